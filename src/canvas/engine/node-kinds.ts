@@ -1,0 +1,42 @@
+import type Konva from 'konva';
+import type { NodeRecord } from '../../contract/canvas-state';
+
+/** What every node's scene object carries beside the scene graph's own attributes. */
+export interface NodeFields {
+  vdId: string;
+  vdType: string;
+  vdRoom?: string;
+}
+
+/** The scene object of one node on the main layer. */
+export type CanvasNode = (Konva.Group | Konva.Shape) & NodeFields;
+
+/**
+ * All that the canvas asks of one kind of node. A kind is written in its own folder and registered
+ * once at start; nothing below switches on a kind's name.
+ */
+export interface NodeKind<Live extends CanvasNode = CanvasNode> {
+  type: string;
+  /**
+   * Makes the live node from its record, puts it on the main layer and the node list, and binds its
+   * events. With `deferMedia` it shows a placeholder until `showTexture` is asked for the picture.
+   */
+  build(record: NodeRecord, options: { deferMedia: boolean }): Live | Promise<Live>;
+  /** The node's record. The same node always gives the same text: keys in fixed order, empty ones left out. */
+  write(node: Live): NodeRecord;
+  /** Shows the node's stored picture, drawn with about `pixels` on its longer side. */
+  showTexture?(node: Live, pixels: number): Promise<void>;
+  /** Draws the node anew in the colours of the current theme. */
+  repaint?(node: Live): void;
+}
+
+const kinds = new Map<string, NodeKind>();
+
+export function registerNodeKind(kind: NodeKind): void {
+  kinds.set(kind.type, kind);
+}
+
+/** The registered kind; undefined for one that this version cannot build. */
+export function nodeKind(type: string): NodeKind | undefined {
+  return kinds.get(type);
+}

@@ -1,0 +1,29 @@
+import type { ProjectRecord } from '../../contract/projects';
+
+/**
+ * The token of one open project. Whoever waits for a file, a picture or an engine takes the token
+ * first and asks it afterwards: once the project has gone, the result must not reach another.
+ */
+export interface ProjectScope {
+  readonly project: ProjectRecord;
+  /** Whether this project is still the one on the canvas. */
+  isOpen(): boolean;
+}
+
+let current: ProjectScope | null = null;
+
+/** The token of the project on the canvas; null without one. */
+export function projectScope(): ProjectScope | null {
+  return current;
+}
+
+/** Puts a project on the canvas, or none; every earlier token ends. */
+export function changeProject(project: ProjectRecord | null): ProjectScope | null {
+  if (!project) {
+    current = null;
+    return null;
+  }
+  const scope: ProjectScope = { project, isOpen: () => current === scope };
+  current = scope;
+  return scope;
+}

@@ -1,0 +1,86 @@
+/** The version of CanvasState that this application writes. */
+export const SCHEMA_VERSION = 3;
+
+/** One node as it is stored. Every kind adds its own fields, in a fixed order. */
+export interface NodeRecord {
+  id: string;
+  type: string;
+  x?: number;
+  y?: number;
+  rotation?: number;
+  sx?: number;
+  sy?: number;
+  [field: string]: unknown;
+}
+
+/** One connection of the node graph, from a node's output to a named input of another. */
+export interface EdgeRecord {
+  id: string;
+  from: string;
+  to: string;
+  port: string;
+  role: string;
+}
+
+/** The screen offset of the world's origin in pixels, and the zoom. */
+export interface StageView {
+  x: number;
+  y: number;
+  scale: number;
+}
+
+/** A project's canvas as one record. Keys stand in the order in which they are written. */
+export interface CanvasState {
+  version: number;
+  anchor?: string | null;
+  rooms: Record<string, unknown>;
+  materials: Record<string, unknown>;
+  currentRoom?: string;
+  stage: StageView;
+  edges: EdgeRecord[];
+  nodes: NodeRecord[];
+}
+
+/** The part of CanvasState beside nodes and edges; a difference carries only what changed. */
+export type CanvasMeta = Partial<Omit<CanvasState, 'nodes' | 'edges'>>;
+
+/** What one save changes. Deletes are applied before upserts. */
+export interface CanvasDiff {
+  nodeUpserts: NodeRecord[];
+  nodeDeletes: string[];
+  edgeUpserts: EdgeRecord[];
+  edgeDeletes: string[];
+  meta: CanvasMeta;
+}
+
+export type CanvasSource = 'cache' | 'primary' | 'backup' | 'temp';
+
+/** Stored thumbnails of a project by picture name; empty until thumbnails are made. */
+export type ThumbIndex = Record<string, unknown>;
+
+/**
+ * The answer to a load.
+ * `source` "none" with `ok` false is a new project: a valid project folder without any canvas file.
+ * `source` "error" says in `msg` why an existing canvas could not be read; it must not be saved over.
+ */
+export type CanvasLoadResult =
+  | {
+      ok: true;
+      state: CanvasState;
+      source: CanvasSource;
+      journalOps: number;
+      journalWarning: '' | 'trailing' | 'corrupt';
+      thumbIndex: ThumbIndex;
+    }
+  | { ok: false; state: null; source: 'none' }
+  | { ok: false; state: null; source: 'error'; msg: string };
+
+export type CanvasSaveResult =
+  | { ok: true; mode: 'full'; bytes: number; path?: string }
+  | { ok: true; mode: 'compact'; bytes: number; journalOps: 0 }
+  | { ok: true; mode: 'diff'; bytes: number; journalOps: number }
+  | { ok: false; msg: string };
+
+export type CanvasCompactResult =
+  | { ok: true; compacted: true; journalOps: 0 }
+  | { ok: false; reason: 'no-cache' | 'invalid-state' | 'no-journal' | 'not-idle'; journalOps?: number };

@@ -1,0 +1,16 @@
+/** A deep copy of a plain record, made by writing it as JSON and reading it back. */
+export function clonePlain<T>(value: T): T {
+  return value === undefined ? value : JSON.parse(JSON.stringify(value));
+}
+
+/** Whether a value read from outside is an object with named fields (not null, not a list). */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** What to tell the user of a caught failure. */
+export function failureText(failure: unknown, otherwise = '未知错误'): string {
+  if (typeof failure === 'string') return failure || otherwise;
+  if (isRecord(failure) && typeof failure.message === 'string' && failure.message) return failure.message;
+  return otherwise;
+}

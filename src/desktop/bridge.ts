@@ -1,0 +1,11 @@
+/** What the preload script puts on the window as `desktop`. The typed functions of `seam.ts` stand on it. */
+export interface DesktopBridge {
+  request(name: string, payload?: unknown): Promise<unknown>;
+  requestSync(name: string, payload?: unknown): unknown;
+  tell(name: string, payload?: unknown): void;
+  /** Answers the function that ends the listening. */
+  listen(name: string, listener: (payload: unknown) => void): () => void;
+}
+
+/** How the main process answers a request: the answer, or the message of the failure. */
+export type Reply = { answer: unknown } | { failure: string };

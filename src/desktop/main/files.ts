@@ -1,0 +1,83 @@
+import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { app } from 'electron';
+
+/** The path of a file or folder in the user-data folder. */
+export function userDataPath(...parts: string[]): string {
+  return join(app.getPath('userData'), ...parts);
+}
+
+/** A JSON file's content; `fallback` when the file is missing or cannot be parsed. */
+export function readJSON(path: string, fallback: unknown = null): unknown {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8'));
+  } catch {
+    return fallback;
+  }
+}
+
+/**
+ * Writes a JSON file whole, indented by two spaces. The new text replaces the old in one step,
+ * so a cut write leaves the old file. What stood there and could not be read is set aside first.
+ */
+export function writeJSON(path: string, value: unknown): void {
+  setAsideIfUnreadable(path);
+  writeWhole(path, JSON.stringify(value, null, 2));
+}
+
+/** Replaces a file's content in one step and makes it last. */
+export function writeWhole(path: string, content: string | Uint8Array): void {
+  const folder = dirname(path);
+  const temporary = `${path}.tmp`;
+  mkdirSync(folder, { recursive: true });
+  try {
+    const file = openSync(temporary, 'w');
+    try {
+      writeFileSync(file, content);
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    renameSync(temporary, path);
+  } catch (failure) {
+    rmSync(temporary, { force: true });
+    throw failure;
+  }
+  flushFolder(folder);
+}
+
+/** Makes renames and new names in a folder last. Windows keeps them without being asked, and refuses to be. */
+export function flushFolder(folder: string): void {
+  if (process.platform === 'win32') return;
+  const handle = openSync(folder, 'r');
+  try {
+    fsyncSync(handle);
+  } finally {
+    closeSync(handle);
+  }
+}
+
+/** Moves a file out of the way under a name that says when; answers the new path. */
+export function setAside(path: string): string {
+  const stamp = new Date().toISOString().replace(/[:.]/g, '-');
+  const kept = join(dirname(path), `${basename(path)}.unreadable-${stamp}`);
+  renameSync(path, kept);
+  console.warn(`[files] ${basename(path)} could not be read; kept as ${basename(kept)}`);
+  return kept;
+}
+
+function setAsideIfUnreadable(path: string): void {
+  let text: string;
+  try {
+    text = readFileSync(path, 'utf8');
+  } catch (failure) {
+    if ((failure as NodeJS.ErrnoException).code === 'ENOENT') return;
+    setAside(path);
+    return;
+  }
+  try {
+    JSON.parse(text);
+  } catch {
+    setAside(path);
+  }
+}

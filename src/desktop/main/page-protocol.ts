@@ -1,0 +1,79 @@
+import { readFile } from 'node:fs/promises';
+import { extname, join, normalize, sep } from 'node:path';
+import { protocol } from 'electron';
+
+/** The page and everything it shows come from this one origin. */
+export const PAGE_ORIGIN = 'virda://studio';
+const SCHEME = 'virda';
+
+/** The page may load from its own origin only; pictures may also stand in the page's memory. */
+const CONTENT_POLICY = [
+  "default-src 'none'",
+  "script-src 'self'",
+  "style-src 'self'",
+  "font-src 'self'",
+  "media-src 'self'",
+  "connect-src 'self'",
+  "worker-src 'self'",
+  "img-src 'self' data: blob:",
+  "base-uri 'none'",
+  "form-action 'none'",
+  "frame-ancestors 'none'",
+].join('; ');
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.gif': 'image/gif',
+  '.avif': 'image/avif',
+  '.woff2': 'font/woff2',
+  '.wav': 'audio/wav',
+};
+
+/** Answers the addresses below one first folder, given the decoded parts after it. */
+export type PageRoute = (parts: string[], address: URL) => Promise<Response>;
+
+/** Must run before the platform is ready. */
+export function registerPageScheme(): void {
+  protocol.registerSchemesAsPrivileged([
+    { scheme: SCHEME, privileges: { standard: true, secure: true, supportFetchAPI: true, stream: true } },
+  ]);
+}
+
+/** Serves the built page from `folder`, and what the routes answer beside it. */
+export function servePage(folder: string, routes: Record<string, PageRoute>): void {
+  protocol.handle(SCHEME, async (request) => {
+    const address = new URL(request.url);
+    try {
+      const parts = address.pathname.split('/').slice(1).map(decodeURIComponent);
+      const route = Object.hasOwn(routes, parts[0] ?? '') ? routes[parts[0] ?? ''] : undefined;
+      if (route) return await route(parts.slice(1), address);
+      const path = normalize(join(folder, parts.join('/') || 'index.html'));
+      if (!path.startsWith(folder + sep)) return notFound();
+      return await fileResponse(path);
+    } catch {
+      return notFound();
+    }
+  });
+}
+
+/** A file as an answer; fails when it cannot be read. */
+export async function fileResponse(path: string, headers: Record<string, string> = {}): Promise<Response> {
+  const type = TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream';
+  const policy: Record<string, string> = type.startsWith('text/html')
+    ? { 'content-security-policy': CONTENT_POLICY }
+    : {};
+  return new Response(new Uint8Array(await readFile(path)), {
+    headers: { 'content-type': type, 'x-content-type-options': 'nosniff', ...policy, ...headers },
+  });
+}
+
+function notFound(): Response {
+  return new Response(null, { status: 404 });
+}

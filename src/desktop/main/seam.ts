@@ -1,0 +1,82 @@
+import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain, type WebContents } from 'electron';
+import type { ZodType } from 'zod';
+import { failureText } from '../../contract/plain';
+import type { Events, Messages, Requests, SyncRequests } from '../../contract/requests';
+import type { Reply } from '../bridge';
+import { PAGE_ORIGIN } from './page-protocol';
+
+type Answer<Value> = Value | Promise<Value>;
+
+/**
+ * Answers one request of the window. A request from any other frame, or whose payload does not fit
+ * the schema, is refused before `run` sees it.
+ */
+export function handle<Name extends keyof Requests>(
+  name: Name,
+  schema: ZodType<Requests[Name]['payload']>,
+  run: (payload: Requests[Name]['payload']) => Answer<Requests[Name]['answer']>,
+): void {
+  ipcMain.handle(name, async (event, payload): Promise<Reply> => {
+    try {
+      return { answer: await run(accept(name, event, schema, payload)) };
+    } catch (failure) {
+      return { failure: failureText(failure) };
+    }
+  });
+}
+
+/** Answers one request for which the page's script waits. */
+export function handleSync<Name extends keyof SyncRequests>(
+  name: Name,
+  schema: ZodType<SyncRequests[Name]['payload']>,
+  run: (payload: SyncRequests[Name]['payload']) => SyncRequests[Name]['answer'],
+): void {
+  ipcMain.on(name, (event, payload) => {
+    let reply: Reply;
+    try {
+      reply = { answer: run(accept(name, event, schema, payload)) };
+    } catch (failure) {
+      reply = { failure: failureText(failure) };
+    }
+    event.returnValue = reply;
+  });
+}
+
+/** Receives a one-way message of the window; a refused or failing one is dropped with a word in the console. */
+export function receive<Name extends keyof Messages>(
+  name: Name,
+  schema: ZodType<Messages[Name]>,
+  run: (payload: Messages[Name]) => void,
+): void {
+  ipcMain.on(name, (event, payload) => {
+    try {
+      run(accept(name, event, schema, payload));
+    } catch (failure) {
+      console.warn(`[desktop] ${failureText(failure)}`);
+    }
+  });
+}
+
+/** Sends an event to the window's page. */
+export function send<Name extends keyof Events>(
+  page: WebContents,
+  name: Name,
+  ...[payload]: [Events[Name]] extends [undefined] ? [] : [payload: Events[Name]]
+): void {
+  if (!page.isDestroyed()) page.send(name, payload);
+}
+
+function accept<Payload>(
+  name: string,
+  event: IpcMainEvent | IpcMainInvokeEvent,
+  schema: ZodType<Payload>,
+  payload: unknown,
+): Payload {
+  const frame = event.senderFrame;
+  if (!frame || frame.parent || !frame.url.startsWith(`${PAGE_ORIGIN}/`)) {
+    throw new Error(`请求 ${name} 不是来自应用窗口`);
+  }
+  const checked = schema.safeParse(payload);
+  if (!checked.success) throw new Error(`请求 ${name} 的参数无效`);
+  return checked.data;
+}

@@ -1,0 +1,15 @@
+import { contextBridge, ipcRenderer } from 'electron';
+import type { DesktopBridge } from './bridge';
+
+const bridge: DesktopBridge = {
+  request: (name, payload) => ipcRenderer.invoke(name, payload),
+  requestSync: (name, payload) => ipcRenderer.sendSync(name, payload),
+  tell: (name, payload) => ipcRenderer.send(name, payload),
+  listen(name, listener) {
+    const receive = (_event: unknown, payload: unknown) => listener(payload);
+    ipcRenderer.on(name, receive);
+    return () => ipcRenderer.off(name, receive);
+  },
+};
+
+contextBridge.exposeInMainWorld('desktop', bridge);

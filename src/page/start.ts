@@ -1,0 +1,3 @@
+import { toast } from '../shell/toast';
+
+toast('started');

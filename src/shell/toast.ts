@@ -1,0 +1,10 @@
+/** Shows a message in the toast area for `life` milliseconds. */
+export function toast(message: string, isError = false, life = 3200): void {
+  const area = document.getElementById('toasts');
+  if (!area) return;
+  const element = document.createElement('div');
+  element.className = isError ? 'toast err' : 'toast';
+  element.textContent = message;
+  area.append(element);
+  setTimeout(() => element.remove(), life);
+}
