@@ -1,9 +1,9 @@
-import { existsSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { findChromium } from './dev/chromium.js';
 
-const chromium = ['/usr/bin/chromium', '/usr/bin/chromium-browser', '/usr/bin/google-chrome'].find(existsSync);
-const electron = new URL('dev/electron/index.js', import.meta.url).pathname;
+const electron = fileURLToPath(new URL('dev/electron/index.js', import.meta.url));
 
 export default defineConfig({
   test: {
@@ -15,6 +15,7 @@ export default defineConfig({
           environment: 'node',
           include: ['src/**/*.test.ts', 'dev/**/*.test.ts'],
           exclude: ['src/**/*.window.test.ts'],
+          setupFiles: ['dev/own-user-data.js'],
         },
       },
       {
@@ -25,9 +26,21 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: chromium } }),
+            provider: playwright({ launchOptions: { executablePath: findChromium() } }),
             instances: [{ browser: 'chromium' }],
           },
+        },
+      },
+      {
+        test: {
+          name: 'app',
+          environment: 'node',
+          include: ['tests/**/*.test.ts'],
+          // Each test runs the whole application with a browser of its own, and after the quicker tests.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 4,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
     ],

@@ -1,17 +1,14 @@
-import { homedir, tmpdir } from 'node:os';
-import { join } from 'node:path';
+/**
+ * Stands in for Electron where its program cannot be had: the part of its interface that this application uses,
+ * on Node.js and an installed Chromium. It knows nothing of the application, and importing it starts nothing.
+ */
+export { app } from './app.js';
+export { BrowserWindow } from './browser-window.js';
+export { dialog } from './dialog.js';
+export { ipcMain } from './ipc.js';
+export { protocol } from './protocol.js';
+export { shell } from './shell.js';
 
-const paths = new Map();
-const appData = () => process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config');
-
-export const app = {
-  isPackaged: false,
-  getName: () => 'virda-studio',
-  getVersion: () => '0.1.0',
-  getAppPath: () => process.cwd(),
-  getPath: (name) =>
-    paths.get(name) ?? { appData: appData(), userData: join(appData(), 'virda-studio'), temp: tmpdir() }[name],
-  setPath: (name, path) => paths.set(name, path),
-};
-export const ipcMain = { handle() {}, on() {} };
-export const protocol = { registerSchemesAsPrivileged() {}, handle() {} };
+export const Menu = { setApplicationMenu() {}, buildFromTemplate: () => null };
+export const net = { fetch: globalThis.fetch };
+export const session = { defaultSession: { setPermissionRequestHandler() {}, setPermissionCheckHandler() {} } };

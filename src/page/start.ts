@@ -1,3 +1,16 @@
-import { toast } from '../shell/toast';
+import './styles/index.css';
+import { startEngine } from '../canvas/engine/start';
+import { startGraph } from '../canvas/graph/open-graph';
+import { startNodes } from '../canvas/nodes/start';
+import { startShell } from '../shell/start';
+import { startStorage } from '../storage/start';
+import { publishWindowObjects } from './window-objects';
 
-toast('started');
+// The window's parts in the order in which they stand on each other. The first screens come first, so
+// that they work whatever happens after them.
+startShell();
+startEngine();
+startGraph();
+startNodes();
+startStorage();
+publishWindowObjects();

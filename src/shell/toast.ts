@@ -1,4 +1,4 @@
-/** Shows a message in the toast area for `life` milliseconds. */
+/** Shows a message, as typed, in the toast area for `life` milliseconds. */
 export function toast(message: string, isError = false, life = 3200): void {
   const area = document.getElementById('toasts');
   if (!area) return;
@@ -7,4 +7,9 @@ export function toast(message: string, isError = false, life = 3200): void {
   element.textContent = message;
   area.append(element);
   setTimeout(() => element.remove(), life);
+}
+
+/** The answer of a control whose feature is still to come. */
+export function toastSoon(): void {
+  toast('将在后续里程碑解锁');
 }

@@ -31,7 +31,16 @@ export function followMutations(step: Step, run: Follower): void {
 
 /** The common end of every change that should last. One failing follower stops no other. */
 export function afterMutation(message?: string): void {
-  for (const step of STEPS) {
+  runSteps(STEPS, message);
+}
+
+/** Brings up to date whatever follows the nodes when a load has put them there: nothing is to be saved. */
+export function refreshCanvas(): void {
+  runSteps(STEPS.filter((step) => step !== 'save'));
+}
+
+function runSteps(steps: readonly Step[], message?: string): void {
+  for (const step of steps) {
     for (const run of followers.get(step) ?? []) {
       try {
         run(message);

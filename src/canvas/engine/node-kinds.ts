@@ -6,6 +6,12 @@ export interface NodeFields {
   vdId: string;
   vdType: string;
   vdRoom?: string;
+  /**
+   * How many pixels the picture that the node shows has on its longer side, about; `placeholder`
+   * while it shows none of its own. Written by the texture planner, and by a builder that defers
+   * the picture.
+   */
+  vdLodQuality?: number | 'placeholder';
 }
 
 /** The scene object of one node on the main layer. */
@@ -26,6 +32,11 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   write(node: Live): NodeRecord;
   /** Shows the node's stored picture, drawn with about `pixels` on its longer side. */
   showTexture?(node: Live, pixels: number): Promise<void>;
+  /**
+   * Makes do with a copy, of at most `pixels` on its longer side, of what the node shows already.
+   * It reads no file: it is asked of nodes that have long been out of view, to free their memory.
+   */
+  shrinkTexture?(node: Live, pixels: number): void;
   /** Draws the node anew in the colours of the current theme. */
   repaint?(node: Live): void;
 }
@@ -39,4 +50,14 @@ export function registerNodeKind(kind: NodeKind): void {
 /** The registered kind; undefined for one that this version cannot build. */
 export function nodeKind(type: string): NodeKind | undefined {
   return kinds.get(type);
+}
+
+/** The node that a shape belongs to; null for the stage and for what lies between the nodes. */
+export function nodeFromTarget(target: Konva.Node | null): CanvasNode | null {
+  for (let at = target; at; at = at.getParent()) if (isCanvasNode(at)) return at;
+  return null;
+}
+
+function isCanvasNode(node: Konva.Node): node is CanvasNode {
+  return 'vdId' in node;
 }

@@ -7,6 +7,11 @@ export function userDataPath(...parts: string[]): string {
   return join(app.getPath('userData'), ...parts);
 }
 
+/** The path of a file or folder that belongs to the application itself. */
+export function applicationPath(...parts: string[]): string {
+  return join(app.getAppPath(), ...parts);
+}
+
 /** A JSON file's content; `fallback` when the file is missing or cannot be parsed. */
 export function readJSON(path: string, fallback: unknown = null): unknown {
   try {

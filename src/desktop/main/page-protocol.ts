@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join, normalize, sep } from 'node:path';
 import { protocol } from 'electron';
+import { failureText, isRecord } from '../../contract/plain';
 
 /** The page and everything it shows come from this one origin. */
 export const PAGE_ORIGIN = 'virda://studio';
@@ -57,7 +58,8 @@ export function servePage(folder: string, routes: Record<string, PageRoute>): vo
       const path = normalize(join(folder, parts.join('/') || 'index.html'));
       if (!path.startsWith(folder + sep)) return notFound();
       return await fileResponse(path);
-    } catch {
+    } catch (failure) {
+      if (!isMissing(failure)) console.warn(`[page] ${address.pathname}: ${failureText(failure)}`);
       return notFound();
     }
   });
@@ -69,9 +71,13 @@ export async function fileResponse(path: string, headers: Record<string, string>
   const policy: Record<string, string> = type.startsWith('text/html')
     ? { 'content-security-policy': CONTENT_POLICY }
     : {};
-  return new Response(new Uint8Array(await readFile(path)), {
+  return new Response(await readFile(path), {
     headers: { 'content-type': type, 'x-content-type-options': 'nosniff', ...policy, ...headers },
   });
+}
+
+function isMissing(failure: unknown): boolean {
+  return isRecord(failure) && failure.code === 'ENOENT';
 }
 
 function notFound(): Response {

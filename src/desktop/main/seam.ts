@@ -1,11 +1,14 @@
 import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain, type WebContents } from 'electron';
-import type { ZodType } from 'zod';
+import { type ZodType, z } from 'zod';
 import { failureText } from '../../contract/plain';
 import type { Events, Messages, Requests, SyncRequests } from '../../contract/requests';
 import type { Reply } from '../bridge';
 import { PAGE_ORIGIN } from './page-protocol';
 
 type Answer<Value> = Value | Promise<Value>;
+
+/** The schema of a request without a payload. */
+export const nothing = z.undefined();
 
 /**
  * Answers one request of the window. A request from any other frame, or whose payload does not fit

@@ -1,0 +1,143 @@
+import { EventEmitter } from 'node:events';
+import { dirname } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { applicationDescription, applicationFolder, platformPath } from './app-paths.js';
+import { preventable } from './event.js';
+import { takeInstanceLock } from './instance-lock.js';
+import { openWindows } from './windows.js';
+
+/**
+ * The running application, from its start to its end.
+ * @implements {Pick<Electron.App, 'isPackaged' | 'getName' | 'setName' | 'getVersion' | 'getAppPath' | 'getPath' | 'setPath' | 'setAppUserModelId' | 'disableHardwareAcceleration' | 'requestSingleInstanceLock' | 'isReady' | 'whenReady' | 'quit' | 'exit'>}
+ */
+class App extends EventEmitter {
+  isPackaged = false;
+  #folder = applicationFolder(process.cwd());
+  #name = '';
+  /** @type {Map<string, string>} */
+  #paths = new Map();
+  /** @type {Promise<void>} */
+  #ready = new Promise((resolve) => {
+    this.once('ready', () => resolve());
+  });
+  #isReady = false;
+  #holdsLock = false;
+  #quitting = false;
+  /** @type {Set<Promise<unknown>>} */
+  #lastWork = new Set();
+
+  commandLine = {
+    /** @type {string[]} */
+    switches: [],
+    /** @param {string} name @param {string} [value] */
+    appendSwitch(name, value) {
+      this.switches.push(value === undefined ? `--${name}` : `--${name}=${value}`);
+    },
+  };
+
+  getName() {
+    const { productName, name } = applicationDescription(this.#folder);
+    return this.#name || productName || name;
+  }
+
+  /** @param {string} name */
+  setName(name) {
+    this.#name = name;
+  }
+
+  getVersion() {
+    return applicationDescription(this.#folder).version ?? '';
+  }
+
+  getAppPath() {
+    return this.#folder;
+  }
+
+  /** @param {string} name */
+  getPath(name) {
+    return this.#paths.get(name) ?? platformPath(name, this.getName());
+  }
+
+  /** @param {string} name @param {string} path */
+  setPath(name, path) {
+    this.#paths.set(name, path);
+  }
+
+  setAppUserModelId() {}
+
+  disableHardwareAcceleration() {
+    this.commandLine.appendSwitch('disable-gpu');
+  }
+
+  requestSingleInstanceLock() {
+    if (this.#holdsLock) return true;
+    const lock = takeInstanceLock(this.getPath('userData'), ({ argv, folder }) => {
+      this.emit('second-instance', {}, argv, folder, null);
+    });
+    if (lock === 'held') this.#holdsLock = true;
+    else this.waitFor(lock);
+    return this.#holdsLock;
+  }
+
+  isReady() {
+    return this.#isReady;
+  }
+
+  whenReady() {
+    return this.#ready;
+  }
+
+  /** Asks the application and its windows, and ends the process when none of them holds it back. */
+  quit() {
+    if (this.#quitting) return;
+    const before = preventable();
+    this.emit('before-quit', before);
+    if (before.defaultPrevented) return;
+    this.#quitting = true;
+    for (const window of openWindows) window.close();
+    if (this.#quitting && openWindows.size === 0) this.#finishQuit();
+  }
+
+  /** Ends the process without asking anybody. */
+  async exit(code = 0) {
+    this.#quitting = true;
+    for (const window of openWindows) window.destroy();
+    this.emit('quit', {}, code);
+    await Promise.all(this.#lastWork);
+    process.exit(code);
+  }
+
+  /** Starts the application whose main module is given, and is ready once that has run. @param {string} main */
+  async run(main) {
+    this.#folder = applicationFolder(dirname(main));
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.quit());
+    await import(pathToFileURL(main).href);
+    this.#isReady = true;
+    this.emit('ready', {});
+  }
+
+  /** The process does not end before this has settled. @param {Promise<unknown>} work */
+  waitFor(work) {
+    this.#lastWork.add(work);
+    work.finally(() => this.#lastWork.delete(work));
+  }
+
+  /** A window holds back its close, and with it the quit. */
+  stay() {
+    this.#quitting = false;
+  }
+
+  windowClosed() {
+    if (openWindows.size > 0 || this.#quitting) return;
+    if (!this.emit('window-all-closed')) this.quit();
+  }
+
+  #finishQuit() {
+    const event = preventable();
+    this.emit('will-quit', event);
+    if (event.defaultPrevented) this.#quitting = false;
+    else this.exit();
+  }
+}
+
+export const app = new App();

@@ -1,0 +1,150 @@
+import { EventEmitter } from 'node:events';
+import { app } from './app.js';
+import { preventable } from './event.js';
+import { openTab } from './tab.js';
+import { WebContents } from './web-contents.js';
+import { openWindows } from './windows.js';
+
+/** @typedef {'normal' | 'minimized' | 'maximized' | 'fullscreen'} State */
+
+/** What each state announces when the window takes it, and when it leaves it. */
+const ANNOUNCED = {
+  normal: ['', ''],
+  minimized: ['minimize', 'restore'],
+  maximized: ['maximize', 'unmaximize'],
+  fullscreen: ['enter-full-screen', 'leave-full-screen'],
+};
+
+/**
+ * The application's window: Chromium's window around one page.
+ * @implements {Pick<Electron.BrowserWindow, 'isDestroyed' | 'isMaximized' | 'isMinimized' | 'isFullScreen' | 'isVisible' | 'minimize' | 'maximize' | 'unmaximize' | 'restore' | 'setFullScreen' | 'show' | 'focus' | 'loadURL' | 'close' | 'destroy'>}
+ */
+export class BrowserWindow extends EventEmitter {
+  static getAllWindows = () => /** @type {BrowserWindow[]} */ ([...openWindows]);
+
+  #tab;
+  #windowId = 0;
+  /** @type {State} */
+  #state = 'normal';
+  /** @type {State} */
+  #announced = 'normal';
+  #destroyed = false;
+  #steps = Promise.resolve();
+
+  /** @param {Electron.BrowserWindowConstructorOptions} options */
+  constructor({ width = 800, height = 600, webPreferences = {} } = {}) {
+    super();
+    if (openWindows.size > 0) throw new Error('The stand-in shows one window');
+    openWindows.add(this);
+    this.#tab = openTab({ width, height });
+    this.webContents = new WebContents(webPreferences, this.#tab);
+    this.webContents.on('close-wanted', () => this.close());
+    this.webContents.on('resize', () => this.#step(() => this.#readState()));
+    this.#tab.then(
+      (tab) => this.#follow(tab, width, height),
+      (failure) => {
+        console.error('[stand-in]', failure);
+        app.exit(1);
+      },
+    );
+  }
+
+  /** @param {string} address */
+  loadURL = (address) => this.webContents.loadURL(address);
+  isDestroyed = () => this.#destroyed;
+  isMaximized = () => this.#state === 'maximized';
+  isMinimized = () => this.#state === 'minimized';
+  isFullScreen = () => this.#state === 'fullscreen';
+  isVisible = () => !this.#destroyed;
+  minimize = () => this.#change('minimized');
+  maximize = () => this.#change('maximized');
+  unmaximize = () => this.#change('normal');
+  restore = () => this.#change('normal');
+  /** @param {boolean} enabled */
+  setFullScreen = (enabled) => {
+    if (enabled !== this.isFullScreen()) this.#change(enabled ? 'fullscreen' : 'normal');
+  };
+  show = () => this.focus();
+  focus = () => this.#step(async (tab) => tab.send('Page.bringToFront'));
+
+  /** Closes the window unless the application holds it back. */
+  close() {
+    if (this.#destroyed) return;
+    const event = preventable();
+    this.emit('close', event);
+    if (event.defaultPrevented) app.stay();
+    else this.destroy();
+  }
+
+  destroy() {
+    if (this.#destroyed) return;
+    this.#destroyed = true;
+    this.webContents.end();
+    openWindows.delete(this);
+    const gone = this.#tab.then(async ({ browser }) => {
+      await browser.send('Browser.close').catch(() => {});
+      await browser.ended;
+    });
+    app.waitFor(gone.catch(() => {}));
+    this.emit('closed');
+    app.windowClosed();
+  }
+
+  /** @param {import('./tab.js').Tab} tab @param {number} width @param {number} height */
+  #follow(tab, width, height) {
+    tab.browser.on('gpu-gone', (exitCode) =>
+      app.emit('child-process-gone', {}, { type: 'GPU', reason: exitCode === 9 ? 'killed' : 'crashed', exitCode }),
+    );
+    tab.browser.on('Target.detachedFromTarget', ({ targetId }) => {
+      if (targetId === tab.id) this.destroy();
+    });
+    tab.browser.on('ended', () => {
+      this.webContents.crash('killed');
+      this.destroy();
+    });
+    this.#step(async () => {
+      this.#windowId = (await tab.send('Browser.getWindowForTarget')).windowId;
+      // The application's window has no frame, and Chromium's has one.
+      await tab.send('Browser.setContentsSize', { windowId: this.#windowId, width, height });
+    });
+  }
+
+  /** @param {State} state */
+  #change(state) {
+    this.#state = state;
+    this.#step(async (tab) => {
+      // Chromium goes from one special state to another only by way of the normal one.
+      for (const windowState of new Set(['normal', state])) {
+        await tab.send('Browser.setWindowBounds', { windowId: this.#windowId, bounds: { windowState } });
+      }
+      this.#announce();
+    });
+  }
+
+  /** The designer may have used the window's own buttons. */
+  async #readState() {
+    const tab = await this.#tab;
+    const { bounds } = await tab.send('Browser.getWindowBounds', { windowId: this.#windowId });
+    this.#state = bounds.windowState;
+    this.#announce();
+  }
+
+  #announce() {
+    if (this.#destroyed || this.#state === this.#announced) return;
+    const [, left] = ANNOUNCED[this.#announced];
+    const [taken] = ANNOUNCED[this.#state];
+    this.#announced = this.#state;
+    for (const event of [left, taken]) if (event) this.emit(event);
+  }
+
+  /** One after the other, and none once the window has gone. @param {(tab: import('./tab.js').Tab) => Promise<unknown>} run */
+  #step(run) {
+    this.#steps = this.#steps
+      .then(async () => {
+        if (!this.#destroyed) await run(await this.#tab);
+      })
+      .catch((failure) => {
+        if (!this.#destroyed) console.warn(`[stand-in] ${failure.message}`);
+      });
+  }
+}

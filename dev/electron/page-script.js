@@ -1,0 +1,127 @@
+/**
+ * Runs in the page before its own scripts: gives the preload script Electron's `contextBridge` and `ipcRenderer`.
+ * The page runs this from its source text, so the function uses nothing from outside itself.
+ *
+ * A message leaves through the browser's own binding, which tells the main process for certain which frame sent it.
+ * For a synchronous request the page then holds its script with a synchronous call to the server that answers it.
+ *
+ * @param {{ binding: string, answers: string, holdsClose: boolean }} names
+ * @param {{ pack: (value: unknown) => string, unpack: (text: string) => unknown }} carrier
+ * @param {(require: (name: string) => unknown, module: object, exports: object) => void} runPreload
+ */
+export function pageScript({ binding, answers, holdsClose }, { pack, unpack }, runPreload) {
+  const page = /** @type {Record<string, any>} */ (/** @type {unknown} */ (window));
+  const post = page[binding];
+  // Only the application's own pages stand under such names; a foreign page gets no way to the main process.
+  if (!/^http:\/\/[^/:]+\.localhost$/.test(self.origin) || !post) return;
+
+  /** @type {Map<string, Function[]>} */
+  const listeners = new Map();
+  /** @type {Map<string, { resolve: (value: unknown) => void, reject: (failure: Error) => void }>} */
+  const waiting = new Map();
+
+  const ipcRenderer = {
+    /** @param {string} channel @param {unknown[]} values */
+    send: (channel, ...values) => transmit('send', crypto.randomUUID(), channel, values),
+    /** @param {string} channel @param {unknown[]} values */
+    sendSync(channel, ...values) {
+      const id = crypto.randomUUID();
+      transmit('sendSync', id, channel, values);
+      const call = new XMLHttpRequest();
+      call.open('GET', answers + id, false);
+      call.send();
+      return unpack(call.responseText);
+    },
+    /** @param {string} channel @param {unknown[]} values */
+    async invoke(channel, ...values) {
+      const id = crypto.randomUUID();
+      const answer = new Promise((resolve, reject) => waiting.set(id, { resolve, reject }));
+      transmit('invoke', id, channel, values);
+      return answer;
+    },
+    /** @param {string} channel @param {Function} listener */
+    on(channel, listener) {
+      listeners.set(channel, [...(listeners.get(channel) ?? []), listener]);
+      return ipcRenderer;
+    },
+    /** @param {string} channel @param {Function} listener */
+    once(channel, listener) {
+      const run = (/** @type {unknown[]} */ ...values) => {
+        ipcRenderer.off(channel, run);
+        listener(...values);
+      };
+      return ipcRenderer.on(channel, run);
+    },
+    /** @param {string} channel @param {Function} listener */
+    off(channel, listener) {
+      listeners.set(
+        channel,
+        (listeners.get(channel) ?? []).filter((other) => other !== listener),
+      );
+      return ipcRenderer;
+    },
+    /** @param {string} channel @param {Function} listener */
+    removeListener: (channel, listener) => ipcRenderer.off(channel, listener),
+    /** @param {string} [channel] */
+    removeAllListeners(channel) {
+      if (channel === undefined) listeners.clear();
+      else listeners.delete(channel);
+      return ipcRenderer;
+    },
+  };
+
+  const contextBridge = {
+    /** @param {string} key @param {unknown} api */
+    exposeInMainWorld: (key, api) => Object.defineProperty(window, key, { value: frozenCopy(api), enumerable: true }),
+  };
+
+  const receivers = {
+    /** @param {string} id @param {string} text */
+    answer: (id, text) => take(id)?.resolve(unpack(text)),
+    /** @param {string} id @param {string} message */
+    failure: (id, message) => take(id)?.reject(new Error(message)),
+    /** @param {string} channel @param {string} text */
+    event(channel, text) {
+      const values = /** @type {unknown[]} */ (unpack(text));
+      for (const listener of listeners.get(channel) ?? []) listener({ sender: ipcRenderer }, ...values);
+    },
+  };
+  Object.defineProperty(window, binding, { value: receivers, writable: false, configurable: false });
+
+  if (window !== window.top) {
+    // Electron gives a sub-frame no preload script. This lets a test see that the application refuses such a frame.
+    Object.defineProperty(window, 'ipcRenderer', { value: ipcRenderer });
+    return;
+  }
+  // The window's own close button then leads to a question that the main process answers.
+  if (holdsClose) addEventListener('beforeunload', (event) => event.preventDefault());
+  addEventListener('resize', () => post('resize\n\n\n'));
+  const module = { exports: {} };
+  runPreload(
+    (name) => {
+      if (name === 'electron') return { contextBridge, ipcRenderer };
+      throw new Error(`module not found: ${name}`);
+    },
+    module,
+    module.exports,
+  );
+
+  /** @param {string} kind @param {string} id @param {string} channel @param {unknown[]} values */
+  function transmit(kind, id, channel, values) {
+    post(`${kind}\n${id}\n${channel}\n${pack(values)}`);
+  }
+
+  /** @param {string} id */
+  function take(id) {
+    const caller = waiting.get(id);
+    waiting.delete(id);
+    return caller;
+  }
+
+  /** @param {unknown} value @returns {unknown} */
+  function frozenCopy(value) {
+    if (typeof value !== 'object' || value === null) return value;
+    if (Array.isArray(value)) return Object.freeze(value.map(frozenCopy));
+    return Object.freeze(Object.fromEntries(Object.entries(value).map(([key, part]) => [key, frozenCopy(part)])));
+  }
+}

@@ -1,0 +1,68 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { handlerOf, inApplication } from './protocol.js';
+
+/** Below this path a page waits for the answer to a synchronous request. */
+export const ANSWERS = '/.stand-in/';
+
+/** @type {Map<string, (text: string) => void>} */
+const waiting = new Map();
+/** @type {Map<string, string>} */
+const ready = new Map();
+
+/** Brings the application's protocol to Chromium; answers the port on which it does. */
+export async function startPageServer() {
+  const server = createServer((request, response) => {
+    serve(request, response).catch((failure) => {
+      console.error(`[stand-in] ${request.url}:`, failure);
+      response.destroy();
+    });
+  });
+  server.listen(0, '127.0.0.1').unref();
+  await once(server, 'listening');
+  return /** @type {import('node:net').AddressInfo} */ (server.address()).port;
+}
+
+/** Answers the synchronous request of that id, which may ask for its answer earlier or later. */
+/** @param {string} id @param {string} text */
+export function answerSync(id, text) {
+  const answer = waiting.get(id);
+  if (answer) answer(text);
+  else ready.set(id, text);
+}
+
+/** @param {import('node:http').IncomingMessage} request @param {import('node:http').ServerResponse} response */
+async function serve(request, response) {
+  const address = inApplication(`http://${request.headers.host}${request.url}`);
+  const handler = handlerOf(address);
+  // Any other browser on this machine has to name the port, and another site in this one says where it comes from.
+  if (!handler || !['same-origin', 'none', undefined].includes(String(request.headers['sec-fetch-site'] ?? 'none'))) {
+    response.writeHead(403).end();
+    return;
+  }
+  if (request.url?.startsWith(ANSWERS)) {
+    response.end(await syncAnswer(request.url.slice(ANSWERS.length)));
+    return;
+  }
+  const headers = /** @type {[string, string][]} */ (Object.entries(request.headers));
+  const answer = await handler(new Request(address, { method: request.method, headers }));
+  response.writeHead(answer.status, Object.fromEntries(answer.headers));
+  if (!answer.body) response.end();
+  else await pipeline(Readable.fromWeb(/** @type {any} */ (answer.body)), response).catch(ignoreLeaving);
+}
+
+/** @param {string} id @returns {Promise<string>} */
+async function syncAnswer(id) {
+  const text = ready.get(id);
+  ready.delete(id);
+  if (text !== undefined) return text;
+  return new Promise((resolve) => waiting.set(id, resolve)).finally(() => waiting.delete(id));
+}
+
+// A page that no longer wants a picture closes the connection.
+/** @param {NodeJS.ErrnoException} failure */
+function ignoreLeaving(failure) {
+  if (failure.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw failure;
+}

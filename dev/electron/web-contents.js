@@ -1,0 +1,212 @@
+import { EventEmitter } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { app } from './app.js';
+import { preventable } from './event.js';
+import { Frames } from './frames.js';
+import { ipcMain } from './ipc.js';
+import { pageScript } from './page-script.js';
+import { ANSWERS, answerSync } from './page-server.js';
+import { inApplication, inBrowser } from './protocol.js';
+import { onScreen } from './screen.js';
+import { valueCarrier } from './values.js';
+
+const BINDING = 'standIn';
+const { pack, unpack } = valueCarrier();
+
+/**
+ * The page of a window.
+ * @implements {Pick<Electron.WebContents, 'isDestroyed' | 'isCrashed' | 'isLoading' | 'isLoadingMainFrame' | 'getURL' | 'setWindowOpenHandler' | 'loadURL' | 'send'>}
+ */
+export class WebContents extends EventEmitter {
+  #preload;
+  /** @type {Promise<import('./tab.js').Tab>} */
+  #tab;
+  /** @type {Frames | undefined} */
+  #frames;
+  #mainFrame = '';
+  #loaded = '';
+  #loading = false;
+  #crashed = false;
+  #destroyed = false;
+  /** The page itself wants to go elsewhere, and the application has been asked. */
+  #refusesToLeave = false;
+  /** @type {(details: any) => { action: string }} */
+  #openWindow = () => ({ action: 'deny' });
+
+  /** @param {{ preload?: string }} preferences @param {Promise<import('./tab.js').Tab>} tab */
+  constructor({ preload }, tab) {
+    super();
+    this.#preload = preload ? readFileSync(preload, 'utf8') : '';
+    this.#tab = tab.then((opened) => this.#follow(opened));
+    this.#tab.catch(() => {});
+  }
+
+  isDestroyed = () => this.#destroyed;
+  isCrashed = () => this.#crashed;
+  isLoading = () => this.#loading;
+  isLoadingMainFrame = () => this.#loading;
+  getURL = () => this.#frames?.address(this.#mainFrame) ?? '';
+
+  /** @param {(details: any) => { action: string }} decide */
+  setWindowOpenHandler(decide) {
+    this.#openWindow = decide;
+  }
+
+  /** @param {string} address */
+  async loadURL(address) {
+    this.#loading = true;
+    const tab = await this.#tab;
+    const { loaderId, errorText } = await tab.send('Page.navigate', { url: inBrowser(address) });
+    if (errorText) {
+      this.#loading = false;
+      this.emit('did-fail-load', {}, -2, errorText, address, true);
+      throw new Error(`${errorText} loading '${address}'`);
+    }
+    if (this.#loaded !== loaderId) await new Promise((resolve) => this.once('did-finish-load', resolve));
+  }
+
+  async reload() {
+    this.#loading = true;
+    await (await this.#tab).send('Page.reload');
+  }
+
+  /** @param {string} channel @param {unknown[]} values */
+  send(channel, ...values) {
+    const context = this.#frames?.contextOf(this.#mainFrame);
+    if (context !== undefined) this.#call(context, 'event', channel, pack(values));
+  }
+
+  /** The window has closed. */
+  end() {
+    if (this.#destroyed) return;
+    this.#destroyed = true;
+    this.emit('destroyed');
+  }
+
+  /** The page's process has ended. @param {'crashed' | 'killed'} reason */
+  crash(reason) {
+    if (this.#crashed || this.#destroyed) return;
+    this.#crashed = true;
+    this.#loading = false;
+    const details = { reason, exitCode: reason === 'killed' ? 9 : 5 };
+    this.emit('render-process-gone', {}, details);
+    app.emit('render-process-gone', {}, this, details);
+  }
+
+  /** @param {import('./tab.js').Tab} tab */
+  async #follow(tab) {
+    this.#mainFrame = tab.id;
+    this.#frames = new Frames(tab);
+    tab.on('Runtime.bindingCalled', (call) => this.#receive(call));
+    tab.on('Inspector.targetCrashed', () => this.crash('crashed'));
+    tab.on('Page.lifecycleEvent', (event) => this.#followLoading(event));
+    tab.on('Page.windowOpen', (details) => this.#openWindow({ ...details, url: inApplication(details.url) }));
+    tab.on('Page.frameRequestedNavigation', ({ frameId, url }) => this.#askToLeave(frameId, inApplication(url)));
+    tab.on('Fetch.requestPaused', ({ requestId, frameId }) => {
+      const refused = this.#refusesToLeave && frameId === this.#mainFrame;
+      if (refused) this.#refusesToLeave = false;
+      tab
+        .send(refused ? 'Fetch.failRequest' : 'Fetch.continueRequest', {
+          requestId,
+          errorReason: refused ? 'Aborted' : undefined,
+        })
+        .catch(() => {});
+    });
+    tab.on('Page.javascriptDialogOpening', ({ type }) => this.#answerDialog(tab, type));
+    // Chromium has to have taken all of these before it leaves the empty page.
+    await Promise.all([
+      tab.send('Page.enable'),
+      tab.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      tab.send('Runtime.enable'),
+      tab.send('Runtime.addBinding', { name: BINDING }),
+      tab.send('Page.addScriptToEvaluateOnNewDocument', { source: this.#pageScript() }),
+      tab.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
+      tab.send('Runtime.runIfWaitingForDebugger'),
+    ]);
+    return tab;
+  }
+
+  #pageScript() {
+    const names = JSON.stringify({ binding: BINDING, answers: ANSWERS, holdsClose: onScreen });
+    return `(${pageScript})(${names}, (${valueCarrier})(), (require, module, exports) => {${this.#preload}\n});`;
+  }
+
+  /** @param {{ frameId: string, loaderId: string, name: string }} event */
+  #followLoading({ frameId, loaderId, name }) {
+    if (frameId !== this.#mainFrame || this.getURL() === 'about:blank' || this.getURL() === '') return;
+    if (name === 'init') {
+      this.#loading = true;
+      this.#crashed = false;
+    }
+    if (name === 'load') {
+      this.#loading = false;
+      this.#loaded = loaderId;
+      this.emit('did-finish-load');
+    }
+  }
+
+  /** @param {string} frameId @param {string} address */
+  #askToLeave(frameId, address) {
+    if (frameId !== this.#mainFrame) return;
+    const event = { ...preventable(), url: address };
+    this.emit('will-navigate', event, address);
+    this.#refusesToLeave = event.defaultPrevented;
+  }
+
+  /** @param {import('./tab.js').Tab} tab @param {string} type */
+  #answerDialog(tab, type) {
+    if (type !== 'beforeunload' && onScreen) return;
+    tab.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' && !onScreen }).catch(() => {});
+    if (type === 'beforeunload' && onScreen) this.emit('close-wanted');
+  }
+
+  /** @param {{ name: string, payload: string, executionContextId: number }} call */
+  #receive({ name, payload, executionContextId }) {
+    const frame = this.#frames?.of(executionContextId);
+    if (name !== BINDING || !frame) return;
+    const [kind = '', id = '', channel = ''] = payload.split('\n', 3);
+    if (kind === 'resize') {
+      this.emit('resize');
+      return;
+    }
+    const values = /** @type {unknown[]} */ (unpack(payload.slice(kind.length + id.length + channel.length + 3)));
+    const event = { ...preventable(), sender: this, senderFrame: frame, processId: 0, frameId: 0 };
+    if (kind === 'send') ipcMain.emit(channel, event, ...values);
+    else if (kind === 'sendSync') this.#receiveSync(id, channel, event, values);
+    else this.#answer(executionContextId, id, channel, event, values);
+  }
+
+  /** @param {string} id @param {string} channel @param {object} event @param {unknown[]} values */
+  #receiveSync(id, channel, event, values) {
+    const withAnswer = Object.defineProperty(event, 'returnValue', {
+      set: (value) => answerSync(id, pack(value)),
+    });
+    if (ipcMain.emit(channel, withAnswer, ...values)) return;
+    console.warn(`[stand-in] nobody answers the synchronous request '${channel}'`);
+    answerSync(id, 'null');
+  }
+
+  /** @param {number} context @param {string} id @param {string} channel @param {object} event @param {unknown[]} values */
+  async #answer(context, id, channel, event, values) {
+    try {
+      this.#call(context, 'answer', id, pack(await ipcMain.answer(channel, event, values)));
+    } catch (failure) {
+      this.#call(context, 'failure', id, `Error invoking remote method '${channel}': ${failure}`);
+    }
+  }
+
+  // The page may have gone meanwhile; then nobody waits any more.
+  /** @param {number} context @param {string[]} message */
+  async #call(context, ...message) {
+    const tab = await this.#tab;
+    const [receiver, ...values] = message;
+    await tab
+      .send('Runtime.callFunctionOn', {
+        functionDeclaration: `(...values) => window.${BINDING}.${receiver}?.(...values)`,
+        executionContextId: context,
+        arguments: values.map((value) => ({ value })),
+        silent: true,
+      })
+      .catch(() => {});
+  }
+}

@@ -1,0 +1,68 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join, posix } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+/** The folders of `src/`, from the ground up. A file imports from its own folder and from lower floors only. */
+const FLOORS = [
+  ['contract'],
+  ['desktop'],
+  ['shell'],
+  ['providers', 'canvas/engine'],
+  ['canvas/graph'],
+  ['canvas/nodes'],
+  ['storage', 'generation'],
+  ['materials', 'tools', 'deliverables', 'library'],
+  ['copilot', 'update-service'],
+  ['page'],
+];
+
+/** What both processes may import. */
+const SHARED = /^(contract\/|desktop\/bridge\.ts$)/;
+const MAIN_PROCESS = /(^|\/)main(\/|\.ts$|$)/;
+/** A test may look at the finished page's markup and styles. */
+const TEST = /\.test\.ts$/;
+const MARKUP = /\.(css|html\?raw)$/;
+
+/** Every import of the application's sources that climbs, or that leads from one process into the other. */
+export function misplacedImports(folder = fileURLToPath(new URL('../src', import.meta.url))) {
+  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .map((file) => file.replaceAll('\\', '/'))
+    .filter((file) => file.endsWith('.ts'))
+    .flatMap((file) =>
+      importsOf(readFileSync(join(folder, file), 'utf8')).flatMap(({ line, source }) => {
+        const refusal = refuse(file, posix.join(posix.dirname(file), source));
+        return refusal ? [`src/${file}:${line} imports '${source}': ${refusal}`] : [];
+      }),
+    );
+}
+
+/** Why one file may not import another, both given from `src/` on; null when it may. */
+/** @param {string} from @param {string} to */
+export function refuse(from, to) {
+  if (TEST.test(from) && MARKUP.test(to)) return null;
+  const [here, there] = [place(from), place(to)];
+  if (!here) return `no floor is named for ${from}`;
+  if (!there) return `no floor is named for ${to}`;
+  if (there.floor > here.floor) return `${there.folder} stands on a higher floor`;
+  if (there.floor === here.floor && there.folder !== here.folder) return `${there.folder} stands on the same floor`;
+  if (SHARED.test(to) || SHARED.test(`${to}.ts`) || MAIN_PROCESS.test(from) === MAIN_PROCESS.test(to)) return null;
+  return MAIN_PROCESS.test(to) ? 'it belongs to the main process' : 'it belongs to the window';
+}
+
+/** @param {string} file */
+function place(file) {
+  if (file === 'main.ts') return { folder: file, floor: FLOORS.length };
+  for (const [floor, folders] of FLOORS.entries()) {
+    const folder = folders.find((name) => file === name || file.startsWith(`${name}/`));
+    if (folder) return { folder, floor };
+  }
+  return null;
+}
+
+/** @param {string} text */
+function importsOf(text) {
+  return text.split('\n').flatMap((line, index) => {
+    const source = /(?:\bfrom|\bimport)\s*\(?\s*'(\.[^']*)'/.exec(line)?.[1];
+    return source ? [{ line: index + 1, source }] : [];
+  });
+}

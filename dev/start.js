@@ -1,0 +1,61 @@
+/** `npm start`: installs what is missing, builds, and opens the application. */
+import { spawn, spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { onScreen } from './electron/screen.js';
+import { ensureChromium, ensurePackages, Missing } from './install.js';
+import { build } from './run.js';
+
+const PROGRAMS = { darwin: 'Electron.app/Contents/MacOS/Electron', win32: 'electron.exe' };
+/** Says since when Electron's program could not be had. It goes with the packages. */
+const UNAVAILABLE = 'node_modules/.cache/electron-unavailable';
+const DAY = 24 * 60 * 60 * 1000;
+const FETCH_LIMIT = 5 * 60 * 1000;
+
+process.chdir(fileURLToPath(new URL('..', import.meta.url)));
+try {
+  ensurePackages();
+  const electron = process.env.STAND_IN === '1' || !onScreen ? null : electronProgram();
+  if (!electron) ensureChromium({ onScreen });
+  const { passed, text } = await build();
+  if (!passed) throw new Missing(`${text}\nThe build failed.`);
+  open(electron);
+} catch (failure) {
+  if (!(failure instanceof Missing)) throw failure;
+  console.error(failure.message);
+  process.exitCode = 1;
+}
+
+/** @param {string | null} electron */
+function open(electron) {
+  const words = process.argv.slice(2);
+  const standIn = ['--import', './dev/electron/hook.js', 'out/main/index.js', ...words];
+  // Electron refuses to run as root in its sandbox.
+  const inElectron = ['.', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), ...words];
+  if (electron) console.log('The application runs in Electron.');
+  else if (onScreen) console.log('The application runs in Chromium, which stands in for Electron.');
+  else console.log('The application runs headless in Chromium: there is no display. Ctrl+C ends it.');
+  const child = spawn(electron ?? process.execPath, electron ? inElectron : standIn, { stdio: 'inherit' });
+  // Ctrl+C reaches the application by itself; this process only must not end before it.
+  process.on('SIGINT', () => {});
+  process.on('SIGTERM', () => child.kill('SIGTERM'));
+  child.on('exit', (code) => {
+    process.exitCode = code ?? 1;
+  });
+}
+
+/** Electron's program, fetched by the first start; null where it cannot be had or does not run. */
+function electronProgram() {
+  const name = PROGRAMS[/** @type {keyof typeof PROGRAMS} */ (process.platform)] ?? 'electron';
+  const program = `node_modules/electron/dist/${name}`;
+  if (!existsSync(program)) {
+    if (existsSync(UNAVAILABLE) && Date.now() - statSync(UNAVAILABLE).mtimeMs < DAY) return null;
+    console.log('Fetching Electron…');
+    spawnSync(process.execPath, ['node_modules/electron/install.js'], { stdio: 'ignore', timeout: FETCH_LIMIT });
+  }
+  if (spawnSync(program, ['--version'], { stdio: 'ignore' }).status === 0) return program;
+  mkdirSync('node_modules/.cache', { recursive: true });
+  writeFileSync(UNAVAILABLE, '');
+  console.log("Electron's program cannot be had here; tomorrow's first start tries again.");
+  return null;
+}

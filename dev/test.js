@@ -1,0 +1,81 @@
+/**
+ * `npm test`: installs what is missing, checks types, lint and imports, builds, and runs all tests.
+ * `npm test -- PATH…` builds and runs the tests below these paths only.
+ */
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { misplacedImports } from './floors.js';
+import { ensureChromium, ensurePackages, Missing } from './install.js';
+import { build, runTool } from './run.js';
+
+const types = (/** @type {string} */ name) => runTool('typescript/bin/tsc', '-p', `tsconfig.${name}.json`);
+
+const CHECKS = {
+  build,
+  'types of the main process': () => types('main'),
+  'types of the window': () => types('window'),
+  'types of the tools': () => types('dev'),
+  'types of the tests': () => types('tests'),
+  'lint and format': () => runTool('@biomejs/biome/bin/biome', 'check', '--error-on-warnings'),
+  'imports between the folders': async () => {
+    const text = misplacedImports().join('\n');
+    return { passed: !text, text };
+  },
+};
+
+process.chdir(fileURLToPath(new URL('..', import.meta.url)));
+const paths = process.argv.slice(2);
+try {
+  ensurePackages();
+  ensureChromium();
+} catch (failure) {
+  if (!(failure instanceof Missing)) throw failure;
+  console.error(failure.message);
+  finish(0, 1);
+}
+const failedChecks = await runChecks(paths.length > 0 ? { build } : CHECKS);
+const { passed, failed } = runTests();
+finish(passed, failed + failedChecks);
+
+/** A failed check counts like a failed test. @param {Partial<typeof CHECKS>} checks */
+async function runChecks(checks) {
+  const results = await Promise.all(Object.entries(checks).map(async ([name, run]) => ({ name, ...(await run()) })));
+  for (const { name, passed: sound, text } of results) console.log(sound ? `✓ ${name}` : `✗ ${name}\n${text}\n`);
+  return results.filter((result) => !result.passed).length;
+}
+
+function runTests() {
+  const folder = mkdtempSync(join(tmpdir(), 'test-report-'));
+  const report = join(folder, 'report.json');
+  const { status } = spawnSync(
+    process.execPath,
+    [
+      'node_modules/vitest/vitest.mjs',
+      'run',
+      '--reporter=default',
+      '--reporter=json',
+      `--outputFile.json=${report}`,
+      ...paths,
+    ],
+    { stdio: 'inherit' },
+  );
+  try {
+    const { numPassedTests, numFailedTests, numFailedTestSuites } = JSON.parse(readFileSync(report, 'utf8'));
+    // A file that could not be loaded, or an error outside of any test, fails the run without a failed test.
+    const otherFailure = status !== 0 && numFailedTests === 0 ? Math.max(1, numFailedTestSuites) : 0;
+    return { passed: numPassedTests, failed: numFailedTests + otherFailure };
+  } catch {
+    return { passed: 0, failed: 1 };
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
+
+/** @param {number} passed @param {number} failed */
+function finish(passed, failed) {
+  console.log(`${passed} passed, ${failed} failed`);
+  process.exit(failed === 0 && passed > 0 ? 0 : 1);
+}

@@ -1,0 +1,90 @@
+import { followStageSize, mount, updateDiag } from './stage';
+import { cssVar } from './theme-colors';
+import { followView, view } from './view';
+
+/** The distance between two points of the grid in world units; every fifth is a major one. */
+const SPACING = 22;
+
+let canvas: HTMLCanvasElement | undefined;
+let row: HTMLCanvasElement | undefined;
+let queued = false;
+
+/** Lays the grid's own canvas behind the stage, so that no pan redraws it through the scene graph. */
+export function startGrid(): void {
+  canvas = document.createElement('canvas');
+  canvas.className = 'canvas-grid';
+  mount().before(canvas);
+  followStageSize(drawGrid);
+  followView('preview', drawGridThrottled);
+  drawGrid();
+}
+
+/** Draws the grid in the next frame; asked for several times, once. */
+export function drawGridThrottled(): void {
+  if (queued) return;
+  queued = true;
+  requestAnimationFrame(() => {
+    queued = false;
+    drawGrid();
+  });
+}
+
+/** Draws the grid of the current view in the colours of the current theme. */
+export function drawGrid(): void {
+  const context = canvas?.getContext('2d');
+  if (!canvas || !context) return;
+  updateDiag();
+  const { clientWidth: width, clientHeight: height } = mount();
+  if (width < 10 || height < 10) return;
+  if (canvas.width !== width) canvas.width = width;
+  if (canvas.height !== height) canvas.height = height;
+  context.clearRect(0, 0, width, height);
+
+  const { scale } = view();
+  if (scale < 0.08) return;
+  const light = cssVar('--bg').includes('f6');
+  const major = { step: 5 * SPACING * scale, half: Math.max(3, 4.2 * scale), color: cssVar('--sub', '#9a958f') };
+  if (scale < 0.25) {
+    drawPoints(context, { ...major, opacity: light ? 0.32 : 0.24 });
+    return;
+  }
+  const minor = { step: SPACING * scale, half: Math.max(1.6, 2.6 * scale), color: cssVar('--line', '#2b2b29') };
+  drawPoints(context, { ...minor, opacity: light ? 0.54 : 0.36 });
+  drawPoints(context, { ...major, opacity: light ? 0.32 : 0.25 });
+}
+
+interface Points {
+  step: number;
+  /** Half the length of the two strokes that make a point. */
+  half: number;
+  color: string;
+  opacity: number;
+}
+
+/** One row of points is drawn and laid down again and again: a far view has tens of thousands of them. */
+function drawPoints(context: CanvasRenderingContext2D, { step, half, color, opacity }: Points): void {
+  const { width, height } = context.canvas;
+  const { x, y } = view();
+  const middle = Math.ceil(half) + 0.5;
+  row ??= document.createElement('canvas');
+  row.width = width;
+  row.height = 2 * middle;
+  const pen = row.getContext('2d');
+  if (!pen) return;
+  pen.strokeStyle = color;
+  for (let left = firstPoint(x, step); left <= width; left += step) {
+    pen.moveTo(left - half, middle);
+    pen.lineTo(left + half, middle);
+    pen.moveTo(left, middle - half);
+    pen.lineTo(left, middle + half);
+  }
+  pen.stroke();
+  context.globalAlpha = opacity;
+  for (let top = firstPoint(y, step); top <= height; top += step) context.drawImage(row, 0, top - middle);
+  context.globalAlpha = 1;
+}
+
+/** The first point right of the stage's left edge, or below its top, for a world origin at `origin`. */
+function firstPoint(origin: number, step: number): number {
+  return ((origin % step) + step) % step;
+}

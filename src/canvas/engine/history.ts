@@ -1,0 +1,144 @@
+import type { CanvasState } from '../../contract/canvas-state';
+import { clonePlain } from '../../contract/plain';
+import { afterMutation } from './after-mutation';
+import { MAX_UNDO } from './constants';
+import { say } from './say';
+import { rafSync } from './view';
+
+/** One change that can be taken back and put back. It finds its nodes by id when it runs. */
+export interface HistoryCommand {
+  undo(): unknown;
+  redo(): unknown;
+  /** Lets go of what the command keeps alive; called once, when it will not be used again. */
+  dispose?(): void;
+}
+
+/** A snapshot holds the whole canvas, for the few changes that replace many nodes at once. */
+type HistoryEntry = { kind: 'command'; command: HistoryCommand } | { kind: 'snapshot'; state: CanvasState };
+
+interface Snapshots {
+  serialize(): CanvasState;
+  restoreState(state: CanvasState): Promise<void>;
+}
+
+const WAYS = {
+  undo: { from: 'undo', to: 'redo', done: '已撤销', nothing: '没有可撤销的操作' },
+  redo: { from: 'redo', to: 'undo', done: '已重做', nothing: '没有可重做的操作' },
+} as const;
+
+/** The entries of the open project, the newest last. Another project gets a history of its own. */
+let history = emptyStacks();
+
+let snapshots: Snapshots | null = null;
+
+/** Ends when every undo and redo that was asked for has run. */
+let lastStep: Promise<unknown> = Promise.resolve();
+
+/** Whoever writes and rebuilds the whole canvas registers here. */
+export function registerSnapshots(through: Snapshots): void {
+  snapshots = through;
+}
+
+/** Keeps the canvas as it is now; called just before a change that is undone as a whole. */
+export function pushUndo(): void {
+  push({ kind: 'snapshot', state: snapshot() });
+}
+
+/** Takes note of a change that has just been made. */
+export function pushUndoCommand(command: HistoryCommand): void {
+  push({ kind: 'command', command });
+}
+
+/** Takes the newest change back. Asked for again while an earlier one still runs, it waits its turn. */
+export function undo(): Promise<void> {
+  return inTurn('undo');
+}
+
+export function redo(): Promise<void> {
+  return inTurn('redo');
+}
+
+export function clearRedoHistory(): void {
+  for (const entry of history.redo.splice(0)) dispose(entry);
+}
+
+/** Forgets everything at a project switch, with what an undo or redo still under way would add. */
+export function emptyHistory(): void {
+  const { undo, redo } = history;
+  history = emptyStacks();
+  for (const entry of [...undo, ...redo]) dispose(entry);
+}
+
+function emptyStacks() {
+  return { undo: [] as HistoryEntry[], redo: [] as HistoryEntry[], pushes: 0 };
+}
+
+function push(entry: HistoryEntry): void {
+  history.pushes += 1;
+  add(history.undo, entry);
+  clearRedoHistory();
+}
+
+function add(stack: HistoryEntry[], entry: HistoryEntry): void {
+  stack.push(entry);
+  if (stack.length > MAX_UNDO) for (const oldest of stack.splice(0, 1)) dispose(oldest);
+}
+
+function inTurn(way: keyof typeof WAYS): Promise<void> {
+  const asked = history;
+  const step = lastStep.then(() => (asked === history ? take(way) : undefined));
+  lastStep = step.catch(() => undefined);
+  return step;
+}
+
+async function take(way: keyof typeof WAYS): Promise<void> {
+  const { from, to, done, nothing } = WAYS[way];
+  const own = history;
+  const entry = own[from].at(-1);
+  if (!entry) {
+    say(nothing);
+  } else if (entry.kind === 'snapshot') {
+    add(own[to], { kind: 'snapshot', state: snapshot() });
+    own[from].pop();
+    await restore(entry.state);
+    if (own === history) say(done);
+  } else {
+    own[from].pop();
+    const { pushes } = own;
+    try {
+      await entry.command[way]();
+    } catch (failure) {
+      dispose(entry);
+      throw failure;
+    }
+    // Another project has been opened meanwhile, or a new change has made this one impossible to redo.
+    if (own !== history || (way === 'undo' && own.pushes !== pushes)) dispose(entry);
+    else add(own[to], entry);
+    if (own !== history) return;
+    afterMutation();
+    rafSync();
+    say(done);
+  }
+}
+
+function snapshot(): CanvasState {
+  return clonePlain(registered().serialize());
+}
+
+function restore(state: CanvasState): Promise<void> {
+  return registered().restoreState(state);
+}
+
+function registered(): Snapshots {
+  if (!snapshots) throw new Error('Nobody has registered how the whole canvas is written and rebuilt');
+  return snapshots;
+}
+
+function dispose(entry: HistoryEntry): void {
+  if (entry.kind === 'snapshot') return;
+  try {
+    entry.command.dispose?.();
+  } catch (failure) {
+    console.error('[canvas] a forgotten undo step could not let go of what it held', failure);
+  }
+}

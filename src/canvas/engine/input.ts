@@ -1,0 +1,92 @@
+import type Konva from 'konva';
+import { type CanvasNode, nodeFromTarget } from './node-kinds';
+import { layers, mount, stage } from './stage';
+import { clientToWorld } from './view';
+
+/** Who is asked first about a press on the stage. */
+const CLAIM_ORDER = ['cut', 'pan', 'connect', 'drag', 'edge', 'marquee'] as const;
+
+export type ClaimOrder = (typeof CLAIM_ORDER)[number];
+
+/** A mouse button going down on the stage. */
+export interface Press {
+  event: MouseEvent;
+  /** The world point under the pointer. */
+  world: { x: number; y: number };
+  /** The node under the pointer; null on the empty canvas. */
+  node: CanvasNode | null;
+  /** The very thing that was hit: a shape, or the stage itself. */
+  target: Konva.Node;
+}
+
+/** Answers true when it takes the press; nobody after it is asked then. */
+type Claimer = (press: Press) => boolean;
+
+export interface Gesture {
+  /** Ends the gesture where it stands, without what a release would do; harmless when none is going on. */
+  cancel(): void;
+}
+
+const claimers = new Map<ClaimOrder, Claimer[]>();
+const gestures: Gesture[] = [];
+
+export function claimPress(order: ClaimOrder, claimer: Claimer): void {
+  claimers.set(order, [...(claimers.get(order) ?? []), claimer]);
+}
+
+/** Every kind of gesture registers once how it is cancelled when the window loses the user's attention. */
+export function registerGesture(gesture: Gesture): void {
+  gestures.push(gesture);
+}
+
+/** Ends every gesture in progress; one that fails to end keeps no other from it. */
+export function resetCanvasInputState(): void {
+  for (const gesture of gestures) {
+    try {
+      gesture.cancel();
+    } catch (failure) {
+      console.error('[canvas] a gesture could not be cancelled', failure);
+    }
+  }
+  stage().container().style.cursor = '';
+  layers().main.batchDraw();
+  layers().marquee.batchDraw();
+}
+
+/** Whether the user is typing: a text field has the focus that can be seen and written to. */
+export function isEditableActiveElement(): boolean {
+  const element = document.activeElement;
+  if (!(element instanceof HTMLElement) || !element.isConnected) return false;
+  if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
+    if (element.disabled || element.readOnly) return false;
+  } else if (!element.isContentEditable) {
+    return false;
+  }
+  const { display, visibility } = getComputedStyle(element);
+  return element.getClientRects().length > 0 && display !== 'none' && visibility !== 'hidden';
+}
+
+/** Whether a key pressed now is meant for the canvas: it can be seen, no dialog is open and the user is not typing. */
+export function canvasHasKeys(): boolean {
+  const isShown = (element: Element) => element.getClientRects().length > 0;
+  return isShown(mount()) && ![...document.querySelectorAll('.modal-mask')].some(isShown) && !isEditableActiveElement();
+}
+
+/** Asks the claimers about every press on the stage, and ends gestures that the user can no longer end. */
+export function bindInput(): void {
+  stage().on('mousedown', ({ evt, target }) => {
+    const press: Press = {
+      event: evt,
+      world: clientToWorld(evt.clientX, evt.clientY),
+      node: nodeFromTarget(target),
+      target,
+    };
+    for (const order of CLAIM_ORDER) {
+      if (claimers.get(order)?.some((claimer) => claimer(press))) return;
+    }
+  });
+  addEventListener('blur', resetCanvasInputState);
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) resetCanvasInputState();
+  });
+}

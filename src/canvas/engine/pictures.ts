@@ -1,0 +1,110 @@
+import { SELECT_BLUE } from './constants';
+import { colorWithAlpha, cssVar } from './theme-colors';
+
+/** Anything decoded that can be drawn: an element, a canvas or a bitmap. */
+export type Picture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+let placeholder: HTMLCanvasElement | undefined;
+
+/**
+ * Where the page finds a node's picture: a stored file of the project, by its name. A source that is
+ * an address already stays as it is.
+ */
+export function pictureAddress(projectPath: string, source: string): string {
+  if (/^(data:image\/|blob:|https?:\/\/)/i.test(source)) return source;
+  return `pictures/${encodeURIComponent(projectPath)}/${encodeURIComponent(source)}`;
+}
+
+/** The decoded picture of any address; fails with a message that can be shown. */
+export function loadImageElement(address: string): Promise<HTMLImageElement> {
+  return decode(address, '图片加载失败');
+}
+
+export function loadDataURLImage(dataURL: string): Promise<HTMLImageElement> {
+  return decode(dataURL, '图片解码失败');
+}
+
+/**
+ * The picture at an address with at most `longestSide` pixels on its longer side, and its full size.
+ * A stored original is decoded beside the page's own work, where an image element would hold it up for
+ * a fifth of a second, and let go at once.
+ */
+export async function loadReduced(address: string, longestSide: number): Promise<{ picture: Picture; full: Size }> {
+  const original = await decodeAside(address);
+  const full = pictureSize(original);
+  const picture = displayCopy(original, longestSide);
+  if (picture !== original && original instanceof ImageBitmap) original.close();
+  return { picture, full };
+}
+
+/** The full size of a decoded picture. */
+export function pictureSize(picture: Picture): Size {
+  if (picture instanceof HTMLImageElement) return { width: picture.naturalWidth, height: picture.naturalHeight };
+  return { width: picture.width, height: picture.height };
+}
+
+/** The picture with at most `longestSide` pixels on its longer side; one that is small enough is itself. */
+export function displayCopy<Source extends Picture>(picture: Source, longestSide: number): Source | HTMLCanvasElement {
+  const { width, height } = pictureSize(picture);
+  const shrink = longestSide / Math.max(width, height);
+  if (shrink >= 1) return picture;
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, Math.round(width * shrink));
+  canvas.height = Math.max(1, Math.round(height * shrink));
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('图片加载失败');
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  return canvas;
+}
+
+/** What every node shows until its own picture is there: one canvas of 64 × 64, shared by all. */
+export function placeholderPicture(): HTMLCanvasElement {
+  if (!placeholder) {
+    placeholder = document.createElement('canvas');
+    placeholder.width = 64;
+    placeholder.height = 64;
+    drawPlaceholder();
+  }
+  return placeholder;
+}
+
+/** Draws the placeholder in the colours of the current theme, for all who show it. */
+export function drawPlaceholder(): void {
+  const context = placeholder?.getContext('2d');
+  if (!context) return;
+  const gradient = context.createLinearGradient(0, 0, 64, 64);
+  gradient.addColorStop(0, cssVar('--raised', '#f0ede9'));
+  gradient.addColorStop(1, cssVar('--panel', '#ffffff'));
+  context.fillStyle = gradient;
+  context.fillRect(0, 0, 64, 64);
+  context.strokeStyle = colorWithAlpha(SELECT_BLUE, 0.2);
+  context.strokeRect(0.5, 0.5, 63, 63);
+}
+
+async function decodeAside(address: string): Promise<Picture> {
+  // The page may fetch from its own origin only, so what stands in its memory takes the usual way.
+  if (/^(data|blob):/i.test(address)) return loadImageElement(address);
+  try {
+    const answer = await fetch(address);
+    return await createImageBitmap(await answer.blob());
+  } catch (cause) {
+    throw new Error('图片加载失败', { cause });
+  }
+}
+
+async function decode(address: string, message: string): Promise<HTMLImageElement> {
+  const image = new Image();
+  image.src = address;
+  try {
+    await image.decode();
+  } catch (cause) {
+    throw new Error(message, { cause });
+  }
+  return image;
+}

@@ -1,0 +1,33 @@
+import { resetCanvasInputState } from './input';
+import { nodeKind } from './node-kinds';
+import { nodes, rebuildNodeIndex } from './node-list';
+import { layers, transformer } from './stage';
+
+const clearers: (() => void)[] = [];
+
+/** `run` takes away what lives beside the nodes: the selection, badges, things waiting to be drawn. */
+export function followClear(run: () => void): void {
+  clearers.push(run);
+}
+
+/** Takes every node, the selection and every gesture off the canvas, for a project switch or a restore. */
+export function clearScene(): void {
+  resetCanvasInputState();
+  for (const run of clearers) {
+    try {
+      run();
+    } catch (failure) {
+      console.error('[canvas] something could not be taken off the canvas', failure);
+    }
+  }
+  transformer().nodes([]);
+  for (const { sceneNode } of nodes.splice(0)) sceneNode.destroy();
+  rebuildNodeIndex();
+  layers().main.batchDraw();
+}
+
+/** Draws every node anew in the colours of the current theme. */
+export function repaintScene(): void {
+  for (const { type, sceneNode } of nodes) nodeKind(type)?.repaint?.(sceneNode);
+  layers().main.batchDraw();
+}

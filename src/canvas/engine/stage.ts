@@ -1,0 +1,160 @@
+import Konva from 'konva';
+import { part } from '../../shell/page-elements';
+import { DRAG_THRESHOLD, SELECT_BLUE } from './constants';
+import { cssVar } from './theme-colors';
+
+/** The stage's layers, from the bottom to the top. Only `main` and `port` take the pointer. */
+export interface Layers {
+  grid: Konva.Layer;
+  /** The moving dashes of running edges: above the grid, below the cards. */
+  flow: Konva.Layer;
+  /** Every node, and what is drawn among the nodes. */
+  main: Konva.Layer;
+  port: Konva.Layer;
+  marquee: Konva.Layer;
+  /** What stands in for nodes while they are dragged. */
+  drag: Konva.Layer;
+}
+
+interface Scene {
+  stage: Konva.Stage;
+  layers: Layers;
+  transformer: Konva.Transformer;
+}
+
+let scene: Scene | null = null;
+
+/** Layers whose drawing was put off because the stage could not be seen. */
+const pendingDraws = new Set<Konva.Layer>();
+
+const sizeFollowers: (() => void)[] = [];
+
+/** The canvas area. Floating editors and menus are put into it. */
+export function wrap(): HTMLElement {
+  return part('canvas-wrap', HTMLElement);
+}
+
+/** The stage's container inside the canvas area. */
+export function mount(): HTMLDivElement {
+  return part('canvas-mount', HTMLDivElement);
+}
+
+export function stage(): Konva.Stage {
+  return builtScene().stage;
+}
+
+export function layers(): Layers {
+  return builtScene().layers;
+}
+
+/** The corner handles of the selection. */
+export function transformer(): Konva.Transformer {
+  return builtScene().transformer;
+}
+
+/** Builds the stage, once; every project is opened into this one. */
+export function init(): void {
+  // One bitmap pixel is one CSS pixel: every size on the canvas is counted in these.
+  Konva.pixelRatio = 1;
+  Konva.dragDistance = DRAG_THRESHOLD;
+  // The middle button pans; it must never drag a node.
+  Konva.dragButtons = [0];
+
+  const container = mount();
+  const stage = new Konva.Stage({ container, width: container.clientWidth, height: container.clientHeight });
+  const layers: Layers = {
+    grid: new Konva.Layer({ listening: false }),
+    flow: new Konva.Layer({ listening: false }),
+    main: new Konva.Layer(),
+    port: new Konva.Layer(),
+    marquee: new Konva.Layer({ listening: false }),
+    drag: new Konva.Layer({ listening: false }),
+  };
+  // The library warns of more than five layers, at every start.
+  Konva.showWarnings = false;
+  for (const layer of Object.values(layers)) {
+    installLayerDrawGate(layer);
+    stage.add(layer);
+  }
+  Konva.showWarnings = true;
+  const transformer = newTransformer();
+  layers.main.add(transformer);
+  scene = { stage, layers, transformer };
+  colorTransformer();
+}
+
+/** Gives the selection's handles the colours of the current theme. */
+export function colorTransformer(): void {
+  transformer().setAttrs({
+    borderStroke: SELECT_BLUE,
+    anchorStroke: cssVar('--panel', '#ffffff'),
+    anchorFill: SELECT_BLUE,
+  });
+}
+
+/**
+ * Brings the stage to the size of its container and makes up for drawing that was put off. A
+ * container that is hidden or nearly so changes nothing: the stage keeps its last good size.
+ */
+export function ensureStageSize(): void {
+  if (!scene) return;
+  const { clientWidth: width, clientHeight: height } = mount();
+  if (width < 10 || height < 10) return;
+  if (scene.stage.width() === width && scene.stage.height() === height) {
+    for (const layer of [...pendingDraws]) layer.draw();
+    return;
+  }
+  pendingDraws.clear();
+  scene.stage.size({ width, height });
+  for (const run of sizeFollowers) run();
+}
+
+/** Calls `run` whenever the stage has taken a new size. */
+export function followStageSize(run: () => void): void {
+  sizeFollowers.push(run);
+}
+
+/** Writes the stage's size into the status bar. */
+export function updateDiag(): void {
+  const field = document.getElementById('st-diag');
+  if (field && scene) field.textContent = `画布 ${Math.round(scene.stage.width())}×${Math.round(scene.stage.height())}`;
+}
+
+function newTransformer(): Konva.Transformer {
+  return new Konva.Transformer({
+    anchorSize: 6,
+    anchorCornerRadius: 3,
+    anchorStrokeWidth: 1,
+    rotateEnabled: false,
+    borderEnabled: false,
+    enabledAnchors: ['top-left', 'top-right', 'bottom-left', 'bottom-right'],
+    ignoreStroke: true,
+    keepRatio: true,
+    padding: 2,
+  });
+}
+
+/**
+ * Puts off the layer's drawing while the canvas is hidden (other screens lie over it, or it has no
+ * size): drawing onto an empty surface fails inside the scene graph's own frame.
+ */
+function installLayerDrawGate(layer: Konva.Layer): void {
+  const draw = layer.draw.bind(layer);
+  layer.draw = () => {
+    if (!canBeSeen(layer.getStage()?.container())) {
+      pendingDraws.add(layer);
+      return layer;
+    }
+    pendingDraws.delete(layer);
+    return draw();
+  };
+}
+
+function canBeSeen(container: HTMLElement | undefined): boolean {
+  return !!container?.isConnected && container.clientWidth >= 2 && container.clientHeight >= 2;
+}
+
+function builtScene(): Scene {
+  if (!scene) throw new Error('The canvas stage is not built yet');
+  return scene;
+}

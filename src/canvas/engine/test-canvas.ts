@@ -1,0 +1,31 @@
+import Konva from 'konva';
+import { openTestDesktop } from '../../shell/test-desktop';
+import type { CanvasNode } from './node-kinds';
+import { nodes } from './node-list';
+import { layers } from './stage';
+import { startEngine } from './start';
+
+/** For tests: the parts of the page that the canvas stands in, of 800 × 600 pixels, with the engine running. */
+export function openTestCanvas(): void {
+  if (!window.desktop) openTestDesktop();
+  document.body.innerHTML = `
+    <div id="canvas-wrap"><div id="canvas-mount"></div></div>
+    <span id="st-zoom"></span><span id="st-diag"></span><div id="toasts"></div>`;
+  for (const id of ['canvas-wrap', 'canvas-mount']) {
+    Object.assign(document.getElementById(id)?.style ?? {}, {
+      position: 'absolute',
+      inset: '0',
+      width: '800px',
+      height: '600px',
+    });
+  }
+  startEngine();
+}
+
+/** For tests: a card without any behaviour, put on the canvas as a node of the kind `card`. */
+export function putCard(id: string, x = 0, y = 0, width = 100, height = 100): CanvasNode {
+  const card = Object.assign(new Konva.Rect({ x, y, width, height, fill: '#888' }), { vdId: id, vdType: 'card' });
+  layers().main.add(card);
+  nodes.push({ id, type: 'card', sceneNode: card });
+  return card;
+}

@@ -1,0 +1,47 @@
+import { getNodeDef } from './core';
+import { PORT, type PortType } from './node-defs';
+
+/** What these questions read of a node on the canvas. */
+interface PortOwner {
+  vdType: string;
+  vdToolKind?: string;
+  getClassName(): string;
+}
+
+type Asked = PortOwner | null | undefined;
+
+/** Whether the node takes part in the graph: only then it gets ports. */
+export function graphNodeEligible(node: Asked): boolean {
+  const def = getNodeDef(node?.vdType);
+  return !!def && def.inputs.length + def.outputs.length > 0;
+}
+
+/** Whether the port on the node's left is shown. */
+export function graphNodeHasInput(node: Asked): boolean {
+  return getNodeDef(node?.vdType)?.inputs.length !== 0;
+}
+
+/** Whether the port on the node's right is shown. */
+export function graphNodeHasOutput(node: Asked): boolean {
+  return getNodeDef(node?.vdType)?.outputs.length !== 0;
+}
+
+/** The port types that the node offers in one direction, each once. */
+export function graphNodePortTypes(node: Asked, direction: string): PortType[] {
+  const def = getNodeDef(node?.vdType);
+  if (!def) return [];
+  if (direction === 'in') return typesOf(def.inputs);
+  // These tools answer in words, though their kind also has an output for pictures.
+  if (node?.vdType === 'tool' && ['reverse', 'chat'].includes(node.vdToolKind ?? '')) return [PORT.PROMPT];
+  return typesOf(def.outputs);
+}
+
+/** Whether the node can feed an input that takes pictures. */
+export function isMediaConnectionSource(node: Asked): boolean {
+  if (!node) return false;
+  return ['variant', 'generator', 'tool', 'collapsed'].includes(node.vdType) || node.getClassName() === 'Image';
+}
+
+function typesOf(ports: ReadonlyArray<{ type: PortType }>): PortType[] {
+  return [...new Set(ports.map((port) => port.type))];
+}

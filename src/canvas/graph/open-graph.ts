@@ -1,0 +1,50 @@
+import type { EdgeRecord } from '../../contract/canvas-state';
+import { failureText, isRecord } from '../../contract/plain';
+import { followMutations } from '../engine/after-mutation';
+import { nodes } from '../engine/node-list';
+import { GraphStore } from './graph-store';
+
+let store = new GraphStore();
+
+/** Keeps the open canvas's graph in step with its nodes. */
+export function startGraph(): void {
+  followMutations('graph', syncGraphStoreNodes);
+}
+
+/** The graph of the open canvas. */
+export function graphStore(): GraphStore {
+  return store;
+}
+
+/** Gives the canvas a fresh, empty graph: when a project opens and when a whole state is restored. */
+export function newGraphStore(): GraphStore {
+  store = new GraphStore();
+  return store;
+}
+
+/** Brings the graph's nodes up to date with the canvas; a node that left takes its edges with it. */
+export function syncGraphStoreNodes(): void {
+  store.syncNodes(nodes);
+}
+
+/**
+ * Puts saved or removed edges back under their own ids. Answers those that cannot be: an end is not
+ * on the canvas, or the graph refuses the edge. The caller keeps them, so that no save loses them.
+ */
+export function restoreEdges(records: readonly EdgeRecord[]): EdgeRecord[] {
+  syncGraphStoreNodes();
+  return records.filter((record) => isRecord(record) && !restored(record));
+}
+
+function restored(record: EdgeRecord): boolean {
+  const present = store.edges.get(record.id);
+  if (present && present.from === record.from && present.to === record.to && present.port === record.port) return true;
+  // Ends are missing where a node's kind is unknown to this version: nothing is wrong with the edge.
+  if (!store.nodes.has(record.from) || !store.nodes.has(record.to)) return false;
+  try {
+    return store.addEdge(record) !== null;
+  } catch (refusal) {
+    console.warn('[graph] 恢复连线失败', record, failureText(refusal));
+    return false;
+  }
+}

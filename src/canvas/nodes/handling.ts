@@ -1,0 +1,95 @@
+import { afterMutation } from '../engine/after-mutation';
+import { registerCommand } from '../engine/commands';
+import { pushUndoCommand } from '../engine/history';
+import { claimPress, registerGesture } from '../engine/input';
+import { type CanvasNode, nodeFromTarget } from '../engine/node-kinds';
+import { nodeIndex } from '../engine/node-list';
+import { type ProjectScope, projectScope } from '../engine/project-scope';
+import { stage, transformer } from '../engine/stage';
+import { rafSync } from '../engine/view';
+import { deleteNodes } from './removal';
+import { select, selection } from './selection';
+
+/** Where a node is and how large, apart from its own size. */
+interface Geometry {
+  id: string;
+  x: number;
+  y: number;
+  scaleX: number;
+  scaleY: number;
+  rotation: number;
+}
+
+/** The drag or resize in progress: the nodes, and where they were when it began. */
+let gesture: { moving: CanvasNode[]; from: Geometry[]; scope: ProjectScope | null } | null = null;
+
+/** A press selects, a drag moves, the corner handles scale, Delete deletes; each can be undone. */
+export function startHandling(): void {
+  claimPress('drag', ({ event, node, target }) => {
+    if (event.button !== 0) return false;
+    if (node && !selection().includes(node)) select([node]);
+    return !!node || target.getParent() === transformer();
+  });
+  claimPress('marquee', ({ event }) => {
+    if (event.button !== 0) return false;
+    select([]);
+    return true;
+  });
+
+  // The scene graph itself moves and scales the nodes.
+  stage().on('dragstart', ({ target }) => nodeFromTarget(target) && beginGeometry());
+  stage().on('dragmove', rafSync);
+  stage().on('dragend', ({ target }) => nodeFromTarget(target) && endGeometry());
+  transformer().on('transformstart', beginGeometry);
+  transformer().on('transform', rafSync);
+  transformer().on('transformend', endGeometry);
+  registerGesture({
+    cancel: () => {
+      for (const node of selection()) node.stopDrag();
+      transformer().stopTransform();
+    },
+  });
+
+  registerCommand({
+    id: 'delete',
+    label: '删除',
+    keys: ['Delete', 'Backspace'],
+    when: () => selection().length > 0,
+    run: () => {
+      deleteNodes(selection().map((node) => node.vdId));
+      afterMutation('已删除（Ctrl+Z 可恢复）');
+    },
+  });
+}
+
+function beginGeometry(): void {
+  if (gesture) return;
+  const moving = selection();
+  gesture = { moving, from: moving.map(geometryOf), scope: projectScope() };
+}
+
+function endGeometry(): void {
+  if (!gesture) return;
+  const { moving, from, scope } = gesture;
+  gesture = null;
+  const to = moving.map(geometryOf);
+  // A project switch ends the gesture too, and the next project's history knows nothing of it.
+  if (scope !== projectScope() || JSON.stringify(from) === JSON.stringify(to)) return;
+  pushUndoCommand({ undo: () => applyGeometry(from), redo: () => applyGeometry(to) });
+  afterMutation();
+}
+
+function geometryOf(node: CanvasNode): Geometry {
+  return {
+    id: node.vdId,
+    x: node.x(),
+    y: node.y(),
+    scaleX: node.scaleX(),
+    scaleY: node.scaleY(),
+    rotation: node.rotation(),
+  };
+}
+
+function applyGeometry(geometries: Geometry[]): void {
+  for (const { id, ...attributes } of geometries) nodeIndex.get(id)?.sceneNode.setAttrs(attributes);
+}

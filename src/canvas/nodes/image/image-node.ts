@@ -1,0 +1,103 @@
+import Konva from 'konva';
+import type { NodeRecord } from '../../../contract/canvas-state';
+import { clonePlain } from '../../../contract/plain';
+import { NODE_CARD_H } from '../../engine/constants';
+import type { NodeFields } from '../../engine/node-kinds';
+import { nodes } from '../../engine/node-list';
+import { displayCopy, loadDataURLImage, type Picture, pictureSize } from '../../engine/pictures';
+import { projectScope } from '../../engine/project-scope';
+import { layers } from '../../engine/stage';
+import { CARD_SHELL, cardBorder } from '../card-shell';
+import { amount, number, text } from '../record-fields';
+import { normalizeUpscaleMetadata, type UpscaleMetadata } from './upscale-metadata';
+
+interface ImageFields extends NodeFields {
+  vdLabel?: string;
+  /** The picture is a final one. */
+  vdStar: boolean;
+  vdFavorite: boolean;
+  vdConfirmed: boolean;
+  /** The stored picture: a file name of the project, or an address. */
+  vdSrc?: string;
+  vdToolKind: string;
+  vdRoom: string;
+  /** The node that the picture was made from. */
+  vdSourceId: string;
+  vdGenerationContext: unknown;
+  /** Earlier pictures of a result that was generated anew. */
+  vdImageVersions: unknown[];
+  /** The full size of the stored picture, whatever the card shows. */
+  vdOw: number;
+  vdOh: number;
+  vdUpscale: UpscaleMetadata | null;
+}
+
+/** A picture on the canvas: a bare image object, which tells it from every other kind of node. */
+export type ImageNode = Konva.Image & ImageFields;
+
+/** What a card shows has at most this many pixels on its longer side. */
+const DISPLAY_EDGE = 1600;
+
+/**
+ * The one builder of image nodes. It puts the card where the record says, as high as every card and as
+ * wide as the picture asks; no undo step, and no save before the caller ends the change.
+ *
+ * A data URL is decoded first. The answer is null when another project has been opened meanwhile.
+ */
+export function createImageNode(record: NodeRecord, picture: Picture): ImageNode;
+export function createImageNode(record: NodeRecord, dataURL: string): Promise<ImageNode | null>;
+export function createImageNode(record: NodeRecord, picture: Picture | string): ImageNode | Promise<ImageNode | null> {
+  return typeof picture === 'string' ? decodeAndBuild(record, picture) : buildImageNode(record, picture);
+}
+
+/** `full` is the size of the picture that the node stands for, where `picture` only stands in for it. */
+export function buildImageNode(record: NodeRecord, picture: Picture, full = pictureSize(picture)): ImageNode {
+  const shape = new Konva.Image({
+    ...CARD_SHELL,
+    image: displayCopy(picture, DISPLAY_EDGE),
+    x: number(record.x) ?? 0,
+    y: number(record.y) ?? 0,
+    rotation: number(record.rotation) ?? 0,
+    width: cardWidth(full.width, full.height),
+    height: NODE_CARD_H,
+    stroke: cardBorder(),
+    name: 'vd-node',
+    draggable: true,
+    perfectDrawEnabled: false,
+  });
+  const vdOw = amount(record.ow) || full.width;
+  const vdOh = amount(record.oh) || full.height;
+  const node = Object.assign(shape, {
+    vdId: record.id,
+    vdType: 'image',
+    vdLabel: text(record.label),
+    vdStar: !!record.star,
+    vdFavorite: !!record.favorite,
+    vdConfirmed: !!record.confirmed,
+    vdSrc: text(record.src),
+    vdToolKind: text(record.toolKind) ?? '',
+    vdRoom: text(record.room) ?? '',
+    vdSourceId: text(record.source) ?? '',
+    vdGenerationContext: clonePlain(record.generationContext) ?? null,
+    vdImageVersions: Array.isArray(record.imageVersions) ? clonePlain(record.imageVersions) : [],
+    vdOw,
+    vdOh,
+    vdUpscale: normalizeUpscaleMetadata(record, { width: vdOw, height: vdOh }),
+  });
+  layers().main.add(node);
+  nodes.push({ id: node.vdId, type: 'image', sceneNode: node, src: node.vdSrc });
+  return node;
+}
+
+/** How wide the card of a picture is. */
+export function cardWidth(pictureWidth: number, pictureHeight: number): number {
+  return Math.round((pictureWidth / Math.max(1, pictureHeight)) * NODE_CARD_H);
+}
+
+async function decodeAndBuild(record: NodeRecord, dataURL: string): Promise<ImageNode | null> {
+  const scope = projectScope();
+  const picture = await loadDataURLImage(dataURL).catch((cause) => {
+    throw new Error('图片解码失败（导入文件损坏）', { cause });
+  });
+  return scope === projectScope() ? buildImageNode(record, picture) : null;
+}

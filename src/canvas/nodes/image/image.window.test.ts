@@ -1,0 +1,151 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { NodeRecord } from '../../../contract/canvas-state';
+import { nodes } from '../../engine/node-list';
+import { placeholderPicture } from '../../engine/pictures';
+import { clearScene } from '../../engine/scene';
+import { centerWorld, setView } from '../../engine/view';
+import { openProject, openTestNodes, pictureURL, toasts } from '../test-nodes';
+import { addImage } from './add-image';
+import { imageKind } from './image-kind';
+import { createImageNode, type ImageNode } from './image-node';
+
+const answers = openTestNodes();
+const { 'img:write': store } = answers;
+
+beforeEach(() => {
+  clearScene();
+  document.getElementById('toasts')?.replaceChildren();
+  if (store) answers['img:write'] = store;
+});
+
+function load(record: Omit<NodeRecord, 'id' | 'type'>): ImageNode {
+  const node = imageKind.build({ id: 'n1', type: 'image', ...record }, { deferMedia: true });
+  if (node instanceof Promise) throw new Error('a placeholder needs no waiting');
+  return node;
+}
+
+function shownSize(node: ImageNode): number[] {
+  const picture = node.image();
+  return picture instanceof HTMLImageElement || picture instanceof HTMLCanvasElement
+    ? [picture.width, picture.height]
+    : [];
+}
+
+test.each([
+  // picture, what the card shows of it, the card's width
+  [[4000, 3000], [1600, 1200], 544],
+  [[1000, 4000], [400, 1600], 102],
+  [[1600, 900], [1600, 900], 725],
+])('a picture of %s is shown in %s pixels', async ([width = 0, height = 0], shown, cardWidth) => {
+  const record = { id: 'n1', type: 'image', w: 900, h: 300, source: 'n0' };
+  const node = await createImageNode(record, pictureURL(width, height));
+  expect(node && shownSize(node)).toEqual(shown);
+  expect(node?.size()).toEqual({ width: cardWidth, height: 408 });
+  expect(node).toMatchObject({ vdOw: width, vdOh: height, vdSourceId: 'n0' });
+});
+
+test('a picture that cannot be decoded leaves nothing behind', async () => {
+  const broken = 'data:image/png;base64,AAAA';
+  await expect(createImageNode({ id: 'n1', type: 'image' }, broken)).rejects.toThrow('图片解码失败（导入文件损坏）');
+  expect(nodes).toEqual([]);
+});
+
+test('a loaded picture has its full size before it is seen', () => {
+  expect(load({ ow: 4000, oh: 2000, sx: 0.5, sy: 0.5 }).size()).toEqual({ width: 816, height: 408 });
+  expect(load({})).toMatchObject({ vdOw: 1024, vdOh: 1024 });
+  expect(load({ ow: -3, oh: 'high' }).size()).toEqual({ width: 408, height: 408 });
+  expect(createImageNode({ id: 'n2', type: 'image', ow: 4000, oh: 2000 }, placeholderPicture())).toMatchObject({
+    vdOw: 4000,
+    vdOh: 2000,
+  });
+});
+
+const stored: [string, Omit<NodeRecord, 'id' | 'type'>][] = [
+  [
+    'with everything',
+    {
+      src: 'content-1.png',
+      label: '客厅',
+      star: true,
+      favorite: true,
+      toolKind: 'inpaint',
+      source: 'n0',
+      generationContext: { prompt: '暖光' },
+      imageVersions: [{ src: 'content-0.png' }],
+      confirmed: true,
+      room: '客厅',
+      x: -12,
+      y: 34,
+      w: 544,
+      h: 408,
+      ow: 4000,
+      oh: 3000,
+      rotation: 90,
+      sx: 0.5,
+      sy: -0.5,
+    },
+  ],
+  ['of an earlier version', { y: 3.4, x: 1, w: 900, h: 300, star: false, label: '', toolKind: 'upscale', mood: '暖' }],
+  ['with damaged fields', { x: 'left', y: null, src: 7, imageVersions: {}, ow: -1 } as never],
+];
+
+test.each(stored)('a record %s comes back as it was until the node changes', (_, fields) => {
+  const record = { id: 'n1', type: 'image', ...fields };
+  const node = load(fields);
+  expect(JSON.stringify(imageKind.write(node))).toBe(JSON.stringify(record));
+  node.x(500.4);
+  expect(imageKind.write(node)).toMatchObject({ id: 'n1', type: 'image', x: 500 });
+});
+
+test('a changed picture is written in today’s form: rounded, in fixed order, without what is empty', () => {
+  const node = load({ label: '', star: false, w: 900, h: 300, ow: 600, oh: 400 });
+  node.setAttrs({ ...node.getAttrs(), x: 0.4, y: 7.5, rotation: 359.6, scaleX: 1.25, scaleY: 1 });
+  expect(JSON.stringify(imageKind.write(node))).toBe(
+    '{"id":"n1","type":"image","x":0,"y":8,"w":612,"h":408,"ow":600,"oh":400,"rotation":360,"sx":1.25}',
+  );
+});
+
+test('the file has the last word on a picture’s size, and nothing is to be saved for it', async () => {
+  const src = pictureURL(300, 200);
+  const node = load({ src });
+  await imageKind.showTexture?.(node, 150);
+  expect(shownSize(node)).toEqual([150, 100]);
+  expect(node.size()).toEqual({ width: 612, height: 408 });
+  expect(imageKind.write(node)).toEqual({ id: 'n1', type: 'image', src });
+  node.x(10);
+  expect(imageKind.write(node)).toMatchObject({ ow: 300, oh: 200 });
+});
+
+test('a new picture is stored, named and put in the middle of the view', async () => {
+  setView({ x: 100, y: -50, scale: 0.5 });
+  const node = await addImage(pictureURL(300, 200), null, '');
+  const box = node?.getClientRect({ relativeTo: node.getLayer() ?? undefined });
+  expect(box && [box.x + box.width / 2, box.y + box.height / 2]).toEqual(centerWorld());
+  expect(node).toMatchObject({ vdLabel: '参考图', vdSrc: expect.stringMatching(/^content-/) });
+  expect(toasts()).toEqual(['图片已导入']);
+});
+
+test('a picture that is not stored does not appear, and the reason does', async () => {
+  answers['img:write'] = () => ({ ok: false, msg: '保存失败：磁盘已满' });
+  expect(await addImage(pictureURL(3, 2))).toBeNull();
+  expect(nodes).toEqual([]);
+  expect(toasts()).toEqual(['保存失败：磁盘已满']);
+});
+
+test.each(['img:write', 'decoding'])(
+  'a project switch during %s keeps the picture out of the next project',
+  async (when) => {
+    const decode = vi.spyOn(HTMLImageElement.prototype, 'decode');
+    if (when === 'decoding') decode.mockImplementation(async () => openProject('公寓'));
+    else {
+      answers['img:write'] = () => {
+        openProject('公寓');
+        return { ok: true, name: 'content-1.png', w: 1, h: 1 };
+      };
+    }
+    expect(await addImage(pictureURL(3, 2))).toBeNull();
+    expect(nodes).toEqual([]);
+    expect(toasts()).toEqual([]);
+    decode.mockRestore();
+  },
+);

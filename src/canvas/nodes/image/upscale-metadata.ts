@@ -1,0 +1,94 @@
+import { clonePlain, isRecord } from '../../../contract/plain';
+import { amount, text } from '../record-fields';
+
+/** Where an enlarged picture comes from. Fields that this version does not know are kept. */
+export interface UpscaleMetadata {
+  version: number;
+  provider: string;
+  channel: string;
+  appId: string;
+  /** `1k`, `2k`, `4k`, or empty. */
+  resolution: string;
+  targetShortEdge: number;
+  requestedScale: string;
+  inputWidth: number;
+  inputHeight: number;
+  outputWidth: number;
+  outputHeight: number;
+  actualScale: number;
+  sharpened: boolean;
+  variant: string;
+  sourceNodeId: string;
+  sourceLabel: string;
+  sourceUpscaleId: string;
+  createdAt: string;
+  /** The earlier enlargements of the same picture, the last 8. */
+  chain: Record<string, unknown>[];
+  /** Inferred from the label and the tool alone. */
+  legacy: boolean;
+  [field: string]: unknown;
+}
+
+/** The online service's app that enlarges pictures; it has no number before that service is set up. */
+const UPSCALE_APP_ID = '';
+
+const RESOLUTIONS: Readonly<Record<string, { shortEdge: number; scale: string }>> = {
+  '1k': { shortEdge: 1024, scale: '1×' },
+  '2k': { shortEdge: 2048, scale: '2×' },
+  '4k': { shortEdge: 4096, scale: '4×' },
+};
+
+/** What is known beside the record itself. */
+interface Hint {
+  toolKind?: string;
+  label?: string;
+  width?: number;
+  height?: number;
+}
+
+/** Brings what an image's record says of its enlargement into one shape; null for a picture that is none. */
+export function normalizeUpscaleMetadata(record: Record<string, unknown>, hint: Hint = {}): UpscaleMetadata | null {
+  const toolKind = record.toolKind || hint.toolKind;
+  if (!isRecord(record.upscale) && toolKind !== 'upscale' && toolKind !== 'upscale-local') return null;
+  const stored: Record<string, unknown> = isRecord(record.upscale) ? clonePlain(record.upscale) : {};
+  const label = String(record.label || hint.label || '');
+
+  const resolution = resolutionOf(stored.resolution, label);
+  const provider = String(stored.provider || (toolKind === 'upscale-local' ? 'local' : 'runninghub'));
+  const local = provider === 'local';
+  const sharpened = !!stored.sharpened || label.includes('锐化版');
+  const known = {
+    version: amount(stored.version) ?? 1,
+    provider,
+    channel: text(stored.channel) ?? (local ? 'Local legacy' : 'RunningHub'),
+    appId: text(stored.appId) ?? (local ? '' : UPSCALE_APP_ID),
+    resolution,
+    targetShortEdge: amount(stored.targetShortEdge) ?? RESOLUTIONS[resolution]?.shortEdge ?? 0,
+    requestedScale: text(stored.requestedScale) ?? RESOLUTIONS[resolution]?.scale ?? '',
+    inputWidth: pixels(stored.inputWidth),
+    inputHeight: pixels(stored.inputHeight),
+    outputWidth: pixels(stored.outputWidth) || pixels(hint.width),
+    outputHeight: pixels(stored.outputHeight) || pixels(hint.height),
+    actualScale: amount(stored.actualScale) ?? 0,
+    sharpened,
+    variant: text(stored.variant) ?? (sharpened ? 'sharpened' : 'standard'),
+    sourceNodeId: text(stored.sourceNodeId) ?? text(stored.source) ?? '',
+    sourceLabel: text(stored.sourceLabel) ?? '',
+    sourceUpscaleId: text(stored.sourceUpscaleId) ?? '',
+    createdAt: text(stored.createdAt) ?? '',
+    chain: Array.isArray(stored.chain) ? stored.chain.filter(isRecord).slice(-8) : [],
+    legacy: typeof stored.legacy === 'boolean' ? stored.legacy : !isRecord(record.upscale),
+  };
+  return { ...known, ...stored, ...known };
+}
+
+function resolutionOf(stored: unknown, label: string): string {
+  const name = String(stored ?? '').toLowerCase();
+  if (Object.hasOwn(RESOLUTIONS, name)) return name;
+  const scale = /([124])\s*×/.exec(label)?.[1];
+  return scale ? `${scale}k` : '';
+}
+
+function pixels(value: unknown): number {
+  return Math.round(amount(value) ?? 0);
+}

@@ -1,0 +1,161 @@
+import { html, render } from 'lit-html';
+import { failureText } from '../../contract/plain';
+import { request } from '../../desktop/seam';
+import { logBoot } from '../../shell/boot-log';
+import { $ } from '../../shell/page-elements';
+import { afterMutation } from '../engine/after-mutation';
+import { registerCommand } from '../engine/commands';
+import { canvasHasKeys } from '../engine/input';
+import { nodes } from '../engine/node-list';
+import { projectScope } from '../engine/project-scope';
+import { say } from '../engine/say';
+import { mount, stage, wrap } from '../engine/stage';
+import { centerWorld, clientToWorld, placeNode } from '../engine/view';
+import { arrangeRow, ROW_GAP } from './arrange-row';
+import { newImageNode } from './image/add-image';
+import type { ImageNode } from './image/image-node';
+import { recordCreation } from './removal';
+
+/** A picture on its way to the canvas. */
+interface Incoming {
+  /** What the user knows the file by. */
+  name: string;
+  /** Its label on the canvas, where it has one of its own. */
+  label?: string;
+  read(): string | Promise<string>;
+}
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** Pictures come onto the canvas from dropped files, from the clipboard and through the import dialog. */
+export function startImport(): void {
+  document.addEventListener('dragover', acceptDrag);
+  document.addEventListener('drop', importDropped);
+  document.addEventListener('paste', importPasted);
+  registerCommand({ id: 'import', label: '导入图片…', keys: ['Ctrl+O'], run: importFromDialog });
+
+  const hint = $('canvas-empty');
+  if (!hint) return;
+  const button = html`<button id="btn-empty-import" class="button primary" type="button" @click=${importFromDialog}>
+    ＋ 导入图片…
+  </button>`;
+  render(html`<div class="hint-actions">${button}</div>`, hint);
+}
+
+/** Lets the user choose picture files and puts them in the middle of the view. */
+export async function importFromDialog(): Promise<void> {
+  const scope = projectScope();
+  if (!scope) {
+    say('请先打开项目', true);
+    return;
+  }
+  const chosen = await request('dialog:importImages');
+  if (!scope.isOpen() || !chosen.length) return;
+  const first = nodes.filter(({ type }) => type === 'image').length + 1;
+  await importPictures(
+    chosen.map(({ name, dataURL }, index) => ({ name, label: `参考图 ${first + index}`, read: () => dataURL })),
+  );
+}
+
+/**
+ * Stores the pictures one after the other and lays them side by side. One that fails is reported by its
+ * name and keeps no other from coming. All of them are one undo step.
+ */
+async function importPictures(pictures: readonly Incoming[], at?: Point): Promise<void> {
+  const scope = projectScope();
+  if (!scope) {
+    say('请先打开项目', true);
+    return;
+  }
+  const made: ImageNode[] = [];
+  for (const { name, label, read } of pictures) {
+    const refused = (reason: string) => say(`${name}：${reason}`, true);
+    try {
+      const dataURL = await read();
+      const node = scope.isOpen() ? await newImageNode(dataURL, label, refused) : null;
+      if (!scope.isOpen()) return;
+      if (!node) continue;
+      putBeside(node, made.at(-1), at);
+      made.push(node);
+      // Each picture is seen, and saved, as soon as it is there.
+      afterMutation();
+    } catch (failure) {
+      refused(failureText(failure, '图片无法导入'));
+    }
+  }
+  if (!made.length) return;
+  arrangeRow(made);
+  recordCreation(made.map((node) => node.vdId));
+  afterMutation(made.length > 1 ? `已导入 ${made.length} 张并排开展开` : '图片已导入');
+}
+
+function putBeside(node: ImageNode, last: ImageNode | undefined, at: Point | undefined): void {
+  if (last) {
+    node.position({ x: last.x() + last.width() + ROW_GAP, y: last.y() });
+    return;
+  }
+  const [x, y] = at ? [at.x, at.y] : centerWorld();
+  placeNode(node, x, y);
+}
+
+function acceptDrag(event: DragEvent): void {
+  if (!isOverCanvas(event) || !event.dataTransfer) return;
+  event.preventDefault();
+  event.dataTransfer.dropEffect = 'copy';
+}
+
+function importDropped(event: DragEvent): void {
+  if (!isOverCanvas(event)) return;
+  event.preventDefault();
+  const files = [...(event.dataTransfer?.files ?? [])];
+  const count = files.filter(isPicture).length;
+  logBoot(`drop 事件：${count} 个文件`);
+  if (projectScope() && !count) {
+    say('未识别到图片文件');
+    return;
+  }
+  void importPictures(
+    files.map((file) => ({ name: file.name, read: () => readPicture(file) })),
+    clientToWorld(event.clientX, event.clientY),
+  );
+}
+
+function importPasted(event: ClipboardEvent): void {
+  // The clipboard can be read only now; its files stay readable.
+  const pictures = [...(event.clipboardData?.files ?? [])].filter(isPicture);
+  if (!pictures.length || !canvasHasKeys()) return;
+  event.preventDefault();
+  void importPictures(
+    pictures.map((file) => {
+      const label = file.name.replace(/\.[^.]*$/, '') || '粘贴图片';
+      return { name: file.name || label, label, read: () => readPicture(file) };
+    }),
+    pointerOnCanvas(),
+  );
+}
+
+/** The world point under the pointer; none while the pointer is elsewhere. */
+function pointerOnCanvas(): Point | undefined {
+  return mount().matches(':hover') ? (stage().getRelativePointerPosition() ?? undefined) : undefined;
+}
+
+function isOverCanvas(event: DragEvent): boolean {
+  return event.target instanceof Node && wrap().contains(event.target);
+}
+
+function isPicture(file: File): boolean {
+  return file.type.startsWith('image/');
+}
+
+async function readPicture(file: File): Promise<string> {
+  if (!isPicture(file)) throw new Error('不是图片文件');
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(new Error('文件无法读取', { cause: reader.error }));
+    reader.readAsDataURL(file);
+  });
+}

@@ -1,0 +1,11 @@
+import { registerNodeKind } from '../engine/node-kinds';
+import { startHandling } from './handling';
+import { imageKind } from './image/image-kind';
+import { startImport } from './import';
+
+/** Makes the canvas know its kinds of nodes, and lets the user put pictures there and handle them. */
+export function startNodes(): void {
+  registerNodeKind(imageKind);
+  startHandling();
+  startImport();
+}

@@ -1,0 +1,27 @@
+import type { NodeRecord } from '../../contract/canvas-state';
+import type { CanvasNode } from '../engine/node-kinds';
+
+interface StoredRecord {
+  record: NodeRecord;
+  /** What this version wrote for the node when it was built. */
+  written: string;
+}
+
+const stored = new WeakMap<CanvasNode, StoredRecord>();
+
+/**
+ * Takes note of the record that a node was built from, where this version would write it differently:
+ * other fields, other defaults, another order. Until the node changes, its stored form stays, so that
+ * opening a project changes nothing on disk.
+ */
+export function keepStored(node: CanvasNode, record: NodeRecord, written: NodeRecord): void {
+  const text = JSON.stringify(written);
+  if (text === JSON.stringify(record)) stored.delete(node);
+  else stored.set(node, { record, written: text });
+}
+
+/** The node's record to be saved: as it is stored while it says the same, else as written now. */
+export function storedUnlessChanged(node: CanvasNode, written: NodeRecord): NodeRecord {
+  const kept = stored.get(node);
+  return kept && JSON.stringify(written) === kept.written ? kept.record : written;
+}

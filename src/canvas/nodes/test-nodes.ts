@@ -1,0 +1,51 @@
+import { changeProject } from '../engine/project-scope';
+import { openTestCanvas } from '../engine/test-canvas';
+import { startGraph } from '../graph/open-graph';
+import { startNodes } from './start';
+
+/** For tests: what the main process answers to a request, by the request's name. */
+export type Answers = Record<string, (payload: never) => unknown>;
+
+/** For tests: the canvas with its nodes, in an open project. Every picture can be stored, unless `answers` say otherwise. */
+export function openTestNodes(answers: Answers = {}): Answers {
+  let stored = 0;
+  const all: Answers = {
+    'img:write': () => {
+      stored += 1;
+      return { ok: true, name: `content-${stored}.png`, w: 1, h: 1 };
+    },
+    ...answers,
+  };
+  window.desktop = {
+    request: async (name, payload) => ({ answer: await all[name]?.(payload as never) }),
+    requestSync: () => ({ answer: undefined }),
+    tell: () => {},
+    listen: () => () => {},
+  };
+  openTestCanvas();
+  startGraph();
+  startNodes();
+  openProject('别墅');
+  return all;
+}
+
+export function openProject(name: string): void {
+  changeProject({ id: name, name, path: `/projects/${name}`, createdAt: 1, lastOpened: 1 });
+}
+
+/** For tests: a picture of one colour as a data URL. */
+export function pictureURL(width: number, height: number, color = '#7a8c99'): string {
+  const canvas = document.createElement('canvas');
+  canvas.width = width;
+  canvas.height = height;
+  const context = canvas.getContext('2d');
+  if (context) {
+    context.fillStyle = color;
+    context.fillRect(0, 0, width, height);
+  }
+  return canvas.toDataURL();
+}
+
+export function toasts(): (string | null)[] {
+  return [...document.querySelectorAll('#toasts > *')].map((toast) => toast.textContent);
+}

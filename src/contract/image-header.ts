@@ -1,0 +1,90 @@
+/** The picture formats that a project stores; also the extensions of their files. */
+export type ImageFormat = 'png' | 'jpg' | 'webp' | 'gif' | 'avif';
+
+export interface ImageSize {
+  w: number;
+  h: number;
+}
+
+/**
+ * The size in pixels that a picture's header gives. Null when there is no rule for the format, and when
+ * the end of the picture is not where the data ends: then only decoding shows what there is of it.
+ */
+export function imageSizeFromHeader(bytes: Uint8Array, format: ImageFormat): ImageSize | null {
+  if (bytes.length < 10) return null;
+  const data = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  try {
+    if (format === 'png') return pngSize(data);
+    if (format === 'gif') return gifSize(data);
+    if (format === 'jpg') return jpegSize(data);
+    if (format === 'webp') return webpSize(data);
+    return null;
+  } catch (failure) {
+    // A header that points past the end of the data.
+    if (failure instanceof RangeError) return null;
+    throw failure;
+  }
+}
+
+function pngSize(data: DataView): ImageSize | null {
+  if (data.byteLength < 24 || data.getUint32(0) !== 0x89504e47 || !endsWith(data, 24, [0x49, 0x45, 0x4e, 0x44])) {
+    return null;
+  }
+  return { w: data.getUint32(16), h: data.getUint32(20) };
+}
+
+function gifSize(data: DataView): ImageSize | null {
+  if (data.getUint8(data.byteLength - 1) !== 0x3b) return null;
+  return { w: data.getUint16(6, true), h: data.getUint16(8, true) };
+}
+
+function jpegSize(data: DataView): ImageSize | null {
+  if (data.getUint16(0) !== 0xffd8 || !endsWith(data, 32, [0xff, 0xd9])) return null;
+  let at = 2;
+  while (at + 8 < data.byteLength) {
+    if (data.getUint8(at) !== 0xff) {
+      at++;
+      continue;
+    }
+    while (data.getUint8(at) === 0xff) at++;
+    const marker = data.getUint8(at++);
+    if (marker === 0xd8 || marker === 0x01 || (marker >= 0xd0 && marker <= 0xd7)) continue;
+    const length = data.getUint16(at);
+    if (length < 2 || at + length > data.byteLength) return null;
+    if (isStartOfFrame(marker)) return { w: data.getUint16(at + 5), h: data.getUint16(at + 3) };
+    at += length;
+  }
+  return null;
+}
+
+function isStartOfFrame(marker: number): boolean {
+  return marker >= 0xc0 && marker <= 0xcf && marker !== 0xc4 && marker !== 0xc8 && marker !== 0xcc;
+}
+
+function webpSize(data: DataView): ImageSize | null {
+  if (data.byteLength < 30 || data.getUint32(0) !== tag('RIFF')) return null;
+  if (data.getUint32(4, true) + 8 > data.byteLength) return null;
+  const chunk = data.getUint32(12);
+  if (chunk === tag('VP8X')) return { w: 1 + uint24(data, 24), h: 1 + uint24(data, 27) };
+  if (chunk === tag('VP8 ')) return { w: data.getUint16(26, true) & 0x3fff, h: data.getUint16(28, true) & 0x3fff };
+  if (chunk !== tag('VP8L')) return null;
+  // Two numbers of 14 bits each, one less than width and height.
+  const sizes = data.getUint32(21, true);
+  return { w: 1 + (sizes & 0x3fff), h: 1 + ((sizes >>> 14) & 0x3fff) };
+}
+
+function tag(name: string): number {
+  return [...name].reduce((number, letter) => number * 256 + letter.charCodeAt(0), 0);
+}
+
+function uint24(data: DataView, at: number): number {
+  return data.getUint16(at, true) + data.getUint8(at + 2) * 65536;
+}
+
+/** Whether an end mark begins within the last `reach` bytes. */
+function endsWith(data: DataView, reach: number, mark: number[]): boolean {
+  for (let at = data.byteLength - mark.length; at >= Math.max(0, data.byteLength - reach); at--) {
+    if (mark.every((byte, place) => data.getUint8(at + place) === byte)) return true;
+  }
+  return false;
+}

@@ -1,0 +1,32 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { protocol } from 'electron';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { PAGE_ORIGIN, servePage } from './page-protocol';
+
+const folder = mkdtempSync(join(tmpdir(), 'virda-page-'));
+const handle = vi.spyOn(protocol, 'handle').mockImplementation(() => {});
+
+beforeAll(() => {
+  mkdirSync(join(folder, 'page'));
+  writeFileSync(join(folder, 'page', 'index.html'), 'page');
+  writeFileSync(join(folder, 'secret.txt'), 'secret');
+  servePage(join(folder, 'page'), { pictures: async (parts) => new Response(parts.join('|')) });
+});
+afterAll(() => rmSync(folder, { recursive: true }));
+
+test.each([
+  ['/', 200, 'page'],
+  ['/index.html?x#y', 200, 'page'],
+  ['/pictures/a%2Fb/%E5%9B%BE.png', 200, 'a/b|图.png'],
+  ['/none.js', 404, ''],
+  ['/..%2Fsecret.txt', 404, ''],
+  ['/a%2F..%2F..%2Fsecret.txt', 404, ''],
+  ['/constructor', 404, ''],
+  ['/%E5', 404, ''],
+])('%s answers %i', async (path, status, text) => {
+  const answer = await handle.mock.calls[0]?.[1](new Request(PAGE_ORIGIN + path));
+  expect([answer?.status, await answer?.text()]).toEqual([status, text]);
+  expect(answer?.headers.get('content-security-policy') ?? '').toContain(text === 'page' ? "default-src 'none'" : '');
+});

@@ -1,0 +1,3 @@
+import { watchScriptErrors } from '../shell/script-errors';
+
+watchScriptErrors();

@@ -1,0 +1,141 @@
+import { html, render, type TemplateResult } from 'lit-html';
+
+export interface Dialog {
+  /** The mask over the window, with the card inside. */
+  element: HTMLElement;
+  /** Shows a changed card; fields keep their focus. */
+  update(content: TemplateResult): void;
+  close(): void;
+}
+
+interface DialogOptions {
+  /** What the card shows. */
+  content: TemplateResult;
+  /** `top` opens above toasts and screens; `modal`, the usual level, above the app frame. */
+  level?: 'modal' | 'top';
+  /** The card's width in pixels; it always leaves a margin to the window. */
+  width?: number;
+  /** Runs when a mouse button is pressed beside the card. */
+  onBackdrop?: () => void;
+}
+
+/** The masks that are open, the newest last. */
+const open: HTMLElement[] = [];
+
+/** Opens a card over the window; closing removes it from the page. */
+export function openDialog({ content, level = 'modal', width, onBackdrop }: DialogOptions): Dialog {
+  const focused = document.activeElement;
+  const mask = document.createElement('div');
+  mask.className = level === 'top' ? 'modal-mask top' : 'modal-mask';
+  const card = document.createElement('div');
+  card.className = 'dialog-card';
+  card.role = 'dialog';
+  card.ariaModal = 'true';
+  if (width) card.style.setProperty('--card-width', `${width}px`);
+  render(content, card);
+  card.ariaLabel = card.querySelector('h2')?.textContent ?? null;
+  mask.append(card);
+  mask.addEventListener('mousedown', (event) => {
+    if (event.target === mask) onBackdrop?.();
+  });
+  document.body.append(mask);
+  open.push(mask);
+  holdBackTheRest();
+  return {
+    element: mask,
+    update: (changed) => render(changed, card),
+    close() {
+      if (!open.includes(mask)) return;
+      open.splice(open.indexOf(mask), 1);
+      mask.remove();
+      holdBackTheRest();
+      if (document.activeElement === document.body && focused instanceof HTMLElement) focused.focus();
+    },
+  };
+}
+
+/** Keys go to the dialog in front only; Enter would otherwise press the button that opened it once more. */
+function holdBackTheRest(): void {
+  const front = open.findLast((mask) => mask.classList.contains('top')) ?? open.at(-1);
+  for (const element of document.querySelectorAll<HTMLElement>('#screen-app, .modal-mask')) {
+    element.inert = front !== undefined && element !== front;
+  }
+}
+
+export interface TextQuestion {
+  title?: string;
+  help?: string;
+  defaultValue?: string;
+  placeholder?: string;
+}
+
+export interface ConfirmQuestion {
+  title?: string;
+  message?: string;
+  confirmLabel?: string;
+}
+
+/** Asks for one line of text; answers it trimmed, or null when the user cancels. */
+export function askAppText({
+  title = '输入',
+  help = 'Enter 确认，Esc 取消',
+  defaultValue = '',
+  placeholder = '',
+}: TextQuestion = {}): Promise<string | null> {
+  return new Promise((answer) => {
+    const settle = (text: string | null) => {
+      dialog.close();
+      answer(text);
+    };
+    const confirm = () => settle(field?.value.trim() ?? '');
+    const onKey = (event: KeyboardEvent) => {
+      // The Enter that ends the composition of Chinese characters confirms those, not the dialog.
+      if (event.isComposing) return;
+      if (event.key === 'Enter') confirm();
+      if (event.key === 'Escape') settle(null);
+    };
+    const dialog = openDialog({
+      level: 'top',
+      width: 440,
+      onBackdrop: () => settle(null),
+      content: html`
+        <h2>${title}</h2>
+        <p>${help}</p>
+        <input class="field" type="text" .value=${defaultValue} placeholder=${placeholder} aria-label=${title} @keydown=${onKey} />
+        <footer>
+          <button class="button" type="button" @click=${() => settle(null)}>取消</button>
+          <button class="button primary" type="button" @click=${confirm}>确认</button>
+        </footer>
+      `,
+    });
+    const field = dialog.element.querySelector('input');
+    requestAnimationFrame(() => field?.select());
+  });
+}
+
+/** Asks for a yes or a no. */
+export function askAppConfirm({
+  title = '确认操作',
+  message = '',
+  confirmLabel = '确认',
+}: ConfirmQuestion = {}): Promise<boolean> {
+  return new Promise((answer) => {
+    const settle = (confirmed: boolean) => {
+      dialog.close();
+      answer(confirmed);
+    };
+    const dialog = openDialog({
+      level: 'top',
+      width: 420,
+      onBackdrop: () => settle(false),
+      content: html`
+        <h2>${title}</h2>
+        <p>${message}</p>
+        <footer>
+          <button class="button" type="button" @click=${() => settle(false)}>取消</button>
+          <button class="button primary" type="button" @click=${() => settle(true)}>${confirmLabel}</button>
+        </footer>
+      `,
+    });
+  });
+}

@@ -1,0 +1,73 @@
+import { html } from 'lit-html';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { askAppConfirm, askAppText, openDialog } from './dialogs';
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="screen-app"><button>打开</button></div>';
+});
+
+const masks = () => [...document.querySelectorAll('.modal-mask')];
+const field = () => document.querySelector('input') as HTMLInputElement;
+
+function press(label: string): void {
+  [...document.querySelectorAll('button')].findLast((button) => button.textContent?.trim() === label)?.click();
+}
+
+function pressMouse(on: Element | null | undefined): void {
+  on?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+}
+
+test.each<[way: string, settle: () => unknown, answer: string | null]>([
+  ['the button', () => press('确认'), '客厅'],
+  ['Enter in the field', () => userEvent.keyboard('{Enter}'), '客厅'],
+  ['the cancel button', () => press('取消'), null],
+  ['Escape in the field', () => userEvent.keyboard('{Escape}'), null],
+  ['a press beside the card', () => pressMouse(masks()[0]), null],
+])('a text prompt ends with %s', async (_way, settle, answer) => {
+  const answered = askAppText({ defaultValue: '  客厅 ' });
+  await vi.waitFor(() => expect(document.activeElement).toBe(field()));
+  expect(field().selectionEnd).toBe(field().value.length);
+  pressMouse(masks()[0]?.querySelector('h2'));
+  await settle();
+  expect(await answered).toBe(answer);
+  expect(masks()).toEqual([]);
+});
+
+test('an emptied prompt answers the empty text, not nothing', async () => {
+  const answered = askAppText();
+  press('确认');
+  expect(await answered).toBe('');
+});
+
+test('a confirmation shows its texts as typed and answers yes or no', async () => {
+  const yes = askAppConfirm({ title: '<i>恢复</i>', message: '“A & B”', confirmLabel: '恢复' });
+  expect(document.querySelector('.dialog-card')?.textContent).toContain('<i>恢复</i>');
+  press('恢复');
+  expect(await yes).toBe(true);
+
+  const no = askAppConfirm();
+  pressMouse(masks()[0]);
+  expect(await no).toBe(false);
+});
+
+test('Enter in a confirmation does not press the button that opened it once more', async () => {
+  const opener = document.querySelector('button') as HTMLButtonElement;
+  opener.onclick = () => askAppConfirm();
+  opener.focus();
+  await userEvent.keyboard('{Enter}');
+  await userEvent.keyboard('{Enter}');
+  expect(masks()).toHaveLength(1);
+  press('取消');
+  expect(document.activeElement).toBe(opener);
+});
+
+test('of two dialogs the one in front takes the input, and each ends by itself', () => {
+  const asked = openDialog({ level: 'top', content: html`<h2>退出？</h2>` });
+  const later = openDialog({ content: html`<h2>项目</h2>` });
+  expect([asked.element.inert, later.element.inert]).toEqual([false, true]);
+  asked.close();
+  expect(later.element.inert).toBe(false);
+  later.close();
+  expect(document.getElementById('screen-app')?.inert).toBe(false);
+});

@@ -1,0 +1,111 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { failureText } from '../contract/plain';
+import { listen, request, tell } from '../desktop/seam';
+import { type Dialog, openDialog } from './dialogs';
+import { busyJobs, saveBeforeExit, unsavedProjects } from './leaving';
+import { toast } from './toast';
+
+let exitConfirmMask: Dialog | null = null;
+let exitConfirmBusy = false;
+
+/** Answers every close of the window: at once when nothing would be lost, else after asking. */
+export function startExitQuestion(): void {
+  listen('window:close-request', () => {
+    // The main process closes a window whose page does not take the request.
+    tell('window:close-taken');
+    handleWindowCloseRequest().catch((failure) => toast(`检查退出状态失败：${failureText(failure)}`, true));
+  });
+}
+
+async function handleWindowCloseRequest(): Promise<void> {
+  const dirtyNames = unsavedProjects();
+  const taskCount = busyJobs();
+  if (dirtyNames.length > 0 || taskCount > 0) showExitConfirm(dirtyNames, taskCount);
+  else await closeWindowNow();
+}
+
+/** Closes the window without a further question. */
+function closeWindowNow(): Promise<boolean> {
+  return request('window:force-close');
+}
+
+/** Asks whether to leave although these projects are unsaved and so many tasks are running. */
+export function showExitConfirm(dirtyNames: string[], taskCount: number): void {
+  if (exitConfirmMask) {
+    focusCancel();
+    return;
+  }
+  const draw = (status = '') => question(dirtyNames, taskCount, status, leave);
+
+  const leave = async (save: boolean) => {
+    if (exitConfirmBusy) return;
+    exitConfirmBusy = true;
+    exitConfirmMask?.update(draw(save ? '正在保存…' : ''));
+    try {
+      if (save && !(await saveBeforeExit())) throw new Error('项目保存失败');
+      await closeWindowNow();
+    } catch (failure) {
+      exitConfirmBusy = false;
+      exitConfirmMask?.update(draw(`${failureText(failure, '项目保存失败')}，已取消退出。`));
+      focusCancel();
+    }
+  };
+
+  exitConfirmMask = openDialog({ level: 'top', onBackdrop: cancel, content: draw() });
+  exitConfirmMask.element.id = 'exit-confirm-mask';
+  exitConfirmMask.element.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    cancel();
+  });
+  requestAnimationFrame(focusCancel);
+}
+
+function dismissExitConfirm(): void {
+  exitConfirmMask?.close();
+  exitConfirmMask = null;
+  exitConfirmBusy = false;
+}
+
+function cancel(): void {
+  if (!exitConfirmBusy) dismissExitConfirm();
+}
+
+function focusCancel(): void {
+  exitConfirmMask?.element.querySelector('button')?.focus();
+}
+
+function question(
+  dirtyNames: string[],
+  taskCount: number,
+  status: string,
+  leave: (save: boolean) => void,
+): TemplateResult {
+  const unsaved = dirtyNames.length > 0;
+  const running = taskCount > 0;
+  return html`
+    <h2>${running ? '还有任务正在运行' : '退出岚筑 VIRDA Studio？'}</h2>
+    <p>
+      ${
+        running
+          ? `还有 ${taskCount} 个生成任务正在运行。退出会中断任务，未完成结果可能丢失。`
+          : '以下项目还有未保存的更改。'
+      }
+    </p>
+    ${unsaved ? html`<p>${dirtyNames.map((name, i) => html`${i > 0 ? '、' : ''}<b>${name}</b>`)}</p>` : nothing}
+    <p class="status-line" role="status">${status}</p>
+    <footer>
+      <button class="button" type="button" ?disabled=${exitConfirmBusy} @click=${cancel}>取消</button>
+      <button class="button danger" type="button" ?disabled=${exitConfirmBusy} @click=${() => leave(false)}>
+        ${unsaved ? '不保存退出' : '仍然退出'}
+      </button>
+      ${
+        unsaved
+          ? html`<button class="button primary" type="button" ?disabled=${exitConfirmBusy} @click=${() => leave(true)}>
+              ${running ? '保存当前进度并退出' : '保存并退出'}
+            </button>`
+          : nothing
+      }
+    </footer>
+  `;
+}

@@ -1,0 +1,112 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { startExitQuestion } from './exit-question';
+import { registerBusyJobs, registerSaveBeforeExit, registerUnsaved } from './leaving';
+import { openTestDesktop, type TestDesktop } from './test-desktop';
+
+let desktop: TestDesktop;
+let unsaved: string[];
+let failure: Error | null;
+let running: number;
+let save: () => Promise<boolean>;
+
+beforeAll(() => {
+  desktop = openTestDesktop({ 'window:force-close': true });
+  startExitQuestion();
+  registerUnsaved(() => {
+    if (failure) throw failure;
+    return unsaved;
+  });
+  registerBusyJobs(() => running);
+  registerSaveBeforeExit(() => save());
+});
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="toasts"></div>';
+  desktop.heard.length = 0;
+  unsaved = [];
+  failure = null;
+  running = 0;
+  save = async () => true;
+});
+
+afterEach(() => button('取消')?.click());
+
+const question = () => document.getElementById('exit-confirm-mask');
+const buttons = () => [...document.querySelectorAll('button')];
+const labels = () => buttons().map((each) => each.textContent?.trim());
+const button = (label: string) => buttons().find((each) => each.textContent?.trim() === label);
+const isClosed = () => desktop.heard.some(([name]) => name === 'window:force-close');
+
+test('with nothing to lose the window closes at once', () => {
+  desktop.send('window:close-request');
+  expect(desktop.heard.map(([name]) => name)).toEqual(['window:close-taken', 'window:force-close']);
+  expect(question()).toBeNull();
+});
+
+test.each([
+  {
+    unsaved: [],
+    running: 1,
+    title: '还有任务正在运行',
+    says: '还有 1 个生成任务正在运行。退出会中断任务，未完成结果可能丢失。',
+    offers: ['取消', '仍然退出'],
+  },
+  {
+    unsaved: ['样板间', '<b>'],
+    running: 2,
+    title: '还有任务正在运行',
+    says: '样板间、<b>',
+    offers: ['取消', '不保存退出', '保存当前进度并退出'],
+  },
+  {
+    unsaved: ['样板间', '样板间', ''],
+    running: 0,
+    title: '退出岚筑 VIRDA Studio？',
+    says: '以下项目还有未保存的更改。',
+    offers: ['取消', '不保存退出', '保存并退出'],
+  },
+])('$running running tasks and the unsaved projects $unsaved offer $offers', async (state) => {
+  ({ unsaved, running } = state);
+  desktop.send('window:close-request');
+  expect(question()?.querySelector('h2')?.textContent).toBe(state.title);
+  expect(question()?.textContent).toContain(state.says);
+  expect(labels()).toEqual(state.offers);
+
+  desktop.send('window:close-request');
+  expect(document.querySelectorAll('.modal-mask')).toHaveLength(1);
+  await vi.waitFor(() => expect(document.activeElement).toBe(button('取消')));
+  await userEvent.keyboard('{Escape}');
+  expect(question()).toBeNull();
+  expect(isClosed()).toBe(false);
+});
+
+test('the window closes only after the save has ended well', async () => {
+  unsaved = ['样板间'];
+  save = async () => false;
+  desktop.send('window:close-request');
+  button('保存并退出')?.click();
+  await vi.waitFor(() => expect(question()?.textContent).toContain('项目保存失败，已取消退出。'));
+  expect(isClosed()).toBe(false);
+
+  let finish = (_saved: boolean) => {};
+  const saves = vi.fn(() => new Promise<boolean>((done) => (finish = done)));
+  save = saves;
+  button('保存并退出')?.click();
+  button('不保存退出')?.click();
+  expect(question()?.textContent).toContain('正在保存…');
+  expect(buttons().every((each) => each.disabled)).toBe(true);
+  expect(isClosed()).toBe(false);
+  finish(true);
+  await vi.waitFor(() => expect(isClosed()).toBe(true));
+  expect(saves).toHaveBeenCalledTimes(1);
+});
+
+test('a check that fails leaves the window open and says so', async () => {
+  failure = new Error('画布没有回应');
+  desktop.send('window:close-request');
+  await vi.waitFor(() =>
+    expect(document.querySelector('.toast.err')?.textContent).toBe('检查退出状态失败：画布没有回应'),
+  );
+  expect(isClosed()).toBe(false);
+});

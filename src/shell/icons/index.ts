@@ -1,0 +1,5 @@
+import './icons.css';
+
+export { decorateMenu, hydrateStatic } from './buttons';
+export type { IconName } from './glyphs';
+export { icon, svg } from './svg';

@@ -1,0 +1,62 @@
+import type { ErrorEvent } from '@sentry/electron/main';
+import type { App } from 'electron';
+import { failureText, isRecord } from '../../contract/plain';
+import { applicationPath, readJSON } from '../../desktop/main/files';
+import { redactRecord, redactSecrets } from './redaction';
+
+/** The user's own folder as Windows, macOS and Linux name it, up to the end of the user's name. */
+const USER_FOLDER = /[a-z]:\\Users\\[^\\/"'\r\n]+|\/(?:Users|home)\/[^\\/"'\s]+/gi;
+
+let started: Promise<{ enabled: boolean }> | undefined;
+
+/** Starts the crash reports when the application's configuration has an address for them. Never fails. */
+export function init(app: Pick<App, 'getVersion'>): Promise<{ enabled: boolean }> {
+  started ??= start(app.getVersion());
+  return started;
+}
+
+/** Where crash reports go; null when they are switched off or the address is not one. */
+export function reportAddress(config: unknown): string | null {
+  if (!isRecord(config) || config.telemetry === false || typeof config.crashReportAddress !== 'string') return null;
+  const address = config.crashReportAddress.trim();
+  return /^https:\/\/[^@]+@[^/]+\/\d+$/.test(address) ? address : null;
+}
+
+/** The report without secrets and without the name of the computer's user; null, which drops it, when that fails. */
+export function scrub(report: ErrorEvent): ErrorEvent | null {
+  try {
+    // The client's own working data is never sent, and does not always fit into JSON.
+    const { sdkProcessingMetadata, ...sent } = report;
+    return { ...redactRecord(sent, withoutUser), sdkProcessingMetadata };
+  } catch (failure) {
+    console.warn(`[crash reports] ${failureText(failure)}`);
+    return null;
+  }
+}
+
+function withoutUser(text: string): string {
+  return redactSecrets(text).replace(USER_FOLDER, '<user>');
+}
+
+async function start(version: string): Promise<{ enabled: boolean }> {
+  const address = reportAddress(readJSON(applicationPath('update-config.json')));
+  if (!address) return { enabled: false };
+  try {
+    const client = await import('@sentry/electron/main');
+    client.init({
+      dsn: address,
+      release: `virda-studio@${version}`,
+      environment: 'production',
+      sampleRate: 1,
+      attachStacktrace: true,
+      beforeSend: scrub,
+      // The page has no part in this: it gets no second preload script and no second scheme.
+      ipcMode: client.IPCMode.Classic,
+      integrations: (usual) => usual.filter(({ name }) => name !== 'PreloadInjection'),
+    });
+    return { enabled: true };
+  } catch (failure) {
+    console.warn(`[crash reports] ${failureText(failure)}`);
+    return { enabled: false };
+  }
+}

@@ -1,0 +1,12 @@
+import { join } from 'node:path';
+import { app } from 'electron';
+
+/**
+ * A development build lives beside an installed one: it has its own name, its own place in the taskbar, and its
+ * own user data, with which goes the lock that lets only one instance run.
+ */
+export function useDevelopmentIdentity(): void {
+  app.setName('岚筑 VIRDA Studio Dev');
+  app.setPath('userData', join(app.getPath('appData'), 'virda-studio-dev'));
+  if (process.platform === 'win32') app.setAppUserModelId('studio.virda.desktop.dev');
+}

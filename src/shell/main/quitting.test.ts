@@ -1,0 +1,57 @@
+import { app } from 'electron';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { holdQuitFor } from './quitting';
+
+const finish = vi.fn();
+const quit = vi.spyOn(app, 'quit').mockImplementation(() => {});
+const exit = vi.spyOn(app, 'exit').mockImplementation(() => {});
+const never = () => new Promise<never>(() => {});
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  app.removeAllListeners('will-quit');
+});
+
+/** Whether the quit was held back. */
+function tryToQuit(): boolean {
+  const preventDefault = vi.fn();
+  app.emit('will-quit', { preventDefault });
+  return preventDefault.mock.calls.length > 0;
+}
+
+test('the quit waits for its steps once, and every step has its own time', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const flushed = vi.fn(async () => {});
+  holdQuitFor(
+    [
+      { name: 'stuck', limit: 1500, run: never },
+      { name: 'broken', limit: 1500, run: async () => Promise.reject(new Error('no')) },
+      { name: 'flush', limit: 1500, run: flushed },
+    ],
+    finish,
+  );
+  expect(tryToQuit()).toBe(true);
+  await vi.advanceTimersByTimeAsync(1400);
+  expect(tryToQuit()).toBe(true);
+  expect(finish).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(200);
+  expect(finish).toHaveBeenCalledOnce();
+  expect(quit).toHaveBeenCalledOnce();
+  expect(flushed).toHaveBeenCalledOnce();
+  expect(warn).toHaveBeenCalledTimes(2);
+  expect(tryToQuit()).toBe(false);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(exit).not.toHaveBeenCalled();
+});
+
+test('the process ends after three seconds whatever a step was promised', async () => {
+  holdQuitFor([{ name: 'stuck', limit: 60_000, run: never }], finish);
+  tryToQuit();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(finish).toHaveBeenCalledOnce();
+  expect(exit).toHaveBeenCalledWith(0);
+});

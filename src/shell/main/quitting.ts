@@ -1,0 +1,51 @@
+import { app } from 'electron';
+import { failureText } from '../../contract/plain';
+
+/** Work that must be done before the process ends, and how many milliseconds it may take. */
+export interface QuitStep {
+  name: string;
+  limit: number;
+  run: () => Promise<unknown>;
+}
+
+/** The process ends after this time whatever still runs: left over, it would keep the installation folder busy. */
+const HARD_LIMIT = 3000;
+
+/**
+ * Holds the quit back once, until all steps have ended or used up their time, then runs `finish` and quits.
+ * It waits for the moment when every window has closed: before that the designer may still decide to stay.
+ */
+export function holdQuitFor(steps: QuitStep[], finish: () => void): void {
+  let stage: 'running' | 'stepping' | 'finished' = 'running';
+  app.on('will-quit', async (event) => {
+    if (stage === 'finished') return;
+    event.preventDefault();
+    if (stage === 'stepping') return;
+    stage = 'stepping';
+    const hardEnd = setTimeout(() => {
+      finish();
+      app.exit(0);
+    }, HARD_LIMIT);
+    await Promise.all(steps.map(withinLimit));
+    clearTimeout(hardEnd);
+    stage = 'finished';
+    finish();
+    // Later, because the platform ignores a quit that is asked for while this event still lasts.
+    setImmediate(() => app.quit());
+  });
+}
+
+/** Settles when the step has ended, has failed, or has had its time. */
+async function withinLimit({ name, limit, run }: QuitStep): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise((_, reject) => {
+    timer = setTimeout(() => reject(new Error(`not done within ${limit} ms`)), limit);
+  });
+  try {
+    await Promise.race([run(), late]);
+  } catch (failure) {
+    console.warn(`[quit] ${name}: ${failureText(failure)}`);
+  } finally {
+    clearTimeout(timer);
+  }
+}

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { redactRecord, redactSecrets } from './redaction';
+
+const key = 'sk-abcdefgh12345678';
+
+test.each([
+  ['authorization = bearer ab.c/d+e~f==; next', 'Authorization: [已隐藏]; next'],
+  ['sent Bearer abc_123', 'sent Bearer [已隐藏]'],
+  [`key ${key}, sk-short`, 'key sk-[已隐藏], sk-short'],
+  ['AIzaSyA-1234567890_abcdef', 'AIza[已隐藏]'],
+  ['{"apiKey": "abc", "n": 1}', '{"apiKey": "[已隐藏]", "n": 1}'],
+  ["access-token='abc' refresh_token=def}", "access-token='[已隐藏]' refresh_token=[已隐藏]}"],
+  [
+    'https://a.example/x?key=1&size=2&access_token=3 end',
+    'https://a.example/x?key=[已隐藏]&size=2&access_token=[已隐藏] end',
+  ],
+  ['the monkey: at a desk-with-long-name', 'the monkey: at a desk-with-long-name'],
+  ['', ''],
+])('%s', (text, safe) => {
+  expect(redactSecrets(text)).toBe(safe);
+  expect(redactSecrets(safe)).toBe(safe);
+});
+
+test('a record is redacted in every depth and stays a record', () => {
+  const record = {
+    message: `body {"apiKey":"plain-value"} with a quote "api_key=plain-value\\"`,
+    headers: { Authorization: 'plain-value', 'x-api-key': 'plain-value', accept: '*/*' },
+    list: [{ text: key, count: 3, token: null }],
+  };
+  const safe = redactRecord(record);
+  expect(JSON.stringify(safe)).not.toMatch(/plain-value|abcdefgh/);
+  expect(safe).toMatchObject({ headers: { accept: '*/*' }, list: [{ count: 3, token: null }] });
+});

@@ -1,0 +1,13 @@
+import type { ShellSettings } from '../../contract/accounts';
+import { isRecord } from '../../contract/plain';
+import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
+
+export function readSettings(): ShellSettings {
+  const settings = readJSON(userDataPath('settings.json'));
+  return isRecord(settings) ? settings : {};
+}
+
+/** Changes the named settings and keeps all others, also those that this version does not know. */
+export function changeSettings(changes: ShellSettings): void {
+  writeJSON(userDataPath('settings.json'), { ...readSettings(), ...changes });
+}

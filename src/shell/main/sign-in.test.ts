@@ -1,0 +1,116 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
+import { accountProfile, listAccounts, publicAcc, saveAvatar } from './accounts';
+import { register, resumeSession, signIn, signOut } from './sign-in';
+
+const DAY = 24 * 3600 * 1000;
+const lin = { email: 'lin@studio.example', password: 'secret 1', name: '林' };
+const chen = { email: 'chen@studio.example', password: 'secret 2' };
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'virda-accounts-'));
+  vi.stubEnv('XDG_CONFIG_HOME', folder);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true });
+});
+
+test('an account is registered once, whatever the letters and blanks of its address', async () => {
+  const first = await register({ email: '  Lin@Studio.Example ', password: 'secret 1', name: ' ' });
+  expect(first).toMatchObject({ ok: true, account: { email: 'lin@studio.example', name: 'lin' } });
+  expect(await register(lin)).toEqual({ ok: false, msg: '该邮箱已注册，请直接登录' });
+  expect(await signIn({ email: 'LIN@studio.example ', password: 'secret 1' })).toEqual(first);
+
+  const id = listAccounts()[0]?.id ?? '';
+  expect(readJSON(userDataPath('workspaces', id, 'projects.json'))).toEqual([]);
+  expect(readJSON(userDataPath('settings.json'))).toEqual({ lastEmail: 'lin@studio.example' });
+  expect(Object.keys(first.ok ? first.account : {})).toEqual(['id', 'email', 'name']);
+});
+
+test('two presses of the button register one account', async () => {
+  const answers = await Promise.all([register(lin), register(lin)]);
+  expect(answers.map(({ ok }) => ok).sort()).toEqual([false, true]);
+  expect(listAccounts()).toHaveLength(1);
+});
+
+test.each([
+  [{ email: 'no address', password: '123' }, '邮箱格式不正确'],
+  [{ email: 'a@b', password: '123456' }, '邮箱格式不正确'],
+  [{ email: 'a@b.c', password: '12345' }, '密码至少 6 位'],
+  [{}, '邮箱格式不正确'],
+])('%j is refused, and nothing is written', async (credentials, msg) => {
+  expect(await register(credentials)).toEqual({ ok: false, msg });
+  expect(readdirSync(folder)).toEqual([]);
+});
+
+test('a wrong password and an unknown address get the same answer', async () => {
+  await register(lin);
+  const refusal = { ok: false, msg: '邮箱或密码不正确' };
+  expect(await signIn({ ...lin, password: 'secret 2' })).toEqual(refusal);
+  expect(await signIn(chen)).toEqual(refusal);
+});
+
+test('an account stored earlier signs in: the salt is taken as text', async () => {
+  const stored = {
+    id: 'a1',
+    email: 'old@studio.example',
+    name: 'old',
+    salt: '00112233445566778899aabbccddeeff',
+    passHash:
+      '2bd82e1aa9369d7770d517b6a5bbfa8651711d192632261987c4a365516802a4' +
+      'd9481c99722ad2ff7840623fe70a9166a94a457117dccd23cf0363f8df7801d0',
+    createdAt: 1,
+  };
+  writeJSON(userDataPath('accounts.json'), [stored]);
+  expect(await signIn({ email: stored.email, password: '密码 123' })).toMatchObject({
+    ok: true,
+    account: { id: 'a1' },
+  });
+});
+
+test('the account signed in last is remembered for seven days from its sign-in, until it signs out', async () => {
+  expect(resumeSession()).toEqual({ ok: false });
+  await register(lin);
+  await register(chen);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const signedIn = Date.now();
+  await signIn(lin);
+  vi.setSystemTime(signedIn + 7 * DAY);
+  expect(resumeSession()).toMatchObject({ ok: true, account: { email: lin.email } });
+  vi.setSystemTime(signedIn + 7 * DAY + 1);
+  expect(resumeSession()).toEqual({ ok: false });
+
+  await signIn(chen);
+  expect(resumeSession()).toMatchObject({ ok: true, account: { email: chen.email } });
+  signOut();
+  signOut();
+  expect(resumeSession()).toEqual({ ok: false });
+});
+
+test('an avatar is kept with its account, and unknown entries of the file stay', async () => {
+  writeJSON(userDataPath('accounts.json'), ['from elsewhere']);
+  await register(lin);
+  const [account] = listAccounts().map(publicAcc);
+  expect(saveAvatar('nobody', 'data:,')).toBe(false);
+  expect(saveAvatar(account?.id ?? '', 'data:,x')).toBe(true);
+  expect(accountProfile(account?.id ?? '')).toEqual({ avatar: 'data:,x', name: '林', email: lin.email });
+  expect(accountProfile('nobody')).toBeNull();
+  expect(readJSON(userDataPath('accounts.json'))).toMatchObject(['from elsewhere', { id: account?.id }]);
+});
+
+test('a new account never takes the place of accounts that cannot be read', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await register(lin);
+  const cut = readFileSync(userDataPath('accounts.json'), 'utf8').slice(0, -20);
+  writeFileSync(userDataPath('accounts.json'), cut);
+  expect(listAccounts()).toEqual([]);
+  await register(chen);
+  const kept = readdirSync(userDataPath()).filter((name) => name.startsWith('accounts.json.'));
+  expect(kept.map((name) => readFileSync(userDataPath(name), 'utf8'))).toEqual([cut]);
+});

@@ -1,0 +1,61 @@
+import { randomBytes } from 'node:crypto';
+import { rmSync } from 'node:fs';
+import type { Account, Credentials } from '../../contract/accounts';
+import type { Available, Outcome } from '../../contract/outcome';
+import { failureText, isRecord } from '../../contract/plain';
+import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
+import {
+  type AccountRecord,
+  accountByEmail,
+  accountById,
+  addAccount,
+  publicAcc,
+  registrationRefusal,
+} from './accounts';
+import { isPasswordOf, protectPassword } from './passwords';
+import { changeSettings } from './settings';
+
+const SESSION_LIFE = 7 * 24 * 3600 * 1000;
+
+export async function register({ email, name, password }: Credentials): Promise<Outcome<{ account: Account }>> {
+  const refusal = registrationRefusal(email, password);
+  if (refusal) return { ok: false, msg: refusal };
+  const protectedPassword = await protectPassword(password ?? '');
+  // While the hash was computed, the same address may have been registered by a second press of the button.
+  const lateRefusal = registrationRefusal(email, password);
+  if (lateRefusal) return { ok: false, msg: lateRefusal };
+  return makeSession(addAccount(email, name, protectedPassword));
+}
+
+export async function signIn({ email, password = '' }: Credentials): Promise<Outcome<{ account: Account }>> {
+  const account = accountByEmail(email);
+  if (!account || !(await isPasswordOf(account, password))) return { ok: false, msg: '邮箱或密码不正确' };
+  return makeSession(account);
+}
+
+/** The account signed in last, within the session's life from its sign-in on. */
+export function resumeSession(): Available<{ account: Account }> {
+  const session = readJSON(userDataPath('session.json'));
+  if (!isRecord(session) || typeof session.accountId !== 'string') return { ok: false };
+  if (typeof session.expires !== 'number' || session.expires < Date.now()) return { ok: false };
+  const account = accountById(session.accountId);
+  return account ? { ok: true, account: publicAcc(account) } : { ok: false };
+}
+
+export function signOut(): void {
+  try {
+    rmSync(userDataPath('session.json'), { force: true });
+  } catch (failure) {
+    console.warn(`[accounts] ${failureText(failure)}`);
+  }
+}
+
+function makeSession(account: AccountRecord): Outcome<{ account: Account }> {
+  writeJSON(userDataPath('session.json'), {
+    accountId: account.id,
+    token: randomBytes(24).toString('hex'),
+    expires: Date.now() + SESSION_LIFE,
+  });
+  changeSettings({ lastEmail: account.email });
+  return { ok: true, account: publicAcc(account) };
+}

@@ -1,0 +1,90 @@
+import { app, BrowserWindow, dialog, Menu } from 'electron';
+import { failureText } from '../../contract/plain';
+import { applicationPath } from '../../desktop/main/files';
+import { type PageRoute, registerPageScheme, servePage } from '../../desktop/main/page-protocol';
+import { installCrashHooks } from './crash-log';
+import * as crashReports from './crash-reports';
+import { useDevelopmentIdentity } from './identity';
+import { holdQuitFor, type QuitStep } from './quitting';
+import { finishRuntimeHealth, safeRenderMode, startRuntimeHealth } from './runtime-health';
+import { createWindow, showWindow } from './window';
+
+/** What the subsystems add to the main process. */
+export interface Subsystems {
+  /** Each registers the requests that one subsystem answers. */
+  requests: Array<() => void>;
+  /** What the page finds beside its own files, by the first folder of the address. */
+  routes: Record<string, PageRoute>;
+  /** Run in order once the window has been created. */
+  startSteps: Array<() => void>;
+  quitSteps: QuitStep[];
+}
+
+/**
+ * Starts the application. The order matters: nothing may touch the user data before the identity is settled and
+ * the lock is held. It must not wait for the platform to be ready, which in turn waits for this to return.
+ */
+export async function startApplication(subsystems: Subsystems): Promise<void> {
+  if (!app.isPackaged) useDevelopmentIdentity();
+  await crashReports.init(app);
+  app.commandLine.appendSwitch('autoplay-policy', 'no-user-gesture-required');
+  const debuggingPort = process.env.VD_CDP_PORT;
+  if (debuggingPort) app.commandLine.appendSwitch('remote-debugging-port', debuggingPort);
+  if (!app.requestSingleInstanceLock()) {
+    app.quit();
+    return;
+  }
+  startRuntimeHealth(process.argv.includes('--safe-mode'));
+  if (safeRenderMode()) app.disableHardwareAcceleration();
+  installCrashHooks();
+  registerPageScheme();
+  for (const register of subsystems.requests) register();
+  holdQuitFor(subsystems.quitSteps, finishRuntimeHealth);
+  followPlatform();
+  app
+    .whenReady()
+    .then(() => {
+      removeMenu();
+      servePage(applicationPath('out', 'renderer'), subsystems.routes);
+      createWindow();
+      for (const start of subsystems.startSteps) guarded(start);
+    })
+    .catch(giveUp);
+}
+
+/** Without a window nobody could end the process, and it would keep the lock. */
+function giveUp(failure: unknown): void {
+  console.error('[start]', failure);
+  dialog.showErrorBox('岚筑 VIRDA Studio 无法启动', failureText(failure));
+  app.exit(1);
+}
+
+function followPlatform(): void {
+  let quitting = false;
+  app.on('before-quit', () => {
+    quitting = true;
+  });
+  // On macOS an application outlives its windows, unless it was told to quit.
+  app.on('window-all-closed', () => {
+    if (quitting || process.platform !== 'darwin') app.quit();
+  });
+  app.on('activate', () => {
+    if (app.isReady() && BrowserWindow.getAllWindows().length === 0) createWindow();
+  });
+  app.on('second-instance', showWindow);
+}
+
+/** The platform's usual menu has shortcuts that reload or zoom the page. macOS needs one for copy and paste. */
+function removeMenu(): void {
+  const menu =
+    process.platform === 'darwin' ? Menu.buildFromTemplate([{ role: 'appMenu' }, { role: 'editMenu' }]) : null;
+  Menu.setApplicationMenu(menu);
+}
+
+function guarded(start: () => void): void {
+  try {
+    start();
+  } catch (failure) {
+    console.error(`[start] ${failureText(failure)}`);
+  }
+}

@@ -1,0 +1,118 @@
+import { app, BrowserWindow, session } from 'electron';
+import { failureText } from '../../contract/plain';
+import { applicationPath } from '../../desktop/main/files';
+import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
+import { send } from '../../desktop/main/seam';
+import { type CloseHandshake, closeHandshake } from './close-handshake';
+import { askToLoadAgain, pageRecovery } from './page-recovery';
+import { safeRenderMode } from './runtime-health';
+
+interface MainWindow {
+  window: BrowserWindow;
+  closing: CloseHandshake;
+}
+
+let open: MainWindow | null = null;
+
+/** The one main window; null before it is there and after it has closed. */
+export function mainWindow(): BrowserWindow | null {
+  return open?.window ?? null;
+}
+
+export function createWindow(): void {
+  const window = new BrowserWindow({
+    title: app.isPackaged ? '岚筑 VIRDA Studio' : '岚筑 VIRDA Studio（开发版）',
+    width: 1480,
+    height: 920,
+    minWidth: 1120,
+    minHeight: 700,
+    backgroundColor: '#141414',
+    frame: false,
+    autoHideMenuBar: true,
+    icon: applicationPath('resources', 'icon.png'),
+    webPreferences: {
+      preload: applicationPath('out', 'preload', 'index.cjs'),
+      sandbox: true,
+      contextIsolation: true,
+      nodeIntegration: false,
+      // The dictionaries would be fetched from outside.
+      spellcheck: false,
+    },
+  });
+  const page = window.webContents;
+  const closing = closeHandshake({
+    pageStands: () => !page.isCrashed() && !page.isLoadingMainFrame(),
+    ask: () => send(page, 'window:close-request'),
+    end: () => window.destroy(),
+  });
+  const load = () => {
+    if (window.isDestroyed()) return;
+    window.loadURL(`${PAGE_ORIGIN}/`).catch((failure) => console.error(`[window] ${failureText(failure)}`));
+  };
+  const recover = pageRecovery({ load, askToLoad: () => askToLoadAgain(window), end: () => window.destroy() });
+
+  open = { window, closing };
+  window.on('close', (event) => {
+    if (!closing.mayClose()) event.preventDefault();
+  });
+  window.on('closed', () => {
+    closing.closed();
+    open = null;
+  });
+  page.on('render-process-gone', () => {
+    if (!closing.pageGone() && !window.isDestroyed()) recover();
+  });
+  // The title says which build this is; the page's own would replace it.
+  window.on('page-title-updated', (event) => event.preventDefault());
+  reportWindowState(window);
+  confinePage(window);
+  load();
+}
+
+/** Closes the window without asking the page. */
+export function forceClose(): boolean {
+  if (!open) return false;
+  open.closing.allow();
+  open.window.close();
+  return true;
+}
+
+/** The page has taken the close request and will answer it. */
+export function closeTaken(): void {
+  open?.closing.taken();
+}
+
+/** Brings the window to the front. */
+export function showWindow(): void {
+  const window = mainWindow();
+  if (!window) return;
+  if (window.isMinimized()) window.restore();
+  window.show();
+  window.focus();
+}
+
+function reportWindowState(window: BrowserWindow): void {
+  const page = window.webContents;
+  const sendMaximized = () => send(page, 'window:maximized-state', window.isMaximized());
+  const sendFullScreen = () => send(page, 'window:fullscreen-state', window.isFullScreen());
+  window.on('maximize', sendMaximized);
+  window.on('unmaximize', sendMaximized);
+  window.on('enter-full-screen', sendFullScreen);
+  window.on('leave-full-screen', sendFullScreen);
+  page.on('did-finish-load', () => {
+    sendMaximized();
+    sendFullScreen();
+    if (safeRenderMode()) send(page, 'window:safe-render-mode');
+  });
+}
+
+/** The page stays the application's own: it goes nowhere, opens nothing, and is allowed nothing but to copy texts. */
+function confinePage(window: BrowserWindow): void {
+  const page = window.webContents;
+  page.on('will-navigate', (event) => event.preventDefault());
+  page.on('will-redirect', (event) => event.preventDefault());
+  page.setWindowOpenHandler(() => ({ action: 'deny' }));
+  const allowed = 'clipboard-sanitized-write';
+  session.defaultSession.setPermissionRequestHandler((_page, permission, answer) => answer(permission === allowed));
+  session.defaultSession.setPermissionCheckHandler((_page, permission) => permission === allowed);
+}

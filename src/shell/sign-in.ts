@@ -1,0 +1,97 @@
+import { html, render } from 'lit-html';
+import type { Outcome } from '../contract/outcome';
+import { failureText } from '../contract/plain';
+import { request } from '../desktop/seam';
+import { bootAnswer } from './boot-answer';
+import { enterApp, leaveApp } from './entering';
+import { hide, part, show } from './page-elements';
+import { register, signIn } from './session';
+
+let authMode: 'login' | 'register' = 'login';
+let submitting = false;
+
+/** Makes the sign-in screen work. */
+export function startSignIn(): void {
+  showMode();
+  part('btn-auth-go', HTMLButtonElement).onclick = submit;
+  input('in-pass').addEventListener('keydown', (event) => {
+    if (event.key === 'Enter') void submit();
+  });
+}
+
+/** Offers the e-mail addresses of the local accounts, and puts the last one used into its field. */
+export async function initAuthMemory(): Promise<void> {
+  const accounts = await bootAnswer('账号列表读取失败', request('account:list'), []);
+  render(
+    accounts.map(({ email, name }) => html`<option value=${email} label=${name}></option>`),
+    part('email-list', HTMLDataListElement),
+  );
+  const { lastEmail } = await bootAnswer('设置读取失败', request('settings:read'), {});
+  if (lastEmail) input('in-email').value = lastEmail;
+}
+
+/** Shows the sign-in screen with the cursor where the typing begins. */
+export function showSignIn(): void {
+  show('screen-auth');
+  input(input('in-email').value ? 'in-pass' : 'in-email').focus();
+}
+
+/** Leaves the app for the sign-in screen. */
+export async function switchAccount(): Promise<void> {
+  await leaveApp();
+  await initAuthMemory();
+  showSignIn();
+}
+
+async function submit(): Promise<void> {
+  // A second press while the first is on its way would register or enter twice.
+  if (submitting) return;
+  submitting = true;
+  const answer = await sendCredentials();
+  submitting = false;
+  writeError(answer.ok ? '' : answer.msg);
+  if (!answer.ok) return;
+  input('in-pass').value = '';
+  hide('screen-auth');
+  await enterApp();
+}
+
+async function sendCredentials(): Promise<Outcome> {
+  const credentials = {
+    email: input('in-email').value,
+    password: input('in-pass').value,
+    name: input('in-name').value,
+  };
+  try {
+    return await (authMode === 'register' ? register(credentials) : signIn(credentials));
+  } catch (failure) {
+    return { ok: false, msg: failureText(failure) };
+  }
+}
+
+function toggleMode(): void {
+  authMode = authMode === 'login' ? 'register' : 'login';
+  showMode();
+}
+
+function showMode(): void {
+  const registering = authMode === 'register';
+  if (registering) show('f-name');
+  else hide('f-name');
+  part('btn-auth-go', HTMLButtonElement).textContent = registering ? '注 册 并 进 入' : '登 录';
+  render(
+    html`${registering ? '已有账号？' : '还没有账号？'}<button class="link" type="button" @click=${toggleMode}>
+        ${registering ? '直接登录' : '注册一个'}
+      </button>`,
+    part('auth-switch', HTMLElement),
+  );
+  writeError('');
+}
+
+function writeError(text: string): void {
+  part('auth-err', HTMLElement).textContent = text;
+}
+
+function input(id: string): HTMLInputElement {
+  return part(id, HTMLInputElement);
+}

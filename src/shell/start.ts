@@ -1,0 +1,36 @@
+import { listen, request } from '../desktop/seam';
+import { showAgreement, startAgreement } from './agreement';
+import { bootAnswer } from './boot-answer';
+import { logBoot } from './boot-log';
+import { startExitQuestion } from './exit-question';
+import { bundledFontsReady } from './fonts';
+import { hydrateStatic } from './icons';
+import { initAuthMemory, startSignIn } from './sign-in';
+import { startSplash } from './splash';
+import { restoreTheme } from './theme';
+import { startThemeButton } from './theme-button';
+import { toast } from './toast';
+import { startWindowControls } from './window-controls';
+
+/** Starts the window's frame and walks through the first screens: agreement, splash, sign-in, app. */
+export function startShell(): void {
+  void bundledFontsReady();
+  restoreTheme();
+  startAgreement();
+  startSignIn();
+  void showFirstScreen();
+  logBoot('app 已加载');
+  hydrateStatic();
+  startThemeButton();
+  startWindowControls();
+  startExitQuestion();
+  listen('window:safe-render-mode', () => toast('上次启动异常，已进入安全渲染模式；本次正常退出后会自动恢复', true));
+}
+
+async function showFirstScreen(): Promise<void> {
+  // Without an answer nobody knows whether the user has agreed, so the agreement shows again.
+  const accepted = await bootAnswer('协议状态读取失败', request('eula:check'), false);
+  await initAuthMemory();
+  if (accepted) await startSplash();
+  else showAgreement();
+}

@@ -1,0 +1,25 @@
+export type Theme = 'dark' | 'light';
+
+const STORED = 'vd_theme';
+const followers: Array<(theme: Theme) => void> = [];
+
+export function currentTheme(): Theme {
+  return document.documentElement.dataset.theme === 'light' ? 'light' : 'dark';
+}
+
+/** Recolours the page, remembers the choice and tells everything that draws with the theme's colours. */
+export function setTheme(theme: Theme): void {
+  document.documentElement.dataset.theme = theme;
+  localStorage.setItem(STORED, theme);
+  for (const run of followers) run(theme);
+}
+
+/** `run` is called after every change of the theme. */
+export function followTheme(run: (theme: Theme) => void): void {
+  followers.push(run);
+}
+
+/** The theme of the last run; dark at the very first start. */
+export function restoreTheme(): void {
+  setTheme(localStorage.getItem(STORED) === 'light' ? 'light' : 'dark');
+}

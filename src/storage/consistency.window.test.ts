@@ -1,0 +1,102 @@
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { afterMutation } from '../canvas/engine/after-mutation';
+import { nodes } from '../canvas/engine/node-list';
+import { projectScope } from '../canvas/engine/project-scope';
+import type { CanvasState } from '../contract/canvas-state';
+import { serialize } from './canvas-state';
+import { openOnCanvas } from './loading';
+import { forgetProjectState } from './project-cache';
+import { restoreState } from './restoring';
+import { isCanvasDirty } from './save-status';
+import { saveCanvasNow } from './saving';
+import { flushProjectStateForSwitch } from './switching';
+import { canvasOf, card, openTestStorage, projectOf, putCard, removeCard } from './test-storage';
+
+const desktop = openTestStorage();
+const projects = [projectOf('a'), projectOf('b')] as const;
+
+/** What the main process does with a request: how long it takes, and whether it fails before or after its work. */
+const outcome = fc.record({
+  delay: fc.integer({ min: 0, max: 3 }),
+  fails: fc.constantFrom('no', 'no', 'before', 'after'),
+});
+
+const step = fc.oneof(
+  fc.record({ do: fc.constantFrom('add', 'remove', 'move'), at: fc.nat(9) }),
+  fc.record({
+    do: fc.constantFrom('save', 'full save', 'pause', 'switch', 'switch unsaved', 'restore'),
+    at: fc.nat(9),
+  }),
+);
+
+/** The content of a canvas, whatever the order: a difference carries none. */
+const content = ({ nodes }: CanvasState) => nodes.map(({ id, x }) => `${id}:${x}`).sort();
+
+test('after any edits, saves, switches and failures, disk, memory and canvas agree', async () => {
+  await fc.assert(
+    fc.asyncProperty(
+      fc.array(step, { maxLength: 40 }),
+      fc.array(outcome, { minLength: 1, maxLength: 40 }),
+      async (steps, outcomes) => {
+        const left = new Map<string, string[]>();
+        for (const project of projects) {
+          desktop.disk.set(project.path, canvasOf([card('n0'), card('n1')]));
+          left.set(project.path, ['n0:0', 'n1:0']);
+          forgetProjectState(project);
+        }
+        let request = 0;
+        const due = async (moment: 'before' | 'after', name: string) => {
+          const { delay, fails } = outcomes[request % outcomes.length] ?? { delay: 0, fails: 'no' };
+          if (moment === 'after') request++;
+          else await new Promise((resolve) => setTimeout(resolve, delay));
+          if (fails === moment && name === 'canvas:saveDiff') {
+            if (moment === 'before') request++;
+            throw new Error('失败');
+          }
+        };
+        desktop.before = (name) => due('before', name);
+        desktop.after = (name) => due('after', name);
+
+        let made = 2;
+        await openOnCanvas(projects[0]);
+        const start = serialize();
+        for (const { do: what, at } of steps) {
+          const node = nodes[at % Math.max(1, nodes.length)];
+          if (what === 'add') putCard(`n${made++}`);
+          if (what === 'remove' && node) removeCard(node.id);
+          if (what === 'move') node?.sceneNode.x(at);
+          if (what === 'add' || what === 'remove' || what === 'move') afterMutation();
+          if (what === 'save') void saveCanvasNow();
+          if (what === 'full save') void saveCanvasNow({ full: true });
+          if (what === 'pause') await new Promise((resolve) => setTimeout(resolve, at));
+          if (what === 'restore') await restoreState(start);
+          const open = projectScope()?.project ?? projects[0];
+          const next = open === projects[0] ? projects[1] : projects[0];
+          if (what === 'switch' && (await flushProjectStateForSwitch())) {
+            left.set(open.path, content(serialize()));
+            await openOnCanvas(next);
+          }
+          if (what === 'switch unsaved') {
+            left.delete(open.path);
+            await openOnCanvas(next);
+          }
+        }
+
+        desktop.before = () => {};
+        desktop.after = () => {};
+        expect(await flushProjectStateForSwitch()).toBe(true);
+        expect(isCanvasDirty()).toBe(false);
+        const open = projectScope()?.project;
+        if (open) left.set(open.path, content(serialize()));
+        for (const project of projects) {
+          const stored = content(desktop.disk.get(project.path) ?? canvasOf([]));
+          expect(stored).toEqual(left.get(project.path) ?? stored);
+          await openOnCanvas(project);
+          expect(content(serialize())).toEqual(stored);
+        }
+      },
+    ),
+    { numRuns: 150 },
+  );
+}, 60_000);

@@ -1,0 +1,62 @@
+import type { EdgeRecord, NodeRecord } from '../contract/canvas-state';
+
+/**
+ * Records of the open canvas that are not on it: of kinds that this version cannot build, or damaged
+ * ones. The user sees nothing of them; every save writes them back as they were read.
+ */
+interface Kept<Item> {
+  records: Item[];
+  /** Where each record stood among those it was loaded with, by id. */
+  places: ReadonlyMap<string, number>;
+}
+
+let nodes: Kept<NodeRecord> = { records: [], places: new Map() };
+let edges: Kept<EdgeRecord> = { records: [], places: new Map() };
+
+export function forgetKeptRecords(): void {
+  keepNodes([], []);
+  keepEdges([], []);
+}
+
+/** Keeps those of the loaded nodes that could not be put on the canvas. */
+export function keepNodes(loaded: readonly NodeRecord[], unbuilt: NodeRecord[]): void {
+  nodes = keep(loaded, unbuilt);
+}
+
+/** Keeps those of the loaded edges that the graph did not take. */
+export function keepEdges(loaded: readonly EdgeRecord[], refused: EdgeRecord[]): void {
+  edges = keep(loaded, refused);
+}
+
+/** The records of the live nodes, and the kept ones in their places among them. */
+export function withKeptNodes(live: NodeRecord[]): NodeRecord[] {
+  return merge(live, nodes, nodes.records);
+}
+
+/** The same for edges. A kept edge rests while one of its nodes is deleted, and is back when that is undone. */
+export function withKeptEdges(live: EdgeRecord[], present: readonly NodeRecord[]): EdgeRecord[] {
+  if (!edges.records.length) return live;
+  const ids = new Set(present.map((record) => record.id));
+  return merge(
+    live,
+    edges,
+    edges.records.filter((edge) => ids.has(edge.from) && ids.has(edge.to)),
+  );
+}
+
+function keep<Item extends { id: string }>(loaded: readonly Item[], records: Item[]): Kept<Item> {
+  return { records, places: new Map(records.length ? loaded.map((record, place) => [record.id, place]) : []) };
+}
+
+/** Both lists are in the order of loading. What came onto the canvas since then follows after all of it. */
+function merge<Item extends { id: string }>(live: Item[], { places }: Kept<Item>, kept: Item[]): Item[] {
+  if (!kept.length) return live;
+  const placeOf = (record: Item) => places.get(record.id) ?? Number.POSITIVE_INFINITY;
+  const merged: Item[] = [];
+  let next = 0;
+  for (const record of live) {
+    for (let other = kept[next]; other && placeOf(other) < placeOf(record); other = kept[++next]) merged.push(other);
+    merged.push(record);
+  }
+  return [...merged, ...kept.slice(next)];
+}

@@ -1,0 +1,123 @@
+import { emptyHistory } from '../canvas/engine/history';
+import { changeProject, type ProjectScope } from '../canvas/engine/project-scope';
+import { say } from '../canvas/engine/say';
+import { refreshTextures } from '../canvas/engine/textures';
+import { setView } from '../canvas/engine/view';
+import type { CanvasLoadResult } from '../contract/canvas-state';
+import { failureText } from '../contract/plain';
+import type { ProjectRecord } from '../contract/projects';
+import { request } from '../desktop/seam';
+import { logBoot } from '../shell/boot-log';
+import { enterPhase } from './canvas-phase';
+import { cachedProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
+import { announce } from './project-events';
+import { emitCanvasDirtyState, isCanvasDirty, saveStatusText } from './save-status';
+import { cancelScheduledSave, startSavingFrom } from './saving';
+import { buildScene, emptyCanvas } from './scene-building';
+import { snapshotState } from './snapshots';
+import { inTurn } from './turns';
+
+/**
+ * Clears the canvas for a project and loads it. Saves wait until the load has ended; when it fails,
+ * no project is open, so nothing can be saved over files that could not be read.
+ */
+export async function openOnCanvas(project: ProjectRecord): Promise<void> {
+  logBoot('project-opened 事件到达');
+  performance.mark('project-opened');
+  const scope = replaceProject(project);
+  saveStatusText('载入中…', '正在读取项目画布');
+  enterPhase({ is: 'loading' });
+  try {
+    await inTurn(project.path, () => loadCanvas(scope));
+  } catch (failure) {
+    if (scope.isOpen()) failCanvas(project, failure);
+  }
+}
+
+/** Takes the open project off the canvas as it is; whoever wants it saved does that first. */
+export function closeCanvas(): void {
+  replaceProject(null);
+  saveStatusText('已保存', '画布已保存');
+  enterPhase({ is: 'closed' });
+}
+
+/** The canvas could not be built to its end. It says why, and offers to load the project again. */
+export function failCanvas(project: ProjectRecord, failure: unknown): void {
+  console.error('[canvas] the project could not be loaded', failure);
+  const message = failureText(failure);
+  replaceProject(null);
+  saveStatusText('未载入', message);
+  enterPhase({ is: 'failed', project, message });
+  announce('project-failed', describe(project));
+}
+
+/** What the main process holds of a project, remembered for the next time; null for a new project. */
+export async function readProject(project: ProjectRecord): Promise<ProjectStateEntry | null> {
+  const answer = await requestCanvas(project);
+  if (!answer.ok) return null;
+  const { state, thumbIndex, source, journalWarning } = answer;
+  const entry = { state, thumbnailIndex: thumbIndex, source, journalWarning };
+  rememberProjectState(project, entry);
+  return entry;
+}
+
+function replaceProject(next: ProjectRecord): ProjectScope;
+function replaceProject(next: null): null;
+function replaceProject(next: ProjectRecord | null): ProjectScope | null {
+  cancelScheduledSave();
+  emptyHistory();
+  const scope = changeProject(next);
+  emptyCanvas();
+  startSavingFrom({ snapshot: null, thumbnailIndex: {} });
+  emitCanvasDirtyState(false);
+  return scope;
+}
+
+async function loadCanvas(scope: ProjectScope): Promise<void> {
+  const { project } = scope;
+  const remembered = cachedProjectState(project);
+  const entry = remembered ?? (await readProject(project));
+  if (!scope.isOpen()) return;
+  if (entry) {
+    warnOfRepair(entry);
+    // The style anchor and the rooms' references last only as long as the project is open.
+    if (!(await buildScene(entry.state, scope, ['materials', 'currentRoom']))) return;
+  } else {
+    setView({ x: 0, y: 0, scale: 1 }, 0);
+  }
+  startSavingFrom({ snapshot: entry && snapshotState(entry.state), thumbnailIndex: entry?.thumbnailIndex ?? {} });
+  if (!isCanvasDirty()) saveStatusText('已保存', '画布已保存');
+  enterPhase({ is: 'open' });
+  performance.measure('project-load', { start: 'project-opened', detail: remembered ? 'memory' : entry?.source });
+  announce('project-ready', describe(project));
+  refreshTextures();
+  if (remembered) void checkFiles(scope);
+}
+
+/** A remembered project is shown before anyone has looked at its files, which may have gone since. */
+async function checkFiles(scope: ProjectScope): Promise<void> {
+  try {
+    await requestCanvas(scope.project);
+  } catch (failure) {
+    if (scope.isOpen()) say(failureText(failure), true);
+  }
+}
+
+/** Fails with the reason when there is a canvas that cannot be read, or no project folder. */
+async function requestCanvas(
+  project: ProjectRecord,
+): Promise<Extract<CanvasLoadResult, { source: 'none' } | { ok: true }>> {
+  const answer = await request('canvas:load', project.path);
+  if (answer.source === 'error') throw new Error(answer.msg);
+  return answer;
+}
+
+function warnOfRepair({ source, journalWarning }: ProjectStateEntry): void {
+  if (source === 'backup') say('主存档异常，已从自动备份恢复', true);
+  if (source === 'temp') say('检测到未完成的存档写入，已恢复临时存档', true);
+  if (journalWarning) say('增量存档尾部记录异常，已跳过损坏部分', true);
+}
+
+function describe({ id, name, path }: ProjectRecord): Pick<ProjectRecord, 'id' | 'name' | 'path'> {
+  return { id, name, path };
+}

@@ -1,0 +1,182 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { afterMutation } from '../canvas/engine/after-mutation';
+import { pushUndo, undo } from '../canvas/engine/history';
+import { registerNodeKind } from '../canvas/engine/node-kinds';
+import { nodes } from '../canvas/engine/node-list';
+import { projectScope } from '../canvas/engine/project-scope';
+import { graphStore } from '../canvas/graph/open-graph';
+import type { CanvasState, EdgeRecord, NodeRecord } from '../contract/canvas-state';
+import { serialize } from './canvas-state';
+import { openOnCanvas } from './loading';
+import { forgetProjectState } from './project-cache';
+import { saveCanvasNow } from './saving';
+import { flushProjectStateForSwitch, prefetchProjectState } from './switching';
+import { canvasOf, card, gate, openTestStorage, projectOf, putCard, removeCard } from './test-storage';
+
+const desktop = openTestStorage();
+const [villa, flat] = [projectOf('别墅'), projectOf('公寓')];
+
+const shown = () => nodes.map(({ id }) => id);
+const storedIds = (path = villa.path) => desktop.disk.get(path)?.nodes.map(({ id }) => id);
+const toasts = () => [...document.querySelectorAll('.toast')].map((toast) => toast.textContent);
+const failedHint = () => document.querySelector('#canvas-failed:not(.hidden)');
+
+beforeEach(() => {
+  desktop.before = () => {};
+  desktop.after = () => {};
+  desktop.disk.set(villa.path, canvasOf([card('v1'), card('v2')]));
+  desktop.disk.set(flat.path, canvasOf([card('f1')]));
+  for (const project of [villa, flat]) forgetProjectState(project);
+  desktop.asked.length = 0;
+  document.getElementById('toasts')?.replaceChildren();
+});
+
+test('a save during a slow load writes nothing over the project', async () => {
+  const reading = gate();
+  desktop.before = (name) => (name === 'canvas:load' ? reading.wait : undefined);
+  const loading = openOnCanvas(villa);
+  const saving = saveCanvasNow();
+  putCard('dropped');
+  afterMutation();
+  reading.open();
+  await loading;
+  await saving;
+  await saveCanvasNow();
+  expect(storedIds()).toEqual(['v1', 'v2', 'dropped']);
+});
+
+test('a project that cannot be read stays unsaved, says why, and loads when asked again', async () => {
+  desktop.before = (name) =>
+    name === 'canvas:load' ? { ok: false, state: null, source: 'error', msg: '项目文件夹不存在' } : undefined;
+  await openOnCanvas(villa);
+  expect(failedHint()?.textContent).toContain('项目文件夹不存在');
+  afterMutation();
+  expect(await saveCanvasNow()).toBe(false);
+  expect(desktop.asked).not.toContain('canvas:saveDiff');
+  expect(await flushProjectStateForSwitch()).toBe(true);
+
+  desktop.before = () => {};
+  failedHint()?.querySelector('button')?.click();
+  await vi.waitFor(() => expect(shown()).toEqual(['v1', 'v2']));
+  expect(failedHint()).toBeNull();
+  expect(storedIds()).toEqual(['v1', 'v2']);
+});
+
+test('nodes of a project that answers late never reach the next one', async () => {
+  const [reading, building] = [gate(), gate()];
+  registerNodeKind({
+    type: 'slow',
+    async build({ id }) {
+      await building.wait;
+      return putCard(id);
+    },
+    write: (node) => ({ id: node.vdId, type: 'slow' }),
+  });
+  desktop.disk.set(villa.path, canvasOf([{ id: 'late', type: 'slow' }, card('v2')]));
+  desktop.before = (_, path) => (path === villa.path ? reading.wait : undefined);
+  const first = openOnCanvas(villa);
+  await openOnCanvas(flat);
+  reading.open();
+  await first;
+  expect(shown()).toEqual(['f1']);
+
+  const again = openOnCanvas(villa);
+  await vi.waitFor(() => expect(projectScope()?.project).toBe(villa));
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  await openOnCanvas(flat);
+  building.open();
+  await again;
+  expect(shown()).toEqual(['f1']);
+  await saveCanvasNow();
+  expect(storedIds(flat.path)).toEqual(['f1']);
+});
+
+test('what this version cannot show keeps its place and its connections through every kind of save', async () => {
+  const future: NodeRecord = { id: 'future', type: 'hologram', depth: { z: 1, layers: ['a', null] }, x: 3 };
+  const broken = { id: 'broken', type: 'image', x: 'left' } as unknown as NodeRecord;
+  const edge = (id: string, from: string, to: string): EdgeRecord => ({ id, from, to, port: 'beam', role: 'flow' });
+  const state: CanvasState = {
+    ...canvasOf([card('v1'), future, card('v2'), broken], [edge('e1', 'v1', 'future'), edge('e2', 'broken', 'v2')]),
+    materials: { 客厅: { floor: { color: '#aaa' } } },
+  };
+  desktop.disk.set(villa.path, structuredClone(state));
+  await openOnCanvas(villa);
+  expect(shown()).toEqual(['v1', 'v2']);
+  expect(graphStore().edges.size).toBe(0);
+  expect(JSON.stringify(serialize())).toBe(JSON.stringify(state));
+  expect(JSON.stringify(serialize())).toBe(JSON.stringify(serialize()));
+
+  pushUndo();
+  removeCard('v1');
+  putCard('new');
+  afterMutation();
+  await saveCanvasNow({ full: true });
+  expect(desktop.disk.get(villa.path)).toMatchObject({
+    nodes: [future, card('v2'), broken, card('new')],
+    edges: [edge('e2', 'broken', 'v2')],
+    materials: state.materials,
+  });
+  await undo();
+  await saveCanvasNow();
+  const saved = desktop.disk.get(villa.path);
+  expect(new Set(saved?.nodes)).toEqual(new Set(state.nodes));
+  expect(new Set(saved?.edges)).toEqual(new Set(state.edges));
+});
+
+test('entries that are no records do not stop a load', async () => {
+  desktop.disk.set(villa.path, { ...canvasOf([null, 7, card('v1')] as never, ['?'] as never) });
+  await openOnCanvas(villa);
+  expect(shown()).toEqual(['v1']);
+  expect(serialize().nodes).toEqual([card('v1')]);
+});
+
+test.each([
+  [{ source: 'backup' }, '主存档异常，已从自动备份恢复'],
+  [{ source: 'temp' }, '检测到未完成的存档写入，已恢复临时存档'],
+  [{ source: 'primary', journalWarning: 'trailing' }, '增量存档尾部记录异常，已跳过损坏部分'],
+])('a repaired canvas is told, also when it was read ahead, until it has been saved: %o', async (found, message) => {
+  desktop.before = (name, path) =>
+    name === 'canvas:load' && path === villa.path
+      ? { ok: true, state: desktop.disk.get(path), journalOps: 0, journalWarning: '', thumbIndex: {}, ...found }
+      : undefined;
+  expect(await prefetchProjectState(villa)).toBe(true);
+  await openOnCanvas(villa);
+  await openOnCanvas(flat);
+  await openOnCanvas(villa);
+  expect(toasts()).toEqual([message, message]);
+  putCard('v3');
+  await saveCanvasNow();
+  await openOnCanvas(flat);
+  await openOnCanvas(villa);
+  expect(toasts()).toHaveLength(2);
+});
+
+test('a project from memory is there without waiting, and tells when its folder has gone', async () => {
+  await openOnCanvas(villa);
+  putCard('v3');
+  expect(await flushProjectStateForSwitch()).toBe(true);
+  await openOnCanvas(flat);
+  const reading = gate();
+  desktop.before = async (name) => {
+    if (name !== 'canvas:load') return;
+    await reading.wait;
+    throw new Error('项目文件夹不存在');
+  };
+  await openOnCanvas(villa);
+  expect(shown()).toEqual(['v1', 'v2', 'v3']);
+  reading.open();
+  await vi.waitFor(() => expect(toasts()).toEqual(['项目文件夹不存在']));
+});
+
+test('six projects are kept in memory, the least recently used goes first', async () => {
+  const projects = Array.from({ length: 7 }, (_, i) => projectOf(`p${i}`));
+  for (const { path } of projects) desktop.disk.set(path, canvasOf([card('x')]));
+  for (const project of projects.slice(0, 6)) await prefetchProjectState(project);
+  await openOnCanvas(projects[0] ?? villa);
+  await openOnCanvas(projects[6] ?? villa);
+  desktop.asked.length = 0;
+  await prefetchProjectState(projects[0] ?? villa);
+  expect(desktop.asked).toEqual([]);
+  await prefetchProjectState(projects[1] ?? villa);
+  expect(desktop.asked).toEqual(['canvas:load']);
+});

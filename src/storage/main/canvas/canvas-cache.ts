@@ -1,0 +1,31 @@
+import type { CanvasSource } from '../../../contract/canvas-state';
+import { canvasStateFingerprint } from './canvas-paths';
+import type { LiveState } from './live-state';
+
+/** What the main process knows of one project's canvas. */
+export interface CanvasCacheEntry {
+  projectPath: string;
+  /** The id in the project file when the canvas was read; empty without a readable project file. */
+  projectId: string;
+  state: LiveState;
+  /** The file that the state was read from; the base file since the last save. */
+  source: Exclude<CanvasSource, 'cache'>;
+  /** Changes in the journal since the last compaction. */
+  journalOps: number;
+  /** How much of the journal is sound; all of it unless `needsFull`. */
+  journalBytes: number;
+  /** The files have to be put in order before the next write, which is a compaction. */
+  needsFull: boolean;
+  journalWarning: '' | 'trailing' | 'corrupt';
+  /** Of the canvas files as they were read or left. */
+  fingerprint: string;
+  lastSaveAt: number;
+}
+
+/** By `canvasKey`. Changed only under the project's lock. */
+export const canvasCache = new Map<string, CanvasCacheEntry>();
+
+/** Whether a project's files are still as this entry left or read them. */
+export async function filesUnchanged(entry: CanvasCacheEntry): Promise<boolean> {
+  return entry.fingerprint === (await canvasStateFingerprint(entry.projectPath));
+}

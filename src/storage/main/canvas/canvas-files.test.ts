@@ -1,0 +1,242 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { canvasCache } from './canvas-cache';
+import { canvasFilePaths } from './canvas-paths';
+import { readJournal } from './journal';
+import { loadCanvasState } from './load-canvas';
+import { compactCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
+import { canvasOf, card, change, newProjectFolder } from './test-canvas';
+
+let project: string;
+let files: ReturnType<typeof canvasFilePaths>;
+
+beforeEach(() => {
+  project = newProjectFolder();
+  files = canvasFilePaths(project);
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  return () => {
+    rmSync(project, { recursive: true, force: true });
+    vi.restoreAllMocks();
+  };
+});
+
+/** Loads as after a restart of the application. */
+function reopen(path = project) {
+  canvasCache.clear();
+  return loadCanvasState(path);
+}
+
+/** The cards in their order, each with its place, as in "a0 b5". */
+async function cardsAfterReopening(): Promise<string> {
+  return (await reopen()).state?.nodes.map(({ id, x }) => `${id}${x}`).join(' ') ?? '';
+}
+
+const move = (id: string, x: number) => saveCanvasDiff(project, change({ nodeUpserts: [card(id, x)] }));
+const journalLines = () => readFileSync(files.journal, 'utf8').split('\n').filter(Boolean);
+const keptFiles = () => readdirSync(join(project, 'Config')).filter((name) => /unreadable|replaced/.test(name));
+
+describe('saving', () => {
+  test('a new project takes a whole state first, then changes, each in a line of its own', async () => {
+    expect(await loadCanvasState(project)).toEqual({ ok: false, state: null, source: 'none' });
+    expect(await move('a', 1)).toEqual({ ok: false, msg: '缺少可用的基础存档，请执行完整保存' });
+    expect(await saveCanvas(project, canvasOf(card('a'), card('b'), card('c')))).toMatchObject({
+      ok: true,
+      mode: 'full',
+    });
+    expect(JSON.parse(readFileSync(files.base, 'utf8'))).toEqual(canvasOf(card('a'), card('b'), card('c')));
+
+    expect(await move('b', 5)).toEqual({ ok: true, mode: 'diff', bytes: statSync(files.journal).size, journalOps: 1 });
+    // Taken off and put back in one save: it is the last one now.
+    await saveCanvasDiff(project, change({ nodeDeletes: ['a'], nodeUpserts: [card('a', 9)], meta: { anchor: null } }));
+    expect(journalLines().map((line) => JSON.parse(line))).toMatchObject([{ nodeDeletes: [] }, { nodeDeletes: ['a'] }]);
+    expect(await cardsAfterReopening()).toBe('b5 c0 a9');
+  });
+
+  test('the journal is folded into the base file when it grows, for a long line, and on demand', async () => {
+    await saveCanvas(project, canvasOf(card('a')));
+    for (let x = 1; x <= 100; x++) expect(await move('a', x)).toMatchObject({ mode: 'diff', journalOps: x });
+    expect(await move('a', 101)).toEqual({
+      ok: true,
+      mode: 'compact',
+      bytes: statSync(files.base).size,
+      journalOps: 0,
+    });
+    expect(statSync(files.journal).size).toBe(0);
+
+    const long = { ...card('b'), label: '长'.repeat(45_000) };
+    expect(await saveCanvasDiff(project, change({ nodeUpserts: [long] }))).toMatchObject({ mode: 'compact' });
+
+    expect(await compactCanvas(project, true)).toEqual({ ok: false, reason: 'no-journal', journalOps: 0 });
+    await move('a', 7);
+    expect(await compactCanvas(project, false)).toEqual({ ok: false, reason: 'not-idle', journalOps: 1 });
+    expect(await compactCanvas(project, true)).toEqual({ ok: true, compacted: true, journalOps: 0 });
+    expect(await cardsAfterReopening()).toBe('a7 b0');
+    expect(await compactCanvas(`${project}-other`, true)).toEqual({ ok: false, reason: 'no-cache' });
+  });
+
+  test('a state that was handed out does not change with later saves', async () => {
+    await saveCanvas(project, canvasOf(card('a', 1)));
+    const { state } = await loadCanvasState(project);
+    await saveCanvasDiff(project, change({ nodeUpserts: [card('a', 2), card('b')], meta: { currentRoom: '客厅' } }));
+    expect(state).toEqual(canvasOf(card('a', 1)));
+  });
+});
+
+describe('loading', () => {
+  const one = JSON.stringify(canvasOf(card('one')));
+  const two = JSON.stringify(canvasOf(card('two')));
+  const line = (id: string) => `${JSON.stringify(change({ nodeUpserts: [card(id)] }))}\n`;
+
+  test.each([
+    {
+      taken: 'the backup for a broken base file',
+      found: { base: '{"nodes":[', backup: one, journal: line('x') },
+      expected: { source: 'backup', journalWarning: '', cards: 'one0', kept: 2 },
+    },
+    {
+      taken: 'the unfinished file when it is the only whole one',
+      found: { base: '', backup: '[]', temp: two },
+      expected: { source: 'temp', journalWarning: '', cards: 'two0', kept: 1 },
+    },
+    {
+      taken: 'lines without a checksum',
+      found: { base: one, journal: line('x') + line('y') },
+      expected: { source: 'primary', journalWarning: '', cards: 'one0 x0 y0', kept: 0 },
+    },
+    {
+      taken: 'nothing from blank lines',
+      found: { base: one, journal: '\n \n\n' },
+      expected: { source: 'primary', journalWarning: '', cards: 'one0', kept: 0 },
+    },
+    {
+      taken: 'the lines before a broken one',
+      found: { base: one, journal: `${line('x')}{"no\n${line('y')}` },
+      expected: { source: 'primary', journalWarning: 'corrupt', cards: 'one0 x0', kept: 1 },
+    },
+    {
+      taken: 'the lines before a cut one',
+      found: { base: one, journal: line('x') + line('y').slice(0, 50) },
+      expected: { source: 'primary', journalWarning: 'trailing', cards: 'one0 x0', kept: 1 },
+    },
+    {
+      taken: 'a last line that lacks its line feed only',
+      found: { base: one, journal: line('x').trim() },
+      expected: { source: 'primary', journalWarning: '', cards: 'one0 x0', kept: 0 },
+    },
+  ])('takes $taken, and the next save goes on from there', async ({ found, expected }) => {
+    const { source, journalWarning, cards, kept } = expected;
+    await saveCanvas(project, canvasOf());
+    for (const [name, content] of Object.entries(found)) writeFileSync(files[name as keyof typeof files], content);
+    expect(await cardsAfterReopening()).toBe(cards);
+    expect(await reopen()).toMatchObject({ source, journalWarning });
+    // Whoever loaded it first (a cover, a prefetch), the window still hears of it.
+    const again = source === 'primary' ? 'cache' : source;
+    expect(await loadCanvasState(project)).toMatchObject({ source: again, journalWarning });
+
+    expect(await move('new', 1)).toMatchObject({ ok: true });
+    expect(await cardsAfterReopening()).toBe(`${cards} new1`);
+    expect(await reopen()).toMatchObject({ source: 'primary', journalWarning: '' });
+    expect(keptFiles().length).toBe(kept);
+  });
+
+  test('what exists but cannot be read is an error and no new canvas, and a whole save keeps it', async () => {
+    await saveCanvas(project, canvasOf(card('a')));
+    writeFileSync(files.base, '{"nodes":[{"id":"work of a week');
+    expect(await reopen()).toMatchObject({ ok: false, source: 'error', msg: expect.stringContaining('已损坏') });
+    expect(await move('a', 1)).toMatchObject({ ok: false });
+    expect(await saveCanvas(project, canvasOf(card('b')))).toMatchObject({ ok: true });
+    expect(keptFiles().map((name) => readFileSync(join(project, 'Config', name), 'utf8'))).toEqual([
+      '{"nodes":[{"id":"work of a week',
+    ]);
+
+    await move('b', 1);
+    rmSync(files.base);
+    expect(await reopen()).toMatchObject({ source: 'error' });
+    expect(await reopen(join(project, 'gone'))).toMatchObject({
+      source: 'error',
+      msg: expect.stringContaining('不存在'),
+    });
+  });
+
+  test('a first save that was cut off leaves a new project', async () => {
+    mkdirSync(join(project, 'Config'));
+    writeFileSync(files.temp, '{"version": 3, "nod');
+    expect(await reopen()).toMatchObject({ source: 'none' });
+  });
+
+  test('entries that are no records do no harm, and records without an id keep the one they are given', async () => {
+    const nodes = [null, 'text', 7, { type: 'image', x: 1 }, card('a'), card('a', 2)];
+    await saveCanvas(project, canvasOf());
+    writeFileSync(files.base, JSON.stringify({ nodes, edges: [null, []], future: { kept: true } }));
+    const { state } = await reopen();
+    expect(state).toMatchObject({ edges: [], future: { kept: true } });
+    expect(state?.nodes.map(({ x }) => x)).toEqual([1, 0, 2]);
+    const id = state?.nodes[0]?.id ?? '';
+    await move(id, 8);
+    expect(await cardsAfterReopening()).toMatch(`${id}8 a0 `);
+  });
+});
+
+test('the journal opens with its longest sound part, wherever it is cut and whichever bit is flipped', async () => {
+  await saveCanvas(project, canvasOf(card('a')));
+  for (const x of [10, 11, 12]) await move('a', x);
+  const whole = readFileSync(files.journal);
+  const last = whole.lastIndexOf('\n', -2) + 1;
+  const secondToLast = whole.lastIndexOf('\n', last - 2) + 1;
+  for (let length = secondToLast; length <= whole.length; length++) {
+    writeFileSync(files.journal, whole.subarray(0, length));
+    const loaded = await reopen();
+    // A line counts without its line feed. Between two lines there is nothing to miss.
+    const x = length >= whole.length - 1 ? 12 : length >= last - 1 ? 11 : 10;
+    const atEnd = [secondToLast, last - 1, last, whole.length - 1, whole.length].includes(length);
+    expect(loaded, `cut after ${length} bytes`).toMatchObject({ journalWarning: atEnd ? '' : 'trailing' });
+    expect(loaded.state?.nodes[0]?.x).toBe(x);
+  }
+  for (let bit = secondToLast * 8; bit < whole.length * 8; bit++) {
+    const flipped = Buffer.from(whole);
+    flipped[bit >> 3] = (flipped[bit >> 3] ?? 0) ^ (1 << (bit & 7));
+    const { changes, warning } = readJournal(flipped, Buffer.alloc(0));
+    expect(changes.length, `bit ${bit & 7} of byte ${bit >> 3}`).toBe(bit < last * 8 ? 1 : 2);
+    expect(warning).toMatch(/trailing|corrupt/);
+  }
+}, 30_000);
+
+describe('a folder that is not as it was left', () => {
+  test('another project in its place, or none, takes no save', async () => {
+    await saveCanvas(project, canvasOf(card('a')));
+    const moved = `${project}-moved`;
+    renameSync(project, moved);
+    for (const save of [() => move('a', 1), () => saveCanvas(project, canvasOf())]) {
+      expect(await save()).toMatchObject({ ok: false, msg: expect.stringContaining('项目文件夹') });
+    }
+    expect(existsSync(project)).toBe(false);
+
+    const other = newProjectFolder('project-2');
+    await saveCanvas(other, canvasOf(card('theirs')));
+    renameSync(other, project);
+    expect(await move('a', 1)).toMatchObject({ ok: false, msg: expect.stringContaining('替换') });
+    expect(await cardsAfterReopening()).toBe('theirs0');
+    rmSync(moved, { recursive: true });
+  });
+
+  test('what another program wrote is kept beside the canvas that is being worked on', async () => {
+    await saveCanvas(project, canvasOf(card('a'), card('b')));
+    await move('a', 1);
+    writeFileSync(files.base, JSON.stringify(canvasOf(card('a'), card('theirs'))));
+    expect(await move('b', 2)).toMatchObject({ ok: true });
+    expect(await cardsAfterReopening()).toBe('a1 b2');
+    expect(
+      keptFiles()
+        .map((name) => readFileSync(join(project, 'Config', name), 'utf8'))
+        .join(),
+    ).toContain('theirs');
+  });
+
+  test('canvas files that vanish are written again from what is known', async () => {
+    await saveCanvas(project, canvasOf(card('a'), card('b')));
+    rmSync(join(project, 'Config'), { recursive: true });
+    expect(await move('b', 2)).toMatchObject({ ok: true });
+    expect(await cardsAfterReopening()).toBe('a0 b2');
+  });
+});

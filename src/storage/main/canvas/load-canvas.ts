@@ -1,0 +1,52 @@
+import type { CanvasLoadResult, CanvasSource } from '../../../contract/canvas-state';
+import { fileFailureText } from '../failure-text';
+import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
+import { withCanvasLock } from './canvas-lock';
+import { canvasKey } from './canvas-paths';
+import { plainState } from './live-state';
+import { readCanvas } from './read-canvas';
+
+/** A project's canvas as the window loads it: from the cache while its files are unchanged. */
+export function loadCanvasState(projectPath: string): Promise<CanvasLoadResult> {
+  const key = canvasKey(projectPath);
+  return withCanvasLock(key, async () => {
+    try {
+      const cached = canvasCache.get(key);
+      if (cached && (await filesUnchanged(cached))) {
+        cached.lastSaveAt = Date.now();
+        // Whoever opens it has still to learn that the newest file was not readable.
+        return loaded(cached, cached.source === 'primary' ? 'cache' : cached.source);
+      }
+      const found = await readCanvas(projectPath);
+      if (typeof found !== 'string') {
+        canvasCache.set(key, found);
+        return loaded(found, found.source);
+      }
+      canvasCache.delete(key);
+      if (found === 'none') return { ok: false, state: null, source: 'none' };
+      return failed('画布存档已损坏，备份也无法读取。原文件仍在项目的 Config 文件夹中，没有改动');
+    } catch (failure) {
+      return failed(fileFailureText(failure));
+    }
+  });
+}
+
+/** What is known of a project's canvas, read first when nothing is. Null when there is no canvas. */
+export function ensureCanvasCache(projectPath: string): Promise<CanvasCacheEntry | null> {
+  const key = canvasKey(projectPath);
+  return withCanvasLock(key, async () => {
+    const entry = canvasCache.get(key) ?? (await readCanvas(projectPath));
+    if (typeof entry === 'string') return null;
+    canvasCache.set(key, entry);
+    return entry;
+  });
+}
+
+function loaded(entry: CanvasCacheEntry, source: CanvasSource): CanvasLoadResult {
+  const { journalOps, journalWarning } = entry;
+  return { ok: true, state: plainState(entry.state), source, journalOps, journalWarning, thumbIndex: {} };
+}
+
+function failed(msg: string): CanvasLoadResult {
+  return { ok: false, state: null, source: 'error', msg };
+}

@@ -1,0 +1,74 @@
+import { readFile } from 'node:fs/promises';
+import type { CanvasState } from '../../../contract/canvas-state';
+import { errorCode, fileSize, isMissing } from '../durable-files';
+import { fileFailureText } from '../failure-text';
+import { projectFilePath, readProjectFile } from '../projects/project-file';
+import type { CanvasCacheEntry } from './canvas-cache';
+import { type CanvasFilePaths, canvasFilePaths, canvasStateFingerprint } from './canvas-paths';
+import { readJournal } from './journal';
+import { applyCanvasDiff, liveState, validCanvasState } from './live-state';
+
+/** A canvas as read; `none` for a project that has never been saved, `broken` when no file holds a state. */
+export type CanvasReading = CanvasCacheEntry | 'none' | 'broken';
+
+/** Reads a project's canvas from its files and writes nothing. Fails with words for the user. */
+export async function readCanvas(projectPath: string): Promise<CanvasReading> {
+  const paths = canvasFilePaths(projectPath);
+  const fingerprint = await canvasStateFingerprint(projectPath);
+  const projectId = (await readProjectFile(projectFilePath(projectPath)))?.id ?? '';
+  const about = { projectPath, projectId, fingerprint, lastSaveAt: Date.now() };
+
+  const base = await readState(paths.base);
+  if (base) {
+    const journal = readJournal((await readIfThere(paths.journal)) ?? Buffer.alloc(0), base.bytes);
+    return {
+      ...about,
+      state: journal.changes.reduce(applyCanvasDiff, liveState(base.state)),
+      source: 'primary',
+      journalOps: journal.changes.length,
+      journalBytes: journal.soundBytes,
+      needsFull: journal.warning !== '' || journal.unfinished,
+      journalWarning: journal.warning,
+    };
+  }
+  for (const source of ['backup', 'temp'] as const) {
+    const found = await readState(paths[source]);
+    if (!found) continue;
+    // The journal continues the base file, not this one.
+    const journal = { journalOps: 0, journalBytes: 0, journalWarning: '' } as const;
+    return { ...about, ...journal, state: liveState(found.state), source, needsFull: true };
+  }
+  if (await wasEverSaved(paths)) return 'broken';
+  if (projectId) return 'none';
+  throw new Error(`项目文件夹不存在、已被移动，或不是有效的岚筑工程：${projectPath}`);
+}
+
+/** A temporary file alone is what a first save leaves that was cut off before it ended. */
+async function wasEverSaved({ base, backup, journal }: CanvasFilePaths): Promise<boolean> {
+  const sizes = await Promise.all([base, backup, journal].map(fileSize));
+  return sizes.some((size) => size !== null);
+}
+
+async function readState(path: string): Promise<{ state: CanvasState; bytes: Buffer } | null> {
+  const bytes = await readIfThere(path);
+  if (!bytes) return null;
+  try {
+    const state: unknown = JSON.parse(bytes.toString());
+    return validCanvasState(state) ? { state, bytes } : null;
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * A file's bytes; null when it is missing or its place on the disk is damaged. Any other failure may
+ * pass (no permission, a busy file, a lost connection), and an older file must not stand in for it.
+ */
+async function readIfThere(path: string): Promise<Buffer | null> {
+  try {
+    return await readFile(path);
+  } catch (failure) {
+    if (isMissing(failure) || errorCode(failure) === 'EIO' || errorCode(failure) === 'EISDIR') return null;
+    throw new Error(`画布存档暂时无法读取：${fileFailureText(failure)}`);
+  }
+}

@@ -1,0 +1,94 @@
+import type { CanvasCompactResult, CanvasDiff, CanvasSaveResult, CanvasState } from '../../../contract/canvas-state';
+import { clonePlain } from '../../../contract/plain';
+import { fileFailureText } from '../failure-text';
+import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
+import { withCanvasLock } from './canvas-lock';
+import { canvasKey } from './canvas-paths';
+import { entryToSave } from './entry-to-save';
+import { journalLine } from './journal';
+import { liveState, wholeDiff } from './live-state';
+import {
+  appendChange,
+  appendLastChange,
+  finishWriting,
+  foldJournal,
+  needsCompaction,
+  startCanvas,
+} from './write-canvas';
+
+const IDLE_MS = 30_000;
+const NO_CHANGE: CanvasDiff = { nodeUpserts: [], nodeDeletes: [], edgeUpserts: [], edgeDeletes: [], meta: {} };
+
+/** Saves what has changed since the last save. */
+export function saveCanvasDiff(projectPath: string, diff: CanvasDiff = NO_CHANGE): Promise<CanvasSaveResult> {
+  return saving(projectPath, async () => {
+    const entry = await entryToSave(projectPath);
+    if (!entry) return { ok: false, msg: '缺少可用的基础存档，请执行完整保存' };
+    // What JSON cannot hold would be gone after a restart, so the cached state must not hold it either.
+    const change = clonePlain(diff);
+    const line = journalLine(change);
+    if (needsCompaction(entry, line)) return saveByCompaction(entry, change, 'compact');
+    await appendChange(entry, change, line);
+    return saved(entry, { ok: true, mode: 'diff', bytes: line.length, journalOps: entry.journalOps });
+  });
+}
+
+/** Saves the whole state in the place of whatever was there. */
+export function saveCanvas(projectPath: string, state: CanvasState): Promise<CanvasSaveResult> {
+  return saving(projectPath, async () => {
+    const next = liveState(state);
+    const entry = await entryToSave(projectPath);
+    if (entry) return saveByCompaction(entry, wholeDiff(entry.state, next), 'full');
+    const started = await startCanvas(projectPath, next);
+    canvasCache.set(canvasKey(projectPath), started.entry);
+    return saved(started.entry, { ok: true, mode: 'full', bytes: started.bytes });
+  });
+}
+
+/** Folds the journal into the base file; without `force` only when the project has been idle. */
+export function compactCanvas(projectPath: string, force: boolean): Promise<CanvasCompactResult> {
+  return withCanvasLock(canvasKey(projectPath), async () => {
+    const entry = canvasCache.get(canvasKey(projectPath));
+    // Files that another program has changed are left to the next save or load.
+    if (!entry || !(await filesUnchanged(entry))) return { ok: false, reason: 'no-cache' };
+    const { journalOps } = entry;
+    if (journalOps === 0) return { ok: false, reason: 'no-journal', journalOps };
+    if (!force && Date.now() - entry.lastSaveAt < IDLE_MS) return { ok: false, reason: 'not-idle', journalOps };
+    await foldJournal(entry, await appendLastChange(entry, NO_CHANGE));
+    await finishWriting(entry);
+    return { ok: true, compacted: true, journalOps: 0 };
+  });
+}
+
+async function saveByCompaction(
+  entry: CanvasCacheEntry,
+  change: CanvasDiff,
+  mode: 'compact' | 'full',
+): Promise<CanvasSaveResult> {
+  const before = entry.journalBytes;
+  const text = await appendLastChange(entry, change);
+  try {
+    const bytes = await foldJournal(entry, text);
+    return saved(entry, mode === 'full' ? { ok: true, mode, bytes } : { ok: true, mode, bytes, journalOps: 0 });
+  } catch (failure) {
+    console.warn('[save] no new base file; the journal holds the change', failure);
+    const bytes = entry.journalBytes - before;
+    return saved(entry, { ok: true, mode: 'diff', bytes, journalOps: entry.journalOps });
+  }
+}
+
+async function saved(entry: CanvasCacheEntry, result: CanvasSaveResult): Promise<CanvasSaveResult> {
+  entry.journalWarning = '';
+  await finishWriting(entry);
+  return result;
+}
+
+function saving(projectPath: string, save: () => Promise<CanvasSaveResult>): Promise<CanvasSaveResult> {
+  return withCanvasLock(canvasKey(projectPath), async () => {
+    try {
+      return await save();
+    } catch (failure) {
+      return { ok: false, msg: fileFailureText(failure) };
+    }
+  });
+}

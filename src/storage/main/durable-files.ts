@@ -1,0 +1,80 @@
+import { constants } from 'node:fs';
+import { copyFile, mkdir, open, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+
+/** Writes a file and makes its content last. What was written of it is removed when that fails. */
+export async function writeFlushed(path: string, content: string | Uint8Array, flags: 'w' | 'wx' = 'w'): Promise<void> {
+  const file = await open(path, flags);
+  try {
+    try {
+      await file.writeFile(content);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+  } catch (failure) {
+    await rm(path, { force: true }).catch(() => {});
+    throw failure;
+  }
+}
+
+/** Puts new content in a file's place in one step. */
+export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+  const temporary = `${path}.tmp`;
+  await writeFlushed(temporary, content);
+  await moveFile(temporary, path);
+}
+
+/** Renames within one folder and makes the new name last. */
+export async function moveFile(from: string, to: string): Promise<void> {
+  await rename(from, to);
+  await flushFolder(dirname(to));
+}
+
+/** Makes a folder where there is none, but not its parents: a project folder that has gone is not made again. */
+export async function makeFolder(path: string): Promise<void> {
+  try {
+    await mkdir(path);
+    await flushFolder(dirname(path));
+  } catch (failure) {
+    if (errorCode(failure) !== 'EEXIST') throw failure;
+  }
+}
+
+/** Makes new names in a folder last. Windows keeps them without being asked, and refuses to be. */
+export async function flushFolder(folder: string): Promise<void> {
+  if (process.platform === 'win32') return;
+  const handle = await open(folder, 'r');
+  try {
+    await handle.sync();
+  } finally {
+    await handle.close();
+  }
+}
+
+/** Leaves a copy of a file beside it, under a name that says why and when. */
+export async function keepCopy(path: string, why: 'unreadable' | 'replaced'): Promise<void> {
+  const copy = `${path}.${why}-${new Date().toISOString().replace(/[:.]/g, '-')}`;
+  await copyFile(path, copy, constants.COPYFILE_FICLONE);
+  console.warn(`[storage] ${basename(path)} was kept as ${basename(copy)}`);
+}
+
+/** A file's size, or null when there is no such file. */
+export async function fileSize(path: string): Promise<number | null> {
+  try {
+    return (await stat(path)).size;
+  } catch (failure) {
+    if (isMissing(failure)) return null;
+    throw failure;
+  }
+}
+
+/** Whether a file operation failed because the file, or a folder on the way to it, does not exist. */
+export function isMissing(failure: unknown): boolean {
+  const code = errorCode(failure);
+  return code === 'ENOENT' || code === 'ENOTDIR';
+}
+
+export function errorCode(failure: unknown): unknown {
+  return failure instanceof Error && 'code' in failure ? failure.code : undefined;
+}

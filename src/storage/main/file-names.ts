@@ -1,0 +1,17 @@
+import { extname, posix, win32 } from 'node:path';
+
+/** Whether a name from outside names a file in a folder, and nothing outside of it, on every platform. */
+export function isBareFileName(name: string): boolean {
+  if (!name || name === '.' || name === '..' || name.includes('\0')) return false;
+  return posix.basename(name) === name && win32.basename(name) === name;
+}
+
+/** The image type that a file's extension stands for, as in `image/jpeg`. */
+export function imageType(name: string): string {
+  const extension = extname(name).slice(1).toLowerCase();
+  return `image/${extension === 'jpg' ? 'jpeg' : extension}`;
+}
+
+export function imageDataURL(name: string, bytes: Buffer): string {
+  return `data:${imageType(name)};base64,${bytes.toString('base64')}`;
+}

@@ -1,0 +1,29 @@
+import { z } from 'zod';
+import { handle, nothing } from '../../../desktop/main/seam';
+import { projectFolder } from '../projects/project-file';
+import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
+import { copyImage, deleteImage, listImages, readImage, writeImage } from './image-store';
+import { importImages } from './import-dialog';
+
+const storedImage = z.object({ projectPath: projectFolder, name: z.string() });
+
+export function registerImageRequests(): void {
+  handle('img:write', z.object({ projectPath: projectFolder, dataURL: z.string() }), ({ projectPath, dataURL }) =>
+    writeImage(projectPath, dataURL),
+  );
+  handle('img:read', storedImage, ({ projectPath, name }) => readImage(projectPath, name));
+  handle('img:delete', storedImage, ({ projectPath, name }) => deleteImage(projectPath, name));
+  handle('img:list', z.object({ projectPath: projectFolder }), ({ projectPath }) => listImages(projectPath));
+  handle(
+    'img:copy',
+    z.object({ sourceProjectPath: z.string(), sourceName: z.string(), targetProjectPath: z.string() }),
+    ({ sourceProjectPath, sourceName, targetProjectPath }) =>
+      copyImage(sourceProjectPath, sourceName, targetProjectPath),
+  );
+  handle('dialog:importImages', nothing, importImages);
+  handle('asset:saveImage', z.object({ dataURL: z.string(), label: z.string().optional() }), ({ dataURL, label }) =>
+    saveAssetImage(dataURL, label),
+  );
+  handle('asset:readImage', z.string(), readAssetImage);
+  handle('asset:deleteImage', z.string(), deleteAssetImage);
+}

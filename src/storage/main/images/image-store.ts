@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto';
+import { constants } from 'node:fs';
+import { access, copyFile, readdir, readFile, rm } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+import type { Available, Outcome } from '../../../contract/outcome';
+import { flushFolder, makeFolder, writeFlushed } from '../durable-files';
+import { fileFailureText } from '../failure-text';
+import { imageDataURL, isBareFileName } from '../file-names';
+import { download, RefusedDownload } from './download';
+import { type DetectedPayload, decodeBase64Image, detectImagePayload, validateImagePayload } from './image-payload';
+
+const LINE_ENDS = ['\n', '\r', '\u2028', '\u2029'];
+
+type Written = Outcome<{ name: string; w: number; h: number }>;
+
+/** Where a project's pictures lie. A stored file is never changed. */
+export function contentPath(projectPath: string, name = ''): string {
+  return join(projectPath, 'Content', name);
+}
+
+/** Stores the picture that a data URL holds or a web address leads to. */
+export async function writeImage(projectPath: string, source: string): Promise<Written> {
+  try {
+    return await (source.startsWith('http') ? storeDownload(projectPath, source) : storeDataURL(projectPath, source));
+  } catch (failure) {
+    return { ok: false, msg: `保存失败：${fileFailureText(failure)}（请检查项目目录权限）` };
+  }
+}
+
+export async function readImage(projectPath: string, name: string): Promise<Available<{ dataURL: string }>> {
+  if (!isBareFileName(name)) return { ok: false };
+  try {
+    return { ok: true, dataURL: imageDataURL(name, await readFile(contentPath(projectPath, name))) };
+  } catch {
+    return { ok: false };
+  }
+}
+
+export async function deleteImage(projectPath: string, name: string): Promise<{ ok: boolean; msg?: string }> {
+  if (!isBareFileName(name)) return { ok: false };
+  try {
+    await rm(contentPath(projectPath, name), { force: true });
+    return { ok: true };
+  } catch (failure) {
+    return { ok: false, msg: fileFailureText(failure) };
+  }
+}
+
+export async function listImages(projectPath: string): Promise<{ names: string[] }> {
+  const names = await readdir(contentPath(projectPath)).catch(() => []);
+  return { names: names.filter((name) => name.startsWith('content-')) };
+}
+
+/** Stores another project's picture in this one, under a name of its own. */
+export async function copyImage(from: string, sourceName: string, to: string): Promise<Outcome<{ name: string }>> {
+  if (!isBareFileName(sourceName) || !from || !to) return { ok: false, msg: '图片复制参数无效' };
+  const source = contentPath(from, sourceName);
+  try {
+    await access(source);
+  } catch {
+    return { ok: false, msg: '源项目图片不存在' };
+  }
+  try {
+    const name = `content-${randomUUID()}${extname(sourceName)}`;
+    await makeFolder(contentPath(to));
+    await copyFile(source, contentPath(to, name), constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+    await flushFolder(contentPath(to));
+    return { ok: true, name };
+  } catch (failure) {
+    return { ok: false, msg: `复制项目图片失败：${fileFailureText(failure)}` };
+  }
+}
+
+async function storeDataURL(projectPath: string, dataURL: string): Promise<Written> {
+  const head = /^data:image\/(?:png|jpg|jpeg|webp|gif|avif);base64,(?=.)/.exec(dataURL)?.[0];
+  if (!head || LINE_ENDS.some((end) => dataURL.includes(end))) {
+    return { ok: false, msg: `图片格式不支持（前缀 ${dataURL.slice(0, 40)}）` };
+  }
+  const bytes = decodeBase64Image(dataURL.slice(head.length));
+  const detected = detectImagePayload(bytes);
+  if (!detected) {
+    const preview = bytes.subarray(0, 40).toString().replace(/\s+/g, ' ').slice(0, 60);
+    return { ok: false, msg: `生成结果不完整或格式不支持（${bytes.length} 字节，内容：${preview}）` };
+  }
+  return (
+    (await store(projectPath, bytes, detected)) ?? {
+      ok: false,
+      msg: `图片无法解码，可能没有保存完整（格式 ${detected.format}，${bytes.length} 字节）`,
+    }
+  );
+}
+
+async function storeDownload(projectPath: string, address: string): Promise<Written> {
+  let bytes: Buffer;
+  try {
+    bytes = await download(address);
+  } catch (failure) {
+    if (!(failure instanceof RefusedDownload)) throw failure;
+    return { ok: false, msg: `下载图片失败：${failure.status} ${address.slice(0, 60)}` };
+  }
+  const detected = detectImagePayload(bytes);
+  if (!detected) return { ok: false, msg: '下载的图片不完整或格式不支持，请重试' };
+  return (await store(projectPath, bytes, detected)) ?? { ok: false, msg: '图片无法解码，可能没有保存完整，请重试' };
+}
+
+/** Writes the picture found in the data. Null when it cannot be shown. */
+async function store(projectPath: string, bytes: Buffer, detected: DetectedPayload): Promise<Written | null> {
+  const valid = await validateImagePayload(bytes, detected);
+  if (!valid) return null;
+  const name = `content-${randomUUID()}.${detected.format}`;
+  await makeFolder(contentPath(projectPath));
+  await writeFlushed(contentPath(projectPath, name), valid.payload, 'wx');
+  await flushFolder(contentPath(projectPath));
+  return { ok: true, name, w: valid.w, h: valid.h };
+}

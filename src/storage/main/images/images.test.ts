@@ -1,0 +1,233 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { beforeEach, describe, expect, test } from 'vitest';
+import { type ImageFormat, imageSizeFromHeader } from '../../../contract/image-header';
+import { newUserData, userChooses } from '../test-user-data';
+import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
+import { copyImage, deleteImage, listImages, readImage, writeImage } from './image-store';
+import { importImages } from './import-dialog';
+import { pictureRoute } from './picture-route';
+
+/** A photograph with enough in it that no format makes it trivial. */
+const photo = sharp({
+  create: { width: 90, height: 61, channels: 3, background: '#456', noise: { type: 'gaussian', mean: 120, sigma: 40 } },
+});
+const png = await photo.clone().png().toBuffer();
+const jpg = await photo.clone().jpeg().toBuffer();
+const pictures: Record<string, [ImageFormat, Buffer]> = {
+  png: ['png', png],
+  jpg: ['jpg', jpg],
+  'progressive jpg': [
+    'jpg',
+    await photo
+      .clone()
+      .jpeg({ progressive: true })
+      .withExif({ IFD0: { Artist: 'A' } })
+      .toBuffer(),
+  ],
+  gif: ['gif', await photo.clone().gif().toBuffer()],
+  'lossy webp': ['webp', await photo.clone().webp().toBuffer()],
+  'lossless webp': ['webp', await photo.clone().webp({ lossless: true }).toBuffer()],
+  'webp with metadata': [
+    'webp',
+    await photo
+      .clone()
+      .webp()
+      .withExif({ IFD0: { Artist: 'A' } })
+      .toBuffer(),
+  ],
+  avif: ['avif', await photo.clone().avif().toBuffer()],
+};
+
+let folder: string;
+let project: string;
+
+beforeEach(() => {
+  const userData = newUserData();
+  folder = userData.folder;
+  project = newProject('project');
+  return userData.remove;
+});
+
+function newProject(name: string): string {
+  const path = join(folder, name);
+  mkdirSync(path);
+  writeFileSync(join(path, 'project.vd'), `{"id":"${name}"}`);
+  return path;
+}
+
+const dataURL = (bytes: Buffer, type = 'png') => `data:image/${type};base64,${bytes.toString('base64')}`;
+const storedFiles = () => listImages(project).then(({ names }) => names);
+
+/** Puts a width into a PNG's header. */
+function withWidth(width: number): Buffer {
+  const changed = Buffer.from(png);
+  changed.writeUInt32BE(width, 16);
+  return changed;
+}
+
+/** A JPEG segment that holds a preview, as cameras write it. */
+function segment(preview: Buffer): Buffer {
+  const head = Buffer.from([0xff, 0xe2, 0, 0]);
+  head.writeUInt16BE(preview.length + 2, 2);
+  return Buffer.concat([head, preview]);
+}
+
+describe('storing a picture', () => {
+  test.each(Object.entries(pictures))(
+    '%s: found behind foreign bytes, measured, and read back as it was',
+    async (_, [format, bytes]) => {
+      expect(imageSizeFromHeader(bytes, format)).toEqual(format === 'avif' ? null : { w: 90, h: 61 });
+      const answer = await writeImage(project, dataURL(Buffer.concat([Buffer.from('wrapped:'), bytes])));
+      expect(answer).toMatchObject({
+        ok: true,
+        w: 90,
+        h: 61,
+        name: expect.stringMatching(`^content-[0-9a-f-]{36}\\.${format}$`),
+      });
+      const name = answer.ok ? answer.name : '';
+      expect(readFileSync(join(project, 'Content', name)).equals(bytes)).toBe(true);
+      expect(await readImage(project, name)).toEqual({
+        ok: true,
+        dataURL: dataURL(bytes, format === 'jpg' ? 'jpeg' : format),
+      });
+    },
+  );
+
+  const afterEnd = (bytes: Buffer, length: number) => Buffer.concat([bytes, Buffer.alloc(length)]);
+  const cutAVIF = pictures.avif?.[1].subarray(0, 300) ?? png;
+  test.each([
+    [
+      'digits of the URL-safe kind, with blanks, without filling',
+      `data:image/png;base64, ${jpg.toString('base64url')}`,
+    ],
+    ['a few bytes after a JPEG, which must be decoded then', dataURL(afterEnd(jpg, 100))],
+    ['an AVIF that cannot be decoded', dataURL(cutAVIF), { w: 0, h: 0 }],
+  ])('takes %s', async (_, source, size = { w: 90, h: 61 }) => {
+    expect(await writeImage(project, source)).toMatchObject({ ok: true, ...size });
+  });
+
+  test.each([
+    ['another type', 'data:image/svg+xml;base64,PHN2Zy8+', '图片格式不支持（前缀 data:image/svg+xml;base64,PHN2Zy8+）'],
+    ['a line break', `${dataURL(png)}\n`, `图片格式不支持（前缀 ${dataURL(png).slice(0, 40)}）`],
+    [
+      'an error page',
+      dataURL(Buffer.from('<html>\n  502 Bad Gateway</html>')),
+      '生成结果不完整或格式不支持（31 字节，内容：<html> 502 Bad Gateway</html>）',
+    ],
+    ['a PNG cut short', dataURL(png.subarray(0, 900)), /^生成结果不完整或格式不支持（900 字节/],
+    ['a JPEG cut short', dataURL(jpg.subarray(0, 900)), /^生成结果不完整或格式不支持（900 字节/],
+    [
+      'a JPEG cut short that holds a whole smaller one',
+      dataURL(Buffer.concat([jpg.subarray(0, 2), segment(jpg), jpg.subarray(2, 900)])),
+      /^图片无法解码，可能没有保存完整（格式 jpg，/,
+    ],
+    ['a JPEG whose end is too far away', dataURL(afterEnd(jpg, 65_536)), /^生成结果不完整/],
+    ['a picture too wide to be shown', dataURL(withWidth(30_001)), /^图片无法解码，可能没有保存完整（格式 png/],
+  ])('refuses %s and leaves no file', async (_, source, msg) => {
+    const answer = await writeImage(project, source);
+    expect(answer).toEqual({ ok: false, msg: typeof msg === 'string' ? msg : expect.stringMatching(msg) });
+    expect(await storedFiles()).toEqual([]);
+  });
+
+  test('a project folder that has gone is not made again', async () => {
+    expect(await writeImage(join(folder, 'gone'), dataURL(png))).toEqual({
+      ok: false,
+      msg: '保存失败：文件或文件夹不存在，可能已被移动或删除（请检查项目目录权限）',
+    });
+    expect(readdirSync(folder)).not.toContain('gone');
+  });
+
+  test('from a web address', async () => {
+    const server = createServer((request, response) => {
+      if (request.url === '/photo') response.end(png);
+      else if (request.url === '/cut') response.end(png.subarray(0, 900));
+      else response.writeHead(404).end();
+    });
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+    const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+    expect(await writeImage(project, `${address}/photo`)).toMatchObject({ ok: true, w: 90, h: 61 });
+    expect(await writeImage(project, `${address}/cut`)).toEqual({
+      ok: false,
+      msg: '下载的图片不完整或格式不支持，请重试',
+    });
+    expect(await writeImage(project, `${address}/none`)).toEqual({
+      ok: false,
+      msg: `下载图片失败：404 ${address}/none`,
+    });
+    expect(await writeImage(project, 'httpfile:///etc/passwd')).toMatchObject({ ok: false, msg: /^保存失败：/ });
+    server.close();
+  });
+});
+
+test('no name leads out of the folder of stored pictures', async () => {
+  const answer = await writeImage(project, dataURL(png));
+  const name = answer.ok ? answer.name : '';
+  const other = newProject('other');
+  for (const bad of ['', '.', '..', '../project.vd', '..\\project.vd', `${project}/project.vd`, 'C:project.vd']) {
+    expect(await readImage(project, bad)).toEqual({ ok: false });
+    expect(await deleteImage(project, bad)).toEqual({ ok: false });
+    expect(await copyImage(project, bad, other)).toEqual({ ok: false, msg: '图片复制参数无效' });
+    expect((await pictureRoute([project, bad], new URL('virda://studio/'))).status).toBe(404);
+  }
+  expect(readFileSync(join(project, 'project.vd'), 'utf8')).toContain('project');
+
+  const copies = [await copyImage(project, name, other), await copyImage(project, name, other)];
+  expect(new Set(copies.map((copy) => copy.ok && copy.name)).size).toBe(2);
+  expect(await deleteImage(project, name)).toEqual({ ok: true });
+  expect(await deleteImage(project, name)).toEqual({ ok: true });
+  expect(await copyImage(project, name, other)).toEqual({ ok: false, msg: '源项目图片不存在' });
+});
+
+test('the page gets stored pictures of projects, and nothing else', async () => {
+  const answer = await writeImage(project, dataURL(jpg));
+  const name = answer.ok ? answer.name : '';
+  const ask = (...parts: string[]) => pictureRoute(parts, new URL('virda://studio/'));
+  const picture = await ask(project, name);
+  expect(Buffer.from(await picture.arrayBuffer()).equals(jpg)).toBe(true);
+  expect(picture.headers.get('content-type')).toBe('image/jpeg');
+  expect(picture.headers.get('cache-control')).toContain('immutable');
+
+  writeFileSync(join(project, 'Content', 'foreign.js'), 'alert(1)');
+  expect((await ask(project, 'foreign.js')).headers.get('content-type')).toBe('image/js');
+  const noProject = join(folder, 'private');
+  mkdirSync(join(noProject, 'Content'), { recursive: true });
+  writeFileSync(join(noProject, 'Content', 'photo.jpg'), jpg);
+  expect((await ask(noProject, 'photo.jpg')).status).toBe(404);
+  expect((await ask(project, name, 'more')).status).toBe(404);
+});
+
+test('chosen files travel as they are, whatever their extension looks like', async () => {
+  writeFileSync(join(folder, 'A.JPG'), jpg);
+  userChooses();
+  expect(await importImages()).toEqual([]);
+  userChooses(join(folder, 'A.JPG'));
+  expect(await importImages()).toEqual([{ name: 'A.JPG', dataURL: dataURL(jpg, 'jpeg') }]);
+  userChooses(join(folder, 'gone.png'));
+  await expect(importImages()).rejects.toThrow('无法读取 gone.png：文件或文件夹不存在，可能已被移动或删除');
+});
+
+test('the asset library stores a picture with a small copy, upright', async () => {
+  const sideways = await photo.clone().jpeg().withMetadata({ orientation: 6 }).toBuffer();
+  const saved = await saveAssetImage(dataURL(sideways, 'JPEG'));
+  if (!saved.ok) throw new Error(saved.msg);
+  expect(saved).toMatchObject({ name: /^asset-.*\.jpg$/, width: 61, height: 90, label: '图片素材' });
+  const thumb = Buffer.from(saved.thumb.replace('data:image/png;base64,', ''), 'base64');
+  expect(imageSizeFromHeader(thumb, 'png')).toEqual({ w: 360, h: 531 });
+  expect(await readAssetImage(saved.name)).toEqual({ ok: true, dataURL: dataURL(sideways, 'jpeg') });
+
+  expect(await saveAssetImage(dataURL(Buffer.from('no picture')), '木纹')).toMatchObject({
+    ok: true,
+    width: 0,
+    thumb: '',
+    label: '木纹',
+  });
+  expect(await saveAssetImage(dataURL(png, 'gif'))).toEqual({ ok: false, msg: '缺少可保存的图片数据' });
+  expect(await readAssetImage('../accounts.json')).toEqual({ ok: false, msg: '资产图片名称无效' });
+  expect(await deleteAssetImage('accounts.json')).toEqual({ ok: false });
+  expect(await deleteAssetImage(saved.name)).toEqual({ ok: true });
+  expect(await readAssetImage(saved.name)).toMatchObject({ ok: false });
+});

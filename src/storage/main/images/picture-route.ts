@@ -1,0 +1,23 @@
+import { fileResponse, type PageRoute } from '../../../desktop/main/page-protocol';
+import { canvasFilePaths } from '../canvas/canvas-paths';
+import { fileSize } from '../durable-files';
+import { imageType, isBareFileName } from '../file-names';
+import { projectFilePath, readProjectFile } from '../projects/project-file';
+import { contentPath } from './image-store';
+
+const FOR_GOOD = 'public, max-age=31536000, immutable';
+
+/** Serves the stored pictures of project folders to the page: `<folder>/<name>`, and nothing else of the disk. */
+export const pictureRoute: PageRoute = async ([projectPath = '', name = '', ...more]) => {
+  if (more.length > 0 || !isBareFileName(name) || !(await holdsProject(projectPath))) {
+    return new Response(null, { status: 404 });
+  }
+  // Whatever a foreign project brings along, the page gets it as a picture only.
+  return fileResponse(contentPath(projectPath, name), { 'cache-control': FOR_GOOD, 'content-type': imageType(name) });
+};
+
+/** A canvas opens without a readable project file, and must not open without its pictures then. */
+async function holdsProject(folder: string): Promise<boolean> {
+  if (await readProjectFile(projectFilePath(folder))) return true;
+  return (await fileSize(canvasFilePaths(folder).base)) !== null;
+}

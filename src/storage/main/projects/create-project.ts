@@ -1,0 +1,49 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Outcome } from '../../../contract/outcome';
+import type { ProjectRecord } from '../../../contract/projects';
+import { writeJSON } from '../../../desktop/main/files';
+import { errorCode, flushFolder } from '../durable-files';
+import { fileFailureText } from '../failure-text';
+import { askForPaths } from '../open-dialog';
+import { projectFilePath } from './project-file';
+import { putProjectsFirst } from './registry';
+
+/** Creates a project in a folder of its own, in a place that the user chooses. */
+export async function createProject(
+  accountId: string,
+  wantedName: string,
+): Promise<Outcome<{ project: ProjectRecord }>> {
+  const name = wantedName.trim();
+  if (!name) return { ok: false, msg: '请输入项目名称，如：样板间-三居室140㎡' };
+  const [place] =
+    (await askForPaths({ title: `选择「${name}」的存放位置`, properties: ['openDirectory', 'createDirectory'] })) ?? [];
+  if (!place) return { ok: false, msg: 'cancel' };
+
+  const path = join(place, sanitize(name));
+  try {
+    mkdirSync(path);
+  } catch (failure) {
+    if (errorCode(failure) === 'EEXIST') return { ok: false, msg: '该位置已存在同名文件夹' };
+    return { ok: false, msg: `无法创建项目文件夹：${fileFailureText(failure)}` };
+  }
+  try {
+    for (const folder of ['Content', 'Config', 'cache']) mkdirSync(join(path, folder));
+    await flushFolder(place);
+    const now = Date.now();
+    const project: ProjectRecord = { id: randomUUID(), name, path, createdAt: now, lastOpened: now };
+    writeJSON(projectFilePath(path), { version: 1, ...project });
+    putProjectsFirst(accountId, [project]);
+    return { ok: true, project };
+  } catch (failure) {
+    // Half a project would stand in the way of the next try.
+    rmSync(path, { recursive: true, force: true });
+    return { ok: false, msg: `无法创建项目：${fileFailureText(failure)}` };
+  }
+}
+
+/** A project's name as the name of its folder. */
+function sanitize(name: string): string {
+  return name.replace(/[\\/:*?"<>|]/g, '_');
+}

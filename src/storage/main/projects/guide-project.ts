@@ -1,0 +1,49 @@
+import { existsSync, mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Outcome } from '../../../contract/outcome';
+import { isRecord } from '../../../contract/plain';
+import type { ProjectRecord } from '../../../contract/projects';
+import { applicationPath, readJSON, userDataPath, writeJSON } from '../../../desktop/main/files';
+import { canvasCache } from '../canvas/canvas-cache';
+import { withCanvasLock } from '../canvas/canvas-lock';
+import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
+import { fileFailureText } from '../failure-text';
+import { projectFilePath, readProjectFile } from './project-file';
+
+const GUIDE = { id: 'guide-project-0000-0000', name: '新手使用说明书' };
+
+/** The built-in guide, made anew whenever the application brings another version of it. */
+export async function openGuideProject(): Promise<Outcome<{ project: ProjectRecord; exists: boolean }>> {
+  const path = userDataPath('guide-project');
+  try {
+    const guideVersion = shippedVersion();
+    let file = await readProjectFile(projectFilePath(path));
+    if (!file || Number(file.guideVersion) !== guideVersion) {
+      file = await withCanvasLock(canvasKey(path), async () => makeGuideProject(path, guideVersion));
+    }
+    const now = Date.now();
+    const createdAt = typeof file.createdAt === 'number' ? file.createdAt : now;
+    return {
+      ok: true,
+      project: { ...GUIDE, path, createdAt, lastOpened: now },
+      exists: existsSync(canvasFilePaths(path).base),
+    };
+  } catch (failure) {
+    return { ok: false, msg: fileFailureText(failure) };
+  }
+}
+
+function makeGuideProject(path: string, guideVersion: number) {
+  rmSync(path, { recursive: true, force: true });
+  canvasCache.delete(canvasKey(path));
+  for (const folder of ['Content', 'Config']) mkdirSync(join(path, folder), { recursive: true });
+  const now = Date.now();
+  const file = { version: 1, ...GUIDE, path, createdAt: now, lastOpened: now, guideVersion };
+  writeJSON(projectFilePath(path), file);
+  return file;
+}
+
+function shippedVersion(): number {
+  const shipped = readJSON(applicationPath('assets', 'guide-project', 'guide-version.json'));
+  return (isRecord(shipped) && Number(shipped.version)) || 1;
+}

@@ -1,0 +1,45 @@
+import { basename, dirname } from 'node:path';
+import type { Outcome } from '../../../contract/outcome';
+import type { ProjectRecord } from '../../../contract/projects';
+import { askForPaths } from '../open-dialog';
+import { readProjectFile } from './project-file';
+import { putProjectsFirst } from './registry';
+
+type Opened = Outcome<{ project: ProjectRecord; projects: ProjectRecord[]; skipped: string[] }>;
+
+/** Lets the user choose project files, and enters their projects in the account's list. */
+export async function openProjects(accountId: string): Promise<Opened> {
+  const files = await askForPaths({
+    title: '打开工程（可多选 project.vd）',
+    properties: ['openFile', 'multiSelections'],
+    filters: [{ name: '岚筑工程', extensions: ['vd'] }],
+  });
+  if (!files) return { ok: false, msg: 'cancel' };
+  const projects: ProjectRecord[] = [];
+  const skipped: string[] = [];
+  for (const file of files) {
+    const project = await readProject(file);
+    if (project) projects.push(project);
+    else skipped.push(basename(file));
+  }
+  const [project] = projects;
+  if (!project) return { ok: false, msg: '所选文件都不是有效的岚筑工程' };
+  putProjectsFirst(accountId, projects);
+  return { ok: true, project, projects, skipped };
+}
+
+/** The project of a project file. Its folder is where the file lies now, whatever the file says. */
+async function readProject(file: string): Promise<ProjectRecord | null> {
+  const content = await readProjectFile(file);
+  if (!content) return null;
+  const path = dirname(file);
+  const now = Date.now();
+  const { id, name, createdAt } = content;
+  return {
+    id,
+    name: typeof name === 'string' && name ? name : basename(path),
+    path,
+    createdAt: typeof createdAt === 'number' ? createdAt : now,
+    lastOpened: now,
+  };
+}

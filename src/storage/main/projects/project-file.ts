@@ -1,0 +1,31 @@
+import { readFile } from 'node:fs/promises';
+import { isAbsolute, join } from 'node:path';
+import { z } from 'zod';
+import { isRecord } from '../../../contract/plain';
+
+/** The file that makes a folder a project. Fields of other versions are kept as found. */
+export interface ProjectFile {
+  id: string;
+  [field: string]: unknown;
+}
+
+/** A project's folder as the window names it. */
+export const projectFolder = z.string().refine(isAbsolute);
+
+export function projectFilePath(projectPath: string): string {
+  return join(projectPath, 'project.vd');
+}
+
+/** The content of a project file; null when it is missing, cannot be read or names no project. */
+export async function readProjectFile(path: string): Promise<ProjectFile | null> {
+  try {
+    const content: unknown = JSON.parse(await readFile(path, 'utf8'));
+    return isProjectFile(content) ? content : null;
+  } catch {
+    return null;
+  }
+}
+
+function isProjectFile(content: unknown): content is ProjectFile {
+  return isRecord(content) && typeof content.id === 'string' && content.id !== '';
+}

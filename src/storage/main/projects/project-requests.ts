@@ -1,0 +1,30 @@
+import { z } from 'zod';
+import { handle, nothing } from '../../../desktop/main/seam';
+import { createProject } from './create-project';
+import { openGuideProject } from './guide-project';
+import { openProjects } from './open-projects';
+import { projectCover } from './project-cover';
+import { changeProject, listProjects } from './registry';
+import { renameProject } from './rename-project';
+
+// It names a folder, so it must not lead out of it.
+const accountId = z.string().regex(/^[\w-]+$/);
+
+export function registerProjectRequests(): void {
+  handle('project:list', accountId, (id) => listProjects(id).sort((one, other) => other.lastOpened - one.lastOpened));
+  handle('project:create', z.object({ accountId, name: z.string() }), (wanted) =>
+    createProject(wanted.accountId, wanted.name),
+  );
+  handle(
+    'project:rename',
+    z.object({ accountId, projectId: z.string(), name: z.string().optional() }),
+    ({ accountId, projectId, name }) => renameProject(accountId, projectId, name),
+  );
+  handle('project:open', accountId, openProjects);
+  handle('project:touch', z.object({ accountId, projectId: z.string() }), ({ accountId, projectId }) => {
+    changeProject(accountId, projectId, { lastOpened: Date.now() });
+    return undefined;
+  });
+  handle('project:guide', nothing, openGuideProject);
+  handle('project:cover', z.object({ projectPath: z.string() }), ({ projectPath }) => projectCover(projectPath));
+}

@@ -1,0 +1,189 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { app } from 'electron';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { ProjectRecord } from '../../../contract/projects';
+import { saveCanvas, saveCanvasDiff } from '../canvas/save-canvas';
+import { canvasOf, card, change } from '../canvas/test-canvas';
+import { newUserData, userChooses } from '../test-user-data';
+import { createProject } from './create-project';
+import { openGuideProject } from './guide-project';
+import { openProjects } from './open-projects';
+import { projectCover } from './project-cover';
+import { changeProject, listProjects } from './registry';
+import { renameProject } from './rename-project';
+
+const ANNA = 'anna';
+let folder: string;
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const userData = newUserData();
+  folder = userData.folder;
+  return userData.remove;
+});
+
+async function created(name: string, place = folder): Promise<ProjectRecord> {
+  userChooses(place);
+  const answer = await createProject(ANNA, name);
+  if (!answer.ok) throw new Error(answer.msg);
+  return answer.project;
+}
+
+const namesOf = (projects: ProjectRecord[]) => projects.map(({ name }) => name);
+const readFile = (...parts: string[]) => JSON.parse(readFileSync(join(...parts), 'utf8'));
+
+describe('a new project', () => {
+  test('gets a folder where the user wants it, under a name that a folder can have', async () => {
+    const dialog = userChooses(folder);
+    const answer = await createProject(ANNA, ' 客厅 A/B: 定稿? ');
+    expect(dialog.mock.calls[0]?.[0]).toMatchObject({ title: '选择「客厅 A/B: 定稿?」的存放位置' });
+    const path = join(folder, '客厅 A_B_ 定稿_');
+    expect(answer).toMatchObject({ ok: true, project: { name: '客厅 A/B: 定稿?', path } });
+    expect(readdirSync(path).sort()).toEqual(['Config', 'Content', 'cache', 'project.vd']);
+    expect(listProjects(ANNA)).toEqual([answer.ok && answer.project]);
+    expect(readFile(path, 'project.vd')).toEqual({ version: 1, ...(answer.ok && answer.project) });
+    expect(listProjects('berta')).toEqual([]);
+  });
+
+  test('says why it cannot be made, and leaves nothing half made', async () => {
+    await created('卧室');
+    writeFileSync(join(folder, 'a file'), '');
+    for (const [name, place, msg] of [
+      ['  ', folder, '请输入项目名称，如：样板间-三居室140㎡'],
+      ['书房', '', 'cancel'],
+      ['卧室', folder, '该位置已存在同名文件夹'],
+      ['..', folder, '该位置已存在同名文件夹'],
+      ['长'.repeat(200), folder, '无法创建项目文件夹：名称过长'],
+      ['书房', join(folder, 'a file'), '无法创建项目文件夹：文件或文件夹不存在，可能已被移动或删除'],
+    ] as const) {
+      userChooses(...(place ? [place] : []));
+      expect(await createProject(ANNA, name)).toEqual({ ok: false, msg });
+    }
+    // The account's folder cannot be written: the project's own must not stay behind.
+    writeFileSync(join(folder, 'user-data', 'workspaces', 'carla'), '');
+    userChooses(folder);
+    expect(await createProject('carla', '书房')).toMatchObject({
+      ok: false,
+      msg: expect.stringMatching(/^无法创建项目：/),
+    });
+    expect(existsSync(join(folder, '书房'))).toBe(false);
+    expect(namesOf(listProjects(ANNA))).toEqual(['卧室']);
+  });
+
+  test('does not take the place of a list that cannot be read', async () => {
+    await created('卧室');
+    const workspace = join(folder, 'user-data', 'workspaces', ANNA);
+    writeFileSync(join(workspace, 'projects.json'), '[{"id":"cut o');
+    expect(listProjects(ANNA)).toEqual([]);
+    await created('书房');
+    expect(namesOf(listProjects(ANNA))).toEqual(['书房']);
+    const kept = readdirSync(workspace).find((name) => name.includes('unreadable')) ?? '';
+    expect(readFileSync(join(workspace, kept), 'utf8')).toBe('[{"id":"cut o');
+  });
+});
+
+test('renaming changes the name in the list and in the project, and nothing on a refusal', async () => {
+  const bedroom = await created('卧室');
+  const study = await created('Study');
+  const elsewhere = await created('客厅');
+  renameSync(elsewhere.path, join(folder, 'moved'));
+  for (const [id, name, msg] of [
+    [bedroom.id, ' ', '项目名称不能为空'],
+    [bedroom.id, 'x'.repeat(81), '项目名称不能超过 80 个字符'],
+    ['nobody', '书房', '找不到要重命名的项目'],
+    [bedroom.id, ' STUDY ', '已有同名项目，请换一个名称'],
+    [elsewhere.id, '餐厅', '项目文件不可用，无法重命名'],
+  ]) {
+    expect(await renameProject(ANNA, id ?? '', name)).toEqual({ ok: false, msg });
+  }
+  expect(await renameProject(ANNA, study.id, ' study ')).toEqual({ ok: true, project: { ...study, name: 'study' } });
+  expect(namesOf(listProjects(ANNA))).toEqual(['客厅', 'study', '卧室']);
+  expect(readFile(study.path, 'project.vd')).toMatchObject({ name: 'study', updatedAt: expect.any(Number) });
+});
+
+test('opening project files enters them at the front, with the folder that they lie in now', async () => {
+  const bedroom = await created('卧室');
+  const study = await created('书房');
+  const moved = join(folder, 'moved');
+  renameSync(bedroom.path, moved);
+  const broken = join(folder, 'broken.vd');
+  writeFileSync(broken, '{"name":"no id"}');
+
+  userChooses();
+  expect(await openProjects(ANNA)).toEqual({ ok: false, msg: 'cancel' });
+  userChooses(broken);
+  expect(await openProjects(ANNA)).toEqual({ ok: false, msg: '所选文件都不是有效的岚筑工程' });
+  userChooses(broken, join(moved, 'project.vd'));
+  const opened = await openProjects(ANNA);
+  expect(opened).toMatchObject({
+    ok: true,
+    project: { id: bedroom.id, name: '卧室', path: moved },
+    skipped: ['broken.vd'],
+  });
+  expect(listProjects(ANNA)).toEqual([opened.ok && opened.project, study]);
+
+  changeProject(ANNA, study.id, { lastOpened: 7 });
+  changeProject(ANNA, 'guide-project-0000-0000', { lastOpened: 7 });
+  expect(listProjects(ANNA).map(({ lastOpened }) => lastOpened === 7)).toEqual([false, true]);
+});
+
+test('the guide keeps its edits until the application brings another version of it', async () => {
+  vi.spyOn(app, 'getAppPath').mockReturnValue(folder);
+  const first = await openGuideProject();
+  if (!first.ok) throw new Error(first.msg);
+  expect(first).toMatchObject({ exists: false, project: { id: 'guide-project-0000-0000', name: '新手使用说明书' } });
+  const { path } = first.project;
+  await saveCanvas(path, canvasOf(card('mine')));
+  expect(await openGuideProject()).toMatchObject({ ok: true, exists: true });
+
+  mkdirSync(join(folder, 'assets', 'guide-project'), { recursive: true });
+  writeFileSync(join(folder, 'assets', 'guide-project', 'guide-version.json'), '{"version":2,"note":""}');
+  expect(await openGuideProject()).toMatchObject({ ok: true, exists: false });
+  expect(readFile(path, 'project.vd')).toMatchObject({ guideVersion: 2 });
+  // The old canvas is forgotten, too.
+  expect(await saveCanvasDiff(path, change({}))).toMatchObject({ ok: false });
+});
+
+test('a cover shows what was generated last, then what was imported, and small pictures only for want of others', async () => {
+  const { path } = await created('卧室');
+  const thumbs = join(path, 'cache', 'thumbs');
+  expect(await projectCover(path)).toEqual({ ok: false });
+  mkdirSync(thumbs);
+  let count = 0;
+  const addThumbnail = (source: string, tier: number, side: number) => {
+    const name = `${String(count++).padStart(20, 'a')}-${tier}`;
+    writeFileSync(join(thumbs, `${name}.jpg`), `${source} ${tier}`);
+    writeFileSync(
+      join(thumbs, `${name}.meta.json`),
+      JSON.stringify({ source, file: `${name}.jpg`, width: side, height: side }),
+    );
+  };
+  const cover = async () => {
+    const answer = await projectCover(path);
+    return (
+      answer.ok && [
+        Buffer.from(answer.dataURL.replace('data:image/jpeg;base64,', ''), 'base64').toString(),
+        answer.name,
+        answer.width,
+      ]
+    );
+  };
+  await saveCanvas(
+    path,
+    canvasOf(
+      { id: '1', type: 'variant', results: ['old.png', 'shown.png'], cur: 1 },
+      { id: '2', type: 'layout', layout: { items: [{ src: 'laid-out.png' }] } },
+      { id: '3', type: 'image', src: 'imported.png' },
+    ),
+  );
+  addThumbnail('tiny.png', 32, 100);
+  addThumbnail('small.png', 32, 120);
+  expect(await cover()).toEqual(['small.png 32', 'small.png', 120]);
+  addThumbnail('imported.png', 1024, 4000);
+  expect(await cover()).toEqual(['imported.png 1024', 'imported.png', 4000]);
+  addThumbnail('old.png', 1024, 800);
+  addThumbnail('shown.png', 256, 0);
+  addThumbnail('shown.png', 1024, 0);
+  expect(await cover()).toEqual(['shown.png 1024', 'shown.png', 0]);
+});

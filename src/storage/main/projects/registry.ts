@@ -1,0 +1,46 @@
+import { z } from 'zod';
+import type { ProjectRecord } from '../../../contract/projects';
+import { readJSON, userDataPath, writeJSON } from '../../../desktop/main/files';
+
+const projectRecord = z.looseObject({
+  id: z.string().min(1),
+  name: z.string().catch(''),
+  path: z.string().min(1),
+  createdAt: z.number().catch(0),
+  lastOpened: z.number().catch(0),
+});
+
+/** An account's projects in the order of the list: new and newly opened ones first. */
+export function listProjects(accountId: string): ProjectRecord[] {
+  return readEntries(accountId).flatMap((entry) => projectRecord.safeParse(entry).data ?? []);
+}
+
+/** Puts projects at the front of an account's list, in the place of earlier entries with their ids. */
+export function putProjectsFirst(accountId: string, projects: ProjectRecord[]): void {
+  const ids = new Set<unknown>(projects.map(({ id }) => id));
+  writeJSON(projFile(accountId), [...projects, ...readEntries(accountId).filter((entry) => !ids.has(idOf(entry)))]);
+}
+
+/** Changes one entry; a list without it is not written. */
+export function changeProject(accountId: string, id: string, change: Partial<ProjectRecord>): void {
+  const entries = readEntries(accountId);
+  if (!entries.some((entry) => idOf(entry) === id)) return;
+  writeJSON(
+    projFile(accountId),
+    entries.map((entry) => (idOf(entry) === id ? Object.assign({}, entry, change) : entry)),
+  );
+}
+
+function projFile(accountId: string): string {
+  return userDataPath('workspaces', accountId, 'projects.json');
+}
+
+// Entries that are no projects to this version stay in the file as they are.
+function readEntries(accountId: string): unknown[] {
+  const entries = readJSON(projFile(accountId));
+  return Array.isArray(entries) ? entries : [];
+}
+
+function idOf(entry: unknown): string | undefined {
+  return projectRecord.safeParse(entry).data?.id;
+}

@@ -1,0 +1,40 @@
+import type { Outcome } from '../../../contract/outcome';
+import type { ProjectRecord } from '../../../contract/projects';
+import { writeJSON } from '../../../desktop/main/files';
+import { fileFailureText } from '../failure-text';
+import { projectFilePath, readProjectFile } from './project-file';
+import { changeProject, listProjects } from './registry';
+
+const MAX_LENGTH = 80;
+
+/** Gives a project another name. Its folder keeps name and place. */
+export async function renameProject(
+  accountId: string,
+  projectId: string,
+  wantedName = '',
+): Promise<Outcome<{ project: ProjectRecord }>> {
+  const name = wantedName.trim();
+  if (!name) return { ok: false, msg: '项目名称不能为空' };
+  if (name.length > MAX_LENGTH) return { ok: false, msg: '项目名称不能超过 80 个字符' };
+  const projects = listProjects(accountId);
+  const project = projects.find(({ id }) => id === projectId);
+  if (!project) return { ok: false, msg: '找不到要重命名的项目' };
+  if (projects.some((other) => other.id !== projectId && sameName(other.name, name))) {
+    return { ok: false, msg: '已有同名项目，请换一个名称' };
+  }
+  const path = projectFilePath(project.path);
+  const file = await readProjectFile(path);
+  // Another project may stand in that folder by now.
+  if (file?.id !== projectId) return { ok: false, msg: '项目文件不可用，无法重命名' };
+  try {
+    writeJSON(path, { ...file, name, updatedAt: Date.now() });
+    changeProject(accountId, projectId, { name });
+  } catch (failure) {
+    return { ok: false, msg: `保存项目名称失败：${fileFailureText(failure)}` };
+  }
+  return { ok: true, project: { ...project, name } };
+}
+
+function sameName(one: string, other: string): boolean {
+  return one.trim().toLocaleLowerCase() === other.toLocaleLowerCase();
+}

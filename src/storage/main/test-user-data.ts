@@ -1,0 +1,23 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { app, dialog } from 'electron';
+import { vi } from 'vitest';
+
+/** For tests: a folder of their own, with the user data in it. The function answered takes it away again. */
+export function newUserData(): { folder: string; remove: () => void } {
+  const folder = mkdtempSync(join(tmpdir(), 'storage-'));
+  app.setPath('userData', join(folder, 'user-data'));
+  return {
+    folder,
+    remove() {
+      rmSync(folder, { recursive: true, force: true });
+      vi.restoreAllMocks();
+    },
+  };
+}
+
+/** For tests: what the user chooses in the system's dialogs; nothing when cancelled. */
+export function userChooses(...filePaths: string[]) {
+  return vi.spyOn(dialog, 'showOpenDialog').mockResolvedValue({ canceled: filePaths.length === 0, filePaths });
+}

@@ -1,0 +1,44 @@
+import type { CanvasDiff, CanvasSaveResult, CanvasState } from '../contract/canvas-state';
+import { failureText } from '../contract/plain';
+import { request } from '../desktop/seam';
+
+type Saved = Extract<CanvasSaveResult, { ok: true }>;
+
+let saveApiVersion: Promise<number> | undefined;
+
+/** Which saves the main process understands: 2 with differences, 0 when it cannot say. Asked once. */
+export function ensureSaveApiVersion(): Promise<number> {
+  saveApiVersion ??= request('canvas:apiVersion').catch(() => 0);
+  return saveApiVersion;
+}
+
+/**
+ * Has the main process write a canvas: the difference where it can take one, else the whole state.
+ * Answers how it was written; fails with the reason when it was not.
+ */
+export async function sendCanvas(
+  projectPath: string,
+  diff: CanvasDiff | null,
+  state: CanvasState,
+): Promise<Saved['mode']> {
+  const answer = (await sendDiff(projectPath, diff, state)) ?? (await request('canvas:save', { projectPath, state }));
+  if (!answer.ok) throw new Error(answer.msg || '写入失败');
+  return answer.mode;
+}
+
+/** Answers null when only the whole state will do. */
+async function sendDiff(
+  projectPath: string,
+  diff: CanvasDiff | null,
+  state: CanvasState,
+): Promise<CanvasSaveResult | null> {
+  if ((await ensureSaveApiVersion()) < 2) return null;
+  try {
+    const answer = await request('canvas:saveDiff', diff ? { projectPath, diff } : { projectPath, fullState: state });
+    return !answer.ok && answer.msg.includes('基础存档') ? null : answer;
+  } catch (failure) {
+    if (!/no handler registered/i.test(failureText(failure))) throw failure;
+    saveApiVersion = Promise.resolve(0);
+    return null;
+  }
+}

@@ -1,0 +1,24 @@
+import { projectScope } from '../canvas/engine/project-scope';
+import { announce } from './project-events';
+
+let canvasDirty = false;
+
+/** Whether the open canvas has changes that no finished save has carried. */
+export function isCanvasDirty(): boolean {
+  return canvasDirty;
+}
+
+/** Tells the window whether the open canvas has unsaved changes; only a change of that is told. */
+export function emitCanvasDirtyState(dirty: boolean): void {
+  if (dirty === canvasDirty) return;
+  canvasDirty = dirty;
+  announce('canvas-dirty-state', { dirty, projectId: projectScope()?.project.id ?? null });
+}
+
+/** Writes the status bar's save field; `detail` is its tooltip. */
+export function saveStatusText(text: string, detail = text): void {
+  const field = document.getElementById('st-save');
+  if (!field) return;
+  field.textContent = text;
+  field.title = detail;
+}

@@ -1,0 +1,119 @@
+import { followMutations } from '../canvas/engine/after-mutation';
+import { registerCommand } from '../canvas/engine/commands';
+import { type ProjectScope, projectScope } from '../canvas/engine/project-scope';
+import { say } from '../canvas/engine/say';
+import type { ThumbIndex } from '../contract/canvas-state';
+import { clonePlain, failureText } from '../contract/plain';
+import { serialize } from './canvas-state';
+import { forgetProjectState, rememberProjectState } from './project-cache';
+import { sendCanvas } from './save-requests';
+import { emitCanvasDirtyState, saveStatusText } from './save-status';
+import { buildSaveDiff, doubtSnapshot, type SaveSnapshot, snapshotContent, snapshotState } from './snapshots';
+import { inTurn, isBusy } from './turns';
+
+export interface SaveOptions {
+  /** Sends the whole state even when a difference would do. */
+  full?: boolean;
+  /** Tells the user how the save ended. */
+  toast?: boolean;
+}
+
+/** What the main process holds of the open project. Without a snapshot only a whole state can follow. */
+interface Saved {
+  snapshot: SaveSnapshot | null;
+  thumbnailIndex: ThumbIndex;
+}
+
+const SAVE_DELAY = 800;
+
+const MODE_NAMES = { diff: '增量保存', compact: '合并保存', full: '完整保存' };
+
+let saved: Saved = { snapshot: null, thumbnailIndex: {} };
+
+let saveTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Counts the changes of the canvas, so that a save knows whether it has carried the last one. */
+let canvasMutationRevision = 0;
+
+export function startSaving(): void {
+  followMutations('save', scheduleSave);
+  registerCommand({ id: 'save', label: '保存', keys: ['Ctrl+S'], run: () => saveCanvasNow({ toast: true }) });
+}
+
+/** Saves the canvas once it has rested for a moment. */
+export function scheduleSave(): void {
+  if (!projectScope()) return;
+  canvasMutationRevision += 1;
+  emitCanvasDirtyState(true);
+  saveStatusText('保存中…', '正在写入当前画布');
+  cancelScheduledSave();
+  saveTimer = setTimeout(saveCanvasNow, SAVE_DELAY);
+}
+
+export function cancelScheduledSave(): void {
+  clearTimeout(saveTimer);
+}
+
+/** From now on, differences are made against this state; without one, the next save carries everything. */
+export function startSavingFrom(state: Saved): void {
+  saved = state;
+}
+
+/**
+ * Saves the open project; false when that did not work. The save waits for its turn and carries the
+ * canvas as it is then. So it never takes back what an earlier one has written, and it never sees a
+ * canvas that is still being built.
+ */
+export async function saveCanvasNow({ full = false, toast = false }: SaveOptions = {}): Promise<boolean> {
+  const scope = projectScope();
+  if (!scope?.project.path) return false;
+  cancelScheduledSave();
+  const follows = isBusy(scope.project.path);
+  const outcome = await inTurn(scope.project.path, () => save(scope, full));
+  if (toast && outcome === 'unchanged' && !follows) say('没有需要保存的更改');
+  else if (toast && outcome !== 'failed') say('已保存');
+  return outcome !== 'failed';
+}
+
+async function save(scope: ProjectScope, full: boolean): Promise<'saved' | 'unchanged' | 'failed'> {
+  if (!scope.isOpen()) return 'failed';
+  const { project } = scope;
+  const revision = canvasMutationRevision;
+  const before = saved;
+  let afterFailure = before.snapshot;
+  try {
+    const state = serialize();
+    const change = full || !before.snapshot ? null : buildSaveDiff(before.snapshot, state);
+    if (change && !change.hasChanges) {
+      settle(scope, revision, '已保存', '没有需要保存的更改');
+      return 'unchanged';
+    }
+    // Copies: the canvas may change while they are under way.
+    const content = change ? snapshotContent(change.stateSnapshot) : clonePlain(state);
+    afterFailure = before.snapshot && change ? doubtSnapshot(before.snapshot, change.diff) : null;
+    const mode = await sendCanvas(project.path, change?.diff ?? null, content);
+
+    const { thumbnailIndex } = before;
+    rememberProjectState(project, { state: content, thumbnailIndex, source: 'primary', journalWarning: '' });
+    if (scope.isOpen()) saved = { snapshot: change?.stateSnapshot ?? snapshotState(content), thumbnailIndex };
+    const now = new Date();
+    const time = now.toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit' });
+    settle(scope, revision, `已保存 ${time}`, `${now.toLocaleString('zh-CN')} · ${MODE_NAMES[mode]}`);
+    return 'saved';
+  } catch (failure) {
+    forgetProjectState(project);
+    if (scope.isOpen()) {
+      saved = { ...before, snapshot: afterFailure };
+      saveStatusText('保存失败');
+    }
+    say(`保存失败：${failureText(failure)}`, true);
+    return 'failed';
+  }
+}
+
+/** Everything up to `revision` is on disk. What has changed since then has its own save ahead. */
+function settle(scope: ProjectScope, revision: number, text: string, detail: string): void {
+  if (!scope.isOpen() || revision !== canvasMutationRevision) return;
+  emitCanvasDirtyState(false);
+  saveStatusText(text, detail);
+}

@@ -1,0 +1,127 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { afterMutation } from '../canvas/engine/after-mutation';
+import { nodes } from '../canvas/engine/node-list';
+import { openOnCanvas } from './loading';
+import { forgetProjectState } from './project-cache';
+import { isCanvasDirty } from './save-status';
+import { saveCanvasNow } from './saving';
+import { canvasOf, card, gate, openTestStorage, projectOf, putCard, removeCard } from './test-storage';
+
+const desktop = openTestStorage();
+const project = projectOf('样板间');
+
+const stored = () => desktop.disk.get(project.path)?.nodes.map(({ id, x }) => `${id}:${x}`);
+const saves = () => desktop.asked.filter((name) => name.startsWith('canvas:save'));
+const toasts = () => [...document.querySelectorAll('.toast')].map((toast) => toast.textContent);
+
+function move(id: string, x: number): void {
+  nodes.find((entry) => entry.id === id)?.sceneNode.x(x);
+  afterMutation();
+}
+
+beforeEach(async () => {
+  desktop.before = () => {};
+  desktop.after = () => {};
+  desktop.disk.set(project.path, canvasOf([card('a'), card('b')]));
+  forgetProjectState(project);
+  await openOnCanvas(project);
+  desktop.asked.length = 0;
+  document.getElementById('toasts')?.replaceChildren();
+});
+
+test('changes in quick succession are one save, and a change taken back is none', async () => {
+  vi.useFakeTimers();
+  move('a', 5);
+  vi.advanceTimersByTime(700);
+  move('a', 6);
+  vi.advanceTimersByTime(700);
+  expect(saves()).toEqual([]);
+  vi.advanceTimersByTime(200);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(isCanvasDirty()).toBe(false));
+  expect(saves()).toEqual(['canvas:saveDiff']);
+  expect(stored()).toEqual(['a:6', 'b:0']);
+
+  move('a', 7);
+  move('a', 6);
+  expect(isCanvasDirty()).toBe(true);
+  await saveCanvasNow();
+  expect(saves()).toHaveLength(1);
+  expect(isCanvasDirty()).toBe(false);
+});
+
+test('a node deleted and brought back while its deletion is being written stays on the disk', async () => {
+  const writing = gate();
+  desktop.before = (name) => (name === 'canvas:saveDiff' ? writing.wait : undefined);
+  removeCard('b');
+  afterMutation();
+  const deletion = saveCanvasNow();
+  await vi.waitFor(() => expect(saves()).toHaveLength(1));
+  putCard('b');
+  afterMutation();
+  const undone = saveCanvasNow();
+  writing.open();
+  expect(await Promise.all([deletion, undone])).toEqual([true, true]);
+  expect(stored()).toEqual(['a:0', 'b:0']);
+  expect(isCanvasDirty()).toBe(false);
+});
+
+test('a change made while a save runs stays unsaved until the next one has carried it', async () => {
+  const writing = gate();
+  desktop.before = (name) => (name === 'canvas:saveDiff' ? writing.wait : undefined);
+  move('a', 1);
+  const first = saveCanvasNow();
+  await vi.waitFor(() => expect(saves()).toHaveLength(1));
+  move('a', 2);
+  writing.open();
+  await first;
+  expect(stored()).toEqual(['a:1', 'b:0']);
+  expect(isCanvasDirty()).toBe(true);
+  await saveCanvasNow({ toast: true });
+  expect(stored()).toEqual(['a:2', 'b:0']);
+  expect(isCanvasDirty()).toBe(false);
+  expect(toasts()).toEqual(['已保存']);
+});
+
+test('a save asked for while another writes everything is told as saved, not as needless', async () => {
+  move('a', 1);
+  const running = saveCanvasNow();
+  await saveCanvasNow({ toast: true });
+  await running;
+  expect(toasts()).toEqual(['已保存']);
+  await saveCanvasNow({ toast: true });
+  expect(toasts()).toEqual(['已保存', '没有需要保存的更改']);
+});
+
+test('after a failed save the next change carries everything, also what the lost answer had written', async () => {
+  for (const moment of ['before', 'after'] as const) {
+    putCard('c');
+    desktop[moment] = (name) => {
+      if (name === 'canvas:saveDiff') throw new Error('磁盘已满');
+    };
+    move('a', 3);
+    expect(await saveCanvasNow()).toBe(false);
+    expect(isCanvasDirty()).toBe(true);
+    expect(document.getElementById('st-save')?.textContent).toBe('保存失败');
+    expect(toasts()).toContain('保存失败：磁盘已满');
+
+    desktop[moment] = () => {};
+    removeCard('c');
+    move('a', 0);
+    expect(await saveCanvasNow()).toBe(true);
+    expect(stored()).toEqual(['a:0', 'b:0']);
+    expect(isCanvasDirty()).toBe(false);
+  }
+});
+
+test('the whole state follows where the main process has nothing to add a difference to', async () => {
+  desktop.disk.delete(project.path);
+  move('a', 4);
+  desktop.before = (name, path) => {
+    if (name === 'canvas:save') desktop.disk.set(path, canvasOf([card('a', 4), card('b')]));
+    return name === 'canvas:save' ? { ok: true, mode: 'full', bytes: 1 } : undefined;
+  };
+  expect(await saveCanvasNow()).toBe(true);
+  expect(saves()).toEqual(['canvas:saveDiff', 'canvas:save']);
+  expect(document.getElementById('st-save')?.title).toContain('完整保存');
+});

@@ -1,0 +1,139 @@
+import Konva from 'konva';
+import { type CanvasNode, type NodeKind, registerNodeKind } from '../canvas/engine/node-kinds';
+import { nodes } from '../canvas/engine/node-list';
+import { layers } from '../canvas/engine/stage';
+import { openTestCanvas } from '../canvas/engine/test-canvas';
+import { startGraph } from '../canvas/graph/open-graph';
+import type { CanvasDiff, CanvasState, EdgeRecord, NodeRecord } from '../contract/canvas-state';
+import { failureText } from '../contract/plain';
+import type { ProjectRecord } from '../contract/projects';
+import { startStorage } from './start';
+
+/** For tests: a main process that keeps canvases in memory, and is as slow and unreliable as a test wants. */
+export interface FakeDesktop {
+  /** What is on the disk, by project folder. */
+  disk: Map<string, CanvasState>;
+  /** The names of the requests that came, in order. */
+  asked: string[];
+  /** Runs before a request is carried out: it can wait, fail, or answer in its place. */
+  before(name: string, projectPath: string): unknown;
+  /** Runs once a request has been carried out, before the window hears of it. */
+  after(name: string, projectPath: string): unknown;
+}
+
+/** The page and the canvas with storage at work. Nodes of the kind `image` are plain cards. */
+export function openTestStorage(): FakeDesktop {
+  const desktop = fakeDesktop();
+  openTestCanvas();
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    `<div id="project-tabs"></div><span id="st-save"></span><span id="st-count"></span>
+    <div id="canvas-empty"></div><div id="canvas-noproject"></div>`,
+  );
+  registerNodeKind(cardKind);
+  startGraph();
+  startStorage();
+  return desktop;
+}
+
+export function projectOf(name: string): ProjectRecord {
+  return { id: name, name, path: `/projects/${name}`, createdAt: 1, lastOpened: 1 };
+}
+
+export function canvasOf(nodes: NodeRecord[], edges: EdgeRecord[] = []): CanvasState {
+  return { version: 3, rooms: {}, materials: {}, stage: { x: 0, y: 0, scale: 1 }, edges, nodes };
+}
+
+export function card(id: string, x = 0): NodeRecord {
+  return { id, type: 'image', x };
+}
+
+/** Puts a new card on the canvas, as the user does. */
+export function putCard(id: string): CanvasNode {
+  return cardKind.build(card(id), { deferMedia: true }) as CanvasNode;
+}
+
+export function removeCard(id: string): void {
+  const place = nodes.findIndex((entry) => entry.id === id);
+  for (const { sceneNode } of nodes.splice(place, 1)) sceneNode.destroy();
+}
+
+/** A wait that the test ends. */
+export function gate(): { wait: Promise<void>; open(): void } {
+  let open = () => {};
+  const wait = new Promise<void>((resolve) => {
+    open = resolve;
+  });
+  return { wait, open };
+}
+
+const cardKind: NodeKind = {
+  type: 'image',
+  build({ id, type, x }) {
+    if (typeof x !== 'number') throw new Error('a card without a place');
+    const node = Object.assign(new Konva.Rect({ x, width: 10, height: 10 }), { vdId: id, vdType: type });
+    layers().main.add(node);
+    nodes.push({ id, type, sceneNode: node });
+    return node;
+  },
+  write: (node) => card(node.vdId, node.x()),
+};
+
+function fakeDesktop(): FakeDesktop {
+  const desktop: FakeDesktop = { disk: new Map(), asked: [], before: () => {}, after: () => {} };
+  window.desktop = {
+    async request(name, payload) {
+      // What is sent is copied at once, as between two processes.
+      const sent = structuredClone(payload);
+      const path =
+        typeof sent === 'string' ? sent : ((sent as { projectPath?: string } | undefined)?.projectPath ?? '');
+      desktop.asked.push(name);
+      try {
+        const answer =
+          (await desktop.before(name, path)) ?? carryOut(desktop.disk, name, path, (sent ?? {}) as SaveRequest);
+        await desktop.after(name, path);
+        return { answer: structuredClone(answer) };
+      } catch (failure) {
+        return { failure: failureText(failure) };
+      }
+    },
+    requestSync: () => ({ answer: undefined }),
+    tell: () => {},
+    listen: () => () => {},
+  };
+  return desktop;
+}
+
+interface SaveRequest {
+  diff?: CanvasDiff;
+  fullState?: CanvasState;
+}
+
+function carryOut(disk: FakeDesktop['disk'], name: string, path: string, { diff, fullState }: SaveRequest): unknown {
+  const old = disk.get(path);
+  if (name === 'canvas:apiVersion') return 2;
+  if (name === 'canvas:load') {
+    if (!old) return { ok: false, state: null, source: 'none' };
+    return { ok: true, state: old, source: 'cache', journalOps: 0, journalWarning: '', thumbIndex: {} };
+  }
+  if (name !== 'canvas:saveDiff') return undefined;
+  if (fullState) {
+    disk.set(path, fullState);
+    return { ok: true, mode: 'full', bytes: 1 };
+  }
+  if (!old || !diff) return { ok: false, msg: '缺少可用的基础存档，请执行完整保存' };
+  disk.set(path, {
+    ...old,
+    ...diff.meta,
+    nodes: replaced(old.nodes, diff.nodeDeletes, diff.nodeUpserts),
+    edges: replaced(old.edges, diff.edgeDeletes, diff.edgeUpserts),
+  });
+  return { ok: true, mode: 'diff', bytes: 1, journalOps: 1 };
+}
+
+function replaced<Item extends { id: string }>(old: Item[], deletes: string[], upserts: Item[]): Item[] {
+  const records = new Map(old.map((record) => [record.id, record]));
+  for (const id of deletes) records.delete(id);
+  for (const record of upserts) records.set(record.id, record);
+  return [...records.values()];
+}

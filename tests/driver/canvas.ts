@@ -1,0 +1,35 @@
+import type { Page } from 'playwright-core';
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+/** What a user does on the canvas. Points are given from the window's corner. */
+export function canvas(page: Page) {
+  const middle = async (): Promise<Point> => {
+    const box = await page.locator('#canvas-mount').boundingBox();
+    if (!box) throw new Error('the canvas is not shown');
+    return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  };
+  return {
+    /** Drags files from outside onto the canvas, into its middle unless told otherwise. */
+    async dropPictures(paths: string[], at?: Point): Promise<void> {
+      const point = at ?? (await middle());
+      const session = await page.context().newCDPSession(page);
+      const data = { items: [], files: paths, dragOperationsMask: 1 };
+      for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+        await session.send('Input.dispatchDragEvent', { type, ...point, data });
+      }
+      await session.detach();
+    },
+
+    /** Presses at one point, moves to another and lets go. */
+    async drag(from: Point, to: Point): Promise<void> {
+      await page.mouse.move(from.x, from.y);
+      await page.mouse.down();
+      await page.mouse.move(to.x, to.y, { steps: 8 });
+      await page.mouse.up();
+    },
+  };
+}

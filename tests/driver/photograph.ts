@@ -1,0 +1,19 @@
+import { join } from 'node:path';
+import sharp from 'sharp';
+
+/** Writes a picture file that looks like no other of another colour, and answers its path. */
+export async function photograph(
+  folder: string,
+  name: string,
+  { width = 1200, height = 800, color = '#7a8f6a' } = {},
+): Promise<string> {
+  const path = join(folder, name);
+  const noise = { type: 'gaussian', mean: 128, sigma: 12 } as const;
+  const grain = await sharp({ create: { width, height, channels: 3, background: color, noise } })
+    .png()
+    .toBuffer();
+  await sharp({ create: { width, height, channels: 3, background: color } })
+    .composite([{ input: grain, blend: 'soft-light' }])
+    .toFile(path);
+  return path;
+}

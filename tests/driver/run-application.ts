@@ -1,0 +1,160 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+
+const ROOT = fileURLToPath(new URL('../..', import.meta.url));
+const START_LIMIT = 40_000;
+const CLOSE_LIMIT = 20_000;
+
+export interface Application {
+  page: Page;
+  /** Where this run keeps everything; a later start with the same folder finds it again. */
+  userData: string;
+  /** The native dialogs that will open next answer these paths, one list a dialog; null cancels it. */
+  answerDialogs(...answers: Array<string[] | string | null>): void;
+  /** Whatever went wrong by itself: uncaught errors, what the error box showed, what the browser refused. */
+  errors: string[];
+  /** What the main process has said so far. */
+  log: string[];
+  /** Settles with the exit code once the main process has ended. */
+  ended: Promise<number | null>;
+  /** The ids of its two processes. */
+  processes: { main: number; browser: number };
+  /** Ends both processes at once, without a word to them. */
+  kill(): Promise<void>;
+  /** The designer closes the window; fails when the application is still there some time later. */
+  close(): Promise<void>;
+}
+
+export interface ApplicationOptions {
+  userData?: string;
+  dialogs?: Array<string[] | string | null>;
+  args?: string[];
+  /** The built main module; the application's own unless told otherwise. */
+  main?: string;
+}
+
+/** Starts the built application without a screen and waits for its page. */
+export async function runApplication({
+  userData,
+  dialogs = [],
+  args = [],
+  main: module = 'out/main/index.js',
+}: ApplicationOptions): Promise<Application> {
+  const folder = userData ?? mkdtempSync(join(tmpdir(), 'studio-'));
+  const answers = join(folder, 'dialogs.json');
+  writeFileSync(answers, JSON.stringify(dialogs));
+
+  const main = spawn(process.execPath, ['--import', './dev/electron/hook.js', module, ...args], {
+    cwd: ROOT,
+    env: {
+      ...process.env,
+      XDG_CONFIG_HOME: folder,
+      STAND_IN_DIALOGS: answers,
+      STAND_IN_HEADLESS: '1',
+      VD_CDP_PORT: '0',
+    },
+    // The last one is there only to close with this process, whereupon the application ends too.
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+  });
+  const ended = once(main, 'exit').then(([code]) => code as number | null);
+  const errors: string[] = [];
+  const log = followLog(main, errors);
+  const browser = await chromium.connectOverCDP(await debuggingAddress(main, log));
+  const page = await onlyPage(browser, errors);
+  const processes = { main: main.pid ?? 0, browser: await processOf(browser) };
+
+  return {
+    page,
+    userData: folder,
+    answerDialogs(...more) {
+      writeFileSync(answers, JSON.stringify([...JSON.parse(readFileSync(answers, 'utf8')), ...more]));
+    },
+    errors,
+    log,
+    ended,
+    processes,
+    async kill() {
+      for (const id of Object.values(processes)) killIfRunning(id);
+      await ended;
+    },
+    async close() {
+      await noteErrorBox(page, errors);
+      await page.locator('#win-close:visible, [data-gate-win="close"]:visible').first().click();
+      const late = setTimeout(() => main.kill('SIGKILL'), CLOSE_LIMIT);
+      const code = await ended;
+      clearTimeout(late);
+      if (code !== 0) throw new Error('the application did not end after its window was closed');
+    },
+  };
+}
+
+/** Keeps the main process's lines. One that reports a crash is an error. */
+function followLog(main: ChildProcess, errors: string[]): string[] {
+  const log: string[] = [];
+  for (const stream of [main.stdout, main.stderr]) {
+    if (!stream) continue;
+    createInterface({ input: stream }).on('line', (line) => {
+      log.push(line);
+      if (line.startsWith('[crash]')) errors.push(line);
+    });
+  }
+  return log;
+}
+
+/** Where the application's browser can be reached, which it says once it runs. */
+function debuggingAddress(main: ChildProcess, log: string[]): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const fail = (reason: string) => reject(new Error(`${reason}\n${log.join('\n')}`));
+    const late = setTimeout(() => fail('the application has not opened its window'), START_LIMIT);
+    main.once('exit', (code) => fail(`the application ended with ${code} before it opened its window`));
+    createInterface({ input: main.stderr ?? process.stdin }).on('line', (line) => {
+      const address = /^DevTools listening on (.*)/.exec(line)?.[1];
+      if (!address) return;
+      clearTimeout(late);
+      resolve(address);
+    });
+  });
+}
+
+async function onlyPage(browser: Browser, errors: string[]): Promise<Page> {
+  const [context] = browser.contexts();
+  const page = context?.pages()[0] ?? (await context?.waitForEvent('page'));
+  if (!context || !page) throw new Error('the application has no page');
+  // Its dialogs are the application's own business; without a listener they would be answered here.
+  context.on('dialog', () => {});
+  page.on('pageerror', (error) => errors.push(String(error.stack ?? error)));
+  page.on('console', (message) => {
+    if (message.type() === 'error') errors.push(message.text());
+  });
+  await page.waitForURL(/^http:/);
+  await page.waitForLoadState();
+  return page;
+}
+
+async function processOf(browser: Browser): Promise<number> {
+  const session = await browser.newBrowserCDPSession();
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+  const [main] = processInfo.filter(({ type }) => type === 'browser');
+  if (!main) throw new Error('the browser does not name its process');
+  return main.id;
+}
+
+function killIfRunning(id: number): void {
+  try {
+    process.kill(id, 'SIGKILL');
+  } catch (failure) {
+    if ((failure as NodeJS.ErrnoException).code !== 'ESRCH') throw failure;
+  }
+}
+
+/** What went wrong before anybody listened still stands in the page's error box. */
+async function noteErrorBox(page: Page, errors: string[]): Promise<void> {
+  const text = await page.locator('#errbox').textContent({ timeout: 1000 });
+  if (text) errors.push(text);
+}

@@ -1,0 +1,42 @@
+import type { Page } from 'playwright-core';
+
+export interface Person {
+  name?: string;
+  email?: string;
+  password?: string;
+}
+
+/** What a user does on the screens before the app. */
+export function startScreens(page: Page) {
+  return {
+    /** Reads the agreement to its end and accepts it. */
+    async acceptAgreement(): Promise<void> {
+      await page.locator('#eula-body').evaluate((text) => {
+        text.scrollTop = text.scrollHeight;
+      });
+      await page.click('#btn-eula-ok:enabled');
+    },
+
+    /** Registers on the sign-in screen and enters the app. */
+    async register({ name = '林一', email = 'lin@example.com', password = 'secret-1' }: Person = {}): Promise<void> {
+      await page.click('#auth-switch button:text("注册")');
+      await page.fill('#in-name', name);
+      await page.fill('#in-email', email);
+      await page.fill('#in-pass', password);
+      await page.click('#btn-auth-go');
+      await this.enterApp();
+    },
+
+    async signIn({ email = 'lin@example.com', password = 'secret-1' }: Person = {}): Promise<void> {
+      await page.fill('#in-email', email);
+      await page.fill('#in-pass', password);
+      await page.click('#btn-auth-go');
+      await this.enterApp();
+    },
+
+    /** Waits until the app is shown, as after a start with a remembered sign-in. */
+    async enterApp(): Promise<void> {
+      await page.locator('#screen-app').waitFor();
+    },
+  };
+}
