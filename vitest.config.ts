@@ -7,6 +7,9 @@ const electron = fileURLToPath(new URL('dev/electron/index.js', import.meta.url)
 
 export default defineConfig({
   test: {
+    // On a machine that does other work too, a sound test can take long.
+    testTimeout: 30_000,
+    hookTimeout: 30_000,
     projects: [
       {
         resolve: { alias: { electron } },

@@ -3,6 +3,19 @@ import { EventEmitter } from 'node:events';
 import { createInterface } from 'node:readline';
 import { findChromium } from '../chromium.js';
 
+/** What would cost a start a second of computing, for parts of the browser that nobody sees here. */
+const UNWANTED = [
+  'GlobalMediaControls',
+  'HttpsUpgrades',
+  'MediaRouter',
+  'OptimizationHints',
+  'SpareRendererForSitePerProcess',
+  'Translate',
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxFullPopup',
+  'WebUIOmniboxPopup',
+];
+
 const SWITCHES = [
   '--remote-debugging-pipe',
   '--no-first-run',
@@ -17,7 +30,7 @@ const SWITCHES = [
   '--disable-component-update',
   '--disable-default-apps',
   '--disable-extensions',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,HttpsUpgrades',
+  `--disable-features=${UNWANTED}`,
   '--disable-renderer-backgrounding',
   '--disable-search-engine-choice-screen',
   '--disable-sync',

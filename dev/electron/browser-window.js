@@ -22,8 +22,8 @@ const ANNOUNCED = {
 export class BrowserWindow extends EventEmitter {
   static getAllWindows = () => /** @type {BrowserWindow[]} */ ([...openWindows]);
 
+  /** @type {import('./tab.js').Tab | undefined} */
   #tab;
-  #windowId = 0;
   /** @type {State} */
   #state = 'normal';
   /** @type {State} */
@@ -36,17 +36,19 @@ export class BrowserWindow extends EventEmitter {
     super();
     if (openWindows.size > 0) throw new Error('The stand-in shows one window');
     openWindows.add(this);
-    this.#tab = openTab({ width, height });
-    this.webContents = new WebContents(webPreferences, this.#tab);
-    this.webContents.on('close-wanted', () => this.close());
-    this.webContents.on('resize', () => this.#step(() => this.#readState()));
-    this.#tab.then(
-      (tab) => this.#follow(tab, width, height),
-      (failure) => {
+    this.webContents = new WebContents(webPreferences, async (address) => {
+      try {
+        const tab = await openTab({ address, width, height });
+        this.#follow(tab);
+        return tab;
+      } catch (failure) {
         console.error('[stand-in]', failure);
-        app.exit(1);
-      },
-    );
+        await app.exit(1);
+        throw failure;
+      }
+    });
+    this.webContents.on('close-wanted', () => this.close());
+    this.webContents.on('resize', () => this.#step((tab) => this.#readState(tab)));
   }
 
   /** @param {string} address */
@@ -81,17 +83,15 @@ export class BrowserWindow extends EventEmitter {
     this.#destroyed = true;
     this.webContents.end();
     openWindows.delete(this);
-    const gone = this.#tab.then(async ({ browser }) => {
-      await browser.send('Browser.close').catch(() => {});
-      await browser.ended;
-    });
-    app.waitFor(gone.catch(() => {}));
+    this.#tab?.browser.send('Browser.close').catch(() => {});
+    if (this.#tab) app.waitFor(this.#tab.browser.ended);
     this.emit('closed');
     app.windowClosed();
   }
 
-  /** @param {import('./tab.js').Tab} tab @param {number} width @param {number} height */
-  #follow(tab, width, height) {
+  /** @param {import('./tab.js').Tab} tab */
+  #follow(tab) {
+    this.#tab = tab;
     tab.browser.on('gpu-gone', (exitCode) =>
       app.emit('child-process-gone', {}, { type: 'GPU', reason: exitCode === 9 ? 'killed' : 'crashed', exitCode }),
     );
@@ -102,11 +102,6 @@ export class BrowserWindow extends EventEmitter {
       this.webContents.crash('killed');
       this.destroy();
     });
-    this.#step(async () => {
-      this.#windowId = (await tab.send('Browser.getWindowForTarget')).windowId;
-      // The application's window has no frame, and Chromium's has one.
-      await tab.send('Browser.setContentsSize', { windowId: this.#windowId, width, height });
-    });
   }
 
   /** @param {State} state */
@@ -115,16 +110,15 @@ export class BrowserWindow extends EventEmitter {
     this.#step(async (tab) => {
       // Chromium goes from one special state to another only by way of the normal one.
       for (const windowState of new Set(['normal', state])) {
-        await tab.send('Browser.setWindowBounds', { windowId: this.#windowId, bounds: { windowState } });
+        await tab.send('Browser.setWindowBounds', { windowId: tab.windowId, bounds: { windowState } });
       }
       this.#announce();
     });
   }
 
-  /** The designer may have used the window's own buttons. */
-  async #readState() {
-    const tab = await this.#tab;
-    const { bounds } = await tab.send('Browser.getWindowBounds', { windowId: this.#windowId });
+  /** The designer may have used the window's own buttons. @param {import('./tab.js').Tab} tab */
+  async #readState(tab) {
+    const { bounds } = await tab.send('Browser.getWindowBounds', { windowId: tab.windowId });
     this.#state = bounds.windowState;
     this.#announce();
   }
@@ -141,7 +135,7 @@ export class BrowserWindow extends EventEmitter {
   #step(run) {
     this.#steps = this.#steps
       .then(async () => {
-        if (!this.#destroyed) await run(await this.#tab);
+        if (this.#tab && !this.#destroyed) await run(this.#tab);
       })
       .catch((failure) => {
         if (!this.#destroyed) console.warn(`[stand-in] ${failure.message}`);

@@ -12,13 +12,18 @@ const waiting = new Map();
 /** @type {Map<string, string>} */
 const ready = new Map();
 
-/** Brings the application's protocol to Chromium; answers the port on which it does. */
-export async function startPageServer() {
+/**
+ * Brings the application's protocol to Chromium; answers the port on which it does.
+ * @param {Promise<unknown>} begin nothing is served before this has settled
+ */
+export async function startPageServer(begin) {
   const server = createServer((request, response) => {
-    serve(request, response).catch((failure) => {
-      console.error(`[stand-in] ${request.url}:`, failure);
-      response.destroy();
-    });
+    begin
+      .then(() => serve(request, response))
+      .catch((failure) => {
+        console.error(`[stand-in] ${request.url}:`, failure);
+        response.destroy();
+      });
   });
   server.listen(0, '127.0.0.1').unref();
   await once(server, 'listening');

@@ -3,74 +3,87 @@ import { join } from 'node:path';
 import { app } from './app.js';
 import { BrowserProcess } from './browser-process.js';
 import { startPageServer } from './page-server.js';
+import { inBrowser } from './protocol.js';
 import { onScreen } from './screen.js';
 
 /**
- * @typedef {object} Tab The one page that Chromium shows, before it has loaded anything.
+ * @typedef {object} Tab The one page that Chromium shows.
  * @property {string} id
+ * @property {number} windowId
  * @property {BrowserProcess} browser
+ * @property {() => void} begin lets the page load, once somebody follows what it does
  * @property {(method: string, params?: object) => Promise<any>} send
  * @property {(event: string, run: (params: any) => void) => void} on
  */
 
 /**
- * Starts Chromium with an empty window. Its profile lies in the user-data folder, so the page's own storage stays.
- * @param {{ width: number, height: number }} size
+ * Starts Chromium with one page. Its profile lies in the user-data folder, so the page's own storage stays.
+ * @param {{ address: string, width: number, height: number }} page
  * @returns {Promise<Tab>}
  */
-export async function openTab({ width, height }) {
+export async function openTab({ address, width, height }) {
   const profile = join(app.getPath('userData'), 'Chromium');
   mkdirSync(profile, { recursive: true });
-  const port = await startPageServer();
+  let begin = () => {};
+  const begun = new Promise((resolve) => {
+    begin = () => resolve(undefined);
+  });
+  const port = await startPageServer(begun);
   const switches = [
     `--user-data-dir=${profile}`,
     `--host-resolver-rules=MAP *.localhost 127.0.0.1:${port}`,
     `--window-size=${width},${height}`,
     ...(onScreen ? [] : ['--headless', '--hide-scrollbars', '--mute-audio']),
-    ...app.commandLine.switches, ...(process.env.TRY ?? '').split(' ').filter(Boolean),
-    '--app=about:blank',
+    ...app.commandLine.switches,
+    `--app=${inBrowser(address)}`,
   ];
   // Right after a crash the profile can still be held by the last Chromium, which is about to end.
   for (let triesLeft = 50; ; triesLeft--) {
     const browser = new BrowserProcess(switches);
-    const tab = await Promise.race([firstTab(browser), browser.ended]);
-    if (tab) return tab;
+    const opened = await Promise.race([firstPage(browser), browser.ended]);
+    if (opened) {
+      const { sessionId, id } = opened;
+      /** @type {Tab['send']} */
+      const send = (method, params) => browser.send(method, params, sessionId);
+      const { windowId } = await send('Browser.getWindowForTarget');
+      // The application's window has no frame, and Chromium's has one.
+      await send('Browser.setContentsSize', { windowId, width, height });
+      return {
+        id,
+        windowId,
+        browser,
+        send,
+        on: (event, run) =>
+          browser.on(event, (params, session) => {
+            if (session === sessionId) run(params);
+          }),
+        begin() {
+          send('Runtime.runIfWaitingForDebugger').catch(() => {});
+          begin();
+        },
+      };
+    }
     if (triesLeft === 0) throw new Error('Chromium ended before it showed a window');
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
 }
 
-/** @param {BrowserProcess} browser @returns {Promise<Tab>} */
-function firstTab(browser) {
+/** @param {BrowserProcess} browser @returns {Promise<{ id: string, sessionId: string }>} */
+function firstPage(browser) {
   return new Promise((resolve, reject) => {
-    /** @type {Tab | undefined} */
-    let tab;
-    browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-      if (targetInfo.type !== 'page') {
+    let found = false;
+    browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, targetId } }) => {
+      if (type !== 'page') {
         browser.send('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {});
-      } else if (tab) {
+      } else if (found) {
         // The application's page opens no second window; this one has not loaded anything yet.
-        browser.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
+        browser.send('Target.closeTarget', { targetId }).catch(() => {});
       } else {
-        tab = {
-          id: targetInfo.targetId,
-          browser,
-          send: (method, params) => browser.send(method, params, sessionId),
-          on: (event, run) =>
-            browser.on(event, (params, session) => {
-              if (session === sessionId) run(params);
-            }),
-        };
-        resolve(tab);
+        found = true;
+        resolve({ id: targetId, sessionId });
       }
     });
-    browser
-      .send('Target.setAutoAttach', {
-        autoAttach: true,
-        waitForDebuggerOnStart: true,
-        flatten: true,
-        filter: [{ type: 'page' }],
-      })
-      .catch(reject);
+    const how = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] };
+    browser.send('Target.setAutoAttach', how).catch(reject);
   });
 }

@@ -19,12 +19,13 @@ const { pack, unpack } = valueCarrier();
  */
 export class WebContents extends EventEmitter {
   #preload;
-  /** @type {Promise<import('./tab.js').Tab>} */
+  /** Opens the page in a browser, with the first address. */
+  #open;
+  /** @type {import('./tab.js').Tab | undefined} */
   #tab;
   /** @type {Frames | undefined} */
   #frames;
   #mainFrame = '';
-  #loaded = '';
   #loading = false;
   #crashed = false;
   #destroyed = false;
@@ -33,12 +34,11 @@ export class WebContents extends EventEmitter {
   /** @type {(details: any) => { action: string }} */
   #openWindow = () => ({ action: 'deny' });
 
-  /** @param {{ preload?: string }} preferences @param {Promise<import('./tab.js').Tab>} tab */
-  constructor({ preload }, tab) {
+  /** @param {{ preload?: string }} preferences @param {(address: string) => Promise<import('./tab.js').Tab>} open */
+  constructor({ preload }, open) {
     super();
     this.#preload = preload ? readFileSync(preload, 'utf8') : '';
-    this.#tab = tab.then((opened) => this.#follow(opened));
-    this.#tab.catch(() => {});
+    this.#open = open;
   }
 
   isDestroyed = () => this.#destroyed;
@@ -55,19 +55,13 @@ export class WebContents extends EventEmitter {
   /** @param {string} address */
   async loadURL(address) {
     this.#loading = true;
-    const tab = await this.#tab;
-    const { loaderId, errorText } = await tab.send('Page.navigate', { url: inBrowser(address) });
-    if (errorText) {
-      this.#loading = false;
-      this.emit('did-fail-load', {}, -2, errorText, address, true);
-      throw new Error(`${errorText} loading '${address}'`);
-    }
-    if (this.#loaded !== loaderId) await new Promise((resolve) => this.once('did-finish-load', resolve));
-  }
-
-  async reload() {
-    this.#loading = true;
-    await (await this.#tab).send('Page.reload');
+    const end = new Promise((resolve, reject) => {
+      this.once('did-finish-load', resolve);
+      this.once('did-fail-load', (_event, _code, reason) => reject(new Error(`${reason} loading '${address}'`)));
+    });
+    if (this.#tab) await this.#tab.send('Page.navigate', { url: inBrowser(address) });
+    else this.#follow(await this.#open(address));
+    await end;
   }
 
   /** @param {string} channel @param {unknown[]} values */
@@ -94,7 +88,8 @@ export class WebContents extends EventEmitter {
   }
 
   /** @param {import('./tab.js').Tab} tab */
-  async #follow(tab) {
+  #follow(tab) {
+    this.#tab = tab;
     this.#mainFrame = tab.id;
     this.#frames = new Frames(tab);
     tab.on('Runtime.bindingCalled', (call) => this.#receive(call));
@@ -113,17 +108,17 @@ export class WebContents extends EventEmitter {
         .catch(() => {});
     });
     tab.on('Page.javascriptDialogOpening', ({ type }) => this.#answerDialog(tab, type));
-    // Chromium has to have taken all of these before it leaves the empty page.
-    await Promise.all([
-      tab.send('Page.enable'),
-      tab.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      tab.send('Runtime.enable'),
-      tab.send('Runtime.addBinding', { name: BINDING }),
-      tab.send('Page.addScriptToEvaluateOnNewDocument', { source: this.#pageScript() }),
-      tab.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
-      tab.send('Runtime.runIfWaitingForDebugger'),
-    ]);
-    return tab;
+    for (const [method, params] of /** @type {const} */ ([
+      ['Page.enable', {}],
+      ['Page.setLifecycleEventsEnabled', { enabled: true }],
+      ['Runtime.enable', {}],
+      ['Runtime.addBinding', { name: BINDING }],
+      ['Page.addScriptToEvaluateOnNewDocument', { source: this.#pageScript() }],
+      ['Fetch.enable', { patterns: [{ resourceType: 'Document' }] }],
+    ])) {
+      tab.send(method, params).catch(() => {});
+    }
+    tab.begin();
   }
 
   #pageScript() {
@@ -131,18 +126,18 @@ export class WebContents extends EventEmitter {
     return `(${pageScript})(${names}, (${valueCarrier})(), (require, module, exports) => {${this.#preload}\n});`;
   }
 
-  /** @param {{ frameId: string, loaderId: string, name: string }} event */
-  #followLoading({ frameId, loaderId, name }) {
-    if (frameId !== this.#mainFrame || this.getURL() === 'about:blank' || this.getURL() === '') return;
+  /** @param {{ frameId: string, name: string }} event */
+  #followLoading({ frameId, name }) {
+    if (frameId !== this.#mainFrame || !this.getURL()) return;
     if (name === 'init') {
       this.#loading = true;
       this.#crashed = false;
     }
-    if (name === 'load') {
-      this.#loading = false;
-      this.#loaded = loaderId;
-      this.emit('did-finish-load');
-    }
+    if (name !== 'load') return;
+    this.#loading = false;
+    // Chromium puts its own page in the place of one that cannot be had.
+    if (this.getURL().startsWith('chrome-error:')) this.emit('did-fail-load', {}, -2, 'ERR_FAILED', '', true);
+    else this.emit('did-finish-load');
   }
 
   /** @param {string} frameId @param {string} address */
@@ -198,10 +193,9 @@ export class WebContents extends EventEmitter {
   // The page may have gone meanwhile; then nobody waits any more.
   /** @param {number} context @param {string[]} message */
   async #call(context, ...message) {
-    const tab = await this.#tab;
     const [receiver, ...values] = message;
-    await tab
-      .send('Runtime.callFunctionOn', {
+    await this.#tab
+      ?.send('Runtime.callFunctionOn', {
         functionDeclaration: `(...values) => window.${BINDING}.${receiver}?.(...values)`,
         executionContextId: context,
         arguments: values.map((value) => ({ value })),

@@ -1,3 +1,4 @@
+import { refreshCanvas } from '../canvas/engine/after-mutation';
 import { emptyHistory } from '../canvas/engine/history';
 import { changeProject, type ProjectScope } from '../canvas/engine/project-scope';
 import { say } from '../canvas/engine/say';
@@ -82,6 +83,7 @@ async function loadCanvas(scope: ProjectScope): Promise<void> {
     warnOfRepair(entry);
     // The style anchor and the rooms' references last only as long as the project is open.
     if (!(await buildScene(entry.state, scope, ['materials', 'currentRoom']))) return;
+    refreshCanvas();
   } else {
     setView({ x: 0, y: 0, scale: 1 }, 0);
   }

@@ -37,3 +37,7 @@ export function cachedProjectState(project: Pick<ProjectRecord, 'path'>): Projec
 export function forgetProjectState(project: Pick<ProjectRecord, 'path'> | string): void {
   projectStateCache.delete(typeof project === 'string' ? project : project.path);
 }
+
+export function forgetAllProjectStates(): void {
+  projectStateCache.clear();
+}

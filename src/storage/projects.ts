@@ -7,7 +7,7 @@ import { account } from '../shell/session';
 import { toast } from '../shell/toast';
 import { canvasPhase } from './canvas-phase';
 import { closeCanvas } from './loading';
-import { forgetProjectState } from './project-cache';
+import { forgetAllProjectStates } from './project-cache';
 import { announce } from './project-events';
 import { type ProjectTab, showProjectTab, storedProjectTab, storeProjectTab } from './project-tab';
 import { flushProjectStateForSwitch } from './switching';
@@ -59,17 +59,20 @@ export async function openProject(project: ProjectRecord): Promise<boolean> {
 }
 
 /** Opens the project that the account had open last; false when there was none. */
-export function restoreProject({ id }: Account): boolean {
+export async function restoreProject({ id }: Account): Promise<boolean> {
   const stored = storedProjectTab(id);
-  if (stored) void activate(stored);
-  return stored !== null;
+  // The page's own storage reaches the disk seconds late. After a crash only the list knows the last project.
+  const [newest] = await request('project:list', id);
+  const last = newest && newest.lastOpened > (stored?.lastOpened ?? 0) ? newest : stored;
+  if (last) void activate(last);
+  return last !== null;
 }
 
 /** Saves the open project and lets go of it; the account finds it open again when it comes back. */
 export async function leaveProject(): Promise<void> {
   if (!currentProject) return;
   await flushProjectStateForSwitch();
-  forgetProjectState(currentProject);
+  forgetAllProjectStates();
   currentProject = null;
   showProjectTab(null);
   closeCanvas();

@@ -1,4 +1,3 @@
-import { refreshCanvas } from '../canvas/engine/after-mutation';
 import { type CanvasNode, nodeKind } from '../canvas/engine/node-kinds';
 import { nodes, rebuildNodeIndex } from '../canvas/engine/node-list';
 import type { ProjectScope } from '../canvas/engine/project-scope';
@@ -52,7 +51,6 @@ export async function buildScene(
   keepNodes(records, unbuilt);
   const edges = state.edges.filter(isRecord);
   keepEdges(edges, restoreEdges(edges));
-  refreshCanvas();
   return true;
 }
 

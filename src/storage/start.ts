@@ -18,7 +18,9 @@ export function startStorage(): void {
   startCanvasHints();
   startProjects();
   startWelcome();
-  onEnter((account) => (restoreProject(account) ? undefined : openWelcome()));
+  onEnter(async (account) => {
+    if (!(await restoreProject(account))) await openWelcome();
+  });
   onLeave(leaveProject);
   registerUnsaved(dirtyProjectNames);
   registerSaveBeforeExit(flushProjectStateForSwitch);

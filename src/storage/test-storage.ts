@@ -27,8 +27,8 @@ export function openTestStorage(): FakeDesktop {
   openTestCanvas();
   document.body.insertAdjacentHTML(
     'beforeend',
-    `<div id="project-tabs"></div><span id="st-save"></span><span id="st-count"></span>
-    <div id="canvas-empty"></div><div id="canvas-noproject"></div>`,
+    `<div id="screen-app"><button id="btn-welcome"></button><div id="project-tabs"></div></div>
+    <span id="st-save"></span><span id="st-count"></span><div id="canvas-empty"></div><div id="canvas-noproject"></div>`,
   );
   registerNodeKind(cardKind);
   startGraph();

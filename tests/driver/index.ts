@@ -1,10 +1,10 @@
-import { mkdirSync, rmSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import { canvas } from './canvas';
 import { projects } from './projects';
-import { type ApplicationOptions, runApplication } from './run-application';
+import { type ApplicationOptions, removeUserData, runApplication } from './run-application';
 import { startScreens } from './start-screens';
 
 export { photograph } from './photograph';
@@ -26,9 +26,7 @@ export async function startStudio({ theme, ...options }: StudioOptions = {}) {
   const { page, errors } = application;
   onTestFinished(async () => {
     await application.kill();
-    if (!options.userData)
-      // The browser's helpers write for a moment longer.
-      rmSync(application.userData, { recursive: true, force: true, maxRetries: 9 });
+    if (!options.userData) await removeUserData(application.userData);
     if (errors.length > 0) throw new Error(`Meanwhile, in the application:\n${errors.join('\n')}`);
   });
   if (theme) {

@@ -14,6 +14,14 @@ export function projects({ page, answerDialogs }: Application) {
       await open(name);
     },
 
+    /** Opens one of the recent projects. */
+    async openProject(name: string): Promise<void> {
+      const card = page.locator('#welcome-mask .recent-card', { hasText: name });
+      if (!(await card.isVisible())) await page.click('#btn-welcome');
+      await card.click();
+      await open(name);
+    },
+
     /** Waits until a project is open with everything on its canvas. */
     projectOpen: open,
 

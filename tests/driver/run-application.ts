@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -92,6 +93,11 @@ export async function runApplication({
       if (code !== 0) throw new Error('the application did not end after its window was closed');
     },
   };
+}
+
+/** Removes what an application has left, while its browser's last helpers may still be writing. */
+export async function removeUserData(folder: string): Promise<void> {
+  await rm(folder, { recursive: true, force: true, maxRetries: 9 });
 }
 
 /** Keeps the main process's lines. One that reports a crash is an error. */

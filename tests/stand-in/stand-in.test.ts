@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Application, runApplication } from '../driver/run-application';
+import { type Application, removeUserData, runApplication } from '../driver/run-application';
 
 interface Ipc {
   invoke(channel: string, ...values: unknown[]): Promise<unknown>;
@@ -27,7 +27,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await running.kill();
-  rmSync(userData, { recursive: true, force: true, maxRetries: 9 });
+  await removeUserData(userData);
 });
 
 /** Waits for the line. */

@@ -7,6 +7,12 @@ import { redactRecord, redactSecrets } from './redaction';
 /** The user's own folder as Windows, macOS and Linux name it, up to the end of the user's name. */
 const USER_FOLDER = /[a-z]:\\Users\\[^\\/"'\r\n]+|\/(?:Users|home)\/[^\\/"'\s]+/gi;
 
+/**
+ * Parts of the client that stay off. The page gets no second preload script. Memory dumps can hold keys, and
+ * nothing can take them out again.
+ */
+const UNWANTED = ['PreloadInjection', 'SentryMinidump', 'ElectronMinidump'];
+
 let started: Promise<{ enabled: boolean }> | undefined;
 
 /** Starts the crash reports when the application's configuration has an address for them. Never fails. */
@@ -50,9 +56,8 @@ async function start(version: string): Promise<{ enabled: boolean }> {
       sampleRate: 1,
       attachStacktrace: true,
       beforeSend: scrub,
-      // The page has no part in this: it gets no second preload script and no second scheme.
       ipcMode: client.IPCMode.Classic,
-      integrations: (usual) => usual.filter(({ name }) => name !== 'PreloadInjection'),
+      integrations: (usual) => usual.filter(({ name }) => !UNWANTED.includes(name)),
     });
     return { enabled: true };
   } catch (failure) {

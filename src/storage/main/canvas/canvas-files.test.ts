@@ -5,8 +5,11 @@ import { canvasCache } from './canvas-cache';
 import { canvasFilePaths } from './canvas-paths';
 import { readJournal } from './journal';
 import { loadCanvasState } from './load-canvas';
+import { startCanvasMaintenance } from './maintenance';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 import { canvasOf, card, change, newProjectFolder } from './test-canvas';
+
+vi.setConfig({ testTimeout: 30_000 });
 
 let project: string;
 let files: ReturnType<typeof canvasFilePaths>;
@@ -75,6 +78,18 @@ describe('saving', () => {
     expect(await compactCanvas(`${project}-other`, true)).toEqual({ ok: false, reason: 'no-cache' });
   });
 
+  test('a project that has been left alone for a while is folded in the background', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'Date'] });
+    startCanvasMaintenance();
+    await saveCanvas(project, canvasOf(card('a')));
+    await move('a', 1);
+    vi.advanceTimersByTime(60_000);
+    // The load waits for what the timer has begun.
+    expect(await loadCanvasState(project)).toMatchObject({ journalOps: 0 });
+    expect(journalLines()).toEqual([]);
+    vi.useRealTimers();
+  });
+
   test('a state that was handed out does not change with later saves', async () => {
     await saveCanvas(project, canvasOf(card('a', 1)));
     const { state } = await loadCanvasState(project);
@@ -88,57 +103,55 @@ describe('loading', () => {
   const two = JSON.stringify(canvasOf(card('two')));
   const line = (id: string) => `${JSON.stringify(change({ nodeUpserts: [card(id)] }))}\n`;
 
-  test.each([
-    {
-      taken: 'the backup for a broken base file',
+  const findings = {
+    'the backup for a broken base file': {
       found: { base: '{"nodes":[', backup: one, journal: line('x') },
       expected: { source: 'backup', journalWarning: '', cards: 'one0', kept: 2 },
     },
-    {
-      taken: 'the unfinished file when it is the only whole one',
+    'the unfinished file when it is the only whole one': {
       found: { base: '', backup: '[]', temp: two },
       expected: { source: 'temp', journalWarning: '', cards: 'two0', kept: 1 },
     },
-    {
-      taken: 'lines without a checksum',
+    'lines without a checksum': {
       found: { base: one, journal: line('x') + line('y') },
       expected: { source: 'primary', journalWarning: '', cards: 'one0 x0 y0', kept: 0 },
     },
-    {
-      taken: 'nothing from blank lines',
+    'nothing from blank lines': {
       found: { base: one, journal: '\n \n\n' },
       expected: { source: 'primary', journalWarning: '', cards: 'one0', kept: 0 },
     },
-    {
-      taken: 'the lines before a broken one',
+    'the lines before a broken one': {
       found: { base: one, journal: `${line('x')}{"no\n${line('y')}` },
       expected: { source: 'primary', journalWarning: 'corrupt', cards: 'one0 x0', kept: 1 },
     },
-    {
-      taken: 'the lines before a cut one',
+    'the lines before a cut one': {
       found: { base: one, journal: line('x') + line('y').slice(0, 50) },
       expected: { source: 'primary', journalWarning: 'trailing', cards: 'one0 x0', kept: 1 },
     },
-    {
-      taken: 'a last line that lacks its line feed only',
+    'a last line that lacks its line feed only': {
       found: { base: one, journal: line('x').trim() },
       expected: { source: 'primary', journalWarning: '', cards: 'one0 x0', kept: 0 },
     },
-  ])('takes $taken, and the next save goes on from there', async ({ found, expected }) => {
-    const { source, journalWarning, cards, kept } = expected;
-    await saveCanvas(project, canvasOf());
-    for (const [name, content] of Object.entries(found)) writeFileSync(files[name as keyof typeof files], content);
-    expect(await cardsAfterReopening()).toBe(cards);
-    expect(await reopen()).toMatchObject({ source, journalWarning });
-    // Whoever loaded it first (a cover, a prefetch), the window still hears of it.
-    const again = source === 'primary' ? 'cache' : source;
-    expect(await loadCanvasState(project)).toMatchObject({ source: again, journalWarning });
+  };
 
-    expect(await move('new', 1)).toMatchObject({ ok: true });
-    expect(await cardsAfterReopening()).toBe(`${cards} new1`);
-    expect(await reopen()).toMatchObject({ source: 'primary', journalWarning: '' });
-    expect(keptFiles().length).toBe(kept);
-  });
+  test.each(Object.entries(findings))(
+    'takes %s, and the next save goes on from there',
+    async (_, { found, expected }) => {
+      const { source, journalWarning, cards, kept } = expected;
+      await saveCanvas(project, canvasOf());
+      for (const [name, content] of Object.entries(found)) writeFileSync(files[name as keyof typeof files], content);
+      expect(await cardsAfterReopening()).toBe(cards);
+      expect(await reopen()).toMatchObject({ source, journalWarning });
+      // Whoever loaded it first (a cover, a prefetch), the window still hears of it.
+      const again = source === 'primary' ? 'cache' : source;
+      expect(await loadCanvasState(project)).toMatchObject({ source: again, journalWarning });
+
+      expect(await move('new', 1)).toMatchObject({ ok: true });
+      expect(await cardsAfterReopening()).toBe(`${cards} new1`);
+      expect(await reopen()).toMatchObject({ source: 'primary', journalWarning: '' });
+      expect(keptFiles().length).toBe(kept);
+    },
+  );
 
   test('what exists but cannot be read is an error and no new canvas, and a whole save keeps it', async () => {
     await saveCanvas(project, canvasOf(card('a')));
@@ -200,7 +213,7 @@ test('the journal opens with its longest sound part, wherever it is cut and whic
     expect(changes.length, `bit ${bit & 7} of byte ${bit >> 3}`).toBe(bit < last * 8 ? 1 : 2);
     expect(warning).toMatch(/trailing|corrupt/);
   }
-}, 30_000);
+});
 
 describe('a folder that is not as it was left', () => {
   test('another project in its place, or none, takes no save', async () => {

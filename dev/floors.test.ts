@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { refuse } from './floors.js';
+
+test.each([
+  ['canvas/nodes/card.ts', 'canvas/engine/view', null],
+  ['canvas/nodes/card.ts', 'canvas/nodes/image/look', null],
+  ['storage/main/canvas/journal.ts', 'shell/main/window', null],
+  ['storage/main/index.ts', 'contract/plain', null],
+  ['desktop/seam.ts', 'desktop/bridge', null],
+  ['main.ts', 'storage/main', null],
+  ['shell/page.window.test.ts', 'page/index.html?raw', null],
+  ['canvas/engine/view.ts', 'canvas/nodes/card', 'canvas/nodes stands on a higher floor'],
+  ['canvas/engine/view.ts', 'providers/registry', 'providers stands on the same floor'],
+  ['storage/saving.ts', 'storage/main/canvas/journal', 'it belongs to the main process'],
+  ['storage/main/canvas/journal.ts', 'storage/saving', 'it belongs to the window'],
+  ['main.ts', 'shell/toast', 'it belongs to the window'],
+  ['attic/new.ts', 'contract/plain', 'no floor is named for attic/new.ts'],
+])('%s imports %s: %s', (from, to, refusal) => {
+  expect(refuse(from, to)).toBe(refusal);
+});

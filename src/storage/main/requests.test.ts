@@ -1,0 +1,61 @@
+import { join } from 'node:path';
+import { ipcMain } from 'electron';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Requests } from '../../contract/requests';
+import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
+import { canvasOf, card, change } from './canvas/test-canvas';
+import { registerStorageRequests } from './index';
+import { newUserData, userChooses } from './test-user-data';
+
+let folder: string;
+let ask: (name: keyof Requests, payload?: unknown) => Promise<unknown>;
+
+beforeEach(() => {
+  const userData = newUserData();
+  folder = userData.folder;
+  const register = vi.spyOn(ipcMain, 'handle').mockReturnValue();
+  registerStorageRequests();
+  const handlers = new Map(register.mock.calls);
+  const event = { senderFrame: { parent: null, url: `${PAGE_ORIGIN}/` } } as Electron.IpcMainInvokeEvent;
+  ask = async (name, payload) => handlers.get(name)?.(event, payload);
+  return userData.remove;
+});
+
+test('the window creates a project, saves its canvas and finds it again', async () => {
+  userChooses(folder);
+  const path = join(folder, '客厅');
+  expect(await ask('project:create', { accountId: 'anna', name: '客厅' })).toMatchObject({
+    answer: { project: { path } },
+  });
+  expect(await ask('canvas:apiVersion')).toEqual({ answer: 2 });
+  expect(await ask('canvas:load', path)).toMatchObject({ answer: { source: 'none' } });
+  const whole = { projectPath: path, fullState: canvasOf(card('a')) };
+  expect(await ask('canvas:saveDiff', whole)).toMatchObject({ answer: { ok: true, mode: 'full' } });
+  const diff = change({ nodeUpserts: [{ ...card('a', 7), added: ['by a later version'] }], meta: { anchor: null } });
+  expect(await ask('canvas:saveDiff', { projectPath: path, diff })).toMatchObject({ answer: { mode: 'diff' } });
+  expect(await ask('canvas:load', path)).toEqual({
+    answer: {
+      ok: true,
+      state: { ...canvasOf(...diff.nodeUpserts), anchor: null },
+      source: 'cache',
+      journalOps: 1,
+      journalWarning: '',
+      thumbIndex: {},
+    },
+  });
+  expect(await ask('canvas:save', { projectPath: path, state: canvasOf() })).toMatchObject({
+    answer: { mode: 'full', path: join(path, 'Config', 'canvas.json') },
+  });
+  expect(await ask('project:list', 'anna')).toMatchObject({ answer: [{ name: '客厅' }] });
+});
+
+test.each<[keyof Requests, unknown]>([
+  ['project:list', '../anna'],
+  ['project:create', { accountId: '..', name: '客厅' }],
+  ['canvas:load', 'relative/path'],
+  ['canvas:saveDiff', { projectPath: '/tmp', diff: { nodeUpserts: [{ x: 1 }] } }],
+  ['canvas:save', { projectPath: '/tmp', state: { nodes: null } }],
+  ['img:write', { projectPath: '', dataURL: '' }],
+])('%s refuses %o', async (name, payload) => {
+  expect(await ask(name, payload)).toEqual({ failure: `请求 ${name} 的参数无效` });
+});
