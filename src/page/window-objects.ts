@@ -1,3 +1,4 @@
+import { resetCanvasInputState } from '../canvas/engine/input';
 import { projectScope } from '../canvas/engine/project-scope';
 import {
   COLLAPSED_PORTS,
@@ -17,6 +18,10 @@ import { GraphStore } from '../canvas/graph/graph-store';
 import type { ProjectRecord } from '../contract/projects';
 import { logBoot } from '../shell/boot-log';
 import { decorateMenu, hydrateStatic, svg } from '../shell/icons';
+import { forgetProjectState } from '../storage/project-cache';
+import { createProject } from '../storage/projects';
+import { saveCanvasNow } from '../storage/saving';
+import { flushProjectStateForSwitch, prefetchProjectState } from '../storage/switching';
 
 const VDIcon = { svg, hydrateStatic, decorateMenu };
 
@@ -41,7 +46,23 @@ const VDGraphCore = Object.freeze({
   migrateCanvasState,
 });
 
+const VDCanvas = {
+  saveNow: () => saveCanvasNow({ toast: true }),
+  saveFullNow: () => saveCanvasNow({ toast: true, full: true }),
+  saveForProjectSwitch: flushProjectStateForSwitch,
+  prefetchProject: prefetchProjectState,
+  forgetProject: forgetProjectState,
+  resetInteractionState: resetCanvasInputState,
+};
+
 /** Puts on the window what tools outside the house's own code look for there. */
 export function publishWindowObjects(): void {
-  Object.assign(window, { VDIcon, VDProjectState, VDGraphCore, __logBoot: logBoot });
+  Object.assign(window, {
+    VDIcon,
+    VDProjectState,
+    VDGraphCore,
+    VDCanvas,
+    VD_createProject: createProject,
+    __logBoot: logBoot,
+  });
 }

@@ -42,6 +42,10 @@ export async function loadReduced(address: string, longestSide: number): Promise
   return { picture, full };
 }
 
+export function isPicture(value: unknown): value is Picture {
+  return value instanceof HTMLImageElement || value instanceof HTMLCanvasElement || value instanceof ImageBitmap;
+}
+
 /** The full size of a decoded picture. */
 export function pictureSize(picture: Picture): Size {
   if (picture instanceof HTMLImageElement) return { width: picture.naturalWidth, height: picture.naturalHeight };

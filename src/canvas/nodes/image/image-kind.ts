@@ -1,6 +1,6 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import type { NodeKind } from '../../engine/node-kinds';
-import { displayCopy, loadImageElement, pictureAddress, pictureSize, placeholderPicture } from '../../engine/pictures';
+import { displayCopy, isPicture, loadReduced, pictureAddress, placeholderPicture } from '../../engine/pictures';
 import { projectScope } from '../../engine/project-scope';
 import { cardBorder } from '../card-shell';
 import { amount, filled, number } from '../record-fields';
@@ -28,14 +28,14 @@ export const imageKind: NodeKind<ImageNode> = {
   async showTexture(node, pixels) {
     const project = projectScope()?.project;
     if (!project || !node.vdSrc) return;
-    const picture = await loadImageElement(pictureAddress(project.path, node.vdSrc));
-    takeRealSize(node, pictureSize(picture));
-    node.image(displayCopy(picture, pixels));
+    const { picture, full } = await loadReduced(pictureAddress(project.path, node.vdSrc), pixels);
+    takeRealSize(node, full);
+    node.image(picture);
   },
 
   shrinkTexture(node, pixels) {
     const shown = node.image();
-    if (shown instanceof HTMLImageElement || shown instanceof HTMLCanvasElement) node.image(displayCopy(shown, pixels));
+    if (isPicture(shown)) node.image(displayCopy(shown, pixels));
   },
 
   repaint(node) {
