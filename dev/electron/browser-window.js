@@ -43,7 +43,7 @@ export class BrowserWindow extends EventEmitter {
         return tab;
       } catch (failure) {
         console.error('[stand-in]', failure);
-        await app.exit(1);
+        this.destroy();
         throw failure;
       }
     });

@@ -93,8 +93,14 @@ export function pageScript({ binding, answers, holdsClose }, { pack, unpack }, r
     Object.defineProperty(window, 'ipcRenderer', { value: ipcRenderer });
     return;
   }
-  // The window's own close button then leads to a question that the main process answers.
-  if (holdsClose) addEventListener('beforeunload', (event) => event.preventDefault());
+  if (holdsClose) {
+    // The window's own close button then leads to a question that the main process answers.
+    addEventListener('beforeunload', (event) => event.preventDefault());
+    // A reload by the browser's shortcut would look the same, and Electron has none.
+    addEventListener('keydown', (event) => {
+      if (event.key === 'F5' || (event.ctrlKey && event.key.toLowerCase() === 'r')) event.preventDefault();
+    });
+  }
   addEventListener('resize', () => post('resize\n\n\n'));
   const module = { exports: {} };
   runPreload(

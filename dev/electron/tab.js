@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { app } from './app.js';
 import { BrowserProcess } from './browser-process.js';
@@ -23,7 +23,7 @@ import { onScreen } from './screen.js';
  */
 export async function openTab({ address, width, height }) {
   const profile = join(app.getPath('userData'), 'Chromium');
-  mkdirSync(profile, { recursive: true });
+  prepareProfile(join(profile, 'Default'));
   let begin = () => {};
   const begun = new Promise((resolve) => {
     begin = () => resolve(undefined);
@@ -66,6 +66,21 @@ export async function openTab({ address, width, height }) {
     if (triesLeft === 0) throw new Error('Chromium ended before it showed a window');
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
+}
+
+/** Keeps the browser from offering to translate the page and to store what is typed there. @param {string} folder */
+function prepareProfile(folder) {
+  const preferences = join(folder, 'Preferences');
+  if (existsSync(preferences)) return;
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(
+    preferences,
+    JSON.stringify({
+      translate: { enabled: false },
+      credentials_enable_service: false,
+      autofill: { profile_enabled: false, credit_card_enabled: false },
+    }),
+  );
 }
 
 /** @param {BrowserProcess} browser @returns {Promise<{ id: string, sessionId: string }>} */

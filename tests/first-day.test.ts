@@ -1,0 +1,47 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import { photograph, type Studio, startStudio } from './driver';
+
+/** The canvas as it looks, without the selection's handles and the messages above it. */
+async function look({ page }: Studio): Promise<Buffer> {
+  await page.locator('.toast').first().waitFor({ state: 'detached' });
+  const picture = await page.locator('#canvas-mount').screenshot();
+  return sharp(picture).resize(148).removeAlpha().raw().toBuffer();
+}
+
+function difference(one: Buffer, other: Buffer): number {
+  return one.reduce((most, value, place) => Math.max(most, Math.abs(value - (other[place] ?? 0))), 0);
+}
+
+test('a photograph put on the canvas on the first day is there after a crash, where it was', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
+  const photographs = await Promise.all([
+    photograph(folder, '客厅.jpg', { color: '#7a8f6a' }),
+    photograph(folder, '卧室.png', { width: 800, height: 1200, color: '#a0603c' }),
+    photograph(folder, '平面.webp', { color: '#3c5aa0' }),
+  ]);
+
+  const firstDay = await startStudio();
+  await firstDay.acceptAgreement();
+  await firstDay.register();
+  await firstDay.createProject('样板间/三居室140㎡', folder);
+  await firstDay.dropPictures(photographs, { x: 400, y: 300 });
+  await firstDay.page.getByText('已导入 3 张并排开展开').waitFor();
+  await firstDay.page.keyboard.press('Shift+F');
+  const stage = { x: 740, y: 460 };
+  await firstDay.drag(stage, { x: stage.x - 10, y: stage.y + 180 });
+  await firstDay.page.mouse.click(740, 100);
+  await firstDay.saved();
+  const before = await look(firstDay);
+  await firstDay.screenshot('first-day');
+  await firstDay.kill();
+
+  const nextDay = await startStudio({ userData: firstDay.userData });
+  await nextDay.projectOpen('样板间/三居室140㎡');
+  await nextDay.page.getByText('3 个对象').waitFor();
+  await expect.poll(async () => difference(before, await look(nextDay)), { timeout: 20_000 }).toBeLessThan(24);
+  await nextDay.screenshot('next-day');
+});

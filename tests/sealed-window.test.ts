@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { startStudio } from './driver';
+
+test('the window reaches nothing but its own origin and the requests meant for it', async () => {
+  const { page, errors } = await startStudio();
+  const home = page.url();
+
+  const seen = await page.evaluate(async () => {
+    const refusal = (run: () => unknown) =>
+      Promise.resolve()
+        .then(run)
+        .then(
+          (answer) => `answered ${JSON.stringify(answer)}`,
+          (failure) => String(failure?.message ?? failure),
+        );
+    // An empty frame has the page's origin.
+    const frame = document.body.appendChild(document.createElement('iframe'));
+    const inFrame = frame.contentWindow as (Window & typeof globalThis) | null;
+    const script = document.createElement('script');
+    script.textContent = 'window.ranInline = true';
+    document.body.append(script);
+    return {
+      node: ['require', 'process', 'module', 'Buffer'].filter((name) => name in window),
+      unknownName: await refusal(() => window.desktop.request('files:read', '/etc/passwd')),
+      wrongPayload: await refusal(() => window.desktop.request('canvas:load', { path: 7 })),
+      // A frame has no bridge at all, or is refused behind it.
+      fromFrame: await refusal(() => inFrame?.desktop.request('account:list')),
+      outside: await refusal(() => fetch('https://example.com/')),
+      ranInline: 'ranInline' in window,
+    };
+  });
+  expect(seen).toEqual({
+    node: [],
+    unknownName: expect.stringContaining('No handler registered'),
+    wrongPayload: 'answered {"failure":"请求 canvas:load 的参数无效"}',
+    fromFrame: expect.not.stringContaining('"answer"'),
+    outside: expect.stringContaining('fetch'),
+    ranInline: false,
+  });
+
+  await page.evaluate(() => {
+    window.open('https://example.com/');
+    location.href = 'https://example.com/';
+  });
+  await page.waitForTimeout(1000);
+  expect(
+    page
+      .context()
+      .pages()
+      .map((open) => open.url()),
+  ).toEqual([home]);
+
+  // What the browser refused stands in its console; that is what this test is about.
+  errors.length = 0;
+});
