@@ -55,6 +55,7 @@ function runTests() {
     [
       'node_modules/vitest/vitest.mjs',
       'run',
+      '--silent=passed-only',
       '--reporter=default',
       '--reporter=json',
       `--outputFile.json=${report}`,

@@ -28,6 +28,7 @@ export class BrowserWindow extends EventEmitter {
   #state = 'normal';
   /** @type {State} */
   #announced = 'normal';
+  #changes = 0;
   #destroyed = false;
   #steps = Promise.resolve();
 
@@ -107,10 +108,15 @@ export class BrowserWindow extends EventEmitter {
   /** @param {State} state */
   #change(state) {
     this.#state = state;
+    this.#changes += 1;
     this.#step(async (tab) => {
-      // Chromium goes from one special state to another only by way of the normal one.
-      for (const windowState of new Set(['normal', state])) {
-        await tab.send('Browser.setWindowBounds', { windowId: tab.windowId, bounds: { windowState } });
+      try {
+        // Chromium goes from one special state to another only by way of the normal one.
+        for (const windowState of new Set(['normal', state])) {
+          await tab.send('Browser.setWindowBounds', { windowId: tab.windowId, bounds: { windowState } });
+        }
+      } finally {
+        this.#changes -= 1;
       }
       this.#announce();
     });
@@ -119,6 +125,8 @@ export class BrowserWindow extends EventEmitter {
   /** The designer may have used the window's own buttons. @param {import('./tab.js').Tab} tab */
   async #readState(tab) {
     const { bounds } = await tab.send('Browser.getWindowBounds', { windowId: tab.windowId });
+    // A change that is still to come has been answered as done already.
+    if (this.#changes > 0) return;
     this.#state = bounds.windowState;
     this.#announce();
   }

@@ -85,7 +85,7 @@ function prepareProfile(folder) {
 
 /** @param {BrowserProcess} browser @returns {Promise<{ id: string, sessionId: string }>} */
 function firstPage(browser) {
-  return new Promise((resolve, reject) => {
+  return new Promise((resolve) => {
     let found = false;
     browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, targetId } }) => {
       if (type !== 'page') {
@@ -99,6 +99,6 @@ function firstPage(browser) {
       }
     });
     const how = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] };
-    browser.send('Target.setAutoAttach', how).catch(reject);
+    browser.send('Target.setAutoAttach', how).catch(() => {});
   });
 }

@@ -55,13 +55,13 @@ export class WebContents extends EventEmitter {
   /** @param {string} address */
   async loadURL(address) {
     this.#loading = true;
-    const end = new Promise((resolve, reject) => {
-      this.once('did-finish-load', resolve);
-      this.once('did-fail-load', (_event, _code, reason) => reject(new Error(`${reason} loading '${address}'`)));
-    });
+    this.#refusesToLeave = false;
+    /** @type {Promise<string>} */
+    const end = new Promise((resolve) => this.once('load-ended', resolve));
     if (this.#tab) await this.#tab.send('Page.navigate', { url: inBrowser(address) });
     else this.#follow(await this.#open(address));
-    await end;
+    const failure = await end;
+    if (failure) throw new Error(`${failure} loading '${address}'`);
   }
 
   /** @param {string} channel @param {unknown[]} values */
@@ -136,8 +136,10 @@ export class WebContents extends EventEmitter {
     if (name !== 'load') return;
     this.#loading = false;
     // Chromium puts its own page in the place of one that cannot be had.
-    if (this.getURL().startsWith('chrome-error:')) this.emit('did-fail-load', {}, -2, 'ERR_FAILED', '', true);
+    const failure = this.getURL().startsWith('chrome-error:') ? 'ERR_FAILED' : '';
+    if (failure) this.emit('did-fail-load', {}, -2, failure, '', true);
     else this.emit('did-finish-load');
+    this.emit('load-ended', failure);
   }
 
   /** @param {string} frameId @param {string} address */

@@ -1,50 +1,20 @@
-import { mkdirSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
-import { canvas } from './canvas';
-import { projects } from './projects';
-import { type ApplicationOptions, removeUserData, runApplication } from './run-application';
-import { startScreens } from './start-screens';
+import { removeUserData } from './run-application';
+import { openStudio, type Studio, type StudioOptions } from './studio';
 
 export { photograph } from './photograph';
-
-const SCREENSHOTS = join(tmpdir(), 'studio-screenshots');
-
-export interface StudioOptions extends ApplicationOptions {
-  theme?: 'dark' | 'light';
-}
-
-export type Studio = Awaited<ReturnType<typeof startStudio>>;
+export type { Studio } from './studio';
 
 /**
- * The whole application, spoken to in the user's words. Call it in a test: the application ends with the test,
- * which fails when `studio.errors` is not empty by then. Without `userData` it starts as on its very first day.
+ * Opens the application for one test and ends it with the test, which fails when `studio.errors` is not empty by
+ * then. Without `userData` the application starts as on its very first day.
  */
-export async function startStudio({ theme, ...options }: StudioOptions = {}) {
-  const application = await runApplication(options);
-  const { page, errors } = application;
+export async function startStudio(options: StudioOptions = {}): Promise<Studio> {
+  const studio = await openStudio(options);
   onTestFinished(async () => {
-    await application.kill();
-    if (!options.userData) await removeUserData(application.userData);
-    if (errors.length > 0) throw new Error(`Meanwhile, in the application:\n${errors.join('\n')}`);
+    await studio.kill();
+    if (!options.userData) await removeUserData(studio.userData);
+    if (studio.errors.length > 0) throw new Error(`Meanwhile, in the application:\n${studio.errors.join('\n')}`);
   });
-  if (theme) {
-    await page.evaluate((chosen) => localStorage.setItem('vd_theme', chosen), theme);
-    await page.reload();
-  }
-  return {
-    ...application,
-    ...startScreens(page),
-    ...projects(application),
-    ...canvas(page),
-
-    /** Answers the path of the picture. */
-    async screenshot(name: string): Promise<string> {
-      mkdirSync(SCREENSHOTS, { recursive: true });
-      const path = join(SCREENSHOTS, `${name}.png`);
-      await page.screenshot({ path });
-      return path;
-    },
-  };
+  return studio;
 }

@@ -66,9 +66,11 @@ export async function runApplication({
   const ended = once(main, 'exit').then(([code]) => code as number | null);
   const errors: string[] = [];
   const log = followLog(main, errors);
-  const browser = await chromium.connectOverCDP(await debuggingAddress(main, log));
-  const page = await onlyPage(browser, errors);
-  const processes = { main: main.pid ?? 0, browser: await processOf(browser) };
+  const { page, browser } = await reachPage(main, log, errors).catch((failure) => {
+    main.kill('SIGKILL');
+    throw failure;
+  });
+  const processes = { main: main.pid ?? 0, browser };
 
   return {
     page,
@@ -111,6 +113,15 @@ function followLog(main: ChildProcess, errors: string[]): string[] {
     });
   }
   return log;
+}
+
+async function reachPage(
+  main: ChildProcess,
+  log: string[],
+  errors: string[],
+): Promise<{ page: Page; browser: number }> {
+  const browser = await chromium.connectOverCDP(await debuggingAddress(main, log));
+  return { page: await onlyPage(browser, errors), browser: await processOf(browser) };
 }
 
 /** Where the application's browser can be reached, which it says once it runs. */

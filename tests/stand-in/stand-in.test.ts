@@ -139,8 +139,10 @@ test('a crashed page can be loaded again; a browser that is gone closes the wind
   expect(running.log).toEqual(expect.arrayContaining(['page killed', 'closed', 'all closed']));
 });
 
-test('the browser does not outlive the main process', async () => {
+test('the browser does not outlive the main process, and the next start need not wait for that', async () => {
   const { main: mainProcess, browser } = running.processes;
   process.kill(mainProcess, 'SIGKILL');
+  running = await runApplication({ main, userData });
+  await said('shown fix://app/start');
   await vi.waitFor(() => expect(() => process.kill(browser, 0)).toThrow('ESRCH'), 10_000);
 });

@@ -1,0 +1,85 @@
+/** Opening a project of many pictures, against reading its file and making as many bare images in the same page. */
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type Konva from 'konva';
+import { photograph } from '../tests/driver/photograph';
+import { removeUserData } from '../tests/driver/run-application';
+import { openStudio } from '../tests/driver/studio';
+import { printRatio } from './figures';
+import { pictures } from './pictures';
+
+const PICTURES = 1000;
+const ROUNDS = 15;
+
+declare global {
+  interface Window {
+    Konva: typeof Konva;
+    VDCanvas: { forgetProject(project: unknown): void };
+    VDProjectState: { getCurrent(): { path: string } };
+  }
+}
+
+const folder = mkdtempSync(join(tmpdir(), 'bench-load-'));
+const first = await openStudio();
+await first.acceptAgreement();
+await first.register();
+await first.createProject('bench', folder);
+await first.close();
+
+const text = JSON.stringify(pictures(PICTURES), null, 2);
+const content = join(folder, 'bench', 'Content');
+await photograph(content, 'content-bench.jpg', { width: 600, height: 400 });
+writeFileSync(join(folder, 'bench', 'Config', 'canvas.json'), text);
+// The page can read files from here.
+writeFileSync(join(content, 'canvas.json'), text);
+
+const studio = await openStudio({ userData: first.userData });
+await studio.projectOpen('bench');
+await studio.page.getByText(`${PICTURES} 个对象`).waitFor();
+const times = await studio.page.evaluate(
+  async ({ rounds, count }) => {
+    const project = window.VDProjectState.getCurrent();
+    const picture = document.createElement('canvas');
+    const times = { fromDisk: [] as number[], fromMemory: [] as number[], read: [] as number[], made: [] as number[] };
+    const measure = async (into: number[], run: () => Promise<unknown>) => {
+      await new Promise((rested) => setTimeout(rested, 400));
+      const start = performance.now();
+      await run();
+      into.push(performance.now() - start);
+    };
+    const open = async () => {
+      const ready = new Promise((done) => addEventListener('project-ready', done, { once: true }));
+      dispatchEvent(new CustomEvent('project-opened', { detail: project }));
+      await ready;
+    };
+    let text = '';
+    const read = async () => {
+      const address = `pictures/${encodeURIComponent(project.path)}/canvas.json`;
+      text = await (await fetch(address, { cache: 'no-store' })).text();
+    };
+    const make = async () => {
+      const layer = new window.Konva.Layer();
+      for (const { x, y, w, h } of JSON.parse(text).nodes) {
+        layer.add(new window.Konva.Image({ image: picture, x, y, width: w, height: h }));
+      }
+      if (layer.children.length !== count) throw new Error('not all pictures were made');
+    };
+    for (let round = 0; round < rounds; round++) {
+      window.VDCanvas.forgetProject(project);
+      await measure(times.fromDisk, open);
+      await measure(times.fromMemory, open);
+      await measure(times.read, read);
+      await measure(times.made, make);
+    }
+    return times;
+  },
+  { rounds: ROUNDS, count: PICTURES },
+);
+await studio.kill();
+await removeUserData(first.userData);
+rmSync(folder, { recursive: true });
+const { fromDisk, fromMemory, read, made } = times;
+const readAndMade = read.map((time, round) => time + (made[round] ?? 0));
+printRatio(`a project of ${PICTURES} pictures until it is ready`, fromDisk, readAndMade, 'at most 3');
+printRatio('the same from memory, without any reading', fromMemory, made, 'none');

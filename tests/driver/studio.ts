@@ -1,0 +1,39 @@
+import { mkdirSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { canvas } from './canvas';
+import { projects } from './projects';
+import { type ApplicationOptions, runApplication } from './run-application';
+import { startScreens } from './start-screens';
+
+const SCREENSHOTS = join(tmpdir(), 'studio-screenshots');
+
+export interface StudioOptions extends ApplicationOptions {
+  theme?: 'dark' | 'light';
+}
+
+export type Studio = Awaited<ReturnType<typeof openStudio>>;
+
+/** The whole application, spoken to in the user's words. Whoever opens it also ends it. */
+export async function openStudio({ theme, ...options }: StudioOptions = {}) {
+  const application = await runApplication(options);
+  const { page } = application;
+  if (theme) {
+    await page.evaluate((chosen) => localStorage.setItem('vd_theme', chosen), theme);
+    await page.reload();
+  }
+  return {
+    ...application,
+    ...startScreens(page),
+    ...projects(application),
+    ...canvas(page),
+
+    /** Answers the path of the picture. */
+    async screenshot(name: string): Promise<string> {
+      mkdirSync(SCREENSHOTS, { recursive: true });
+      const path = join(SCREENSHOTS, `${name}.png`);
+      await page.screenshot({ path });
+      return path;
+    },
+  };
+}
