@@ -40,7 +40,7 @@ await studio.page.getByText(`${PICTURES} 个对象`).waitFor();
 const times = await studio.page.evaluate(
   async ({ rounds, count }) => {
     const project = window.VDProjectState.getCurrent();
-    const picture = document.createElement('canvas');
+    const picture = await createImageBitmap(document.createElement('canvas'));
     const times = { fromDisk: [] as number[], fromMemory: [] as number[], read: [] as number[], made: [] as number[] };
     const measure = async (into: number[], run: () => Promise<unknown>) => {
       await new Promise((rested) => setTimeout(rested, 400));

@@ -13,9 +13,9 @@ test('the window reaches nothing but its own origin and the requests meant for i
           (answer) => `answered ${JSON.stringify(answer)}`,
           (failure) => String(failure?.message ?? failure),
         );
-    // An empty frame has the page's origin.
+    // An empty frame has the page's origin. Without a screen, it can reach the main process like a preload script.
     const frame = document.body.appendChild(document.createElement('iframe'));
-    const inFrame = frame.contentWindow as (Window & typeof globalThis) | null;
+    const inFrame = frame.contentWindow as unknown as { ipcRenderer: { invoke(name: string): Promise<unknown> } };
     const script = document.createElement('script');
     script.textContent = 'window.ranInline = true';
     document.body.append(script);
@@ -23,8 +23,7 @@ test('the window reaches nothing but its own origin and the requests meant for i
       node: ['require', 'process', 'module', 'Buffer'].filter((name) => name in window),
       unknownName: await refusal(() => window.desktop.request('files:read', '/etc/passwd')),
       wrongPayload: await refusal(() => window.desktop.request('canvas:load', { path: 7 })),
-      // A frame has no bridge at all, or is refused behind it.
-      fromFrame: await refusal(() => inFrame?.desktop.request('account:list')),
+      fromFrame: await refusal(() => inFrame.ipcRenderer.invoke('account:list')),
       outside: await refusal(() => fetch('https://example.com/')),
       ranInline: 'ranInline' in window,
     };
@@ -33,8 +32,8 @@ test('the window reaches nothing but its own origin and the requests meant for i
     node: [],
     unknownName: expect.stringContaining('No handler registered'),
     wrongPayload: 'answered {"failure":"请求 canvas:load 的参数无效"}',
-    fromFrame: expect.not.stringContaining('"answer"'),
-    outside: expect.stringContaining('fetch'),
+    fromFrame: 'answered {"failure":"请求 account:list 不是来自应用窗口"}',
+    outside: 'Failed to fetch',
     ranInline: false,
   });
 

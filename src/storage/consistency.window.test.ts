@@ -90,9 +90,10 @@ test('after any edits, saves, switches and failures, disk, memory and canvas agr
         const open = projectScope()?.project;
         if (open) left.set(open.path, content(serialize()));
         for (const project of projects) {
+          // A save that was under way when its project was left ends before this.
+          await openOnCanvas(project);
           const stored = content(desktop.disk.get(project.path) ?? canvasOf([]));
           expect(stored).toEqual(left.get(project.path) ?? stored);
-          await openOnCanvas(project);
           expect(content(serialize())).toEqual(stored);
         }
       },

@@ -70,7 +70,9 @@ export function displayCopy<Source extends Picture>(picture: Source, longestSide
 /** What every node shows until its own picture is there: one canvas of 64 × 64, shared by all. */
 export function placeholderPicture(): HTMLCanvasElement {
   if (!placeholder) {
-    placeholder = document.createElement('canvas');
+    // The scene graph puts a load listener for each node on a picture that does not call itself complete, and
+    // thousands on one canvas are slow to add.
+    placeholder = Object.assign(document.createElement('canvas'), { complete: true, src: 'placeholder' });
     placeholder.width = 64;
     placeholder.height = 64;
     drawPlaceholder();

@@ -1,5 +1,5 @@
 import { resetCanvasInputState } from './input';
-import { nodeKind } from './node-kinds';
+import { nodeFromTarget, nodeKind } from './node-kinds';
 import { nodes, rebuildNodeIndex } from './node-list';
 import { layers, transformer } from './stage';
 
@@ -21,9 +21,14 @@ export function clearScene(): void {
     }
   }
   transformer().nodes([]);
+  // One by one, each node would number all the others anew when it leaves the layer.
+  const { main } = layers();
+  const staying = main.getChildren((child) => !nodeFromTarget(child));
+  main.removeChildren();
   for (const { sceneNode } of nodes.splice(0)) sceneNode.destroy();
+  if (staying.length > 0) main.add(...staying);
   rebuildNodeIndex();
-  layers().main.batchDraw();
+  main.batchDraw();
 }
 
 /** Draws every node anew in the colours of the current theme. */
