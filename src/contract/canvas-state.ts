@@ -75,11 +75,14 @@ export type CanvasLoadResult =
   | { ok: false; state: null; source: 'none' }
   | { ok: false; state: null; source: 'error'; msg: string };
 
-export type CanvasSaveResult =
-  | { ok: true; mode: 'full'; bytes: number; path?: string }
-  | { ok: true; mode: 'compact'; bytes: number; journalOps: 0 }
-  | { ok: true; mode: 'diff'; bytes: number; journalOps: number }
-  | { ok: false; msg: string };
+export type CanvasSaveResult = CanvasSaved | { ok: false; msg: string };
+
+export type CanvasSaved = {
+  ok: true;
+  bytes: number;
+  /** Another program's changes had to give way to this canvas; they are kept in a copy beside it. */
+  replaced?: true;
+} & ({ mode: 'full'; path?: string } | { mode: 'compact'; journalOps: 0 } | { mode: 'diff'; journalOps: number });
 
 export type CanvasCompactResult =
   | { ok: true; compacted: true; journalOps: 0 }

@@ -17,14 +17,17 @@ interface DialogOptions {
   width?: number;
   /** Runs when a mouse button is pressed beside the card. */
   onBackdrop?: () => void;
+  /** Runs when Escape is pressed while no other dialog is in front, wherever the focus is. */
+  onEscape?: () => void;
 }
 
 /** The masks that are open, the newest last. */
 const open: HTMLElement[] = [];
 
 /** Opens a card over the window; closing removes it from the page. */
-export function openDialog({ content, level = 'modal', width, onBackdrop }: DialogOptions): Dialog {
-  const focused = document.activeElement;
+export function openDialog({ content, level = 'modal', width, onBackdrop, onEscape }: DialogOptions): Dialog {
+  // Only who works with the keyboard gets the focus back. After a click, the next Space would press the button unseen.
+  const opener = document.querySelector<HTMLElement>(':focus-visible');
   const mask = document.createElement('div');
   mask.className = level === 'top' ? 'modal-mask top' : 'modal-mask';
   const card = document.createElement('div');
@@ -38,6 +41,16 @@ export function openDialog({ content, level = 'modal', width, onBackdrop }: Dial
   mask.addEventListener('mousedown', (event) => {
     if (event.target === mask) onBackdrop?.();
   });
+  const closed = new AbortController();
+  if (onEscape) {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.isComposing || mask.inert) return;
+      event.stopImmediatePropagation();
+      onEscape();
+    };
+    // Taken before anyone else sees it: the next dialog and the canvas would find this one gone, and take it too.
+    addEventListener('keydown', onKey, { capture: true, signal: closed.signal });
+  }
   document.body.append(mask);
   open.push(mask);
   holdBackTheRest();
@@ -47,17 +60,21 @@ export function openDialog({ content, level = 'modal', width, onBackdrop }: Dial
     close() {
       if (!open.includes(mask)) return;
       open.splice(open.indexOf(mask), 1);
+      closed.abort();
       mask.remove();
       holdBackTheRest();
-      if (document.activeElement === document.body && focused instanceof HTMLElement) focused.focus();
+      if (document.activeElement === document.body) opener?.focus();
     },
   };
 }
 
-/** Keys go to the dialog in front only; Enter would otherwise press the button that opened it once more. */
+/**
+ * Keys go to the dialog in front only; Enter would otherwise press the button that opened it once more.
+ * The window's own buttons work on, so that it can be closed and put away whatever is open.
+ */
 function holdBackTheRest(): void {
   const front = open.findLast((mask) => mask.classList.contains('top')) ?? open.at(-1);
-  for (const element of document.querySelectorAll<HTMLElement>('#screen-app, .modal-mask')) {
+  for (const element of document.querySelectorAll<HTMLElement>('.project-area, #main, .modal-mask')) {
     element.inert = front !== undefined && element !== front;
   }
 }
@@ -90,9 +107,12 @@ export function askAppText({
     const confirm = () => settle(field?.value.trim() ?? '');
     const onKey = (event: KeyboardEvent) => {
       // The Enter that ends the composition of Chinese characters confirms those, not the dialog.
-      if (event.isComposing) return;
+      if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+      // What lies under the dialog would take the same key, too: the button that opened it, or the canvas.
+      event.preventDefault();
+      event.stopPropagation();
       if (event.key === 'Enter') confirm();
-      if (event.key === 'Escape') settle(null);
+      else settle(null);
     };
     const dialog = openDialog({
       level: 'top',

@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { askAppConfirm, askAppText, openDialog } from './dialogs';
 
 beforeEach(() => {
-  document.body.innerHTML = '<div id="screen-app"><button>打开</button></div>';
+  document.body.innerHTML = '<main id="main"><button>打开</button></main>';
 });
 
 const masks = () => [...document.querySelectorAll('.modal-mask')];
@@ -51,7 +51,7 @@ test('a confirmation shows its texts as typed and answers yes or no', async () =
   expect(await no).toBe(false);
 });
 
-test('Enter in a confirmation does not press the button that opened it once more', async () => {
+test('Enter in a dialog does not press the button that opened it once more', async () => {
   const opener = document.querySelector('button') as HTMLButtonElement;
   opener.onclick = () => askAppConfirm();
   opener.focus();
@@ -60,14 +60,31 @@ test('Enter in a confirmation does not press the button that opened it once more
   expect(masks()).toHaveLength(1);
   press('取消');
   expect(document.activeElement).toBe(opener);
+
+  opener.onclick = () => askAppText();
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(document.activeElement).toBe(field()));
+  await userEvent.keyboard('{Enter}');
+  expect(masks()).toHaveLength(0);
+  expect(document.activeElement).toBe(opener);
+});
+
+test('after a click the focus does not come back, where Space would press the button unseen', async () => {
+  const opener = document.querySelector('button') as HTMLButtonElement;
+  opener.onclick = () => askAppText();
+  await userEvent.click(opener);
+  await userEvent.keyboard('客厅{Enter}');
+  await userEvent.keyboard(' ');
+  expect(masks()).toHaveLength(0);
 });
 
 test('of two dialogs the one in front takes the input, and each ends by itself', () => {
-  const asked = openDialog({ level: 'top', content: html`<h2>退出？</h2>` });
-  const later = openDialog({ content: html`<h2>项目</h2>` });
+  const asked = openDialog({ level: 'top', onEscape: () => asked.close(), content: html`<h2>退出？</h2>` });
+  const later = openDialog({ onEscape: () => later.close(), content: html`<h2>项目</h2>` });
   expect([asked.element.inert, later.element.inert]).toEqual([false, true]);
-  asked.close();
-  expect(later.element.inert).toBe(false);
-  later.close();
-  expect(document.getElementById('screen-app')?.inert).toBe(false);
+  for (const left of [[later.element], []]) {
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    expect(masks()).toEqual(left);
+  }
+  expect(document.getElementById('main')?.inert).toBe(false);
 });

@@ -6,19 +6,17 @@ import { $, hide, show } from './page-elements';
 import { account, signOut } from './session';
 import { toast } from './toast';
 
-type Follower<Argument> = (argument: Argument) => void | Promise<void>;
-
-const entered: Follower<Account>[] = [];
-const left: Follower<Account>[] = [];
+const entered: Array<(account: Account) => void | Promise<void>> = [];
+const leaving: Array<() => Promise<boolean>> = [];
 
 /** `run` follows once the app frame is shown for an account. */
-export function onEnter(run: Follower<Account>): void {
+export function onEnter(run: (account: Account) => void | Promise<void>): void {
   entered.push(run);
 }
 
-/** `run` is awaited before an account signs out: save what is open, then let go of it. */
-export function onLeave(run: Follower<Account>): void {
-  left.push(run);
+/** `run` is awaited before an account signs out: it saves what is open and lets go of it, or answers false to stay. */
+export function onLeave(run: () => Promise<boolean>): void {
+  leaving.push(run);
 }
 
 /** Opens the app frame for the signed-in account. */
@@ -29,15 +27,15 @@ export async function enterApp(): Promise<void> {
   const name = $('um-name');
   if (name) name.textContent = `${signedIn.name} · 已登录`;
   void refreshAvatar();
-  await tellAll(entered, signedIn);
+  for (const run of entered) await guarded(() => run(signedIn));
 }
 
-/** Lets go of what is open, signs the account out and closes the app frame. */
-export async function leaveApp(): Promise<void> {
-  const signedIn = account();
-  if (signedIn) await tellAll(left, signedIn);
+/** Lets go of what is open, signs the account out and closes the app frame; false when it has to stay. */
+export async function leaveApp(): Promise<boolean> {
+  for (const run of leaving) if (!(await run())) return false;
   await signOut();
   hide('screen-app');
+  return true;
 }
 
 /** Shows the signed-in account's picture in the app frame. */
@@ -50,13 +48,11 @@ export async function refreshAvatar(): Promise<void> {
 }
 
 // One failing follower must not keep the others from the account.
-async function tellAll(followers: Follower<Account>[], signedIn: Account): Promise<void> {
-  for (const run of followers) {
-    try {
-      await run(signedIn);
-    } catch (failure) {
-      logBoot(`ERROR: ${failureText(failure)}`);
-      toast(`操作失败：${failureText(failure)}`, true);
-    }
+async function guarded(run: () => void | Promise<void>): Promise<void> {
+  try {
+    await run();
+  } catch (failure) {
+    logBoot(`ERROR: ${failureText(failure)}`);
+    toast(`操作失败：${failureText(failure)}`, true);
   }
 }

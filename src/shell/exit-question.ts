@@ -51,13 +51,8 @@ export function showExitConfirm(dirtyNames: string[], taskCount: number): void {
     }
   };
 
-  exitConfirmMask = openDialog({ level: 'top', onBackdrop: cancel, content: draw() });
+  exitConfirmMask = openDialog({ level: 'top', onBackdrop: cancel, onEscape: cancel, content: draw() });
   exitConfirmMask.element.id = 'exit-confirm-mask';
-  exitConfirmMask.element.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape') return;
-    event.stopPropagation();
-    cancel();
-  });
   requestAnimationFrame(focusCancel);
 }
 

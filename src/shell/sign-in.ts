@@ -36,9 +36,9 @@ export function showSignIn(): void {
   input(input('in-email').value ? 'in-pass' : 'in-email').focus();
 }
 
-/** Leaves the app for the sign-in screen. */
+/** Leaves the app for the sign-in screen, unless something there could not be saved. */
 export async function switchAccount(): Promise<void> {
-  await leaveApp();
+  if (!(await leaveApp())) return;
   await initAuthMemory();
   showSignIn();
 }

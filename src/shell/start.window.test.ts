@@ -2,7 +2,7 @@ import '../page/styles/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import page from '../page/index.html?raw';
-import { onEnter } from './entering';
+import { onEnter, onLeave } from './entering';
 import { isShown, part } from './page-elements';
 import { account, signOut } from './session';
 import { switchAccount } from './sign-in';
@@ -94,6 +94,11 @@ test('a remembered session goes from the splash into the app, and switching acco
   await reach('screen-app');
   await vi.waitFor(() => expect(entered).toHaveBeenCalledWith(LIN));
 
+  let isSaved = false;
+  onLeave(async () => isSaved);
+  await switchAccount();
+  expect([shown(), account()]).toEqual(['screen-app', LIN]);
+  isSaved = true;
   await switchAccount();
   expect(shown()).toBe('screen-auth');
   expect(account()).toBeNull();

@@ -1,21 +1,21 @@
 import { refreshCanvas } from '../canvas/engine/after-mutation';
 import { emptyHistory } from '../canvas/engine/history';
-import { changeProject, type ProjectScope } from '../canvas/engine/project-scope';
+import { changeProject, type ProjectScope, projectScope } from '../canvas/engine/project-scope';
 import { say } from '../canvas/engine/say';
 import { refreshTextures } from '../canvas/engine/textures';
 import { setView } from '../canvas/engine/view';
-import type { CanvasLoadResult } from '../contract/canvas-state';
+import type { CanvasLoadResult, CanvasState } from '../contract/canvas-state';
 import { failureText } from '../contract/plain';
 import type { ProjectRecord } from '../contract/projects';
 import { request } from '../desktop/seam';
 import { logBoot } from '../shell/boot-log';
 import { enterPhase } from './canvas-phase';
-import { cachedProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
+import { cachedProjectState, forgetProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
 import { announce } from './project-events';
 import { emitCanvasDirtyState, isCanvasDirty, saveStatusText } from './save-status';
-import { cancelScheduledSave, startSavingFrom } from './saving';
+import { cancelScheduledSave, saveEverything, startSavingFrom } from './saving';
 import { buildScene, emptyCanvas } from './scene-building';
-import { snapshotState } from './snapshots';
+import { buildSaveDiff, snapshotState } from './snapshots';
 import { inTurn } from './turns';
 
 /**
@@ -37,9 +37,11 @@ export async function openOnCanvas(project: ProjectRecord): Promise<void> {
 
 /** Takes the open project off the canvas as it is; whoever wants it saved does that first. */
 export function closeCanvas(): void {
+  const closed = projectScope()?.project;
   replaceProject(null);
   saveStatusText('已保存', '画布已保存');
   enterPhase({ is: 'closed' });
+  if (closed) announce('project-closed', describe(closed));
 }
 
 /** The canvas could not be built to its end. It says why, and offers to load the project again. */
@@ -93,13 +95,22 @@ async function loadCanvas(scope: ProjectScope): Promise<void> {
   performance.measure('project-load', { start: 'project-opened', detail: remembered ? 'memory' : entry?.source });
   announce('project-ready', describe(project));
   refreshTextures();
-  if (remembered) void checkFiles(scope);
+  if (remembered) void checkFiles(scope, remembered.state);
 }
 
-/** A remembered project is shown before anyone has looked at its files, which may have gone since. */
-async function checkFiles(scope: ProjectScope): Promise<void> {
+/**
+ * A remembered project is shown before anyone has looked at its files. They may have gone since, or another
+ * computer may have changed them; then they are loaded, together with what the user has done meanwhile.
+ */
+async function checkFiles(scope: ProjectScope, shown: CanvasState): Promise<void> {
+  const { project } = scope;
   try {
-    await requestCanvas(scope.project);
+    const answer = await requestCanvas(project);
+    if (!answer.ok || !buildSaveDiff(snapshotState(shown), answer.state).hasChanges) return;
+    if (!scope.isOpen() || !(await saveEverything()) || !scope.isOpen()) return;
+    forgetProjectState(project);
+    say('项目已在别处更改，已载入最新内容');
+    await openOnCanvas(project);
   } catch (failure) {
     if (scope.isOpen()) say(failureText(failure), true);
   }

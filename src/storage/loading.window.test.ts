@@ -168,6 +168,19 @@ test('a project from memory is there without waiting, and tells when its folder 
   await vi.waitFor(() => expect(toasts()).toEqual(['项目文件夹不存在']));
 });
 
+test('a project from memory that another computer has changed meanwhile is shown with both changes', async () => {
+  await openOnCanvas(villa);
+  await openOnCanvas(flat);
+  desktop.disk.set(villa.path, canvasOf([card('v2', 7), card('theirs')]));
+  await openOnCanvas(villa);
+  expect(shown()).toEqual(['v1', 'v2']);
+  putCard('mine');
+  afterMutation();
+  await vi.waitFor(() => expect(shown()).toEqual(['v2', 'theirs', 'mine']));
+  expect(toasts()).toEqual(['项目已在别处更改，已载入最新内容']);
+  expect(desktop.disk.get(villa.path)?.nodes).toEqual([card('v2', 7), card('theirs'), card('mine')]);
+});
+
 test('six projects are kept in memory, the least recently used goes first', async () => {
   const projects = Array.from({ length: 7 }, (_, i) => projectOf(`p${i}`));
   for (const { path } of projects) desktop.disk.set(path, canvasOf([card('x')]));

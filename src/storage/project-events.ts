@@ -8,6 +8,8 @@ interface ProjectEvents {
   'project-ready': Pick<ProjectRecord, 'id' | 'name' | 'path'>;
   /** The project could not be loaded; the canvas says why and offers to try again. */
   'project-failed': Pick<ProjectRecord, 'id' | 'name' | 'path'>;
+  /** The project has been taken off the canvas, ready or not, and none is in its place. */
+  'project-closed': Pick<ProjectRecord, 'id' | 'name' | 'path'>;
   'canvas-dirty-state': { dirty: boolean; projectId: string | null };
 }
 
@@ -16,6 +18,7 @@ declare global {
     'project-opened': CustomEvent<ProjectEvents['project-opened']>;
     'project-ready': CustomEvent<ProjectEvents['project-ready']>;
     'project-failed': CustomEvent<ProjectEvents['project-failed']>;
+    'project-closed': CustomEvent<ProjectEvents['project-closed']>;
     'canvas-dirty-state': CustomEvent<ProjectEvents['canvas-dirty-state']>;
   }
 }

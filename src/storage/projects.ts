@@ -68,14 +68,17 @@ export async function restoreProject({ id }: Account): Promise<boolean> {
   return last !== null;
 }
 
-/** Saves the open project and lets go of it; the account finds it open again when it comes back. */
-export async function leaveProject(): Promise<void> {
-  if (!currentProject) return;
-  await flushProjectStateForSwitch();
+/**
+ * Saves the open project and lets go of it; the account finds it open again when it comes back. False when the
+ * project could not be saved: it stays, and the account with it.
+ */
+export async function leaveProject(): Promise<boolean> {
+  if (!(await flushOpenProject())) return false;
   forgetAllProjectStates();
   currentProject = null;
   showProjectTab(null);
   closeCanvas();
+  return true;
 }
 
 /** Switches run one after another, in the order asked for. */
@@ -87,15 +90,15 @@ function activate(project: ProjectRecord): Promise<boolean> {
 
 async function activateNow(project: ProjectRecord): Promise<boolean> {
   const { is } = canvasPhase();
-  if (currentProject?.id === project.id && is !== 'failed') return true;
+  const isSame = currentProject?.id === project.id;
+  if (isSame && currentProject?.path === project.path && is !== 'failed') return true;
   if (busyJobs() > 0) {
     toast('当前项目还有生成任务运行中，完成后再切换', true);
     return false;
   }
-  if (currentProject && !(await flushProjectStateForSwitch())) {
-    toast('当前项目保存失败，已取消切换', true);
-    return false;
-  }
+  // A project whose folder has been moved takes its unsaved changes along.
+  if (currentProject && isSame && !(await isThere(currentProject))) currentProject.path = project.path;
+  if (!(await flushOpenProject())) return false;
   const { id, name, path, createdAt } = project;
   const tab: ProjectTab = { id, name, path, createdAt, lastOpened: Date.now(), dirty: false };
   currentProject = tab;
@@ -111,8 +114,19 @@ async function activateNow(project: ProjectRecord): Promise<boolean> {
   const ready = waitForProjectReady(id);
   announce('project-opened', tab);
   const isReady = await ready;
-  showProjectTab(tab);
+  if (currentProject === tab) showProjectTab(tab);
   return isReady;
+}
+
+/** Answers false, and tells the user, when the open project has to stay. */
+async function flushOpenProject(): Promise<boolean> {
+  const isSaved = !currentProject || (await flushProjectStateForSwitch());
+  if (!isSaved) toast('当前项目保存失败，已取消切换', true);
+  return isSaved;
+}
+
+async function isThere({ path }: ProjectRecord): Promise<boolean> {
+  return (await request('canvas:load', path)).source !== 'error';
 }
 
 /** Answers whether the canvas shows the project; a canvas that does not answer must not hold up the next switch. */
@@ -125,7 +139,7 @@ function waitForProjectReady(projectId: string): Promise<boolean> {
       answer(isReady);
     };
     const timer = setTimeout(settle, READY_LIMIT, false);
-    for (const name of ['project-ready', 'project-failed'] as const) {
+    for (const name of ['project-ready', 'project-failed', 'project-closed'] as const) {
       addEventListener(name, ({ detail }) => detail.id === projectId && settle(name === 'project-ready'), settled);
     }
   });

@@ -72,6 +72,7 @@ test('opening another project saves the open one first, and stays when that fail
   answers['canvas:saveDiff'] = { ok: false, msg: '磁盘已满' };
   expect(await openProject(second)).toBe(false);
   expect(lastToast()).toBe('当前项目保存失败，已取消切换');
+  expect(await leaveApp()).toBe(false);
   expect(await saveBeforeExit()).toBe(false);
   expect(shown()).toEqual(['样板间', 'new']);
 
@@ -82,6 +83,27 @@ test('opening another project saves the open one first, and stays when that fail
   expect(desktop.disk.get(first.path)?.nodes).toEqual([card('样板间'), card('new')]);
 });
 
+test('a copy of the open project is another canvas, and a moved one takes its unsaved changes along', async () => {
+  const copy = { ...first, path: '/projects/副本' };
+  desktop.disk.set(copy.path, canvasOf([card('copied')]));
+  await openProject(first);
+  putCard('new');
+  afterMutation();
+  expect(await openProject(copy)).toBe(true);
+  expect(shown()).toEqual(['copied']);
+  expect(desktop.disk.get(first.path)?.nodes).toEqual([card('样板间'), card('new')]);
+
+  const moved = { ...first, path: '/projects/移动' };
+  desktop.disk.set(moved.path, canvasOf([card('copied')]));
+  desktop.before = (name, path) =>
+    path === copy.path ? { ok: false, source: 'error', msg: '项目文件夹不存在' } : answers[name];
+  putCard('new');
+  afterMutation();
+  expect(await openProject(moved)).toBe(true);
+  expect(shown()).toEqual(['copied', 'new']);
+  expect(desktop.disk.get(moved.path)?.nodes).toEqual([card('copied'), card('new')]);
+});
+
 test('two projects asked for in quick succession open one after the other', async () => {
   const reading = gate();
   desktop.before = (name, path) => (name === 'canvas:load' && path === first.path ? reading.wait : undefined);
@@ -90,6 +112,20 @@ test('two projects asked for in quick succession open one after the other', asyn
   expect(shown()).toEqual([]);
   reading.open();
   expect(await Promise.all(both)).toEqual([true, true]);
+  expect(shown()).toEqual(['别墅']);
+});
+
+test('signing out while a project loads holds up nobody, and leaves no tab', async () => {
+  const reading = gate();
+  desktop.before = (name, path) => (path === first.path ? reading.wait : answers[name]);
+  const opening = openProject(first);
+  await vi.waitFor(() => expect(tab()?.textContent).toContain('样板间'));
+  await leaveApp();
+  await signIn({});
+  expect(await openProject(second)).toBe(true);
+  reading.open();
+  expect(await opening).toBe(false);
+  expect(tab()?.textContent).toContain('别墅');
   expect(shown()).toEqual(['别墅']);
 });
 

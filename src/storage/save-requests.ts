@@ -1,8 +1,6 @@
-import type { CanvasDiff, CanvasSaveResult, CanvasState } from '../contract/canvas-state';
+import type { CanvasDiff, CanvasSaved, CanvasSaveResult, CanvasState } from '../contract/canvas-state';
 import { failureText } from '../contract/plain';
 import { request } from '../desktop/seam';
-
-type Saved = Extract<CanvasSaveResult, { ok: true }>;
 
 let saveApiVersion: Promise<number> | undefined;
 
@@ -20,10 +18,10 @@ export async function sendCanvas(
   projectPath: string,
   diff: CanvasDiff | null,
   state: CanvasState,
-): Promise<Saved['mode']> {
+): Promise<CanvasSaved> {
   const answer = (await sendDiff(projectPath, diff, state)) ?? (await request('canvas:save', { projectPath, state }));
   if (!answer.ok) throw new Error(answer.msg || '写入失败');
-  return answer.mode;
+  return answer;
 }
 
 /** Answers null when only the whole state will do. */

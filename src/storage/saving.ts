@@ -7,7 +7,7 @@ import { clonePlain, failureText } from '../contract/plain';
 import { serialize } from './canvas-state';
 import { forgetProjectState, rememberProjectState } from './project-cache';
 import { sendCanvas } from './save-requests';
-import { emitCanvasDirtyState, saveStatusText } from './save-status';
+import { emitCanvasDirtyState, isCanvasDirty, saveStatusText } from './save-status';
 import { buildSaveDiff, doubtSnapshot, type SaveSnapshot, snapshotContent, snapshotState } from './snapshots';
 import { inTurn, isBusy } from './turns';
 
@@ -75,6 +75,14 @@ export async function saveCanvasNow({ full = false, toast = false }: SaveOptions
   return outcome !== 'failed';
 }
 
+/** Saves until nothing is unsaved; false as soon as that does not work. */
+export async function saveEverything(): Promise<boolean> {
+  do {
+    if (!(await saveCanvasNow())) return false;
+  } while (isCanvasDirty());
+  return true;
+}
+
 async function save(scope: ProjectScope, full: boolean): Promise<'saved' | 'unchanged' | 'failed'> {
   if (!scope.isOpen()) return 'failed';
   const { project } = scope;
@@ -91,7 +99,7 @@ async function save(scope: ProjectScope, full: boolean): Promise<'saved' | 'unch
     // Copies: the canvas may change while they are under way.
     const content = change ? snapshotContent(change.stateSnapshot) : clonePlain(state);
     afterFailure = before.snapshot && change ? doubtSnapshot(before.snapshot, change.diff) : null;
-    const mode = await sendCanvas(project.path, change?.diff ?? null, content);
+    const { mode, replaced } = await sendCanvas(project.path, change?.diff ?? null, content);
 
     const { thumbnailIndex } = before;
     rememberProjectState(project, { state: content, thumbnailIndex, source: 'primary', journalWarning: '' });
@@ -99,6 +107,7 @@ async function save(scope: ProjectScope, full: boolean): Promise<'saved' | 'unch
     const now = new Date();
     const time = now.toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit' });
     settle(scope, revision, `已保存 ${time}`, `${now.toLocaleString('zh-CN')} · ${MODE_NAMES[mode]}`);
+    if (replaced) say('画布文件曾在别处更改。已保存当前画布，别处的版本留在项目的 Config 文件夹中', true);
     return 'saved';
   } catch (failure) {
     forgetProjectState(project);

@@ -114,6 +114,14 @@ test('after a failed save the next change carries everything, also what the lost
   }
 });
 
+test('a save that had to replace what another computer has written says so', async () => {
+  desktop.before = (name) =>
+    name === 'canvas:saveDiff' ? { ok: true, mode: 'diff', bytes: 1, replaced: true } : undefined;
+  move('a', 4);
+  expect(await saveCanvasNow()).toBe(true);
+  expect(toasts()).toEqual([expect.stringContaining('曾在别处更改')]);
+});
+
 test('the whole state follows where the main process has nothing to add a difference to', async () => {
   desktop.disk.delete(project.path);
   move('a', 4);

@@ -4,7 +4,7 @@ import { canvasPhase } from './canvas-phase';
 import { readProject } from './loading';
 import { cachedProjectState } from './project-cache';
 import { isCanvasDirty } from './save-status';
-import { saveCanvasNow } from './saving';
+import { saveEverything } from './saving';
 import { inTurn } from './turns';
 
 /** Saves the open project until nothing is unsaved; false when that fails and the project must stay. */
@@ -13,10 +13,7 @@ export async function flushProjectStateForSwitch(): Promise<boolean> {
   // A project that did not load has nothing to lose, and one that loads for ever must let the user go.
   if (is === 'failed') return true;
   if (is === 'loading') return !isCanvasDirty();
-  do {
-    if (!(await saveCanvasNow())) return false;
-  } while (isCanvasDirty());
-  return true;
+  return saveEverything();
 }
 
 /** Reads a project into memory before it is opened; true when nothing more is to be read. */

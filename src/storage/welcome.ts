@@ -22,9 +22,6 @@ let dialog: Dialog | null = null;
 export function startWelcome(): void {
   for (const id of ['btn-welcome', 'btn-project-add']) $(id)?.addEventListener('click', openWelcome);
   addEventListener('project-opened', closeWelcome);
-  addEventListener('keydown', (event) => {
-    if (event.key === 'Escape' && !event.isComposing && dialog && !dialog.element.inert) closeWelcome();
-  });
 }
 
 /** Shows the dialog with the account's newest projects, or says why it cannot. */
@@ -32,7 +29,7 @@ export async function openWelcome(): Promise<void> {
   try {
     const projects = await request('project:list', account()?.id ?? '');
     closeWelcome();
-    dialog = openDialog({ width: 600, content: welcome(projects.slice(0, SHOWN_PROJECTS)) });
+    dialog = openDialog({ width: 600, onEscape: closeWelcome, content: welcome(projects.slice(0, SHOWN_PROJECTS)) });
     dialog.element.id = 'welcome-mask';
   } catch (failure) {
     toast(`项目列表加载失败：${failureText(failure)}`, true);

@@ -2,12 +2,13 @@ import { html, render } from 'lit-html';
 import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { logBoot } from '../../shell/boot-log';
+import { registerSaveBeforeExit, registerUnsaved } from '../../shell/leaving';
 import { $ } from '../../shell/page-elements';
 import { afterMutation } from '../engine/after-mutation';
 import { registerCommand } from '../engine/commands';
 import { canvasHasKeys } from '../engine/input';
 import { nodes } from '../engine/node-list';
-import { projectScope } from '../engine/project-scope';
+import { type ProjectScope, projectScope } from '../engine/project-scope';
 import { say } from '../engine/say';
 import { mount, stage, wrap } from '../engine/stage';
 import { centerWorld, clientToWorld, placeNode } from '../engine/view';
@@ -30,12 +31,18 @@ interface Point {
   y: number;
 }
 
+/** The imports that are under way, with the names of their projects. */
+const underWay = new Map<Promise<void>, string>();
+
 /** Pictures come onto the canvas from dropped files, from the clipboard and through the import dialog. */
 export function startImport(): void {
   document.addEventListener('dragover', acceptDrag);
   document.addEventListener('drop', importDropped);
   document.addEventListener('paste', importPasted);
   registerCommand({ id: 'import', label: '导入图片…', keys: ['Ctrl+O'], run: importFromDialog });
+  // What has been dropped and not yet stored is unsaved, too: a save before the exit waits for it.
+  registerUnsaved(() => [...underWay.values()]);
+  registerSaveBeforeExit(() => Promise.all(underWay.keys()).then(() => true));
 
   const hint = $('canvas-empty');
   if (!hint) return;
@@ -60,16 +67,22 @@ export async function importFromDialog(): Promise<void> {
   );
 }
 
-/**
- * Stores the pictures one after the other and lays them side by side. One that fails is reported by its
- * name and keeps no other from coming. All of them are one undo step.
- */
 async function importPictures(pictures: readonly Incoming[], at?: Point): Promise<void> {
   const scope = projectScope();
   if (!scope) {
     say('请先打开项目', true);
     return;
   }
+  const coming = bringIn(scope, pictures, at);
+  underWay.set(coming, scope.project.name);
+  await coming.finally(() => underWay.delete(coming));
+}
+
+/**
+ * Stores the pictures one after the other and lays them side by side. One that fails is reported by its
+ * name and keeps no other from coming. All of them are one undo step.
+ */
+async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], at?: Point): Promise<void> {
   const made: ImageNode[] = [];
   for (const { name, label, read } of pictures) {
     const refused = (reason: string) => say(`${name}：${reason}`, true);

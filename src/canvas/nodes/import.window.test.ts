@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { saveBeforeExit, unsavedProjects } from '../../shell/leaving';
 import { emptyHistory, redo, undo } from '../engine/history';
 import { nodes } from '../engine/node-list';
 import { changeProject } from '../engine/project-scope';
@@ -124,6 +125,14 @@ test('an import that outlives its project puts nothing into the next one', async
   await until(() => expect(storing).toBe(2));
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect([storing, nodes.length, toasts().length]).toEqual([2, 0, 0]);
+});
+
+test('whoever saves and leaves right after a drop takes every photograph along', async () => {
+  drop([await picture('1.png', 3, 2), await picture('2.png', 3, 2), await picture('3.png', 3, 2)]);
+  expect(unsavedProjects()).toEqual(['别墅']);
+  expect(await saveBeforeExit()).toBe(true);
+  expect(nodes).toHaveLength(3);
+  expect(unsavedProjects()).toEqual([]);
 });
 
 test('a pasted picture keeps its name, and pasted text is left alone', async () => {

@@ -1,6 +1,7 @@
 import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { app } from 'electron';
+import { cannotFlushFolders, patientlySync } from './disk-troubles';
 
 /** The path of a file or folder in the user-data folder. */
 export function userDataPath(...parts: string[]): string {
@@ -15,7 +16,7 @@ export function applicationPath(...parts: string[]): string {
 /** A JSON file's content; `fallback` when the file is missing or cannot be parsed. */
 export function readJSON(path: string, fallback: unknown = null): unknown {
   try {
-    return JSON.parse(readFileSync(path, 'utf8'));
+    return JSON.parse(patientlySync(() => readFileSync(path, 'utf8')));
   } catch {
     return fallback;
   }
@@ -43,7 +44,7 @@ export function writeWhole(path: string, content: string | Uint8Array): void {
     } finally {
       closeSync(file);
     }
-    renameSync(temporary, path);
+    patientlySync(() => renameSync(temporary, path));
   } catch (failure) {
     rmSync(temporary, { force: true });
     throw failure;
@@ -57,6 +58,8 @@ export function flushFolder(folder: string): void {
   const handle = openSync(folder, 'r');
   try {
     fsyncSync(handle);
+  } catch (failure) {
+    if (!cannotFlushFolders(failure)) throw failure;
   } finally {
     closeSync(handle);
   }
@@ -66,7 +69,7 @@ export function flushFolder(folder: string): void {
 export function setAside(path: string): string {
   const stamp = new Date().toISOString().replace(/[:.]/g, '-');
   const kept = join(dirname(path), `${basename(path)}.unreadable-${stamp}`);
-  renameSync(path, kept);
+  patientlySync(() => renameSync(path, kept));
   console.warn(`[files] ${basename(path)} could not be read; kept as ${basename(kept)}`);
   return kept;
 }
@@ -74,7 +77,7 @@ export function setAside(path: string): string {
 function setAsideIfUnreadable(path: string): void {
   let text: string;
   try {
-    text = readFileSync(path, 'utf8');
+    text = patientlySync(() => readFileSync(path, 'utf8'));
   } catch (failure) {
     if ((failure as NodeJS.ErrnoException).code === 'ENOENT') return;
     setAside(path);

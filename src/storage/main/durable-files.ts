@@ -1,10 +1,11 @@
 import { constants } from 'node:fs';
 import { copyFile, mkdir, open, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
+import { cannotFlushFolders, patiently } from '../../desktop/main/disk-troubles';
 
 /** Writes a file and makes its content last. What was written of it is removed when that fails. */
 export async function writeFlushed(path: string, content: string | Uint8Array, flags: 'w' | 'wx' = 'w'): Promise<void> {
-  const file = await open(path, flags);
+  const file = await patiently(() => open(path, flags));
   try {
     try {
       await file.writeFile(content);
@@ -27,7 +28,7 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
 
 /** Renames within one folder and makes the new name last. */
 export async function moveFile(from: string, to: string): Promise<void> {
-  await rename(from, to);
+  await patiently(() => rename(from, to));
   await flushFolder(dirname(to));
 }
 
@@ -47,6 +48,8 @@ export async function flushFolder(folder: string): Promise<void> {
   const handle = await open(folder, 'r');
   try {
     await handle.sync();
+  } catch (failure) {
+    if (!cannotFlushFolders(failure)) throw failure;
   } finally {
     await handle.close();
   }

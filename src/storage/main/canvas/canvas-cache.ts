@@ -20,6 +20,8 @@ export interface CanvasCacheEntry {
   /** Of the canvas files as they were read or left. */
   fingerprint: string;
   lastSaveAt: number;
+  /** Another program's changes gave way to this state, which the window has still to learn. */
+  replaced?: true;
 }
 
 /** By `canvasKey`. Changed only under the project's lock. */

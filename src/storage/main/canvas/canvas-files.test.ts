@@ -39,6 +39,11 @@ const move = (id: string, x: number) => saveCanvasDiff(project, change({ nodeUps
 const journalLines = () => readFileSync(files.journal, 'utf8').split('\n').filter(Boolean);
 const keptFiles = () => readdirSync(join(project, 'Config')).filter((name) => /unreadable|replaced/.test(name));
 
+const keptTexts = () =>
+  keptFiles()
+    .map((name) => readFileSync(join(project, 'Config', name), 'utf8'))
+    .join();
+
 describe('saving', () => {
   test('a new project takes a whole state first, then changes, each in a line of its own', async () => {
     expect(await loadCanvasState(project)).toEqual({ ok: false, state: null, source: 'none' });
@@ -153,15 +158,23 @@ describe('loading', () => {
     },
   );
 
+  test('a journal that the disk can no longer read is told, and later saves do not go the same way', async () => {
+    await saveCanvas(project, canvasOf(card('a')));
+    await move('a', 1);
+    rmSync(files.journal);
+    mkdirSync(files.journal);
+    expect(await reopen()).toMatchObject({ source: 'primary', journalWarning: 'trailing' });
+    expect(await move('a', 2)).toMatchObject({ ok: true });
+    expect(await cardsAfterReopening()).toBe('a2');
+  });
+
   test('what exists but cannot be read is an error and no new canvas, and a whole save keeps it', async () => {
     await saveCanvas(project, canvasOf(card('a')));
     writeFileSync(files.base, '{"nodes":[{"id":"work of a week');
     expect(await reopen()).toMatchObject({ ok: false, source: 'error', msg: expect.stringContaining('已损坏') });
     expect(await move('a', 1)).toMatchObject({ ok: false });
     expect(await saveCanvas(project, canvasOf(card('b')))).toMatchObject({ ok: true });
-    expect(keptFiles().map((name) => readFileSync(join(project, 'Config', name), 'utf8'))).toEqual([
-      '{"nodes":[{"id":"work of a week',
-    ]);
+    expect(keptTexts()).toBe('{"nodes":[{"id":"work of a week');
 
     await move('b', 1);
     rmSync(files.base);
@@ -237,13 +250,23 @@ describe('a folder that is not as it was left', () => {
     await saveCanvas(project, canvasOf(card('a'), card('b')));
     await move('a', 1);
     writeFileSync(files.base, JSON.stringify(canvasOf(card('a'), card('theirs'))));
-    expect(await move('b', 2)).toMatchObject({ ok: true });
-    expect(await cardsAfterReopening()).toBe('a1 b2');
-    expect(
-      keptFiles()
-        .map((name) => readFileSync(join(project, 'Config', name), 'utf8'))
-        .join(),
-    ).toContain('theirs');
+    expect(await move('b', 2)).toMatchObject({ ok: true, replaced: true });
+    expect(await move('b', 3)).not.toHaveProperty('replaced');
+    expect(await cardsAfterReopening()).toBe('a1 b3');
+    expect(keptTexts()).toContain('theirs');
+  });
+
+  test('so is a canvas that a synchronising program brings after the project was opened without one', async () => {
+    const elsewhere = newProjectFolder();
+    await saveCanvas(elsewhere, canvasOf(card('theirs')));
+    await saveCanvasDiff(elsewhere, change({ nodeUpserts: [card('latest')] }));
+    expect(await loadCanvasState(project)).toMatchObject({ source: 'none' });
+    renameSync(join(elsewhere, 'Config'), join(project, 'Config'));
+    rmSync(elsewhere, { recursive: true });
+    expect(await saveCanvas(project, canvasOf(card('mine')))).toMatchObject({ ok: true, replaced: true });
+    expect(await cardsAfterReopening()).toBe('mine0');
+    expect(keptTexts()).toContain('theirs');
+    expect(keptTexts()).toContain('latest');
   });
 
   test('canvas files that vanish are written again from what is known', async () => {

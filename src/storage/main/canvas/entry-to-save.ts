@@ -7,14 +7,16 @@ import { readCanvas } from './read-canvas';
 import { appendLastChange, foldJournal, startCanvas } from './write-canvas';
 
 /**
- * The state that a change is written over: what the window was last told, with files that say the same.
- * Null when there is none yet. Fails when the folder no longer holds the project. Needs the project's lock.
+ * The state that a change or a whole state is written over: what the window was last told, with files that say
+ * the same. Null when there is none yet. Fails when the folder no longer holds the project. Needs the project's lock.
  */
-export async function entryToSave(projectPath: string): Promise<CanvasCacheEntry | null> {
+export async function entryToSave(projectPath: string, by: 'change' | 'whole'): Promise<CanvasCacheEntry | null> {
   const known = canvasCache.get(canvasKey(projectPath));
   if (known && (await filesUnchanged(known))) return known;
   const entry = known ? await confirm(known) : await readCanvas(projectPath);
   if (typeof entry === 'string') return null;
+  // The window was told that there is no canvas yet. A synchronising program has brought this one since.
+  if (!known && by === 'whole') await keepReplaced(entry);
   canvasCache.set(canvasKey(projectPath), entry);
   return entry;
 }
@@ -30,9 +32,16 @@ async function confirm(known: CanvasCacheEntry): Promise<CanvasCacheEntry> {
   if (stateText(found.state) === stateText(state)) return found;
 
   console.warn(`[save] another program has changed the canvas in ${projectPath}; the open one goes on`);
-  const { base, journal } = canvasFilePaths(projectPath);
-  if (found.source === 'primary') await keepCopy(base, 'replaced');
-  if (found.journalOps > 0) await keepCopy(journal, 'replaced');
+  await keepReplaced(found);
   await foldJournal(found, await appendLastChange(found, wholeDiff(found.state, state)));
   return found;
+}
+
+/** Leaves copies of the files that are about to say something else. */
+async function keepReplaced(found: CanvasCacheEntry): Promise<void> {
+  if (found.source !== 'primary') return;
+  const { base, journal } = canvasFilePaths(found.projectPath);
+  await keepCopy(base, 'replaced');
+  if (found.journalOps > 0) await keepCopy(journal, 'replaced');
+  found.replaced = true;
 }

@@ -5,6 +5,7 @@ import { dirname } from 'node:path';
 import { promisify } from 'node:util';
 import { crc32 } from 'node:zlib';
 import type { CanvasDiff } from '../../../contract/canvas-state';
+import { patiently } from '../../../desktop/main/disk-troubles';
 import { flushFolder, moveFile, writeFlushed } from '../durable-files';
 import { signedLineSchema, unsignedLineSchema } from './canvas-schemas';
 
@@ -60,7 +61,7 @@ export function readJournal(bytes: Buffer, base: Buffer): JournalReading {
  * Only the flush takes the disk's time; the short steps around it would cost more as tasks of their own.
  */
 export async function appendLine(journal: string, line: Buffer, length: number): Promise<void> {
-  const file = openSync(journal, 'a');
+  const file = await patiently(() => openSync(journal, 'a'));
   try {
     writeFileSync(file, line);
     await flush(file);

@@ -30,9 +30,14 @@ export async function setAsideCanvasFiles(paths: CanvasFilePaths, keep?: keyof C
 
 /** Leaves the sound lines of the journal, the last one with its line feed. Answers their length. */
 async function cutJournal(journal: string, soundBytes: number): Promise<number> {
+  // Without a sound line it may be that nobody can read it.
+  if (soundBytes === 0) {
+    setAside(journal);
+    return 0;
+  }
   const bytes = await readFile(journal);
   const sound = bytes.subarray(0, soundBytes);
-  const whole = sound.length === 0 || sound.at(-1) === 10 ? sound : Buffer.concat([sound, Buffer.from('\n')]);
+  const whole = sound.at(-1) === 10 ? sound : Buffer.concat([sound, Buffer.from('\n')]);
   if (bytes.length > sound.length) await keepCopy(journal, 'unreadable');
   if (bytes.length !== whole.length) await replaceFile(journal, whole);
   return whole.length;

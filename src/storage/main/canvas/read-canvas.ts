@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { CanvasState } from '../../../contract/canvas-state';
+import { patiently } from '../../../desktop/main/disk-troubles';
 import { errorCode, fileSize, isMissing } from '../durable-files';
 import { fileFailureText } from '../failure-text';
 import { projectFilePath, readProjectFile } from '../projects/project-file';
@@ -7,6 +8,9 @@ import type { CanvasCacheEntry } from './canvas-cache';
 import { type CanvasFilePaths, canvasFilePaths, canvasStateFingerprint } from './canvas-paths';
 import { readJournal } from './journal';
 import { applyCanvasDiff, liveState, validCanvasState } from './live-state';
+
+/** Stands for a file whose place on the disk is damaged: nobody takes it for a state or for a change. */
+const DAMAGED = Buffer.from('damaged');
 
 /** A canvas as read; `none` for a project that has never been saved, `broken` when no file holds a state. */
 export type CanvasReading = CanvasCacheEntry | 'none' | 'broken';
@@ -61,14 +65,15 @@ async function readState(path: string): Promise<{ state: CanvasState; bytes: Buf
 }
 
 /**
- * A file's bytes; null when it is missing or its place on the disk is damaged. Any other failure may
- * pass (no permission, a busy file, a lost connection), and an older file must not stand in for it.
+ * A file's bytes; null when it is missing. A failure other than damage may pass (no permission, a busy
+ * file, a lost connection), and an older file must not stand in for it.
  */
 async function readIfThere(path: string): Promise<Buffer | null> {
   try {
-    return await readFile(path);
+    return await patiently(() => readFile(path));
   } catch (failure) {
-    if (isMissing(failure) || errorCode(failure) === 'EIO' || errorCode(failure) === 'EISDIR') return null;
+    if (isMissing(failure)) return null;
+    if (errorCode(failure) === 'EIO' || errorCode(failure) === 'EISDIR') return DAMAGED;
     throw new Error(`画布存档暂时无法读取：${fileFailureText(failure)}`);
   }
 }

@@ -1,4 +1,10 @@
-import type { CanvasCompactResult, CanvasDiff, CanvasSaveResult, CanvasState } from '../../../contract/canvas-state';
+import type {
+  CanvasCompactResult,
+  CanvasDiff,
+  CanvasSaved,
+  CanvasSaveResult,
+  CanvasState,
+} from '../../../contract/canvas-state';
 import { clonePlain } from '../../../contract/plain';
 import { fileFailureText } from '../failure-text';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
@@ -22,7 +28,7 @@ const NO_CHANGE: CanvasDiff = { nodeUpserts: [], nodeDeletes: [], edgeUpserts: [
 /** Saves what has changed since the last save. */
 export function saveCanvasDiff(projectPath: string, diff: CanvasDiff = NO_CHANGE): Promise<CanvasSaveResult> {
   return saving(projectPath, async () => {
-    const entry = await entryToSave(projectPath);
+    const entry = await entryToSave(projectPath, 'change');
     if (!entry) return { ok: false, msg: '缺少可用的基础存档，请执行完整保存' };
     // What JSON cannot hold would be gone after a restart, so the cached state must not hold it either.
     const change = clonePlain(diff);
@@ -37,7 +43,7 @@ export function saveCanvasDiff(projectPath: string, diff: CanvasDiff = NO_CHANGE
 export function saveCanvas(projectPath: string, state: CanvasState): Promise<CanvasSaveResult> {
   return saving(projectPath, async () => {
     const next = liveState(state);
-    const entry = await entryToSave(projectPath);
+    const entry = await entryToSave(projectPath, 'whole');
     if (entry) return saveByCompaction(entry, wholeDiff(entry.state, next), 'full');
     const started = await startCanvas(projectPath, next);
     canvasCache.set(canvasKey(projectPath), started.entry);
@@ -77,10 +83,12 @@ async function saveByCompaction(
   }
 }
 
-async function saved(entry: CanvasCacheEntry, result: CanvasSaveResult): Promise<CanvasSaveResult> {
+async function saved(entry: CanvasCacheEntry, result: CanvasSaved): Promise<CanvasSaved> {
   entry.journalWarning = '';
   await finishWriting(entry);
-  return result;
+  const { replaced } = entry;
+  delete entry.replaced;
+  return replaced ? { ...result, replaced } : result;
 }
 
 function saving(projectPath: string, save: () => Promise<CanvasSaveResult>): Promise<CanvasSaveResult> {

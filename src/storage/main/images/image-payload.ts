@@ -4,7 +4,7 @@ import { decodedSize } from './decoder';
 export const PNG_SIG = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 const JPEG_START = Buffer.from([0xff, 0xd8, 0xff]);
 const JPEG_END = Buffer.from([0xff, 0xd9]);
-/** Engines put little after a picture; an end mark further away belongs to a picture inside the picture. */
+/** Engines put little after a picture. An end mark further away can belong to a picture inside the picture. */
 const JPEG_END_REACH = 65_536;
 const MAX_SIDE = 30_000;
 
@@ -23,14 +23,18 @@ export function decodeBase64Image(text: string): Buffer {
   return Buffer.from(text, 'base64');
 }
 
-/** Finds the picture in data that may have a few foreign bytes before it. Null when there is no whole one. */
+/**
+ * Finds the picture in data that may have a few foreign bytes before it. Null when there is no whole one.
+ * Photographs often hold a small preview in a format of its own: the picture that begins first holds the others.
+ */
 export function detectImagePayload(bytes: Buffer): DetectedPayload | null {
   if (bytes.length < 12) return null;
+  let first: DetectedPayload | null = null;
   for (const [format, find] of FINDERS) {
     const start = find(bytes);
-    if (start !== null) return { format, start };
+    if (start !== null && (!first || start < first.start)) first = { format, start };
   }
-  return null;
+  return first;
 }
 
 /** Cuts the picture out and measures it; a size of 0 is not known. Null when it cannot be shown. */
@@ -66,7 +70,22 @@ function findJPEG(bytes: Buffer): number | null {
   const start = bytes.indexOf(JPEG_START);
   if (start < 0) return null;
   const from = Math.max(start + 2, bytes.length - JPEG_END_REACH);
-  return bytes.indexOf(JPEG_END, from) >= 0 ? start : null;
+  return bytes.indexOf(JPEG_END, from) >= 0 || reachesItsEnd(bytes, start) ? start : null;
+}
+
+/** Whether a JPEG is whole although much follows it: phones put a film of some megabytes behind a photograph. */
+function reachesItsEnd(bytes: Buffer, start: number): boolean {
+  let at = start + 2;
+  while (true) {
+    at = bytes.indexOf(0xff, at);
+    if (at < 0 || at + 4 > bytes.length) return false;
+    const marker = bytes.readUInt8(at + 1);
+    if (marker === 0xd9) return true;
+    // Between the segments lies the picture's data, where these stand for themselves and have no length.
+    if (marker === 0xff) at += 1;
+    else if (marker <= 0x01 || (marker >= 0xd0 && marker <= 0xd7)) at += 2;
+    else at += 2 + bytes.readUInt16BE(at + 2);
+  }
 }
 
 function findWebP(bytes: Buffer): number | null {

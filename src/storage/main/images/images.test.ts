@@ -17,6 +17,10 @@ const photo = sharp({
 });
 const png = await photo.clone().png().toBuffer();
 const jpg = await photo.clone().jpeg().toBuffer();
+const small = {
+  png: await photo.clone().resize(30).png().toBuffer(),
+  jpg: await photo.clone().resize(30).jpeg().toBuffer(),
+};
 const pictures: Record<string, [ImageFormat, Buffer]> = {
   png: ['png', png],
   jpg: ['jpg', jpg],
@@ -69,11 +73,20 @@ function withWidth(width: number): Buffer {
   return changed;
 }
 
-/** A JPEG segment that holds a preview, as cameras write it. */
-function segment(preview: Buffer): Buffer {
+/** A JPEG with a preview in a segment of its own, as cameras write it. */
+function withPreview(preview: Buffer, picture = jpg): Buffer {
   const head = Buffer.from([0xff, 0xe2, 0, 0]);
   head.writeUInt16BE(preview.length + 2, 2);
-  return Buffer.concat([head, preview]);
+  return Buffer.concat([picture.subarray(0, 2), head, preview, picture.subarray(2)]);
+}
+
+/** A WebP with a preview in its camera data, as a converted photograph has it. */
+function webpWithPreview(preview: Buffer): Buffer {
+  const chunk = Buffer.from('EXIF\0\0\0\0');
+  chunk.writeUInt32LE(preview.length, 4);
+  const picture = Buffer.concat([pictures['lossy webp']?.[1] ?? png, chunk, preview]);
+  picture.writeUInt32LE(picture.length - 8, 4);
+  return picture;
 }
 
 describe('storing a picture', () => {
@@ -98,6 +111,7 @@ describe('storing a picture', () => {
   );
 
   const afterEnd = (bytes: Buffer, length: number) => Buffer.concat([bytes, Buffer.alloc(length)]);
+  const film = Buffer.concat([Buffer.from('\0\0\0\x18ftypmp42'), Buffer.alloc(300_000, 'film')]);
   const cutAVIF = pictures.avif?.[1].subarray(0, 300) ?? png;
   test.each([
     [
@@ -105,6 +119,9 @@ describe('storing a picture', () => {
       `data:image/png;base64, ${jpg.toString('base64url')}`,
     ],
     ['a few bytes after a JPEG, which must be decoded then', dataURL(afterEnd(jpg, 100))],
+    ['a photograph with the film that phones put behind it', dataURL(Buffer.concat([jpg, film]))],
+    ['a JPEG, not the preview in it', dataURL(withPreview(small.png))],
+    ['a WebP, not the preview in it', dataURL(webpWithPreview(small.jpg))],
     ['an AVIF that cannot be decoded', dataURL(cutAVIF), { w: 0, h: 0 }],
   ])('takes %s', async (_, source, size = { w: 90, h: 61 }) => {
     expect(await writeImage(project, source)).toMatchObject({ ok: true, ...size });
@@ -122,10 +139,10 @@ describe('storing a picture', () => {
     ['a JPEG cut short', dataURL(jpg.subarray(0, 900)), /^生成结果不完整或格式不支持（900 字节/],
     [
       'a JPEG cut short that holds a whole smaller one',
-      dataURL(Buffer.concat([jpg.subarray(0, 2), segment(jpg), jpg.subarray(2, 900)])),
+      dataURL(withPreview(jpg, jpg.subarray(0, 900))),
       /^图片无法解码，可能没有保存完整（格式 jpg，/,
     ],
-    ['a JPEG whose end is too far away', dataURL(afterEnd(jpg, 65_536)), /^生成结果不完整/],
+    ['a JPEG cut short before a film', dataURL(Buffer.concat([jpg.subarray(0, 900), film])), /^生成结果不完整/],
     ['a picture too wide to be shown', dataURL(withWidth(30_001)), /^图片无法解码，可能没有保存完整（格式 png/],
   ])('refuses %s and leaves no file', async (_, source, msg) => {
     const answer = await writeImage(project, source);

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import { z } from 'zod';
 import { isRecord } from '../../../contract/plain';
+import { patiently } from '../../../desktop/main/disk-troubles';
 
 /** The file that makes a folder a project. Fields of other versions are kept as found. */
 export interface ProjectFile {
@@ -19,7 +20,7 @@ export function projectFilePath(projectPath: string): string {
 /** The content of a project file; null when it is missing, cannot be read or names no project. */
 export async function readProjectFile(path: string): Promise<ProjectFile | null> {
   try {
-    const content: unknown = JSON.parse(await readFile(path, 'utf8'));
+    const content: unknown = JSON.parse(await patiently(() => readFile(path, 'utf8')));
     return isProjectFile(content) ? content : null;
   } catch {
     return null;

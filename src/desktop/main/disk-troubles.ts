@@ -1,0 +1,49 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { isRecord } from '../../contract/plain';
+
+/** How long to wait, again and again, for a file that another program holds. */
+const HOLD_DELAYS = [10, 20, 40, 80, 160, 320, 640];
+
+/**
+ * Repeats a step for as long as another program may hold its file. Virus scanners and synchronising
+ * programs open every new file for a moment, in which Windows neither moves nor replaces it.
+ */
+export async function patiently<Result>(step: () => Result | Promise<Result>): Promise<Result> {
+  for (const delay of HOLD_DELAYS) {
+    try {
+      return await step();
+    } catch (failure) {
+      if (!isHeld(failure)) throw failure;
+    }
+    await pause(delay);
+  }
+  return step();
+}
+
+/** The same for the small files that are read and written without waiting. */
+export function patientlySync<Result>(step: () => Result): Result {
+  for (const delay of HOLD_DELAYS) {
+    try {
+      return step();
+    } catch (failure) {
+      if (!isHeld(failure)) throw failure;
+    }
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delay);
+  }
+  return step();
+}
+
+/** Whether a folder was not flushed because its disk knows no such thing, like some network drives. */
+export function cannotFlushFolders(failure: unknown): boolean {
+  return ['EINVAL', 'ENOTSUP', 'ENOSYS'].includes(codeOf(failure));
+}
+
+/** Windows calls a file that is held a missing permission, too. */
+function isHeld(failure: unknown): boolean {
+  const code = codeOf(failure);
+  return code === 'EBUSY' || (process.platform === 'win32' && (code === 'EPERM' || code === 'EACCES'));
+}
+
+function codeOf(failure: unknown): string {
+  return isRecord(failure) ? String(failure.code) : '';
+}

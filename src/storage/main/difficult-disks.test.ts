@@ -1,0 +1,84 @@
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { compactCanvas, saveCanvas, saveCanvasDiff } from './canvas/save-canvas';
+import { canvasOf, card, change } from './canvas/test-canvas';
+import { writeImage } from './images/image-store';
+import { createProject } from './projects/create-project';
+import { listProjects } from './projects/registry';
+import { newUserData, userChooses } from './test-user-data';
+
+const disk = vi.hoisted(() => {
+  const failure = (code: string) => Object.assign(new Error(code), { code });
+  const disk = {
+    /** Whether folders can be flushed. */
+    flushesFolders: true,
+    /** How many times in a row a file that has just been written cannot be moved. */
+    holds: 0,
+    tries: 0,
+    move() {
+      if (disk.tries++ < disk.holds) throw failure('EBUSY');
+      disk.tries = 0;
+    },
+    flushFolder() {
+      if (!disk.flushesFolders) throw failure('EINVAL');
+    },
+  };
+  return disk;
+});
+
+vi.mock('node:fs/promises', async (original) => {
+  const real = await original<typeof import('node:fs/promises')>();
+  return {
+    ...real,
+    rename: async (...paths: Parameters<typeof real.rename>) => {
+      disk.move();
+      return real.rename(...paths);
+    },
+    open: async (...wanted: Parameters<typeof real.open>) => {
+      const file = await real.open(...wanted);
+      if (wanted[1] === 'r') file.sync = async () => disk.flushFolder();
+      return file;
+    },
+  };
+});
+vi.mock('node:fs', async (original) => {
+  const real = await original<typeof import('node:fs')>();
+  return {
+    ...real,
+    renameSync: (...paths: Parameters<typeof real.renameSync>) => {
+      disk.move();
+      real.renameSync(...paths);
+    },
+    fsyncSync: (file: number) => {
+      if (real.fstatSync(file).isDirectory()) disk.flushFolder();
+      real.fsyncSync(file);
+    },
+  };
+});
+
+let folder: string;
+
+beforeEach(() => {
+  const userData = newUserData();
+  folder = userData.folder;
+  return userData.remove;
+});
+
+test.each([
+  ['a network drive that cannot flush folders', { flushesFolders: false, holds: 0 }],
+  ['a disk whose new files a virus scanner holds for a moment', { flushesFolders: true, holds: 3 }],
+])('%s takes projects, saves and pictures like any other', async (_, difficulty) => {
+  Object.assign(disk, difficulty);
+  userChooses(folder);
+  expect(await createProject('anna', '客厅')).toMatchObject({ ok: true });
+  expect(listProjects('anna')).toHaveLength(1);
+  const path = join(folder, '客厅');
+  expect(await saveCanvas(path, canvasOf(card('a')))).toMatchObject({ ok: true });
+  expect(await saveCanvasDiff(path, change({ nodeUpserts: [card('a', 1)] }))).toMatchObject({ ok: true });
+  expect(await compactCanvas(path, true)).toMatchObject({ ok: true });
+  const picture = await sharp({ create: { width: 9, height: 9, channels: 3, background: '#456' } })
+    .png()
+    .toBuffer();
+  expect(await writeImage(path, `data:image/png;base64,${picture.toString('base64')}`)).toMatchObject({ ok: true });
+});
