@@ -4,12 +4,15 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { journalLine } from '../src/storage/main/canvas/journal';
 import { saveCanvas, saveCanvasDiff } from '../src/storage/main/canvas/save-canvas';
+import { startAutomaticVersions } from '../src/storage/main/versions/automatic-versions';
 import { printRatio } from './figures';
 import { pictures } from './pictures';
 
 const NODES = 5000;
 const SAVES = 90;
 
+// As in the application: what follows a save is part of its cost.
+startAutomaticVersions();
 const project = mkdtempSync(join(tmpdir(), 'bench-save-'));
 writeFileSync(join(project, 'project.vd'), JSON.stringify({ version: 1, id: 'bench', name: 'bench' }));
 const state = pictures(NODES);

@@ -1,13 +1,20 @@
 import { registerAccountRequests } from './shell/main/account-requests';
 import { receiveBootLog } from './shell/main/logs';
 import { startApplication } from './shell/main/start-up';
+import { registerSupportRequests } from './shell/main/support-requests';
 import { registerWindowRequests } from './shell/main/window-requests';
-import { pictureRoute, registerStorageRequests, startCanvasMaintenance } from './storage/main';
+import { pictureRoute, registerStorageRequests, startAutomaticVersions, startCanvasMaintenance } from './storage/main';
 
 /** Puts the main process together: one line for each thing that a subsystem adds. */
 await startApplication({
-  requests: [receiveBootLog, registerWindowRequests, registerAccountRequests, registerStorageRequests],
+  requests: [
+    receiveBootLog,
+    registerWindowRequests,
+    registerAccountRequests,
+    registerSupportRequests,
+    registerStorageRequests,
+  ],
   routes: { pictures: pictureRoute },
-  startSteps: [startCanvasMaintenance],
+  startSteps: [startCanvasMaintenance, startAutomaticVersions],
   quitSteps: [],
 });

@@ -16,8 +16,8 @@ const ANNOUNCED = {
 };
 
 /**
- * The application's window: Chromium's window around one page.
- * @implements {Pick<Electron.BrowserWindow, 'isDestroyed' | 'isMaximized' | 'isMinimized' | 'isFullScreen' | 'isVisible' | 'minimize' | 'maximize' | 'unmaximize' | 'restore' | 'setFullScreen' | 'show' | 'focus' | 'loadURL' | 'close' | 'destroy'>}
+ * The application's window: Chromium's window around one page. Others can be open beside it unseen.
+ * @implements {Pick<Electron.BrowserWindow, 'isDestroyed' | 'isMaximized' | 'isMinimized' | 'isFullScreen' | 'isVisible' | 'getContentSize' | 'minimize' | 'maximize' | 'unmaximize' | 'restore' | 'setFullScreen' | 'show' | 'focus' | 'loadURL' | 'close' | 'destroy'>}
  */
 export class BrowserWindow extends EventEmitter {
   static getAllWindows = () => /** @type {BrowserWindow[]} */ ([...openWindows]);
@@ -31,15 +31,21 @@ export class BrowserWindow extends EventEmitter {
   #changes = 0;
   #destroyed = false;
   #steps = Promise.resolve();
+  #size;
+  #hidden;
 
   /** @param {Electron.BrowserWindowConstructorOptions} options */
-  constructor({ width = 800, height = 600, webPreferences = {} } = {}) {
+  constructor({ width = 800, height = 600, show = true, webPreferences = {} } = {}) {
     super();
-    if (openWindows.size > 0) throw new Error('The stand-in shows one window');
+    this.#size = [width, height];
+    this.#hidden = !show;
+    if (show && BrowserWindow.getAllWindows().some((window) => window.isVisible())) {
+      throw new Error('The stand-in shows one window');
+    }
     openWindows.add(this);
     this.webContents = new WebContents(webPreferences, async (address) => {
       try {
-        const tab = await openTab({ address, width, height });
+        const tab = await openTab({ address, width, height, hidden: !show });
         this.#follow(tab);
         return tab;
       } catch (failure) {
@@ -58,7 +64,8 @@ export class BrowserWindow extends EventEmitter {
   isMaximized = () => this.#state === 'maximized';
   isMinimized = () => this.#state === 'minimized';
   isFullScreen = () => this.#state === 'fullscreen';
-  isVisible = () => !this.#destroyed;
+  isVisible = () => !this.#destroyed && !this.#hidden;
+  getContentSize = () => this.#size;
   minimize = () => this.#change('minimized');
   maximize = () => this.#change('maximized');
   unmaximize = () => this.#change('normal');
@@ -125,6 +132,8 @@ export class BrowserWindow extends EventEmitter {
   /** The designer may have used the window's own buttons. @param {import('./tab.js').Tab} tab */
   async #readState(tab) {
     const { bounds } = await tab.send('Browser.getWindowBounds', { windowId: tab.windowId });
+    const { cssVisualViewport: visible } = await tab.send('Page.getLayoutMetrics');
+    this.#size = [visible.clientWidth, visible.clientHeight];
     // A change that is still to come has been answered as done already.
     if (this.#changes > 0) return;
     this.#state = bounds.windowState;

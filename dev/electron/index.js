@@ -4,11 +4,12 @@
  */
 export { app } from './app.js';
 export { BrowserWindow } from './browser-window.js';
+export { ClipboardItem, clipboard } from './clipboard.js';
 export { dialog } from './dialog.js';
 export { ipcMain } from './ipc.js';
 export { protocol } from './protocol.js';
+export { safeStorage } from './safe-storage.js';
+export { net, session } from './session.js';
 export { shell } from './shell.js';
 
 export const Menu = { setApplicationMenu() {}, buildFromTemplate: () => null };
-export const net = { fetch: globalThis.fetch };
-export const session = { defaultSession: { setPermissionRequestHandler() {}, setPermissionCheckHandler() {} } };

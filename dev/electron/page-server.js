@@ -48,6 +48,8 @@ async function serve(request, response) {
     return;
   }
   if (request.url?.startsWith(ANSWERS)) {
+    // An answer can be secret, and Chromium keeps on the disk what it may.
+    response.setHeader('cache-control', 'no-store');
     response.end(await syncAnswer(request.url.slice(ANSWERS.length)));
     return;
   }

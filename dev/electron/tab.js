@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { app } from './app.js';
 import { BrowserProcess } from './browser-process.js';
@@ -18,11 +19,12 @@ import { onScreen } from './screen.js';
 
 /**
  * Starts Chromium with one page. Its profile lies in the user-data folder, so the page's own storage stays.
- * @param {{ address: string, width: number, height: number }} page
+ * A page that nobody sees has a Chromium to itself, of which nothing stays.
+ * @param {{ address: string, width: number, height: number, hidden: boolean }} page
  * @returns {Promise<Tab>}
  */
-export async function openTab({ address, width, height }) {
-  const profile = join(app.getPath('userData'), 'Chromium');
+export async function openTab({ address, width, height, hidden }) {
+  const profile = hidden ? mkdtempSync(join(tmpdir(), 'chromium-')) : join(app.getPath('userData'), 'Chromium');
   prepareProfile(join(profile, 'Default'));
   let begin = () => {};
   const begun = new Promise((resolve) => {
@@ -31,16 +33,21 @@ export async function openTab({ address, width, height }) {
   const port = await startPageServer(begun);
   const switches = [
     `--user-data-dir=${profile}`,
+    `--disk-cache-dir=${join(profile, 'Cache')}`,
     `--host-resolver-rules=MAP *.localhost 127.0.0.1:${port}`,
     `--window-size=${width},${height}`,
-    ...(onScreen ? [] : ['--headless', '--hide-scrollbars', '--mute-audio']),
-    ...app.commandLine.switches,
-    `--app=${inBrowser(address)}`,
+    ...(onScreen && !hidden ? [] : ['--headless', '--hide-scrollbars', '--mute-audio']),
+    ...(hidden ? [] : app.commandLine.switches),
+    hidden ? '--no-startup-window' : `--app=${inBrowser(address)}`,
   ];
   // Right after a crash the profile can still be held by the last Chromium, which is about to end.
   for (let triesLeft = 50; ; triesLeft--) {
     const browser = new BrowserProcess(switches);
-    const opened = await Promise.race([firstPage(browser), browser.ended]);
+    if (hidden) browser.ended.then(() => rmSync(profile, { recursive: true, force: true, maxRetries: 9 }));
+    const page = firstPage(browser);
+    // Only what the application serves waits for somebody to follow it; a page opened from here does, too.
+    if (hidden) browser.send('Target.createTarget', { url: inBrowser(address) }).catch(() => {});
+    const opened = await Promise.race([page, browser.ended]);
     if (opened) {
       const { sessionId, id } = opened;
       /** @type {Tab['send']} */

@@ -4,6 +4,7 @@ import { app } from './app.js';
 import { preventable } from './event.js';
 import { Frames } from './frames.js';
 import { ipcMain } from './ipc.js';
+import { capture, evaluate, printToPDF } from './page-output.js';
 import { pageScript } from './page-script.js';
 import { ANSWERS, answerSync } from './page-server.js';
 import { inApplication, inBrowser } from './protocol.js';
@@ -15,7 +16,7 @@ const { pack, unpack } = valueCarrier();
 
 /**
  * The page of a window.
- * @implements {Pick<Electron.WebContents, 'isDestroyed' | 'isCrashed' | 'isLoading' | 'isLoadingMainFrame' | 'getURL' | 'setWindowOpenHandler' | 'loadURL' | 'send'>}
+ * @implements {Pick<Electron.WebContents, 'isDestroyed' | 'isCrashed' | 'isLoading' | 'isLoadingMainFrame' | 'getURL' | 'setWindowOpenHandler' | 'loadURL' | 'send' | 'executeJavaScript' | 'printToPDF' | 'paste'>}
  */
 export class WebContents extends EventEmitter {
   #preload;
@@ -70,6 +71,20 @@ export class WebContents extends EventEmitter {
     if (context !== undefined) this.#call(context, 'event', channel, pack(values));
   }
 
+  /** @param {Electron.Rectangle} [region] */
+  capturePage = (region) => capture(this.#shownTab(), region);
+  /** @param {string} code */
+  executeJavaScript = (code) => evaluate(this.#shownTab(), code);
+  /** @param {Electron.PrintToPDFOptions} options */
+  printToPDF = (options) => printToPDF(this.#shownTab(), options);
+
+  /** The editing command, as Ctrl+V gives it. */
+  paste = () => {
+    this.#shownTab()
+      .send('Input.dispatchKeyEvent', { type: 'keyDown', commands: ['paste'] })
+      .catch(() => {});
+  };
+
   /** The window has closed. */
   end() {
     if (this.#destroyed) return;
@@ -85,6 +100,11 @@ export class WebContents extends EventEmitter {
     const details = { reason, exitCode: reason === 'killed' ? 9 : 5 };
     this.emit('render-process-gone', {}, details);
     app.emit('render-process-gone', {}, this, details);
+  }
+
+  #shownTab() {
+    if (!this.#tab || this.#destroyed) throw new Error('The window shows no page');
+    return this.#tab;
   }
 
   /** @param {import('./tab.js').Tab} tab */

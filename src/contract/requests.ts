@@ -1,7 +1,18 @@
 import type { Account, AccountProfile, Credentials, ShellSettings } from './accounts';
 import type { CanvasCompactResult, CanvasDiff, CanvasLoadResult, CanvasSaveResult, CanvasState } from './canvas-state';
+import type { DiagnosticsReport } from './diagnostics';
+import type { EngineConfigs, EngineSaveAnswer } from './engines';
 import type { Available, Outcome } from './outcome';
 import type { ProjectRecord } from './projects';
+import type { CanvasVersionMeta, CreatedVersion, RestoredVersion } from './versions';
+
+/** A part of the page in its pixels. Without a width or a height it reaches to the page's edge. */
+export interface PageRegion {
+  x: number;
+  y: number;
+  width?: number;
+  height?: number;
+}
 
 /** One request: what the window sends (`undefined` for nothing), and what the main process answers. */
 interface Call<Payload, Answer> {
@@ -30,7 +41,13 @@ interface AccountRequests {
   'account:logout': Call<undefined, true>;
   'account:list': Call<undefined, Account[]>;
   'account:profile': Call<string, AccountProfile | null>;
-  'account:saveAvatar': Call<{ accountId: string; dataURL: string }, boolean>;
+  'account:saveAvatar': Call<{ accountId: string; dataURL: string; official?: true }, boolean>;
+}
+
+interface SupportRequests {
+  'proxy:set': Call<{ mode: string; custom?: string }, Outcome<{ rules: string; bypass: string }>>;
+  'diagnostics:read': Call<undefined, DiagnosticsReport>;
+  'diagnostics:openFolder': Call<undefined, Outcome>;
 }
 
 interface ProjectRequests {
@@ -39,6 +56,8 @@ interface ProjectRequests {
   'project:rename': Call<{ accountId: string; projectId: string; name?: string }, Outcome<{ project: ProjectRecord }>>;
   'project:open': Call<string, Outcome<{ project: ProjectRecord; projects: ProjectRecord[]; skipped: string[] }>>;
   'project:touch': Call<{ accountId: string; projectId: string }, undefined>;
+  /** The text that `project:keepTabs` has left for the account. */
+  'project:keptTabs': Call<string, string | null>;
   'project:guide': Call<undefined, Outcome<{ project: ProjectRecord; exists: boolean }>>;
   'project:cover': Call<
     { projectPath: string },
@@ -52,6 +71,29 @@ interface CanvasRequests {
   'canvas:save': Call<{ projectPath: string; state: CanvasState }, CanvasSaveResult>;
   'canvas:saveDiff': Call<{ projectPath: string; diff?: CanvasDiff; fullState?: CanvasState }, CanvasSaveResult>;
   'canvas:compact': Call<string, CanvasCompactResult>;
+}
+
+interface VersionRequests {
+  'version:create': Call<{ projectPath: string; label: string }, Outcome<{ meta: CreatedVersion }>>;
+  'version:list': Call<string, CanvasVersionMeta[]>;
+  'version:restore': Call<{ projectPath: string; id: string }, Outcome<RestoredVersion>>;
+}
+
+interface BackupRequests {
+  'project:backup': Call<{ projectPath: string }, Outcome<{ path: string; bytes: number }>>;
+  'project:restoreBackup': Call<{ accountId: string }, Outcome<{ project: ProjectRecord; bytes: number }>>;
+}
+
+/** Each answers the path of the file that was written, or null when the user chose none. */
+interface ExportRequests {
+  /** Also null when the picture could not be saved, which the user has been told. */
+  'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
+  'export:webPage': Call<{ html: string; title?: string }, string | null>;
+  'export:pdf': Call<{ pages: string[]; aspect: string; title?: string }, string | null>;
+}
+
+interface CaptureRequests {
+  'page:capture': Call<{ rect: PageRegion }, Outcome<{ dataURL: string }>>;
 }
 
 interface ImageRequests {
@@ -72,17 +114,44 @@ interface ImageRequests {
   'asset:deleteImage': Call<string, { ok: boolean }>;
 }
 
+interface ImageFileRequests {
+  'img:thumbnail': Call<{ projectPath: string; name: string }, Available<{ dataURL: string }>>;
+  'project:exportImages': Call<
+    { projectPath: string; items: Array<{ name: string; label: string }> },
+    Outcome<{ dir: string; copied: number; skipped: number }>
+  >;
+  'project:openFolder': Call<{ projectPath: string; sub?: string }, Outcome<{ path: string }>>;
+  'project:revealImage': Call<{ projectPath: string; name: string }, Outcome<{ path: string }>>;
+  'clipboard:writeImage': Call<string, Outcome>;
+  'clipboard:paste': Call<undefined, boolean>;
+}
+
 /** Everything that the window can ask of the main process. */
-export interface Requests extends WindowRequests, AccountRequests, ProjectRequests, CanvasRequests, ImageRequests {}
+export interface Requests
+  extends WindowRequests,
+    AccountRequests,
+    SupportRequests,
+    ProjectRequests,
+    CanvasRequests,
+    VersionRequests,
+    BackupRequests,
+    ExportRequests,
+    CaptureRequests,
+    ImageRequests,
+    ImageFileRequests {}
 
 /** The few requests for which the page's script waits. */
 export interface SyncRequests {
   'app:version': Call<undefined, string>;
+  /** Null when there are no settings, or none that can be read now. */
+  'engines:loadSync': Call<undefined, EngineConfigs | null>;
+  'engines:saveSync': Call<EngineConfigs, EngineSaveAnswer>;
 }
 
 /** One-way messages from the window. */
 export interface Messages {
   bootlog: string;
+  'project:keepTabs': { accountId: string; text: string };
   /** The page has taken the close request and will answer it. */
   'window:close-taken': undefined;
 }
@@ -94,4 +163,6 @@ export interface Events {
   'window:close-request': undefined;
   /** This run draws without hardware acceleration, because earlier ones failed with it. */
   'window:safe-render-mode': undefined;
+  /** There are stored engine settings, and they cannot be read now. */
+  'engines:unreadable': undefined;
 }

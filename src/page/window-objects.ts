@@ -15,13 +15,20 @@ import {
   SCHEMA_VERSION,
 } from '../canvas/graph/core';
 import { GraphStore } from '../canvas/graph/graph-store';
+import { importFromDialog } from '../canvas/nodes/import';
 import type { ProjectRecord } from '../contract/projects';
 import { logBoot } from '../shell/boot-log';
+import { setCanvasDrawer } from '../shell/chrome/drawers';
+import { runtimeHud } from '../shell/diagnostics/runtime-hud';
 import { decorateMenu, hydrateStatic, svg } from '../shell/icons';
+import { runtimeStats } from '../shell/runtime-stats';
+import { openExportDialog } from '../storage/export/export-dialog';
+import { exportPNG } from '../storage/export/run-export';
 import { forgetProjectState } from '../storage/project-cache';
-import { createProject } from '../storage/projects';
+import { createProject, openGuideProject } from '../storage/projects';
 import { saveCanvasNow } from '../storage/saving';
 import { flushProjectStateForSwitch, prefetchProjectState } from '../storage/switching';
+import { restoreFromVersion } from '../storage/versions/restore-version';
 
 const VDIcon = { svg, hydrateStatic, decorateMenu };
 
@@ -52,7 +59,11 @@ const VDCanvas = {
   saveForProjectSwitch: flushProjectStateForSwitch,
   prefetchProject: prefetchProjectState,
   forgetProject: forgetProjectState,
+  restoreFromVersion,
   resetInteractionState: resetCanvasInputState,
+  exportPNG,
+  openExportDialog,
+  getRuntimeStats: runtimeStats,
 };
 
 /** Puts on the window what tools outside the house's own code look for there. */
@@ -62,7 +73,11 @@ export function publishWindowObjects(): void {
     VDProjectState,
     VDGraphCore,
     VDCanvas,
+    VDRuntimeDiagnostics: runtimeHud,
     VD_createProject: createProject,
+    VD_doImport: importFromDialog,
+    VD_openGuideProject: openGuideProject,
+    VD_setCanvasDrawer: setCanvasDrawer,
     __logBoot: logBoot,
   });
 }

@@ -2,6 +2,7 @@ import { render } from 'lit-html';
 import { request } from '../desktop/seam';
 import { agreementText } from './agreement-text';
 import { bootAnswer } from './boot-answer';
+import { keepInFront } from './dialogs';
 import { hide, isShown, part, show } from './page-elements';
 import { startSplash } from './splash';
 
@@ -29,15 +30,19 @@ export function showAgreement(): void {
 
 /** The agreement once more, over whatever is open; `hint` tells where to look. */
 export function rereadAgreement(hint: string): void {
+  const opener = document.querySelector<HTMLElement>(':focus-visible');
   const button = acceptButton();
   button.disabled = false;
   button.textContent = '关 闭';
   button.onclick = () => {
-    body().scrollTop = 0;
-    hide('screen-eula');
+    putAway();
+    letGo();
+    opener?.focus();
   };
   writeHint(hint);
   show('screen-eula');
+  const letGo = keepInFront(part('eula-sheet', HTMLElement));
+  body().focus();
 }
 
 function followReading(): void {
@@ -58,8 +63,14 @@ async function accept(): Promise<void> {
   acceptButton().onclick = null;
   // Should the answer get lost, the next start asks again; the user has agreed and goes on.
   await bootAnswer('协议签署记录失败', request('eula:accept'), true);
-  hide('screen-eula');
+  putAway();
   await startSplash();
+}
+
+/** The next reading starts at the top. */
+function putAway(): void {
+  body().scrollTop = 0;
+  hide('screen-eula');
 }
 
 function writeHint(text: string): void {

@@ -11,6 +11,8 @@ export interface Dialog {
 interface DialogOptions {
   /** What the card shows. */
   content: TemplateResult;
+  /** What the card is called where it has no heading of its own. */
+  label?: string;
   /** `top` opens above toasts and screens; `modal`, the usual level, above the app frame. */
   level?: 'modal' | 'top';
   /** The card's width in pixels; it always leaves a margin to the window. */
@@ -21,11 +23,11 @@ interface DialogOptions {
   onEscape?: () => void;
 }
 
-/** The masks that are open, the newest last. */
+/** The masks that are open, and whatever else keeps the keys to itself; the newest last. */
 const open: HTMLElement[] = [];
 
 /** Opens a card over the window; closing removes it from the page. */
-export function openDialog({ content, level = 'modal', width, onBackdrop, onEscape }: DialogOptions): Dialog {
+export function openDialog({ content, label, level = 'modal', width, onBackdrop, onEscape }: DialogOptions): Dialog {
   // Only who works with the keyboard gets the focus back. After a click, the next Space would press the button unseen.
   const opener = document.querySelector<HTMLElement>(':focus-visible');
   const mask = document.createElement('div');
@@ -36,7 +38,7 @@ export function openDialog({ content, level = 'modal', width, onBackdrop, onEsca
   card.ariaModal = 'true';
   if (width) card.style.setProperty('--card-width', `${width}px`);
   render(content, card);
-  card.ariaLabel = card.querySelector('h2')?.textContent ?? null;
+  card.ariaLabel = card.querySelector('h2')?.textContent ?? label ?? null;
   mask.append(card);
   mask.addEventListener('mousedown', (event) => {
     if (event.target === mask) onBackdrop?.();
@@ -52,19 +54,27 @@ export function openDialog({ content, level = 'modal', width, onBackdrop, onEsca
     addEventListener('keydown', onKey, { capture: true, signal: closed.signal });
   }
   document.body.append(mask);
-  open.push(mask);
-  holdBackTheRest();
+  const letGo = keepInFront(mask);
   return {
     element: mask,
     update: (changed) => render(changed, card),
     close() {
       if (!open.includes(mask)) return;
-      open.splice(open.indexOf(mask), 1);
       closed.abort();
       mask.remove();
-      holdBackTheRest();
+      letGo();
       if (document.activeElement === document.body) opener?.focus();
     },
+  };
+}
+
+/** Keeps the keys from all that is open, until the returned function is called. */
+export function keepInFront(element: HTMLElement): () => void {
+  open.push(element);
+  holdBackTheRest();
+  return () => {
+    if (open.includes(element)) open.splice(open.indexOf(element), 1);
+    holdBackTheRest();
   };
 }
 
@@ -74,7 +84,7 @@ export function openDialog({ content, level = 'modal', width, onBackdrop, onEsca
  */
 function holdBackTheRest(): void {
   const front = open.findLast((mask) => mask.classList.contains('top')) ?? open.at(-1);
-  for (const element of document.querySelectorAll<HTMLElement>('.project-area, #main, .modal-mask')) {
+  for (const element of document.querySelectorAll<HTMLElement>('.project-area, #main, .modal-mask, #eula-sheet')) {
     element.inert = front !== undefined && element !== front;
   }
 }

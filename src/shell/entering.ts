@@ -1,10 +1,7 @@
 import type { Account } from '../contract/accounts';
-import { failureText } from '../contract/plain';
-import { request } from '../desktop/seam';
-import { logBoot } from './boot-log';
-import { $, hide, show } from './page-elements';
+import { guarded } from './guarded';
+import { hide, show } from './page-elements';
 import { account, signOut } from './session';
-import { toast } from './toast';
 
 const entered: Array<(account: Account) => void | Promise<void>> = [];
 const leaving: Array<() => Promise<boolean>> = [];
@@ -24,9 +21,7 @@ export async function enterApp(): Promise<void> {
   const signedIn = account();
   if (!signedIn) return;
   show('screen-app');
-  const name = $('um-name');
-  if (name) name.textContent = `${signedIn.name} · 已登录`;
-  void refreshAvatar();
+  // One failing follower must not keep the others from the account.
   for (const run of entered) await guarded(() => run(signedIn));
 }
 
@@ -36,23 +31,4 @@ export async function leaveApp(): Promise<boolean> {
   await signOut();
   hide('screen-app');
   return true;
-}
-
-/** Shows the signed-in account's picture in the app frame. */
-export async function refreshAvatar(): Promise<void> {
-  const image = $('tb-avatar-img');
-  const signedIn = account();
-  if (!(image instanceof HTMLImageElement) || !signedIn) return;
-  const profile = await request('account:profile', signedIn.id).catch(() => null);
-  if (account() === signedIn) image.src = profile?.avatar || 'avatar-default.png';
-}
-
-// One failing follower must not keep the others from the account.
-async function guarded(run: () => void | Promise<void>): Promise<void> {
-  try {
-    await run();
-  } catch (failure) {
-    logBoot(`ERROR: ${failureText(failure)}`);
-    toast(`操作失败：${failureText(failure)}`, true);
-  }
 }

@@ -1,14 +1,17 @@
 import { listen, request } from '../desktop/seam';
 import { showAgreement, startAgreement } from './agreement';
+import { startAvatars } from './avatars';
 import { bootAnswer } from './boot-answer';
 import { logBoot } from './boot-log';
+import { startChrome } from './chrome/start';
+import { startDiagnostics } from './diagnostics/start';
 import { startExitQuestion } from './exit-question';
 import { bundledFontsReady } from './fonts';
 import { hydrateStatic } from './icons';
+import { startSettings } from './settings/start';
 import { initAuthMemory, startSignIn } from './sign-in';
 import { startSplash } from './splash';
 import { restoreTheme } from './theme';
-import { startThemeButton } from './theme-button';
 import { toast } from './toast';
 import { startWindowControls } from './window-controls';
 
@@ -17,13 +20,19 @@ export function startShell(): void {
   void bundledFontsReady();
   restoreTheme();
   startAgreement();
+  startAvatars();
   startSignIn();
   void showFirstScreen();
   logBoot('app 已加载');
   hydrateStatic();
-  startThemeButton();
+  startChrome();
+  startSettings();
   startWindowControls();
   startExitQuestion();
+  startDiagnostics();
+  listen('engines:unreadable', () =>
+    toast('已保存的引擎密钥暂时无法解密，原文件保留不动。请解锁系统钥匙串后重新启动，或重新填写密钥', true, 8000),
+  );
   listen('window:safe-render-mode', () => toast('上次启动异常，已进入安全渲染模式；本次正常退出后会自动恢复', true));
 }
 

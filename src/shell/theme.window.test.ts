@@ -1,22 +1,24 @@
 import { expect, test, vi } from 'vitest';
+import { startRail } from './chrome/rail';
+import { startThemeButton } from './chrome/theme-button';
 import { followTheme, restoreTheme, setTheme } from './theme';
-import { startThemeButton } from './theme-button';
 
 test('the first start is dark, and the button switches the theme for this and the next start', () => {
   localStorage.removeItem('vd_theme');
-  document.body.innerHTML = '<button id="vd-theme-toggle"></button>';
-  const button = document.querySelector('button') as HTMLButtonElement;
+  document.body.innerHTML = '<div id="vd-rail"></div>';
   const repaint = vi.fn();
   followTheme(repaint);
 
   restoreTheme();
+  startRail();
   startThemeButton();
+  const button = document.getElementById('vd-theme-toggle') as HTMLButtonElement;
   expect(localStorage.getItem('vd_theme')).toBe('dark');
-  expect([button.title, button.ariaPressed]).toEqual(['切换到浅色主题', 'true']);
+  expect([button.ariaLabel, button.ariaPressed]).toEqual(['切换到浅色主题', 'true']);
 
   button.click();
   expect(document.documentElement.dataset.theme).toBe('light');
-  expect([button.title, button.ariaPressed]).toEqual(['切换到深色主题', 'false']);
+  expect([button.ariaLabel, button.ariaPressed]).toEqual(['切换到深色主题', 'false']);
   expect(repaint).toHaveBeenLastCalledWith('light');
 
   document.documentElement.dataset.theme = 'dark';

@@ -10,6 +10,8 @@ interface ProjectEvents {
   'project-failed': Pick<ProjectRecord, 'id' | 'name' | 'path'>;
   /** The project has been taken off the canvas, ready or not, and none is in its place. */
   'project-closed': Pick<ProjectRecord, 'id' | 'name' | 'path'>;
+  /** The open project has another name. */
+  'project-renamed': ProjectRecord;
   'canvas-dirty-state': { dirty: boolean; projectId: string | null };
 }
 
@@ -19,6 +21,7 @@ declare global {
     'project-ready': CustomEvent<ProjectEvents['project-ready']>;
     'project-failed': CustomEvent<ProjectEvents['project-failed']>;
     'project-closed': CustomEvent<ProjectEvents['project-closed']>;
+    'project-renamed': CustomEvent<ProjectEvents['project-renamed']>;
     'canvas-dirty-state': CustomEvent<ProjectEvents['canvas-dirty-state']>;
   }
 }

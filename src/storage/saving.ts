@@ -1,9 +1,12 @@
+import { html } from 'lit-html';
 import { followMutations } from '../canvas/engine/after-mutation';
 import { registerCommand } from '../canvas/engine/commands';
 import { type ProjectScope, projectScope } from '../canvas/engine/project-scope';
 import { say } from '../canvas/engine/say';
 import type { ThumbIndex } from '../contract/canvas-state';
 import { clonePlain, failureText } from '../contract/plain';
+import { registerRuntimeStats } from '../shell/runtime-stats';
+import { registerShortcut } from '../shell/settings/shortcuts';
 import { serialize } from './canvas-state';
 import { forgetProjectState, rememberProjectState } from './project-cache';
 import { sendCanvas } from './save-requests';
@@ -37,7 +40,9 @@ let canvasMutationRevision = 0;
 
 export function startSaving(): void {
   followMutations('save', scheduleSave);
+  registerRuntimeStats(() => ({ dirty: isCanvasDirty() }));
   registerCommand({ id: 'save', label: '保存', keys: ['Ctrl+S'], run: () => saveCanvasNow({ toast: true }) });
+  registerShortcut({ place: 24, action: '手动保存', keys: html`<kbd>Ctrl</kbd>+<kbd>S</kbd>` });
 }
 
 /** Saves the canvas once it has rested for a moment. */
@@ -55,8 +60,8 @@ export function cancelScheduledSave(): void {
 }
 
 /** From now on, differences are made against this state; without one, the next save carries everything. */
-export function startSavingFrom(state: Saved): void {
-  saved = state;
+export function startSavingFrom(state: Partial<Saved>): void {
+  saved = { ...saved, ...state };
 }
 
 /**
@@ -76,9 +81,9 @@ export async function saveCanvasNow({ full = false, toast = false }: SaveOptions
 }
 
 /** Saves until nothing is unsaved; false as soon as that does not work. */
-export async function saveEverything(): Promise<boolean> {
+export async function saveEverything(options?: SaveOptions): Promise<boolean> {
   do {
-    if (!(await saveCanvasNow())) return false;
+    if (!(await saveCanvasNow(options))) return false;
   } while (isCanvasDirty());
   return true;
 }

@@ -1,14 +1,15 @@
 import { registerSnapshots } from '../canvas/engine/history';
-import { onEnter, onLeave } from '../shell/entering';
-import { registerSaveBeforeExit, registerUnsaved } from '../shell/leaving';
-import { startCanvasHints } from './canvas-hints';
+import { registerSaveBeforeExit } from '../shell/leaving';
 import { serialize } from './canvas-state';
+import { startExport } from './export/start';
+import { startCanvasHints } from './list/canvas-hints';
+import { startNodeList } from './list/start';
 import { openOnCanvas } from './loading';
-import { dirtyProjectNames, leaveProject, restoreProject, startProjects } from './projects';
+import { startProjects } from './projects/start';
 import { restoreState } from './restoring';
 import { startSaving } from './saving';
 import { flushProjectStateForSwitch } from './switching';
-import { openWelcome, startWelcome } from './welcome';
+import { startVersions } from './versions/start';
 
 /** Lets projects be opened onto the canvas and saved from it. The canvas has to stand already. */
 export function startStorage(): void {
@@ -16,12 +17,9 @@ export function startStorage(): void {
   registerSnapshots({ serialize, restoreState });
   addEventListener('project-opened', ({ detail }) => void openOnCanvas(detail));
   startCanvasHints();
+  startVersions();
+  startNodeList();
+  startExport();
   startProjects();
-  startWelcome();
-  onEnter(async (account) => {
-    if (!(await restoreProject(account))) await openWelcome();
-  });
-  onLeave(leaveProject);
-  registerUnsaved(dirtyProjectNames);
   registerSaveBeforeExit(flushProjectStateForSwitch);
 }

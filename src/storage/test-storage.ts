@@ -7,6 +7,7 @@ import { startGraph } from '../canvas/graph/open-graph';
 import type { CanvasDiff, CanvasState, EdgeRecord, NodeRecord } from '../contract/canvas-state';
 import { failureText } from '../contract/plain';
 import type { ProjectRecord } from '../contract/projects';
+import type { Messages } from '../contract/requests';
 import { startStorage } from './start';
 
 /** For tests: a main process that keeps canvases in memory, and is as slow and unreliable as a test wants. */
@@ -27,7 +28,7 @@ export function openTestStorage(): FakeDesktop {
   openTestCanvas();
   document.body.insertAdjacentHTML(
     'beforeend',
-    `<div id="screen-app"><button id="btn-welcome"></button><div id="project-tabs"></div></div>
+    `<aside id="side-left"></aside><div id="screen-app"><button id="btn-welcome"></button><div id="project-tabs"></div></div>
     <span id="st-save"></span><span id="st-count"></span><div id="canvas-empty"></div><div id="canvas-noproject"></div>`,
   );
   registerNodeKind(cardKind);
@@ -81,6 +82,7 @@ const cardKind: NodeKind = {
 
 function fakeDesktop(): FakeDesktop {
   const desktop: FakeDesktop = { disk: new Map(), asked: [], before: () => {}, after: () => {} };
+  const keptTabs = new Map<unknown, string>();
   window.desktop = {
     async request(name, payload) {
       // What is sent is copied at once, as between two processes.
@@ -90,7 +92,10 @@ function fakeDesktop(): FakeDesktop {
       desktop.asked.push(name);
       try {
         const answer =
-          (await desktop.before(name, path)) ?? carryOut(desktop.disk, name, path, (sent ?? {}) as SaveRequest);
+          (await desktop.before(name, path)) ??
+          (name === 'project:keptTabs'
+            ? keptTabs.get(sent)
+            : carryOut(desktop.disk, name, path, (sent ?? {}) as SaveRequest));
         await desktop.after(name, path);
         return { answer: structuredClone(answer) };
       } catch (failure) {
@@ -98,7 +103,11 @@ function fakeDesktop(): FakeDesktop {
       }
     },
     requestSync: () => ({ answer: undefined }),
-    tell: () => {},
+    tell(name, message) {
+      if (name !== 'project:keepTabs') return;
+      const { accountId, text } = message as Messages['project:keepTabs'];
+      keptTabs.set(accountId, text);
+    },
     listen: () => () => {},
   };
   return desktop;

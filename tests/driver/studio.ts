@@ -2,9 +2,12 @@ import { mkdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { canvas } from './canvas';
+import { chrome } from './chrome';
 import { projects } from './projects';
 import { type ApplicationOptions, runApplication } from './run-application';
+import { settings } from './settings';
 import { startScreens } from './start-screens';
+import { versions } from './versions';
 
 const SCREENSHOTS = join(tmpdir(), 'studio-screenshots');
 
@@ -27,6 +30,9 @@ export async function openStudio({ theme, ...options }: StudioOptions = {}) {
     ...startScreens(page),
     ...projects(application),
     ...canvas(page),
+    ...chrome(page),
+    ...settings(page),
+    ...versions(page),
 
     /** Answers the path of the picture. */
     async screenshot(name: string): Promise<string> {

@@ -58,6 +58,11 @@ export function redo(): Promise<void> {
   return inTurn('redo');
 }
 
+/** How many changes can be taken back, and how many put back. */
+export function historyDepth(): { undo: number; redo: number } {
+  return { undo: history.undo.length, redo: history.redo.length };
+}
+
 export function clearRedoHistory(): void {
   for (const entry of history.redo.splice(0)) dispose(entry);
 }

@@ -1,3 +1,5 @@
+import { html } from 'lit-html';
+import { registerShortcut } from '../../shell/settings/shortcuts';
 import { canvasHasKeys, registerGesture } from './input';
 import { mount, stage, wrap } from './stage';
 import { followView, setView, setZoom, view, zoom } from './view';
@@ -30,6 +32,12 @@ export function startNavigation(): void {
     },
   });
   followView('preview', showZoom);
+  registerShortcut({ place: 1, action: '缩放画布', keys: html`<kbd>滚轮</kbd>` });
+  registerShortcut({
+    place: 2,
+    action: '平移画布',
+    keys: html`<kbd>空格</kbd>+左键拖拽，或 <kbd>中键</kbd>拖拽`,
+  });
 }
 
 /** One step, however far the wheel has turned. */

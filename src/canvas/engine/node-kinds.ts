@@ -6,6 +6,11 @@ export interface NodeFields {
   vdId: string;
   vdType: string;
   vdRoom?: string;
+  /** What the user calls the node. */
+  vdLabel?: string;
+  vdFavorite?: boolean;
+  /** What the node shows is final. */
+  vdStar?: boolean;
   /**
    * How many pixels the picture that the node shows has on its longer side, about; `placeholder`
    * while it shows none of its own. Written by the texture planner, and by a builder that defers
@@ -16,6 +21,17 @@ export interface NodeFields {
 
 /** The scene object of one node on the main layer. */
 export type CanvasNode = (Konva.Group | Konva.Shape) & NodeFields;
+
+/** A node in the list of the canvas's pictures. */
+export interface ListedPicture {
+  title: string;
+  /** In a few words, below the title. */
+  detail: string;
+  /** What a search finds it by, beside its label, its room and its id. */
+  words: string[];
+  /** What a downloaded copy is called. */
+  fileName: string;
+}
 
 /**
  * All that the canvas asks of one kind of node. A kind is written in its own folder and registered
@@ -37,8 +53,17 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    * It reads no file: it is asked of nodes that have long been out of view, to free their memory.
    */
   shrinkTexture?(node: Live, pixels: number): void;
+  /**
+   * Loads the stored picture with about `pixels` on its longer side for a drawing outside the canvas. The answer
+   * shows it, at once, and answers in turn what shows again what was there.
+   */
+  lendTexture?(node: Live, pixels: number): Promise<() => () => void>;
   /** Draws the node anew in the colours of the current theme. */
   repaint?(node: Live): void;
+  /** The node's pictures, the one that it shows first: names of stored files, or addresses. */
+  pictures?(node: Live): string[];
+  /** How the list of the canvas's pictures shows the node. Kinds without it are not listed. */
+  listed?(node: Live): ListedPicture;
 }
 
 const kinds = new Map<string, NodeKind>();
@@ -50,6 +75,11 @@ export function registerNodeKind(kind: NodeKind): void {
 /** The registered kind; undefined for one that this version cannot build. */
 export function nodeKind(type: string): NodeKind | undefined {
   return kinds.get(type);
+}
+
+/** The picture that a node shows: the name of a stored file, or an address. Empty when it has none. */
+export function shownPicture(node: CanvasNode): string {
+  return nodeKind(node.vdType)?.pictures?.(node)[0] ?? '';
 }
 
 /** The node that a shape belongs to; null for the stage and for what lies between the nodes. */

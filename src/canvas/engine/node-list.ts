@@ -15,9 +15,15 @@ export const nodes: NodeEntry[] = [];
 /** The entries of `nodes` by id; replaced as a whole, never patched. */
 export let nodeIndex: ReadonlyMap<string, NodeEntry> = new Map();
 
+/** The entries that the index was made from. */
+let indexed: readonly NodeEntry[] = [];
+
+/** Most changes leave the list as it is, and so the index: making one of thousands costs more than such a change. */
 export function rebuildNodeIndex(): ReadonlyMap<string, NodeEntry> {
+  if (nodes.length === indexed.length && nodes.every((entry, place) => entry === indexed[place])) return nodeIndex;
   const index = new Map<string, NodeEntry>();
   for (const entry of nodes) if (entry.id) index.set(entry.id, entry);
   nodeIndex = index;
+  indexed = [...nodes];
   return index;
 }

@@ -1,5 +1,4 @@
-import { SELECT_BLUE } from './constants';
-import { colorWithAlpha, cssVar } from './theme-colors';
+import { cssVar } from './theme-colors';
 
 /** Anything decoded that can be drawn: an element, a canvas or a bitmap. */
 export type Picture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
@@ -16,8 +15,13 @@ let placeholder: HTMLCanvasElement | undefined;
  * an address already stays as it is.
  */
 export function pictureAddress(projectPath: string, source: string): string {
-  if (/^(data:image\/|blob:|https?:\/\/)/i.test(source)) return source;
+  if (!isStoredPicture(source)) return source;
   return `pictures/${encodeURIComponent(projectPath)}/${encodeURIComponent(source)}`;
+}
+
+/** Whether a picture's source names a file of its project, and is no address. */
+export function isStoredPicture(source: string): boolean {
+  return !/^(data:image\/|blob:|https?:\/\/)/i.test(source);
 }
 
 /** The decoded picture of any address; fails with a message that can be shown. */
@@ -80,7 +84,10 @@ export function placeholderPicture(): HTMLCanvasElement {
   return placeholder;
 }
 
-/** Draws the placeholder in the colours of the current theme, for all who show it. */
+/**
+ * Draws the placeholder in the colours of the current theme, for all who show it. It has no line of its own: over a
+ * whole card each of its pixels grows to ten, and the card has a border.
+ */
 export function drawPlaceholder(): void {
   const context = placeholder?.getContext('2d');
   if (!context) return;
@@ -89,8 +96,6 @@ export function drawPlaceholder(): void {
   gradient.addColorStop(1, cssVar('--panel', '#ffffff'));
   context.fillStyle = gradient;
   context.fillRect(0, 0, 64, 64);
-  context.strokeStyle = colorWithAlpha(SELECT_BLUE, 0.2);
-  context.strokeRect(0.5, 0.5, 63, 63);
 }
 
 async function decodeAside(address: string): Promise<Picture> {

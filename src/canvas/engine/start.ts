@@ -1,8 +1,14 @@
 import './engine.css';
 import Konva from 'konva';
+import { html } from 'lit-html';
 import { logBoot } from '../../shell/boot-log';
+import { registerRailButton } from '../../shell/chrome/rail';
+import { registerRuntimeStats } from '../../shell/runtime-stats';
+import { openShortcutSheet } from '../../shell/settings/shortcut-sheet';
+import { registerShortcut } from '../../shell/settings/shortcuts';
 import { followTheme } from '../../shell/theme';
 import { bindKeyboard, registerCommand } from './commands';
+import { engineStats } from './engine-stats';
 import { toastScriptErrors } from './error-toasts';
 import { drawGrid, startGrid } from './grid';
 import { redo, undo } from './history';
@@ -26,7 +32,21 @@ export function startEngine(): void {
   bindKeyboard();
   registerCommand({ id: 'undo', label: '撤销', keys: ['Ctrl+Z'], run: undo });
   registerCommand({ id: 'redo', label: '重做', keys: ['Ctrl+Y', 'Ctrl+Shift+Z'], run: redo });
-  registerCommand({ id: 'fit', label: '适应视图', keys: ['Shift+F'], run: fitView });
+  registerShortcut({
+    place: 22,
+    action: '撤销 / 重做',
+    keys: html`<kbd>Ctrl</kbd>+<kbd>Z</kbd> / <kbd>Ctrl</kbd>+<kbd>Y</kbd><small>或</small><kbd>Ctrl</kbd>+<kbd>Shift</kbd>+<kbd>Z</kbd>`,
+  });
+  registerCommand({ id: 'help', label: '快捷键速查', keys: ['?', 'Shift+?', 'Shift+Slash'], run: openShortcutSheet });
+  registerRailButton({
+    id: 'fit',
+    place: 41,
+    tip: '适应视图 · Shift+F',
+    icon: 'fit',
+    keys: 'Shift+F',
+    run: fitView,
+  });
+  registerRuntimeStats(engineStats);
   new ResizeObserver(ensureStageSize).observe(mount());
   followTheme(() => {
     colorTransformer();

@@ -72,7 +72,8 @@ function sizeFor(pixels: number): number {
   return SIZES.find((size) => size >= pixels) ?? LARGEST;
 }
 
-function heldPixels({ vdLodQuality }: CanvasNode): number {
+/** How many pixels a node's picture has on its longer side as it is shown. */
+export function heldPixels({ vdLodQuality }: CanvasNode): number {
   if (vdLodQuality === 'placeholder') return 0;
   return vdLodQuality ?? LARGEST;
 }

@@ -1,6 +1,7 @@
+import Konva from 'konva';
 import { followMutations } from './after-mutation';
 import { type CanvasNode, nodeKind } from './node-kinds';
-import { overBudget, planTextures, type TexturePlan } from './texture-plan';
+import { heldPixels, overBudget, planTextures, type TexturePlan } from './texture-plan';
 import { followView } from './view';
 
 /** Decoding an original of 24 megapixels takes 100 MB for a moment, so few are decoded at once. */
@@ -29,6 +30,26 @@ export function refreshTextures(delay = 0): void {
     queue = plans.filter(({ node, needed, held, inView }) => inView && needed > held && !loading.has(node));
     while (loaders < LOADS_AT_ONCE && queue.length) void loadAll();
   }, delay);
+}
+
+/**
+ * Prepares one drawing of a node outside the canvas, with about `pixels` on the longer side of its picture. The answer
+ * runs that drawing; what the canvas shows stays as it is.
+ */
+export async function prepareDrawing(node: CanvasNode, pixels: number): Promise<(draw: () => void) => void> {
+  if (pixels <= heldPixels(node)) return (draw) => draw();
+  const show = await nodeKind(node.vdType)?.lendTexture?.(node, pixels);
+  return (draw) => {
+    // The canvas would draw itself anew, with nothing new to show.
+    Konva.autoDrawEnabled = false;
+    const giveBack = show?.();
+    try {
+      draw();
+    } finally {
+      giveBack?.();
+      Konva.autoDrawEnabled = true;
+    }
+  };
 }
 
 export function startTextures(): void {

@@ -16,7 +16,7 @@ export type ViewMoment = 'preview' | 'frame' | 'settled';
 const FIT_MARGIN = 60;
 const FIT_ZOOM_MAX = 1.2;
 
-interface Box {
+export interface Box {
   x: number;
   y: number;
   width: number;
@@ -44,10 +44,11 @@ export function zoom(): number {
   return view().scale;
 }
 
-/** Shows exactly this view. Every pan and every zoom ends here. */
+/** Shows exactly this view, as far as it is one: it can come from a damaged file. Every pan and every zoom ends here. */
 export function setView(next: StageView, settleIn = 160): void {
+  const [x, y] = [next.x, next.y].map((offset) => (Number.isFinite(offset) ? offset : 0));
   const scale = withinZoom(next.scale);
-  stage().setAttrs({ x: next.x || 0, y: next.y || 0, scaleX: scale, scaleY: scale });
+  stage().setAttrs({ x, y, scaleX: scale, scaleY: scale });
   tell('preview');
   rafSync();
   scheduleViewportSettle(settleIn);
@@ -129,7 +130,8 @@ function worldRect(node: CanvasNode): Box {
   return node.getClientRect({ relativeTo: layers().main });
 }
 
-function boundsOf(nodes: CanvasNode[]): Box | undefined {
+/** The box around all that is seen of some nodes, in world units; undefined without nodes. */
+export function boundsOf(nodes: CanvasNode[]): Box | undefined {
   return nodes.map(worldRect).reduce<Box | undefined>((all, box) => {
     if (!all) return box;
     const x = Math.min(all.x, box.x);

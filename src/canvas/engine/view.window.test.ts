@@ -28,7 +28,7 @@ test('a zoom keeps the world point under its centre where it is, and stays withi
 });
 
 test('a view that no canvas can show, from a damaged file, becomes one that it can', () => {
-  setView({ x: Number.NaN, y: 5, scale: Number.NaN });
+  setView({ x: 'left' as never, y: 5, scale: Number.NaN });
   expect(view()).toEqual({ x: 0, y: 5, scale: 1 });
 });
 

@@ -1,14 +1,19 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { failureText, isRecord } from '../../contract/plain';
+import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { followMutations } from '../engine/after-mutation';
-import { nodes } from '../engine/node-list';
+import { nodes, rebuildNodeIndex } from '../engine/node-list';
 import { GraphStore } from './graph-store';
 
 let store = new GraphStore();
 
+/** The index of the nodes that the store knows. */
+let known: ReadonlyMap<string, unknown> | null = null;
+
 /** Keeps the open canvas's graph in step with its nodes. */
 export function startGraph(): void {
   followMutations('graph', syncGraphStoreNodes);
+  registerRuntimeStats(() => ({ edges: store.edges.size }));
 }
 
 /** The graph of the open canvas. */
@@ -19,11 +24,15 @@ export function graphStore(): GraphStore {
 /** Gives the canvas a fresh, empty graph: when a project opens and when a whole state is restored. */
 export function newGraphStore(): GraphStore {
   store = new GraphStore();
+  known = null;
   return store;
 }
 
 /** Brings the graph's nodes up to date with the canvas; a node that left takes its edges with it. */
 export function syncGraphStoreNodes(): void {
+  const index = rebuildNodeIndex();
+  if (index === known) return;
+  known = index;
   store.syncNodes(nodes);
 }
 

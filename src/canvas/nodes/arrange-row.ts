@@ -1,15 +1,14 @@
 import type { ImageNode } from './image/image-node';
 
 /** Between two pictures, in world units. */
-export const ROW_GAP = 40;
+const ROW_GAP = 40;
 
 /**
  * Lays pictures out from where the first of them begin: up to three in a row of one height, more in two
  * columns of one width.
  */
-export function arrangeRow(images: readonly ImageNode[]): void {
+export function arrangeRow(images: readonly ImageNode[], inColumns = images.length > 3): void {
   if (images.length < 2) return;
-  const inColumns = images.length > 3;
   const left = Math.min(...images.map((image) => image.x()));
   const side = Math.min(...images.map((image) => (inColumns ? shownWidth(image) : shownHeight(image))));
   let x = left;

@@ -1,12 +1,15 @@
+import { html } from 'lit-html';
+import { registerShortcut } from '../../shell/settings/shortcuts';
 import { afterMutation } from '../engine/after-mutation';
 import { registerCommand } from '../engine/commands';
+import { focusNode } from '../engine/focus';
 import { pushUndoCommand } from '../engine/history';
 import { claimPress, registerGesture } from '../engine/input';
 import { type CanvasNode, nodeFromTarget } from '../engine/node-kinds';
 import { nodeIndex } from '../engine/node-list';
 import { type ProjectScope, projectScope } from '../engine/project-scope';
 import { stage, transformer } from '../engine/stage';
-import { rafSync } from '../engine/view';
+import { fitView, rafSync } from '../engine/view';
 import { deleteNodes } from './removal';
 import { select, selection } from './selection';
 
@@ -60,6 +63,21 @@ export function startHandling(): void {
       afterMutation('已删除（Ctrl+Z 可恢复）');
     },
   });
+  registerCommand({ id: 'deselect', label: '取消选择', keys: ['Escape'], run: () => select([]) });
+  registerCommand({ id: 'fit', label: '适应视图 / 聚焦', keys: ['Shift+F'], run: fitOrFocus });
+
+  registerShortcut({ place: 9, action: '选中 / 取消', keys: html`点击 / 点击空白处` });
+  registerShortcut({ place: 19, action: '删除选中', keys: html`<kbd>Delete</kbd> / <kbd>Backspace</kbd>` });
+  registerShortcut({ place: 15, action: '适应视图 / 聚焦', keys: html`<kbd>Shift</kbd>+<kbd>F</kbd>` });
+  registerShortcut({ place: 26, action: '关闭弹层 / 取消选择', keys: html`<kbd>Esc</kbd>` });
+}
+
+/** Shows the first selected node large; with nothing selected, everything. */
+function fitOrFocus(): void {
+  const [first] = selection();
+  const entry = first && nodeIndex.get(first.vdId);
+  if (entry) focusNode(entry);
+  else fitView();
 }
 
 function beginGeometry(): void {

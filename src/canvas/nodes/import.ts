@@ -1,9 +1,10 @@
-import { html, render } from 'lit-html';
+import { html } from 'lit-html';
 import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { logBoot } from '../../shell/boot-log';
+import { registerRailButton } from '../../shell/chrome/rail';
 import { registerSaveBeforeExit, registerUnsaved } from '../../shell/leaving';
-import { $ } from '../../shell/page-elements';
+import { registerShortcut } from '../../shell/settings/shortcuts';
 import { afterMutation } from '../engine/after-mutation';
 import { registerCommand } from '../engine/commands';
 import { canvasHasKeys } from '../engine/input';
@@ -12,7 +13,7 @@ import { type ProjectScope, projectScope } from '../engine/project-scope';
 import { say } from '../engine/say';
 import { mount, stage, wrap } from '../engine/stage';
 import { centerWorld, clientToWorld, placeNode } from '../engine/view';
-import { arrangeRow, ROW_GAP } from './arrange-row';
+import { arrangeRow } from './arrange-row';
 import { newImageNode } from './image/add-image';
 import type { ImageNode } from './image/image-node';
 import { recordCreation } from './removal';
@@ -40,16 +41,18 @@ export function startImport(): void {
   document.addEventListener('drop', importDropped);
   document.addEventListener('paste', importPasted);
   registerCommand({ id: 'import', label: '导入图片…', keys: ['Ctrl+O'], run: importFromDialog });
+  registerShortcut({ place: 8, action: '导入图片', keys: html`<kbd>Ctrl</kbd>+<kbd>O</kbd>` });
+  registerRailButton({
+    id: 'import',
+    place: 20,
+    tip: '导入图片 · Ctrl+O',
+    icon: 'import',
+    keys: 'Control+O',
+    run: importFromDialog,
+  });
   // What has been dropped and not yet stored is unsaved, too: a save before the exit waits for it.
   registerUnsaved(() => [...underWay.values()]);
   registerSaveBeforeExit(() => Promise.all(underWay.keys()).then(() => true));
-
-  const hint = $('canvas-empty');
-  if (!hint) return;
-  const button = html`<button id="btn-empty-import" class="button primary" type="button" @click=${importFromDialog}>
-    ＋ 导入图片…
-  </button>`;
-  render(html`<div class="hint-actions">${button}</div>`, hint);
 }
 
 /** Lets the user choose picture files and puts them in the middle of the view. */
@@ -83,7 +86,8 @@ async function importPictures(pictures: readonly Incoming[], at?: Point): Promis
  * name and keeps no other from coming. All of them are one undo step.
  */
 async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], at?: Point): Promise<void> {
-  const made: ImageNode[] = [];
+  /** Each picture with the place where it was put. */
+  const made = new Map<ImageNode, Point>();
   for (const { name, label, read } of pictures) {
     const refused = (reason: string) => say(`${name}：${reason}`, true);
     try {
@@ -91,27 +95,36 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], at?: 
       const node = scope.isOpen() ? await newImageNode(dataURL, label, refused) : null;
       if (!scope.isOpen()) return;
       if (!node) continue;
-      putBeside(node, made.at(-1), at);
-      made.push(node);
+      const [start] = made.values();
+      if (start) node.position(start);
+      else putFirst(node, at);
+      made.set(node, node.position());
+      arrangeUntouched(made, pictures.length > 3);
       // Each picture is seen, and saved, as soon as it is there.
       afterMutation();
     } catch (failure) {
       refused(failureText(failure, '图片无法导入'));
     }
   }
-  if (!made.length) return;
-  arrangeRow(made);
-  recordCreation(made.map((node) => node.vdId));
-  afterMutation(made.length > 1 ? `已导入 ${made.length} 张并排开展开` : '图片已导入');
+  if (!made.size) return;
+  arrangeUntouched(made, made.size > 3);
+  recordCreation(Array.from(made.keys(), (node) => node.vdId));
+  afterMutation(made.size > 1 ? `已导入 ${made.size} 张并排开展开` : '图片已导入');
 }
 
-function putBeside(node: ImageNode, last: ImageNode | undefined, at: Point | undefined): void {
-  if (last) {
-    node.position({ x: last.x() + last.width() + ROW_GAP, y: last.y() });
-    return;
-  }
+function putFirst(node: ImageNode, at: Point | undefined): void {
   const [x, y] = at ? [at.x, at.y] : centerWorld();
   placeNode(node, x, y);
+}
+
+/** Lays side by side what the user has not taken elsewhere, or away, while other pictures were still coming. */
+function arrangeUntouched(made: Map<ImageNode, Point>, inColumns: boolean): void {
+  const untouched = [...made.keys()].filter((node) => {
+    const place = made.get(node);
+    return node.getStage() && node.x() === place?.x && node.y() === place.y;
+  });
+  arrangeRow(untouched, inColumns);
+  for (const node of untouched) made.set(node, node.position());
 }
 
 function acceptDrag(event: DragEvent): void {

@@ -6,10 +6,9 @@ import { changeProject } from '../engine/project-scope';
 import { clearScene } from '../engine/scene';
 import { layers, mount } from '../engine/stage';
 import { setView } from '../engine/view';
-import { openProject, openTestNodes, pictureURL, toasts } from './test-nodes';
+import { openProject, openTestNodes, pictureURL, storePicture, toasts } from './test-nodes';
 
 const answers = openTestNodes();
-const { 'img:write': store } = answers;
 
 beforeEach(() => {
   clearScene();
@@ -17,7 +16,7 @@ beforeEach(() => {
   openProject('别墅');
   setView({ x: 0, y: 0, scale: 0.25 });
   document.getElementById('toasts')?.replaceChildren();
-  if (store) answers['img:write'] = store;
+  answers['img:write'] = storePicture;
 });
 
 /** Decoding takes its time on a busy machine. */
@@ -91,9 +90,23 @@ test('many photographs of all shapes come in two columns without covering each o
   }
 });
 
+test('a photograph that is taken elsewhere while others are still coming stays there', async () => {
+  let storing = 0;
+  answers['img:write'] = (picture) => {
+    storing += 1;
+    if (storing === 3) nodes[0]?.sceneNode.position({ x: -5000, y: -5000 });
+    return storePicture(picture);
+  };
+  drop(await Promise.all([1, 2, 3, 4].map((number) => picture(`${number}.png`, 300, 200))));
+  await until(() => expect(toasts()).toEqual(['已导入 4 张并排开展开']));
+  const [first, ...others] = boxes();
+  expect(first).toMatchObject({ x: -5000, y: -5000 });
+  expect(others.map(({ x, y }) => x > 0 && y > 0)).toEqual([true, true, true]);
+});
+
 test('each file that is no picture, or a broken one, is named once, and the rest comes', async () => {
-  answers['img:write'] = ({ dataURL }: { dataURL: string }) =>
-    dataURL.length < 60 ? { ok: false, msg: '图片无法解码，可能没有保存完整' } : store?.({} as never);
+  answers['img:write'] = (picture: { dataURL: string }) =>
+    picture.dataURL.length < 60 ? { ok: false, msg: '图片无法解码，可能没有保存完整' } : storePicture(picture);
   drop([
     new File(['%PDF'], '报价.pdf', { type: 'application/pdf' }),
     await picture('客厅.png', 300, 200),
@@ -113,13 +126,13 @@ test('a drop that brings nothing says why', async () => {
 
 test('an import that outlives its project puts nothing into the next one', async () => {
   let storing = 0;
-  answers['img:write'] = () => {
+  answers['img:write'] = (picture) => {
     storing += 1;
     if (storing === 2) {
       clearScene();
       openProject('公寓');
     }
-    return store?.({} as never);
+    return storePicture(picture);
   };
   drop([await picture('1.png', 3, 2), await picture('2.png', 3, 2), await picture('3.png', 3, 2)]);
   await until(() => expect(storing).toBe(2));

@@ -1,7 +1,7 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { pushUndoCommand } from '../engine/history';
 import { resetCanvasInputState } from '../engine/input';
-import { type NodeEntry, nodes, rebuildNodeIndex } from '../engine/node-list';
+import { type NodeEntry, nodeIndex, nodes, rebuildNodeIndex } from '../engine/node-list';
 import { layers } from '../engine/stage';
 import { graphStore, restoreEdges, syncGraphStoreNodes } from '../graph/open-graph';
 import { select, selection } from './selection';
@@ -55,9 +55,12 @@ function takeOff(ids: readonly string[]): Removed {
   return { places, edges };
 }
 
-/** The nodes return to their places in the list, and above all others on the canvas. */
+/**
+ * The nodes return to their places in the list, and above all others on the canvas. A restored version may have
+ * brought some of them back already.
+ */
 function putBack({ places, edges }: Removed): void {
-  for (const { entry, index } of places) {
+  for (const { entry, index } of places.filter((place) => !nodeIndex.has(place.entry.id))) {
     nodes.splice(index, 0, entry);
     layers().main.add(entry.sceneNode);
   }

@@ -6,16 +6,14 @@ import { startNodes } from './start';
 /** For tests: what the main process answers to a request, by the request's name. */
 export type Answers = Record<string, (payload: never) => unknown>;
 
+/** For tests: stores a picture under its own data URL, where the page finds it again. */
+export function storePicture({ dataURL }: { dataURL: string }): unknown {
+  return { ok: true, name: dataURL, w: 1, h: 1 };
+}
+
 /** For tests: the canvas with its nodes, in an open project. Every picture can be stored, unless `answers` say otherwise. */
 export function openTestNodes(answers: Answers = {}): Answers {
-  let stored = 0;
-  const all: Answers = {
-    'img:write': () => {
-      stored += 1;
-      return { ok: true, name: `content-${stored}.png`, w: 1, h: 1 };
-    },
-    ...answers,
-  };
+  const all: Answers = { 'img:write': storePicture, ...answers };
   window.desktop = {
     request: async (name, payload) => ({ answer: await all[name]?.(payload as never) }),
     requestSync: () => ({ answer: undefined }),

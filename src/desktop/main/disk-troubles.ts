@@ -1,8 +1,24 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { isRecord } from '../../contract/plain';
+import { failureText, isRecord } from '../../contract/plain';
 
 /** How long to wait, again and again, for a file that another program holds. */
 const HOLD_DELAYS = [10, 20, 40, 80, 160, 320, 640];
+
+/** The reasons of failed file operations in the user's words, by the system's names for them. */
+const REASONS: Record<string, string> = {
+  ENOSPC: '磁盘空间不足',
+  EDQUOT: '磁盘空间不足',
+  EROFS: '磁盘是只读的，无法写入',
+  EACCES: '没有访问权限',
+  EPERM: '没有访问权限',
+  EBUSY: '文件正被其他程序占用',
+  ENOENT: '文件或文件夹不存在，可能已被移动或删除',
+  ENOTDIR: '文件或文件夹不存在，可能已被移动或删除',
+  EEXIST: '同名文件或文件夹已存在',
+  ENAMETOOLONG: '名称过长',
+  EINVAL: '名称或路径无效',
+  EIO: '磁盘读写出错',
+};
 
 /**
  * Repeats a step for as long as another program may hold its file. Virus scanners and synchronising
@@ -36,6 +52,11 @@ export function patientlySync<Result>(step: () => Result): Result {
 /** Whether a folder was not flushed because its disk knows no such thing, like some network drives. */
 export function cannotFlushFolders(failure: unknown): boolean {
   return ['EINVAL', 'ENOTSUP', 'ENOSYS'].includes(codeOf(failure));
+}
+
+/** What to tell the user of a failed file operation: the reason in words where it is a known one. */
+export function fileFailureText(failure: unknown): string {
+  return REASONS[codeOf(failure)] ?? failureText(failure);
 }
 
 /** Windows calls a file that is held a missing permission, too. */

@@ -29,3 +29,10 @@ test.each([
   expect(await handlers.get('project:list')?.({ senderFrame }, payload)).toEqual(reply);
   expect(run).toHaveBeenCalledTimes('answer' in reply ? 1 : 0);
 });
+
+test("a request that fails on a full disk says so in the user's words", async () => {
+  handle('project:list', z.string(), () => {
+    throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' });
+  });
+  expect(await handlers.get('project:list')?.({ senderFrame: page }, 'client-1')).toEqual({ failure: '磁盘空间不足' });
+});

@@ -3,6 +3,7 @@ import { type ZodType, z } from 'zod';
 import { failureText } from '../../contract/plain';
 import type { Events, Messages, Requests, SyncRequests } from '../../contract/requests';
 import type { Reply } from '../bridge';
+import { fileFailureText } from './disk-troubles';
 import { PAGE_ORIGIN } from './page-protocol';
 
 type Answer<Value> = Value | Promise<Value>;
@@ -23,7 +24,7 @@ export function handle<Name extends keyof Requests>(
     try {
       return { answer: await run(accept(name, event, schema, payload)) };
     } catch (failure) {
-      return { failure: failureText(failure) };
+      return { failure: fileFailureText(failure) };
     }
   });
 }
@@ -39,7 +40,7 @@ export function handleSync<Name extends keyof SyncRequests>(
     try {
       reply = { answer: run(accept(name, event, schema, payload)) };
     } catch (failure) {
-      reply = { failure: failureText(failure) };
+      reply = { failure: fileFailureText(failure) };
     }
     event.returnValue = reply;
   });

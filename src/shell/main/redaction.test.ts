@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { redactRecord, redactSecrets } from './redaction';
+import { redactRecord, redactSecrets, rememberSecrets } from './redaction';
 
 const key = 'sk-abcdefgh12345678';
 
@@ -30,4 +30,19 @@ test('a record is redacted in every depth and stays a record', () => {
   const safe = redactRecord(record);
   expect(JSON.stringify(safe)).not.toMatch(/plain-value|abcdefgh/);
   expect(safe).toMatchObject({ headers: { accept: '*/*' }, list: [{ count: 3, token: null }] });
+});
+
+test('a saved key is hidden whatever it looks like, and wherever it stands', () => {
+  const odd = '3f2504e0:4f89/41d3';
+  rememberSecrets({ volc: { apiKey: odd, model: 'seedream-4-0' }, openai: { apiKey: key }, custom: { apiKey: 'abc' } });
+  // Saved again with a few letters more, as after a slip of the hand.
+  rememberSecrets({ volc: { apiKey: `${odd}-9a0c` } });
+  for (const [text, safe] of [
+    [`refused ${odd}-9a0c for seedream-4-0`, 'refused [已隐藏] for seedream-4-0'],
+    [`Authorization: Bearer ${odd}`, 'Authorization: [已隐藏]'],
+    [`key_${key}, abc`, 'key_sk-[已隐藏], abc'],
+    [`bad ${key}`, 'bad sk-[已隐藏]'],
+  ]) {
+    expect(redactSecrets(text)).toBe(safe);
+  }
 });

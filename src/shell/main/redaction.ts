@@ -13,9 +13,30 @@ const RULES: Array<[secret: RegExp, shown: string]> = [
   [/([?&](?:key|token|api_key|access_token)=)[^&\s]+/gi, `$1${HIDDEN}`],
 ];
 
+/** Shorter texts are no keys, and hiding them would hide words. */
+const SHORTEST_KEY = 8;
+
+/** Stands for a remembered key while the rules are applied, which then treat it as the key that it is. */
+const KEY_MARK = 'a_remembered_key_stood_here';
+
+/** Keys that were stored or loaded in this run, the longest first. They may look like anything. */
+let remembered: string[] = [];
+
+/** From now on, every text under a secret's name in this record is hidden wherever it appears. */
+export function rememberSecrets(record: unknown): void {
+  JSON.stringify(record, (name, value) => {
+    if (typeof value === 'string' && value.length >= SHORTEST_KEY && isSecretName(name)) remembered.push(value);
+    return value;
+  });
+  remembered = [...new Set(remembered)].sort((one, other) => other.length - one.length);
+}
+
 /** The text with API keys, tokens and authorization values masked. */
 export function redactSecrets(text: string | null | undefined): string {
-  return RULES.reduce((safe, [secret, shown]) => safe.replace(secret, shown), text ?? '');
+  let safe = text ?? '';
+  for (const key of remembered) safe = safe.replaceAll(key, `${/^(?:sk-|AIza)?/.exec(key)}${KEY_MARK}`);
+  for (const [secret, shown] of RULES) safe = safe.replace(secret, shown);
+  return safe.replaceAll(KEY_MARK, HIDDEN);
 }
 
 /**
@@ -24,9 +45,12 @@ export function redactSecrets(text: string | null | undefined): string {
  * escaped, and the rules would miss a key that stands between them.
  */
 export function redactRecord<T>(record: T, redact: (text: string) => string = redactSecrets): T {
-  const secretName = new RegExp(`(?:${SECRET_NAME})$`, 'i');
   return JSON.parse(JSON.stringify(record), (name, value) => {
     if (typeof value !== 'string') return value;
-    return value && secretName.test(name) ? HIDDEN : redact(value);
+    return value && isSecretName(name) ? HIDDEN : redact(value);
   });
+}
+
+function isSecretName(name: string): boolean {
+  return new RegExp(`(?:${SECRET_NAME})$`, 'i').test(name);
 }

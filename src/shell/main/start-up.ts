@@ -28,6 +28,8 @@ export async function startApplication(subsystems: Subsystems): Promise<void> {
   if (!app.isPackaged) useDevelopmentIdentity();
   await crashReports.init(app);
   app.commandLine.appendSwitch('autoplay-policy', 'no-user-gesture-required');
+  // The page's own measure of its memory is otherwise rounded and late.
+  app.commandLine.appendSwitch('enable-precise-memory-info');
   const debuggingPort = process.env.VD_CDP_PORT;
   if (debuggingPort) app.commandLine.appendSwitch('remote-debugging-port', debuggingPort);
   if (!app.requestSingleInstanceLock()) {

@@ -1,12 +1,21 @@
+import { registerBackupRequests } from './backups/backup-requests';
 import { registerCanvasRequests } from './canvas/canvas-requests';
+import { registerExportRequests } from './export/export-requests';
+import { registerImageFileRequests } from './image-files/image-file-requests';
 import { registerImageRequests } from './images/image-requests';
 import { registerProjectRequests } from './projects/project-requests';
+import { registerVersionRequests } from './versions/version-requests';
 
 export { startCanvasMaintenance } from './canvas/maintenance';
 export { pictureRoute } from './images/picture-route';
+export { startAutomaticVersions } from './versions/automatic-versions';
 
 export function registerStorageRequests(): void {
   registerProjectRequests();
   registerCanvasRequests();
+  registerVersionRequests();
+  registerBackupRequests();
   registerImageRequests();
+  registerImageFileRequests();
+  registerExportRequests();
 }

@@ -2,6 +2,7 @@ import { randomBase36 } from '../../../contract/ids';
 import { request } from '../../../desktop/seam';
 import { logBoot } from '../../../shell/boot-log';
 import { afterMutation } from '../../engine/after-mutation';
+import { pictureAddress } from '../../engine/pictures';
 import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { currentRoom } from '../../engine/state-sections';
@@ -55,5 +56,6 @@ export async function newImageNode(
     label: label || '参考图',
     room: currentRoom(),
   };
-  return createImageNode(record, dataURL);
+  // The stored file, unlike a data URL, is decoded without holding up the page.
+  return createImageNode(record, pictureAddress(scope.project.path, stored.name));
 }

@@ -1,6 +1,13 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import type { NodeKind } from '../../engine/node-kinds';
-import { displayCopy, isPicture, loadReduced, pictureAddress, placeholderPicture } from '../../engine/pictures';
+import {
+  displayCopy,
+  isPicture,
+  loadReduced,
+  type Picture,
+  pictureAddress,
+  placeholderPicture,
+} from '../../engine/pictures';
 import { projectScope } from '../../engine/project-scope';
 import { cardBorder } from '../card-shell';
 import { amount, filled, number } from '../record-fields';
@@ -26,11 +33,17 @@ export const imageKind: NodeKind<ImageNode> = {
   write: (node) => storedUnlessChanged(node, describe(node)),
 
   async showTexture(node, pixels) {
-    const project = projectScope()?.project;
-    if (!project || !node.vdSrc) return;
-    const { picture, full } = await loadReduced(pictureAddress(project.path, node.vdSrc), pixels);
-    takeRealSize(node, full);
-    node.image(picture);
+    const picture = await storedPicture(node, pixels);
+    if (picture) node.image(picture);
+  },
+
+  async lendTexture(node, pixels) {
+    const picture = await storedPicture(node, pixels);
+    return () => {
+      const shown = node.image();
+      if (picture) node.image(picture);
+      return () => node.image(shown);
+    };
   },
 
   shrinkTexture(node, pixels) {
@@ -41,7 +54,22 @@ export const imageKind: NodeKind<ImageNode> = {
   repaint(node) {
     node.stroke(cardBorder());
   },
+
+  pictures: ({ vdSrc }) => (vdSrc ? [vdSrc] : []),
+
+  listed({ vdLabel, vdOw, vdOh }) {
+    const name = vdLabel || '图片';
+    return { title: name, detail: `原始 ${vdOw}×${vdOh}`, words: ['图片'], fileName: name };
+  },
 };
+
+async function storedPicture(node: ImageNode, pixels: number): Promise<Picture | null> {
+  const project = projectScope()?.project;
+  if (!project || !node.vdSrc) return null;
+  const { picture, full } = await loadReduced(pictureAddress(project.path, node.vdSrc), pixels);
+  takeRealSize(node, full);
+  return picture;
+}
 
 function describe(node: ImageNode): NodeRecord {
   const { x = 0, y = 0, rotation = 0, scaleX = 1, scaleY = 1, width = 0, height = 0 } = node.getAttrs();

@@ -4,7 +4,7 @@ import { clonePlain } from '../../../contract/plain';
 import { NODE_CARD_H } from '../../engine/constants';
 import type { NodeFields } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
-import { displayCopy, loadDataURLImage, type Picture, pictureSize } from '../../engine/pictures';
+import { displayCopy, loadReduced, type Picture, pictureSize } from '../../engine/pictures';
 import { projectScope } from '../../engine/project-scope';
 import { layers } from '../../engine/stage';
 import { CARD_SHELL, cardBorder } from '../card-shell';
@@ -42,10 +42,10 @@ const DISPLAY_EDGE = 1600;
  * The one builder of image nodes. It puts the card where the record says, as high as every card and as
  * wide as the picture asks; no undo step, and no save before the caller ends the change.
  *
- * A data URL is decoded first. The answer is null when another project has been opened meanwhile.
+ * The picture of an address is decoded first. The answer is null when another project has been opened meanwhile.
  */
 export function createImageNode(record: NodeRecord, picture: Picture): ImageNode;
-export function createImageNode(record: NodeRecord, dataURL: string): Promise<ImageNode | null>;
+export function createImageNode(record: NodeRecord, address: string): Promise<ImageNode | null>;
 export function createImageNode(record: NodeRecord, picture: Picture | string): ImageNode | Promise<ImageNode | null> {
   return typeof picture === 'string' ? decodeAndBuild(record, picture) : buildImageNode(record, picture);
 }
@@ -94,10 +94,10 @@ export function cardWidth(pictureWidth: number, pictureHeight: number): number {
   return Math.round((pictureWidth / Math.max(1, pictureHeight)) * NODE_CARD_H);
 }
 
-async function decodeAndBuild(record: NodeRecord, dataURL: string): Promise<ImageNode | null> {
+async function decodeAndBuild(record: NodeRecord, address: string): Promise<ImageNode | null> {
   const scope = projectScope();
-  const picture = await loadDataURLImage(dataURL).catch((cause) => {
+  const { picture, full } = await loadReduced(address, DISPLAY_EDGE).catch((cause) => {
     throw new Error('图片解码失败（导入文件损坏）', { cause });
   });
-  return scope === projectScope() ? buildImageNode(record, picture) : null;
+  return scope === projectScope() ? buildImageNode(record, picture, full) : null;
 }

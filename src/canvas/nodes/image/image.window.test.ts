@@ -4,18 +4,17 @@ import { nodes } from '../../engine/node-list';
 import { placeholderPicture } from '../../engine/pictures';
 import { clearScene } from '../../engine/scene';
 import { centerWorld, setView } from '../../engine/view';
-import { openProject, openTestNodes, pictureURL, toasts } from '../test-nodes';
+import { openProject, openTestNodes, pictureURL, storePicture, toasts } from '../test-nodes';
 import { addImage } from './add-image';
 import { imageKind } from './image-kind';
 import { createImageNode, type ImageNode } from './image-node';
 
 const answers = openTestNodes();
-const { 'img:write': store } = answers;
 
 beforeEach(() => {
   clearScene();
   document.getElementById('toasts')?.replaceChildren();
-  if (store) answers['img:write'] = store;
+  answers['img:write'] = storePicture;
 });
 
 function load(record: Omit<NodeRecord, 'id' | 'type'>): ImageNode {
@@ -121,7 +120,7 @@ test('a new picture is stored, named and put in the middle of the view', async (
   const node = await addImage(pictureURL(300, 200), null, '');
   const box = node?.getClientRect({ relativeTo: node.getLayer() ?? undefined });
   expect(box && [box.x + box.width / 2, box.y + box.height / 2]).toEqual(centerWorld());
-  expect(node).toMatchObject({ vdLabel: '参考图', vdSrc: expect.stringMatching(/^content-/) });
+  expect(node).toMatchObject({ vdLabel: '参考图', vdSrc: expect.stringMatching(/^data:/) });
   expect(toasts()).toEqual(['图片已导入']);
 });
 
@@ -138,9 +137,9 @@ test.each(['img:write', 'decoding'])(
     const decode = vi.spyOn(HTMLImageElement.prototype, 'decode');
     if (when === 'decoding') decode.mockImplementation(async () => openProject('公寓'));
     else {
-      answers['img:write'] = () => {
+      answers['img:write'] = (picture) => {
         openProject('公寓');
-        return { ok: true, name: 'content-1.png', w: 1, h: 1 };
+        return storePicture(picture);
       };
     }
     expect(await addImage(pictureURL(3, 2))).toBeNull();

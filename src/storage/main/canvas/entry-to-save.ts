@@ -1,7 +1,7 @@
 import { keepCopy } from '../durable-files';
 import { projectFilePath, readProjectFile } from '../projects/project-file';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
-import { canvasFilePaths, canvasKey } from './canvas-paths';
+import { canvasFilePaths, canvasKey, writtenFingerprint } from './canvas-paths';
 import { stateText, wholeDiff } from './live-state';
 import { readCanvas } from './read-canvas';
 import { appendLastChange, foldJournal, startCanvas } from './write-canvas';
@@ -34,6 +34,7 @@ async function confirm(known: CanvasCacheEntry): Promise<CanvasCacheEntry> {
   console.warn(`[save] another program has changed the canvas in ${projectPath}; the open one goes on`);
   await keepReplaced(found);
   await foldJournal(found, await appendLastChange(found, wholeDiff(found.state, state)));
+  found.fingerprint = writtenFingerprint(projectPath);
   return found;
 }
 

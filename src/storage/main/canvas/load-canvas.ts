@@ -1,5 +1,5 @@
 import type { CanvasLoadResult, CanvasSource } from '../../../contract/canvas-state';
-import { fileFailureText } from '../failure-text';
+import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
 import { withCanvasLock } from './canvas-lock';
 import { canvasKey } from './canvas-paths';

@@ -1,8 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { CanvasState } from '../../../contract/canvas-state';
-import { patiently } from '../../../desktop/main/disk-troubles';
+import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
 import { errorCode, fileSize, isMissing } from '../durable-files';
-import { fileFailureText } from '../failure-text';
 import { projectFilePath, readProjectFile } from '../projects/project-file';
 import type { CanvasCacheEntry } from './canvas-cache';
 import { type CanvasFilePaths, canvasFilePaths, canvasStateFingerprint } from './canvas-paths';

@@ -6,7 +6,7 @@ import type {
   CanvasState,
 } from '../../../contract/canvas-state';
 import { clonePlain } from '../../../contract/plain';
-import { fileFailureText } from '../failure-text';
+import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
 import { withCanvasLock } from './canvas-lock';
 import { canvasKey } from './canvas-paths';
@@ -41,14 +41,17 @@ export function saveCanvasDiff(projectPath: string, diff: CanvasDiff = NO_CHANGE
 
 /** Saves the whole state in the place of whatever was there. */
 export function saveCanvas(projectPath: string, state: CanvasState): Promise<CanvasSaveResult> {
-  return saving(projectPath, async () => {
-    const next = liveState(state);
-    const entry = await entryToSave(projectPath, 'whole');
-    if (entry) return saveByCompaction(entry, wholeDiff(entry.state, next), 'full');
-    const started = await startCanvas(projectPath, next);
-    canvasCache.set(canvasKey(projectPath), started.entry);
-    return saved(started.entry, { ok: true, mode: 'full', bytes: started.bytes });
-  });
+  return saving(projectPath, () => replaceCanvas(projectPath, state));
+}
+
+/** The same for a task that has the project's lock. Fails where a save answers why not. */
+export async function replaceCanvas(projectPath: string, state: CanvasState): Promise<CanvasSaved> {
+  const next = liveState(state);
+  const entry = await entryToSave(projectPath, 'whole');
+  if (entry) return saveByCompaction(entry, wholeDiff(entry.state, next), 'full');
+  const started = await startCanvas(projectPath, next);
+  canvasCache.set(canvasKey(projectPath), started.entry);
+  return saved(started.entry, { ok: true, mode: 'full', bytes: started.bytes });
 }
 
 /** Folds the journal into the base file; without `force` only when the project has been idle. */
@@ -70,7 +73,7 @@ async function saveByCompaction(
   entry: CanvasCacheEntry,
   change: CanvasDiff,
   mode: 'compact' | 'full',
-): Promise<CanvasSaveResult> {
+): Promise<CanvasSaved> {
   const before = entry.journalBytes;
   const text = await appendLastChange(entry, change);
   try {

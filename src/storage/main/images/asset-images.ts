@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
+import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { userDataPath } from '../../../desktop/main/files';
 import { writeFlushed } from '../durable-files';
-import { fileFailureText } from '../failure-text';
 import { imageDataURL } from '../file-names';
 import { miniature } from './decoder';
 

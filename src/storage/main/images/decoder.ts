@@ -28,6 +28,21 @@ export async function miniature(bytes: Buffer, width: number): Promise<Miniature
   }
 }
 
+/** The picture upright as PNG; null when it cannot be decoded. */
+export async function uprightPNG(bytes: Buffer): Promise<Buffer | null> {
+  try {
+    return await (await decoder())(bytes).autoOrient().png().toBuffer();
+  } catch {
+    return null;
+  }
+}
+
+/** A small upright copy of a picture's file, with at most `side` pixels on its longer side; fails when there is none. */
+export async function smallWebP(path: string, side: number): Promise<Buffer> {
+  const fitting = { width: side, height: side, fit: 'inside', withoutEnlargement: true } as const;
+  return (await decoder())(path).autoOrient().resize(fitting).webp({ quality: 76 }).toBuffer();
+}
+
 /** Loaded when first needed: starting the application must not pay for it. */
 async function decoder() {
   return (await import('sharp')).default;

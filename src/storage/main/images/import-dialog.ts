@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { fileFailureText } from '../failure-text';
+import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { imageDataURL } from '../file-names';
 import { askForPaths } from '../open-dialog';
 

@@ -3,11 +3,11 @@ import { join } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import { isRecord } from '../../../contract/plain';
 import type { ProjectRecord } from '../../../contract/projects';
+import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { applicationPath, readJSON, userDataPath, writeJSON } from '../../../desktop/main/files';
 import { canvasCache } from '../canvas/canvas-cache';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
-import { fileFailureText } from '../failure-text';
 import { projectFilePath, readProjectFile } from './project-file';
 
 const GUIDE = { id: 'guide-project-0000-0000', name: '新手使用说明书' };

@@ -6,6 +6,8 @@ import { isRecord } from '../../../contract/plain';
 import { ensureCanvasCache } from '../canvas/load-canvas';
 import { fileSize } from '../durable-files';
 import { imageDataURL } from '../file-names';
+import { smallWebP } from '../images/decoder';
+import { contentPath } from '../images/image-store';
 
 type Cover = Available<{ dataURL: string; width: number; height: number; name: string; cached: true }>;
 
@@ -19,19 +21,29 @@ interface Thumbnail {
 }
 
 const MIN_SIDE = 160;
+const MADE_SIDE = 1024;
 
 /** A picture for the project's card, from its stored thumbnails: what was generated before what was imported. */
 export async function projectCover(projectPath: string): Promise<Cover> {
   if (!projectPath) return { ok: false };
   try {
-    const thumbnails = await storedThumbnails(join(projectPath, 'cache', 'thumbs'));
-    if (thumbnails.length === 0) return { ok: false };
+    const thumbnails = await storedThumbnails(join(projectPath, 'cache', 'thumbs')).catch(() => []);
+    if (thumbnails.length === 0) return await madeCover(projectPath);
     const cover = (await shownThumbnail(projectPath, thumbnails)) ?? largestThumbnail(thumbnails);
     const { file, width, height, source } = cover;
     return { ok: true, dataURL: imageDataURL(file, await readFile(file)), width, height, name: source, cached: true };
   } catch {
     return { ok: false };
   }
+}
+
+/** Made each time it is asked for, as long as nothing stores thumbnails. */
+async function madeCover(projectPath: string): Promise<Cover> {
+  const canvas = await ensureCanvasCache(projectPath);
+  const [name] = picturesByRank([...(canvas?.state.nodes.values() ?? [])]);
+  if (!name) return { ok: false };
+  const picture = await smallWebP(contentPath(projectPath, name), MADE_SIDE);
+  return { ok: true, dataURL: imageDataURL('cover.webp', picture), width: 0, height: 0, name, cached: true };
 }
 
 async function storedThumbnails(folder: string): Promise<Thumbnail[]> {

@@ -1,14 +1,15 @@
 import { z } from 'zod';
-import { handle, nothing } from '../../../desktop/main/seam';
+import { handle, nothing, receive } from '../../../desktop/main/seam';
 import { createProject } from './create-project';
 import { openGuideProject } from './guide-project';
+import { keepTabs, keptTabs } from './kept-tabs';
 import { openProjects } from './open-projects';
 import { projectCover } from './project-cover';
 import { changeProject, listProjects } from './registry';
 import { renameProject } from './rename-project';
 
 // It names a folder, so it must not lead out of it.
-const accountId = z.string().regex(/^[\w-]+$/);
+export const accountId = z.string().regex(/^[\w-]+$/);
 
 export function registerProjectRequests(): void {
   handle('project:list', accountId, (id) => listProjects(id).sort((one, other) => other.lastOpened - one.lastOpened));
@@ -25,6 +26,10 @@ export function registerProjectRequests(): void {
     changeProject(accountId, projectId, { lastOpened: Date.now() });
     return undefined;
   });
+  receive('project:keepTabs', z.object({ accountId, text: z.string() }), ({ accountId, text }) =>
+    keepTabs(accountId, text),
+  );
+  handle('project:keptTabs', accountId, keptTabs);
   handle('project:guide', nothing, openGuideProject);
   handle('project:cover', z.object({ projectPath: z.string() }), ({ projectPath }) => projectCover(projectPath));
 }

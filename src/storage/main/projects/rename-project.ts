@@ -1,7 +1,7 @@
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
+import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { writeJSON } from '../../../desktop/main/files';
-import { fileFailureText } from '../failure-text';
 import { projectFilePath, readProjectFile } from './project-file';
 import { changeProject, listProjects } from './registry';
 

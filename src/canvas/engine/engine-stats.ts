@@ -1,0 +1,19 @@
+import type { RuntimeStats } from '../../shell/runtime-stats';
+import { historyDepth } from './history';
+import { nodes } from './node-list';
+import { stage } from './stage';
+import { zoom } from './view';
+
+/** The engine's own figures of the open canvas. */
+export function engineStats(): Partial<RuntimeStats> {
+  const byType: Record<string, number> = {};
+  for (const { type } of nodes) byType[type] = (byType[type] ?? 0) + 1;
+  const { width, height } = stage().size();
+  return {
+    nodes: nodes.length,
+    byType,
+    ...historyDepth(),
+    zoom: Math.round(zoom() * 100),
+    viewport: { w: Math.round(width), h: Math.round(height) },
+  };
+}

@@ -1,0 +1,29 @@
+import type { CanvasState } from './canvas-state';
+
+/** Saved by the user, by the application from time to time, or by a restore before it replaces the canvas. */
+export type VersionKind = 'manual' | 'auto' | 'restore';
+
+/** What the list shows of a stored canvas. */
+export interface CanvasVersionMeta {
+  id: string;
+  createdAt: number;
+  label: string;
+  kind: VersionKind;
+  stats: { nodes: number; edges: number };
+  /** The size of its file. */
+  bytes: number;
+}
+
+export interface CreatedVersion extends CanvasVersionMeta {
+  hash: string;
+  /** The canvas was the same as in the newest version of this kind, which stands for the new one. */
+  unchanged?: true;
+}
+
+export interface RestoredVersion {
+  /** What the project's canvas holds from now on. */
+  state: CanvasState;
+  /** The size of the canvas file. */
+  bytes: number;
+  meta: Pick<CanvasVersionMeta, 'id' | 'label' | 'createdAt' | 'stats'>;
+}

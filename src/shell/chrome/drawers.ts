@@ -1,0 +1,84 @@
+import { $, part } from '../page-elements';
+import { scheduleCanvasAvatarPosition } from './canvas-avatar';
+import { registerRailButton } from './rail';
+
+/** `left` is the asset library's drawer, `right` the recipe's; both slide in from the canvas's left edge. */
+export type DrawerSide = 'left' | 'right';
+
+const SIDES: readonly DrawerSide[] = ['left', 'right'];
+/** Between the open drawer and the rail. */
+const GAP = 12;
+/** For a drawer that cannot be measured. */
+const USUAL_WIDTH = { left: 240, right: 312 };
+
+/** The button that opened the drawer by key; it gets the focus back, unless the user has taken to the mouse. */
+let opener: HTMLElement | null = null;
+
+/** Opens one drawer, which closes the other; `open` false closes both, whatever `side` says. */
+export function setCanvasDrawer(side: DrawerSide, open: boolean): void {
+  if (open && !drawer(side)) return;
+  const before = openDrawer();
+  const focused = document.activeElement;
+  for (const each of SIDES) drawer(each)?.classList.toggle('open', open && each === side);
+  $('drawer-scrim')?.classList.toggle('on', open);
+  updateDrawerOffsets();
+
+  if (open && !before) {
+    opener = document.querySelector<HTMLElement>('#vd-rail :focus-visible');
+    // From here, Tab leads to what the drawer holds.
+    if (opener) drawer(side)?.focus();
+  }
+  if (!open && before) {
+    if (focused instanceof HTMLElement && drawer(before)?.contains(focused)) focused.blur();
+    if (document.activeElement === document.body) opener?.focus();
+  }
+}
+
+export function closeCanvasDrawers(): void {
+  setCanvasDrawer('left', false);
+}
+
+/** The drawer's own element, as high as the canvas and empty: whoever fills it lays it out and lets it scroll. */
+export function drawerBody(side: DrawerSide): HTMLElement {
+  return part(`side-${side}`, HTMLElement);
+}
+
+/** Makes room for the rail beside an open drawer. */
+export function updateDrawerOffsets(): void {
+  const rail = $('vd-rail');
+  if (!rail) return;
+  const side = openDrawer();
+  rail.classList.toggle('drawer-open', side !== undefined);
+  if (side)
+    rail.style.setProperty('--rail-drawer-offset', `${(drawer(side)?.offsetWidth || USUAL_WIDTH[side]) + GAP}px`);
+  else rail.style.removeProperty('--rail-drawer-offset');
+  $('canvas-wrap')?.classList.toggle('rail-at-bottom', rail.dataset.pos === 'bottom' && !side);
+  scheduleCanvasAvatarPosition(260);
+}
+
+export function startDrawers(): void {
+  registerRailButton({
+    id: 'drawer-left',
+    place: 10,
+    tip: '资产库 · Ctrl+K',
+    icon: 'assets',
+    keys: 'Control+K',
+    run: () => setCanvasDrawer('left', openDrawer() !== 'left'),
+  });
+  $('drawer-scrim')?.addEventListener('click', closeCanvasDrawers);
+  const forgetOpener = () => {
+    opener = null;
+  };
+  addEventListener('pointerdown', forgetOpener, { capture: true });
+  addEventListener('keydown', (event) => {
+    if (event.key === 'Escape' && !event.isComposing && openDrawer()) closeCanvasDrawers();
+  });
+}
+
+function openDrawer(): DrawerSide | undefined {
+  return SIDES.find((side) => drawer(side)?.classList.contains('open'));
+}
+
+function drawer(side: DrawerSide): HTMLElement | null {
+  return $(`side-${side}`);
+}

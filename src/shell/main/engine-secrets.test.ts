@@ -1,0 +1,95 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { safeStorage } from 'electron';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userDataPath } from '../../desktop/main/files';
+import { hasMissedSecrets, loadEngineSecrets, saveEngineSecrets } from './engine-secrets';
+
+const path = userDataPath('engines.enc.json');
+const volc = { apiKey: 'volc-key-1', model: 'seedream' };
+const openai = { apiKey: 'openai-key-1' };
+
+beforeEach(() => {
+  vi.restoreAllMocks();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  rmSync(userDataPath(), { recursive: true, force: true });
+  mkdirSync(userDataPath(), { recursive: true });
+  loadEngineSecrets();
+});
+
+const files = () => readdirSync(userDataPath());
+
+test('the settings come back as they were saved, and no key stands in the file', () => {
+  expect(loadEngineSecrets()).toBeNull();
+  for (const configs of [{ volc, openai }, { volc }, {}]) {
+    expect(saveEngineSecrets(configs)).toBe(true);
+    expect(readFileSync(path, 'utf8')).toMatch(/^{"version":1,"data":"[\w+/=]+"}$/);
+    expect(loadEngineSecrets()).toEqual(configs);
+  }
+  expect(files()).toEqual(['engines.enc.json']);
+});
+
+test.each<[what: string, spoil: () => void]>([
+  ['there is none', () => vi.spyOn(safeStorage, 'isEncryptionAvailable').mockReturnValue(false)],
+  [
+    'it hides nothing',
+    () => {
+      vi.spyOn(process, 'platform', 'get').mockReturnValue('linux');
+      vi.spyOn(safeStorage, 'getSelectedStorageBackend').mockReturnValue('basic_text');
+    },
+  ],
+])('without encryption because %s nothing is written, and what is stored stays', (_what, spoil) => {
+  saveEngineSecrets({ volc });
+  const stored = readFileSync(path);
+  spoil();
+  expect(loadEngineSecrets()).toBeNull();
+  expect(saveEngineSecrets({ openai })).toBe(false);
+  expect(readFileSync(path)).toEqual(stored);
+  expect(files()).toHaveLength(1);
+});
+
+test('keys that could not be read while the keyring was locked are there again after a save', () => {
+  saveEngineSecrets({ volc, openai });
+  const locked = vi.spyOn(safeStorage, 'decryptString').mockImplementation(() => {
+    throw new Error('locked');
+  });
+  expect([loadEngineSecrets(), hasMissedSecrets()]).toEqual([null, true]);
+  expect(console.warn).toHaveBeenLastCalledWith('[secrets] load failed', 'locked');
+  locked.mockRestore();
+
+  // The window knows of no key: its user has chosen a model for one engine and given another a new key.
+  const fromWindow = { volc: { apiKey: '', model: 'seedream-2' }, openai: { apiKey: 'openai-key-2' } };
+  expect(saveEngineSecrets(fromWindow)).toBe(true);
+  expect(saveEngineSecrets(fromWindow)).toBe(true);
+  expect(loadEngineSecrets()).toEqual({ volc: { ...volc, model: 'seedream-2' }, openai: { apiKey: 'openai-key-2' } });
+  expect(saveEngineSecrets({ openai })).toBe(true);
+  expect(loadEngineSecrets()).toEqual({ openai });
+});
+
+test.each([
+  ['not JSON', '{"version":1,"da'],
+  ['without data', '{"version":1}'],
+  ['from another machine', '{"version":1,"data":"bm90IGVuY3J5cHRlZCBoZXJlIGF0IGFsbA=="}'],
+  ['not base 64', '{"version":1,"data":"钥匙"}'],
+])('a file that is %s is kept under another name when new settings are saved', (_what, content) => {
+  writeFileSync(path, content);
+  expect(loadEngineSecrets()).toBeNull();
+  expect(readFileSync(path, 'utf8')).toBe(content);
+  expect(saveEngineSecrets({ volc })).toBe(true);
+  expect(loadEngineSecrets()).toEqual({ volc });
+  const kept = files().find((name) => name.startsWith('engines.enc.json.unreadable-')) ?? '';
+  expect(readFileSync(userDataPath(kept), 'utf8')).toBe(content);
+});
+
+test('a decrypted text that is no settings is not quoted in the warning', () => {
+  const data = safeStorage.encryptString('volc-key-1 {').toString('base64');
+  writeFileSync(path, JSON.stringify({ version: 1, data }));
+  expect(loadEngineSecrets()).toBeNull();
+  expect(JSON.stringify(vi.mocked(console.warn).mock.calls)).not.toContain('volc-key');
+});
+
+test('a save that cannot write says so and leaves the stored settings', () => {
+  saveEngineSecrets({ volc });
+  mkdirSync(`${path}.tmp`);
+  expect(saveEngineSecrets({ openai })).toBe(false);
+  expect(loadEngineSecrets()).toEqual({ volc });
+});

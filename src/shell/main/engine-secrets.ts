@@ -1,0 +1,98 @@
+import { existsSync } from 'node:fs';
+import { safeStorage } from 'electron';
+import type { EngineConfigs } from '../../contract/engines';
+import { failureText, isRecord } from '../../contract/plain';
+import { readJSON, setAside, userDataPath, writeWhole } from '../../desktop/main/files';
+import { rememberSecrets } from './redaction';
+
+/**
+ * There are stored settings, and the window has been answered none: they could not be read when it asked.
+ * What it saves from then on lacks them.
+ */
+let missed = false;
+
+/** The stored engine settings; null when there are none, or none that can be read now. Never fails. */
+export function loadEngineSecrets(): EngineConfigs | null {
+  try {
+    const stored = readStored();
+    missed = false;
+    rememberSecrets(stored);
+    return stored;
+  } catch (failure) {
+    missed = true;
+    console.warn('[secrets] load failed', failureText(failure));
+    return null;
+  }
+}
+
+/** Whether the last load found stored settings that it could not read. */
+export function hasMissedSecrets(): boolean {
+  return missed;
+}
+
+/** Stores the settings of all engines, encrypted; false when that is not possible. Never fails. */
+export function saveEngineSecrets(configs: EngineConfigs = {}): boolean {
+  rememberSecrets(configs);
+  if (!canEncrypt()) return false;
+  try {
+    const stored = readOrSetAside();
+    const text = JSON.stringify(missed ? withMissed(stored, configs) : configs);
+    const data = safeStorage.encryptString(text).toString('base64');
+    writeWhole(secretsPath(), JSON.stringify({ version: 1, data }));
+    return true;
+  } catch (failure) {
+    console.warn('[secrets] save failed', failureText(failure));
+    return false;
+  }
+}
+
+function secretsPath(): string {
+  return userDataPath('engines.enc.json');
+}
+
+/** On Linux the platform also "encrypts" where there is no keyring, with a password that everybody knows. */
+function canEncrypt(): boolean {
+  if (!safeStorage.isEncryptionAvailable()) return false;
+  return process.platform !== 'linux' || safeStorage.getSelectedStorageBackend() !== 'basic_text';
+}
+
+/** What the file holds; null when there is none. */
+function readStored(): EngineConfigs | null {
+  if (!existsSync(secretsPath())) return null;
+  if (!canEncrypt()) throw new Error('the system offers no encryption now');
+  const record = readJSON(secretsPath());
+  if (!isRecord(record) || typeof record.data !== 'string') throw new Error('the file is damaged');
+  const configs = parse(safeStorage.decryptString(Buffer.from(record.data, 'base64')));
+  if (!isRecord(configs)) throw new Error('the decrypted text is not a record');
+  return configs;
+}
+
+// The parser's own message would quote the text, and with it a key.
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+/** A file that cannot be read even now keeps its keys under another name. */
+function readOrSetAside(): EngineConfigs {
+  try {
+    return readStored() ?? {};
+  } catch {
+    setAside(secretsPath());
+    return {};
+  }
+}
+
+/** The window's settings over those that it never got. There, an empty field only says that it got nothing. */
+function withMissed(stored: EngineConfigs, configs: EngineConfigs): EngineConfigs {
+  const merged = { ...stored, ...configs };
+  for (const [id, config] of Object.entries(configs)) {
+    const before = stored[id];
+    if (!isRecord(before) || !isRecord(config)) continue;
+    merged[id] = { ...before, ...Object.fromEntries(Object.entries(config).filter(([, value]) => value !== '')) };
+  }
+  return merged;
+}

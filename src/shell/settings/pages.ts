@@ -1,0 +1,76 @@
+import './settings.css';
+import { html, type TemplateResult } from 'lit-html';
+import { walkWithArrows } from '../chrome/walk-with-arrows';
+import { type Dialog, openDialog } from '../dialogs';
+
+/** One page of the settings dialog. */
+export interface SettingsPage {
+  id: string;
+  /** The page's position in the dialog's navigation. */
+  place: number;
+  label: string;
+  /** Fills the page each time it is shown. `body` is new and empty then. */
+  render(body: HTMLElement): void;
+}
+
+const SET_PAGES = new Map<string, SettingsPage>();
+
+/** The page that is shown, or was shown last. */
+let setPage = 'interface';
+let dialog: Dialog | undefined;
+
+/** Adds a page to the settings dialog, in place of an earlier one with the same id. */
+export function registerSettingsPage(page: SettingsPage): void {
+  SET_PAGES.set(page.id, page);
+}
+
+/** Shows a page of the settings, the one seen last unless told otherwise. */
+export function openSettings(pageId = setPage): void {
+  setPage = pageId;
+  if (dialog) renderSettings(dialog);
+  else dialog = openFrame();
+}
+
+export function closeSettings(): void {
+  dialog?.close();
+  dialog = undefined;
+}
+
+function openFrame(): Dialog {
+  const opened = openDialog({ label: '设置', content: html``, onBackdrop: closeSettings, onEscape: closeSettings });
+  opened.element.id = 'settings-mask';
+  renderSettings(opened);
+  const navigation = opened.element.querySelector('nav');
+  if (navigation) walkWithArrows(navigation);
+  return opened;
+}
+
+function renderSettings({ element, update }: Dialog): void {
+  const pages = [...SET_PAGES.values()].sort((one, other) => one.place - other.place);
+  const page = SET_PAGES.get(setPage) ?? pages[0];
+  if (!page) return;
+  // A new one for each page: nothing of the last page is left in it, and it starts at its top.
+  const body = document.createElement('div');
+  body.id = 'set-body';
+  update(frame(pages, page, body));
+  page.render(body);
+  // The button that led here may have gone with its page.
+  if (!element.contains(document.activeElement)) element.querySelector<HTMLElement>('nav .on')?.focus();
+}
+
+function frame(pages: SettingsPage[], current: SettingsPage, body: HTMLElement): TemplateResult {
+  return html`
+    <nav aria-label="设置">
+      ${pages.map(
+        ({ id, label }) =>
+          html`<button
+            class=${id === current.id ? 'on' : ''}
+            type="button"
+            aria-current=${id === current.id ? 'page' : 'false'}
+            @click=${() => openSettings(id)}
+          >${label}</button>`,
+      )}
+    </nav>
+    ${body}
+  `;
+}

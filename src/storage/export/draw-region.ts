@@ -1,0 +1,100 @@
+import type Konva from 'konva';
+import { SceneCanvas } from 'konva/lib/Canvas.js';
+import { type CanvasNode, nodeFromTarget } from '../../canvas/engine/node-kinds';
+import { layers } from '../../canvas/engine/stage';
+import { prepareDrawing } from '../../canvas/engine/textures';
+import { type Box, view } from '../../canvas/engine/view';
+import type { Quality } from './quality';
+import { isWithin } from './region';
+
+/** So many pictures are loaded at the same time. */
+const LOADS_AT_ONCE = 3;
+/** A larger bitmap stays empty in some browsers, or cannot be handed on as a file. */
+const LONGEST_SIDE = 16_384;
+const MOST_PIXELS = 100_000_000;
+
+export interface Drawing {
+  canvas: HTMLCanvasElement;
+  /** The wanted size was too large; this is the largest possible. */
+  reduced: boolean;
+  /** So many pictures could not be read, and are as the canvas shows them. */
+  unread: number;
+}
+
+interface DrawingOptions {
+  /** So many pixels for each pixel of the screen. */
+  size: number;
+  quality: Quality;
+  /** The colour behind everything; nothing without. */
+  background?: string;
+  /** Told before each node: so many of all are drawn. An answer of false ends the drawing. */
+  goOn(done: number, all: number): boolean;
+}
+
+/**
+ * Draws a part of the world as the canvas shows it, only sharper. Each node's picture is loaded when its turn comes and
+ * let go at once, so that hundreds of them need little more memory than the drawing itself. Null when ended early.
+ */
+export async function drawRegion(region: Box, options: DrawingOptions): Promise<Drawing | null> {
+  const { x, y, scale } = view();
+  // The scene graph draws in pixels of the screen.
+  const width = Math.ceil(region.width * scale);
+  const height = Math.ceil(region.height * scale);
+  const most = Math.min(LONGEST_SIDE / Math.max(width, height), Math.sqrt(MOST_PIXELS / (width * height)));
+  const pixelRatio = Math.min(options.size, most);
+  const surface = new SceneCanvas({ width, height, pixelRatio });
+  const context = surface.getContext()._context;
+  context.imageSmoothingQuality = 'high';
+  if (options.background) {
+    context.fillStyle = options.background;
+    context.fillRect(0, 0, width, height);
+  }
+  context.translate(-region.x * scale - x, -region.y * scale - y);
+
+  let unread = 0;
+  const prepare = async (shape: Konva.Node): Promise<() => void> => {
+    const draw = () => void shape.drawScene(surface);
+    const node = nodeFromTarget(shape);
+    if (!node) return draw;
+    if (!isWithin(node, region)) return () => {};
+    try {
+      const prepared = await prepareDrawing(node, pixelsOf(node, pixelRatio, options.quality));
+      return () => prepared(draw);
+    } catch (failure) {
+      console.warn('[export]', failure);
+      unread += 1;
+      return draw;
+    }
+  };
+
+  const shapes = Object.values(layers()).flatMap((layer) => (layer.isVisible() ? layer.getChildren() : []));
+  let done = 0;
+  for await (const draw of inOrder(shapes, LOADS_AT_ONCE, prepare)) {
+    if (!options.goOn(done, shapes.length)) return null;
+    draw();
+    done += 1;
+  }
+  return { canvas: surface._canvas, reduced: pixelRatio < options.size, unread };
+}
+
+/** How many pixels the longer side of a node's picture gets: what the drawing can show of it, and never less than the screen. */
+function pixelsOf(node: CanvasNode, pixelRatio: number, quality: Quality): number {
+  const { width, height } = node.getClientRect({ skipShadow: true, skipStroke: true });
+  const onScreen = Math.max(width, height);
+  return Math.ceil(Math.max(onScreen, Math.min(onScreen * pixelRatio, quality(node))));
+}
+
+/** The answers for some items one after the other, while the next few are on their way. */
+async function* inOrder<Item, Answer>(
+  items: Item[],
+  atOnce: number,
+  ask: (item: Item) => Promise<Answer>,
+): AsyncGenerator<Answer> {
+  const coming: Promise<Answer>[] = [];
+  for (const item of items) {
+    coming.push(ask(item));
+    const first = coming.length === atOnce && coming.shift();
+    if (first) yield first;
+  }
+  yield* coming;
+}

@@ -1,0 +1,41 @@
+import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
+import { nodes } from '../../canvas/engine/node-list';
+import { say } from '../../canvas/engine/say';
+import { selection } from '../../canvas/nodes/selection';
+import type { ExportRange } from './choices';
+import { exportRegion, isWithin } from './region';
+
+/** Of everything on the canvas, so many nodes are exported sharp. */
+const SHARP = 80;
+const SHARP_PIXELS = 1024;
+/** The first of them are as sharp as the export can show them. */
+const SHARPEST = 8;
+const PREVIEW_PIXELS = 512;
+
+/** How many pixels, at most, a node's picture has on its longer side in an export. */
+export type Quality = (node: CanvasNode) => number;
+
+/** Decides how sharp the pictures of an export are: the selected ones come first, then the oldest. */
+export function prepareExportQuality(range: ExportRange): Quality {
+  const selected = new Set(selection());
+  const view = exportRegion('view');
+  const taken: Record<ExportRange, (node: CanvasNode) => boolean> = {
+    view: (node) => !!view && isWithin(node, view),
+    sel: (node) => selected.has(node),
+    all: () => true,
+  };
+  const media = nodes
+    .map(({ sceneNode }) => sceneNode)
+    .filter((node) => nodeKind(node.vdType)?.lendTexture && taken[range](node));
+  if (range === 'all' && media.length > SHARP) {
+    media.length = SHARP;
+    say(`大项目导出：仅前 ${SHARP} 个媒体节点按高清准备，其余保持预览质量`);
+  }
+  const inOrder = [...media.filter((node) => selected.has(node)), ...media.filter((node) => !selected.has(node))];
+  const places = new Map(inOrder.map((node, place) => [node, place]));
+  return (node) => {
+    const place = places.get(node);
+    if (place === undefined) return PREVIEW_PIXELS;
+    return place < SHARPEST ? Number.POSITIVE_INFINITY : SHARP_PIXELS;
+  };
+}

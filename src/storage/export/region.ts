@@ -1,0 +1,50 @@
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodes } from '../../canvas/engine/node-list';
+import { say } from '../../canvas/engine/say';
+import { stage } from '../../canvas/engine/stage';
+import { type Box, boundsOf, view } from '../../canvas/engine/view';
+import { selection } from '../../canvas/nodes/selection';
+import type { ExportRange } from './choices';
+
+/** Around all pictures, in world units. */
+const MARGIN = 60;
+/** Around the selected pictures, in pixels of the screen. */
+const SELECTION_MARGIN = 30;
+
+/** The part of the world to export. Null, and a word to the user, when there is nothing in it. */
+export function exportRegion(range: ExportRange): Box | null {
+  const { x, y, scale } = view();
+  if (range === 'view') {
+    const { width, height } = stage().size();
+    return { x: -x / scale, y: -y / scale, width: width / scale, height: height / scale };
+  }
+  const region = range === 'all' ? contentBounds() : boxAround(selection(), SELECTION_MARGIN / scale);
+  if (!region) say(range === 'all' ? '画布还没有内容' : '请先选中图片', true);
+  return region;
+}
+
+/** The part of the world with all pictures and a margin around them; null without any. */
+export function contentBounds(): Box | null {
+  return boxAround(
+    nodes.map(({ sceneNode }) => sceneNode),
+    MARGIN,
+  );
+}
+
+/** Whether anything of a node can be seen in a part of the world. */
+export function isWithin(node: CanvasNode, region: Box): boolean {
+  const box = boundsOf([node]);
+  if (!box) return false;
+  return (
+    box.x < region.x + region.width &&
+    region.x < box.x + box.width &&
+    box.y < region.y + region.height &&
+    region.y < box.y + box.height
+  );
+}
+
+function boxAround(nodes: CanvasNode[], margin: number): Box | null {
+  const box = boundsOf(nodes.filter((node) => node.vdType === 'image' && node.getStage()));
+  if (!box) return null;
+  return { x: box.x - margin, y: box.y - margin, width: box.width + 2 * margin, height: box.height + 2 * margin };
+}

@@ -1,0 +1,64 @@
+import { projectScope } from '../../canvas/engine/project-scope';
+import { say } from '../../canvas/engine/say';
+import { cssVar } from '../../canvas/engine/theme-colors';
+import type { Box } from '../../canvas/engine/view';
+import { request } from '../../desktop/seam';
+import { exportBook } from './book-export';
+import { type ExportChoices, USUAL_EXPORT } from './choices';
+import { drawRegion } from './draw-region';
+import { canvasDataURL } from './picture-text';
+import { type Progress, withProgress } from './progress';
+import { prepareExportQuality } from './quality';
+import { exportRegion } from './region';
+import { addWatermark } from './watermark';
+
+/** Exports what is in view, without a question. */
+export async function exportPNG(): Promise<void> {
+  if (projectScope()) await runExport(USUAL_EXPORT);
+  else say('请先打开项目', true);
+}
+
+export async function runExport(choices: ExportChoices): Promise<void> {
+  if (choices.format === 'pdf') {
+    await exportBook();
+    return;
+  }
+  const region = exportRegion(choices.range);
+  if (!region) return;
+  const picture = await withProgress((progress) => makePicture(region, choices, progress));
+  const path = picture && (await request('export:png', picture));
+  if (path) say(`已导出：${path}`);
+}
+
+/** Null when the user cancelled. */
+async function makePicture(
+  region: Box,
+  { range, size, format, watermark }: ExportChoices,
+  progress: Progress,
+): Promise<string | null> {
+  const scope = projectScope();
+  const drawing = await drawRegion(region, {
+    size,
+    quality: prepareExportQuality(range),
+    // A JPEG has no transparent places; they would be black.
+    background: format === 'jpg' ? cssVar('--bg') : undefined,
+    goOn(done, all) {
+      progress.say(`已绘制 ${done} / ${all}`);
+      return !progress.isCancelled() && scope === projectScope();
+    },
+  });
+  if (!drawing) return null;
+  const { canvas, reduced, unread } = drawing;
+  const { width, height } = canvas;
+  progress.say('正在生成图片文件');
+  // The watermark makes a PNG of everything; a JPEG before it would only lose something.
+  const plain = await canvasDataURL(canvas, format === 'jpg' && watermark === 'off' ? 'image/jpeg' : 'image/png');
+  // The memory would otherwise stay taken until the browser looks for what nobody uses any more.
+  canvas.width = 0;
+  const picture =
+    watermark === 'on' ? await addWatermark(plain, `${scope?.project.name || '岚筑'} · 岚筑 VIRDA`) : plain;
+  if (progress.isCancelled()) return null;
+  if (reduced) say(`内容超出单张图片的上限，已按最大尺寸 ${width} × ${height} 导出`);
+  if (unread > 0) say(`有 ${unread} 张图片无法读取，已按画布上的样子导出`, true);
+  return picture;
+}

@@ -1,0 +1,82 @@
+import { type CanvasNode, shownPicture } from '../../canvas/engine/node-kinds';
+import { isStoredPicture, loadImageElement } from '../../canvas/engine/pictures';
+import { projectScope } from '../../canvas/engine/project-scope';
+import { say } from '../../canvas/engine/say';
+import { asFileName } from '../../contract/file-names';
+import { failureText } from '../../contract/plain';
+import { request } from '../../desktop/seam';
+
+/** Lets the user save a picture through the system's dialog. Answers its path; empty when cancelled. */
+export async function savePngViaDialog(dataURL: string, name: string): Promise<string> {
+  return (await request('export:png', { dataURL, name: sanitizeImageFileName(name) })) ?? '';
+}
+
+/** What the user calls a picture, as the name of its file. */
+export function sanitizeImageFileName(name: string): string {
+  return asFileName(name, 80) || '岚筑导出';
+}
+
+/** Any picture's data: of a stored file of the open project, or of an address. Empty for an empty source. */
+export async function ensureImageDataURL(source: string): Promise<string> {
+  return !source || source.startsWith('data:image/') ? source : srcToDataURL(source);
+}
+
+export async function srcToDataURL(source: string): Promise<string> {
+  const project = projectScope()?.project;
+  if (project && isStoredPicture(source)) {
+    const stored = await request('img:read', { projectPath: project.path, name: source });
+    if (stored.ok) return stored.dataURL;
+  }
+  try {
+    return drawn(await loadImageElement(source)).toDataURL();
+  } catch (cause) {
+    throw new Error(`图片加载失败（来源：${source.slice(0, 60)}）`, { cause });
+  }
+}
+
+/** Lets the user save the picture that a node shows. */
+export async function downloadImageByNode(node: CanvasNode, fileName: string): Promise<void> {
+  try {
+    const dataURL = await ensureImageDataURL(shownPicture(node)).catch((failure) => {
+      console.warn('[list] a picture cannot be read', failure);
+      return '';
+    });
+    const path = dataURL && (await savePngViaDialog(dataURL, fileName));
+    if (!dataURL) say('这张图没有可下载的原图', true);
+    else if (path) say(`图片已导出：${path}`);
+  } catch (failure) {
+    say(`下载失败：${failureText(failure)}`, true);
+  }
+}
+
+/** Puts a picture on the system's clipboard; fails with a message for the user. */
+export async function copyImageSrcToClipboard(source: string): Promise<void> {
+  const dataURL = await ensureImageDataURL(source);
+  if (!dataURL) throw new Error('没有可读取的图片');
+  const answer = await request('clipboard:writeImage', dataURL);
+  if (!answer.ok) throw new Error(answer.msg);
+}
+
+/** Shows the file of a node's picture in the system's file manager. */
+export async function revealImageInFolder(node: CanvasNode): Promise<void> {
+  const refusal = await reveal(shownPicture(node));
+  say(refusal ?? '已在文件夹中定位', refusal !== null);
+}
+
+/** Answers why the file cannot be shown; null when it is. */
+async function reveal(name: string): Promise<string | null> {
+  const project = projectScope()?.project;
+  if (!project) return '还没有打开项目';
+  if (!name) return '这张图没有文件可以定位';
+  if (!isStoredPicture(name)) return '这张图还没存进项目文件夹，先在画布上保存后再试';
+  const answer = await request('project:revealImage', { projectPath: project.path, name });
+  return answer.ok ? null : answer.msg;
+}
+
+function drawn(picture: HTMLImageElement): HTMLCanvasElement {
+  const canvas = document.createElement('canvas');
+  canvas.width = picture.naturalWidth;
+  canvas.height = picture.naturalHeight;
+  canvas.getContext('2d')?.drawImage(picture, 0, 0);
+  return canvas;
+}

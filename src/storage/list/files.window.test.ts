@@ -1,0 +1,99 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { placeholderPicture } from '../../canvas/engine/pictures';
+import { changeProject } from '../../canvas/engine/project-scope';
+import { clearScene } from '../../canvas/engine/scene';
+import { createImageNode } from '../../canvas/nodes/image/image-node';
+import { openProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import { copyImageSrcToClipboard, downloadImageByNode, revealImageInFolder, srcToDataURL } from './files';
+import { exportProjectImagesToFolder, openImageFolder } from './project-folder';
+
+const PICTURE = pictureURL(3, 2);
+
+const saveDialog = vi.fn();
+const exported = vi.fn();
+const revealed = vi.fn();
+
+openTestNodes({
+  'img:read': ({ name }: { name: string }) => (name === 'a.png' ? { ok: true, dataURL: PICTURE } : { ok: false }),
+  'export:png': saveDialog,
+  'project:exportImages': exported,
+  'project:openFolder': () => ({ ok: false, msg: '文件夹不存在：/projects/别墅/Content' }),
+  'project:revealImage': revealed,
+  'clipboard:writeImage': () => ({ ok: false, msg: '图片格式无法复制' }),
+});
+
+beforeEach(() => {
+  clearScene();
+  openProject('别墅');
+  document.getElementById('toasts')?.replaceChildren();
+  vi.resetAllMocks();
+});
+
+function node(src: string, label = '') {
+  const made = createImageNode({ id: src, type: 'image', src, label }, placeholderPicture());
+  afterMutation();
+  return made;
+}
+
+test('a picture is downloaded under a name that every system takes', async () => {
+  saveDialog
+    .mockResolvedValueOnce('/home/lin/客厅.png')
+    .mockResolvedValueOnce(null)
+    .mockRejectedValueOnce('磁盘空间不足');
+  for (const name of ['客厅/南: 一稿', ' ', '长'.repeat(99)]) await downloadImageByNode(node('a.png'), name);
+  await downloadImageByNode(node('gone.png'), '客厅');
+  await downloadImageByNode(node(''), '客厅');
+  expect(saveDialog.mock.calls).toEqual(
+    ['客厅-南- 一稿', '岚筑导出', '长'.repeat(80)].map((name) => [{ dataURL: PICTURE, name }]),
+  );
+  const unavailable = '这张图没有可下载的原图';
+  expect(toasts()).toEqual(['图片已导出：/home/lin/客厅.png', '下载失败：磁盘空间不足', unavailable, unavailable]);
+});
+
+test('any source becomes a data URL, or its failure names it', async () => {
+  expect(await srcToDataURL('a.png')).toBe(PICTURE);
+  const blob = URL.createObjectURL(await (await fetch(PICTURE)).blob());
+  expect(await srcToDataURL(blob)).toMatch(/^data:image\/png;base64,/);
+  await expect(srcToDataURL('gone.png')).rejects.toThrow('图片加载失败（来源：gone.png）');
+  await expect(copyImageSrcToClipboard('')).rejects.toThrow('没有可读取的图片');
+  await expect(copyImageSrcToClipboard('a.png')).rejects.toThrow('图片格式无法复制');
+});
+
+test('only stored pictures are looked for in the file manager', async () => {
+  revealed.mockResolvedValueOnce({ ok: true, path: '' }).mockResolvedValueOnce({ ok: false, msg: '打开文件夹失败：…' });
+  const stored = node('a.png');
+  for (const shown of [stored, stored, node(PICTURE), node('')]) await revealImageInFolder(shown);
+  changeProject(null);
+  await revealImageInFolder(stored);
+  expect(revealed.mock.calls).toEqual([1, 2].map(() => [{ projectPath: '/projects/别墅', name: 'a.png' }]));
+  expect(toasts()).toEqual([
+    '已在文件夹中定位',
+    '打开文件夹失败：…',
+    '这张图还没存进项目文件夹，先在画布上保存后再试',
+    '这张图没有文件可以定位',
+    '还没有打开项目',
+  ]);
+});
+
+test('the stored pictures of the canvas are copied out once each, under their names', async () => {
+  exported.mockResolvedValueOnce({ ok: true, dir: '', copied: 1, skipped: 1 });
+  await exportProjectImagesToFolder();
+  node('a.png', '客厅');
+  node('a.png', '客厅 副本');
+  node(PICTURE, '未存');
+  node('b.png');
+  await exportProjectImagesToFolder();
+  const items = [
+    { name: 'a.png', label: '客厅' },
+    { name: 'b.png', label: '' },
+  ];
+  expect(exported.mock.calls).toEqual([[{ projectPath: '/projects/别墅', items }]]);
+  await openImageFolder();
+  expect(toasts()).toEqual([
+    '项目里还没有存到文件夹的图片',
+    '正在导出 2 张图片…',
+    '已导出 1 张到「导出图片」，跳过 1 张',
+    '文件夹不存在：/projects/别墅/Content',
+  ]);
+});

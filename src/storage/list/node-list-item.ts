@@ -1,0 +1,51 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { focusNode } from '../../canvas/engine/focus';
+import { nodeKind } from '../../canvas/engine/node-kinds';
+import type { NodeEntry } from '../../canvas/engine/node-list';
+import { select } from '../../canvas/nodes/selection';
+import { icon, svg } from '../../shell/icons';
+import { downloadImageByNode } from './files';
+import { listThumbFor } from './thumbnails';
+import { whileBusy } from './while-busy';
+
+const DOWNLOAD_ICON_SVG = svg('import', 15);
+
+/** One row. `selectedAt` is the node's place in the selection, below 0 when it is not selected. */
+export function nodeListItem(entry: NodeEntry, selectedAt: number, selectedCount: number): TemplateResult {
+  const { sceneNode: node } = entry;
+  const { title = '', detail = '', fileName = '' } = nodeKind(entry.type)?.listed?.(node) ?? {};
+  const isSelected = selectedAt >= 0;
+  const show = () => {
+    select([node]);
+    focusNode(entry);
+  };
+  return html`
+    <li class=${isSelected ? 'selected' : ''}>
+      <button class="list-node" type="button" aria-current=${isSelected} @click=${show}>
+        ${thumb(entry)}
+        <span class="title">
+          ${isSelected && selectedCount > 1 ? html`<i>${selectedAt + 1}</i>` : nothing}
+          <b>${title}</b>
+          ${node.vdFavorite ? html`<em>收藏</em>` : nothing} ${node.vdStar ? html`<em>★</em>` : nothing}
+        </span>
+        <small>${[detail, node.vdRoom].filter(Boolean).join(' · ')}</small>
+      </button>
+      <button
+        class="icon-button"
+        type="button"
+        title="下载图片"
+        aria-label=${`下载图片：${title}`}
+        .innerHTML=${DOWNLOAD_ICON_SVG}
+        @click=${whileBusy(() => downloadImageByNode(node, fileName))}
+      ></button>
+    </li>
+  `;
+}
+
+function thumb(entry: NodeEntry): TemplateResult {
+  const picture = listThumbFor(entry);
+  if (picture) return html`<img src=${picture} alt="" />`;
+  return picture === ''
+    ? html`<span class="thumb thumb-missing" title="缩略图不可用">${icon('image', 18)}</span>`
+    : html`<span class="thumb thumb-loading"></span>`;
+}

@@ -1,0 +1,170 @@
+import './node-list.css';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { NodeEntry } from '../../canvas/engine/node-list';
+import { selection } from '../../canvas/nodes/selection';
+import { part } from '../../shell/page-elements';
+import { listedNodes, nodeSearchText } from './listed-nodes';
+import { nodeListItem } from './node-list-item';
+import { exportProjectImagesToFolder, openImageFolder } from './project-folder';
+import { hydrateNodeListThumbs, retryMissingThumbs, thumbCacheReset } from './thumbnails';
+import { LIST_ROW_H, LIST_VIRTUAL_THRESHOLD, rowsToMake } from './virtual-list';
+import { whileBusy } from './while-busy';
+
+type Filter = 'all' | 'favorite';
+
+const FILTERS: [Filter, string][] = [
+  ['all', '全部图片'],
+  ['favorite', '收藏'],
+];
+
+const RENDER_DELAY = 120;
+
+let view: HTMLElement;
+let projectAssetFilter: Filter = 'all';
+let rows: NodeEntry[] = [];
+let timer: ReturnType<typeof setTimeout> | undefined;
+/** Nobody sees the list while its drawer is closed, and the canvas changes all the time. */
+let isSeen = false;
+
+/** Puts the list of the open project's pictures into a part of the page. */
+export function showNodeList(place: HTMLElement): void {
+  view = place;
+  render(controls(), view);
+  const seen = new IntersectionObserver(
+    ([entry]) => {
+      isSeen = entry?.isIntersecting ?? false;
+      renderNodeListNow();
+    },
+    // At its edge, an element of which nothing is seen counts as seen.
+    { threshold: 0.01 },
+  );
+  seen.observe(view);
+}
+
+/** Brings the list up to date soon; bursts of changes end in one step. */
+export function renderNodeList(): void {
+  clearTimeout(timer);
+  timer = setTimeout(renderNodeListNow, RENDER_DELAY);
+}
+
+export function renderNodeListNow(): void {
+  clearTimeout(timer);
+  if (!isSeen) return;
+  const query = searchField().value.trim().toLowerCase();
+  const all = listedNodes().filter(({ sceneNode }) => projectAssetFilter === 'all' || sceneNode.vdFavorite);
+  rows = query ? all.filter((entry) => nodeSearchText(entry).includes(query)) : all;
+  render(controls(query ? `${rows.length}/${all.length}` : String(rows.length || '')), view);
+  retryMissingThumbs();
+  renderVirtualWindow();
+}
+
+/** Lets go of all that belongs to a project that has left the canvas. */
+export function cleanupVirtualNodeList(): void {
+  rows = [];
+  render(nothing, scrollBox());
+  thumbCacheReset();
+  searchField().value = '';
+  renderNodeList();
+}
+
+export function searchField(): HTMLInputElement {
+  return part('list-search', HTMLInputElement);
+}
+
+function scrollBox(): HTMLElement {
+  return part('node-list', HTMLElement);
+}
+
+function followScroll(): void {
+  if (rows.length > LIST_VIRTUAL_THRESHOLD) renderVirtualWindow();
+}
+
+/** Makes the rows that can be seen. */
+function renderVirtualWindow(): void {
+  const box = scrollBox();
+  if (rows.length === 0) {
+    render(html`<p class="list-hint">${emptyHint()}</p>`, box);
+    return;
+  }
+  const { first, end } = rowsToMake(box, rows.length);
+  const made = rows.slice(first, end);
+  const selected = new Map(selection().map((node, index) => [node, index]));
+  const row = (entry: NodeEntry) => nodeListItem(entry, selected.get(entry.sceneNode) ?? -1, selected.size);
+  render(
+    html`<ul .style=${`height: ${rows.length * LIST_ROW_H}px; padding-top: ${first * LIST_ROW_H}px`}>
+      ${repeat(made, ({ id }) => id, row)}
+    </ul>`,
+    box,
+  );
+  hydrateNodeListThumbs(made, renderVirtualWindow);
+}
+
+function emptyHint(): TemplateResult | string {
+  const isSearch = searchField().value.trim() !== '';
+  if (projectAssetFilter === 'favorite') {
+    return isSearch ? '收藏中没有匹配的图片' : '还没有收藏图片；选中图片后点底部圆形工具中的收藏按钮';
+  }
+  return isSearch ? '没有匹配的节点，换个关键词试试' : html`把参考图拖进画布，或复制图片后按 <b>Ctrl+V</b> 粘贴`;
+}
+
+function controls(count = ''): TemplateResult {
+  return html`
+    <input
+      id="list-search"
+      class="field"
+      type="text"
+      autocomplete="off"
+      placeholder="搜索节点 / 空间 / 模型"
+      aria-label="搜索节点 / 空间 / 模型"
+      @input=${fromTheTop}
+      @keydown=${leaveSearch}
+    />
+    <div id="project-asset-filter" class="segments">
+      ${FILTERS.map(
+        ([filter, label]) => html`
+          <button
+            class=${filter === projectAssetFilter ? 'on' : ''}
+            type="button"
+            data-project-filter=${filter}
+            aria-pressed=${filter === projectAssetFilter}
+            @click=${() => {
+              projectAssetFilter = filter;
+              fromTheTop();
+            }}
+          >
+            ${label}
+          </button>
+        `,
+      )}
+    </div>
+    <h3>${projectAssetFilter === 'favorite' ? '收藏图片' : '画布图片'} <span class="count">${count}</span></h3>
+    <div id="node-list" @scroll=${followScroll}></div>
+    <footer id="project-folder-actions">
+      <button class="button quiet" type="button" data-project-action="open-folder" @click=${openImageFolder}>
+        打开文件夹
+      </button>
+      <button
+        class="button quiet"
+        type="button"
+        data-project-action="export-images"
+        @click=${whileBusy(exportProjectImagesToFolder)}
+      >
+        导出图片
+      </button>
+    </footer>
+  `;
+}
+
+/** The rows will be others, and the first of them count. */
+function fromTheTop(): void {
+  scrollBox().scrollTop = 0;
+  renderNodeList();
+}
+
+function leaveSearch(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || event.isComposing) return;
+  searchField().value = '';
+  searchField().blur();
+  fromTheTop();
+}

@@ -1,0 +1,179 @@
+import Konva from 'konva';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { registerNodeKind } from '../../canvas/engine/node-kinds';
+import { nodes } from '../../canvas/engine/node-list';
+import { placeholderPicture } from '../../canvas/engine/pictures';
+import { clearScene } from '../../canvas/engine/scene';
+import { layers, stage } from '../../canvas/engine/stage';
+import { setView, zoom } from '../../canvas/engine/view';
+import { createImageNode } from '../../canvas/nodes/image/image-node';
+import { select, selection } from '../../canvas/nodes/selection';
+import { openProject, openTestNodes } from '../../canvas/nodes/test-nodes';
+import { enterPhase } from '../canvas-phase';
+import { startNodeList } from './start';
+
+const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACw=';
+
+/** The names of the pictures whose thumbnails the main process was asked for. */
+let asked: string[] = [];
+/** Answers a thumbnail. */
+let thumbnail: (name: string) => unknown;
+
+openTestNodes({
+  'img:thumbnail': ({ name }: { name: string }) => {
+    asked.push(name);
+    return thumbnail(name);
+  },
+});
+const drawer = document.createElement('aside');
+drawer.id = 'side-left';
+Object.assign(drawer.style, { position: 'fixed', inset: '0 auto auto 0', width: '280px', height: '560px' });
+document.body.append(drawer);
+registerNodeKind({
+  type: 'variant',
+  build: () => new Konva.Rect() as never,
+  write: ({ vdId, vdType }) => ({ id: vdId, type: vdType }),
+  listed: () => ({ title: '侘寂 · 4 张', detail: '变体卡 · 点击定位', words: ['侘寂', '变体卡'], fileName: '侘寂' }),
+});
+startNodeList();
+
+beforeEach(() => {
+  clearScene();
+  asked = [];
+  thumbnail = () => ({ ok: true, dataURL: PIXEL });
+  enterPhase({ is: 'loading' });
+  openProject('别墅');
+  enterPhase({ is: 'open' });
+  filterBy('all');
+});
+
+function put(count: number, record = {}): void {
+  for (let made = 0; made < count; made += 1) {
+    const place = nodes.length;
+    const src = `content-${place}.png`;
+    const at = { x: (place % 50) * 700, y: Math.floor(place / 50) * 500 };
+    createImageNode(
+      { id: `n${place}`, type: 'image', label: `照片 ${place + 1}`, src, ...at, ...record },
+      placeholderPicture(),
+    );
+  }
+  afterMutation();
+}
+
+const find = (selector: string) => drawer.querySelector<HTMLElement>(selector);
+const rows = () => [...drawer.querySelectorAll('#node-list li')];
+const titles = () => rows().map((row) => row.querySelector('.title')?.textContent.replace(/\s+/g, ' ').trim());
+const heading = () => find('h3')?.textContent.replace(/\s+/g, ' ').trim();
+const hint = () => find('.list-hint')?.textContent;
+const until = (isSo: () => void) => vi.waitFor(isSo, { timeout: 10_000 });
+
+function filterBy(filter: string): void {
+  find(`[data-project-filter="${filter}"]`)?.click();
+}
+
+async function search(text: string): Promise<void> {
+  await userEvent.fill(find('#list-search') ?? drawer, text);
+}
+
+test('however long the list, only the rows around those in view are there', async () => {
+  put(80);
+  await until(() => expect(rows()).toHaveLength(80));
+  put(920);
+  await until(() => expect(heading()).toBe('画布图片 1000'));
+  expect(rows().length).toBeLessThan(25);
+
+  const list = find('#node-list');
+  if (list) list.scrollTop = 1e6;
+  await until(() => expect(titles().at(-1)).toBe('照片 1000'));
+  expect(rows().length).toBeLessThan(25);
+  expect(rows().at(-1)?.getBoundingClientRect().bottom).toBeCloseTo(list?.getBoundingClientRect().bottom ?? 0, 0);
+
+  // The matches begin at the top, wherever the list was.
+  await search('照片 1');
+  await until(() => expect(heading()).toBe('画布图片 112/1000'));
+  expect(titles()[0]).toBe('照片 1');
+});
+
+test('a search finds pictures by name, room and kind, and an empty list says why', async () => {
+  await until(() => expect(hint()).toBe('把参考图拖进画布，或复制图片后按 Ctrl+V 粘贴'));
+  put(2, { room: '客厅' });
+  put(1, { favorite: true, star: true });
+  const card = Object.assign(new Konva.Rect(), { vdId: 'v1', vdType: 'variant' });
+  layers().main.add(card);
+  nodes.push({ id: 'v1', type: 'variant', sceneNode: card });
+  afterMutation();
+  await until(() => expect(titles()).toEqual(['照片 1', '照片 2', '照片 3 收藏 ★', '侘寂 · 4 张']));
+  expect(rows()[0]?.querySelector('small')?.textContent).toBe('原始 64×64 · 客厅');
+
+  for (const [text, found] of [
+    [' 变体卡 ', ['侘寂 · 4 张']],
+    ['客厅', ['照片 1', '照片 2']],
+    ['N2', ['照片 3 收藏 ★']],
+  ] as const) {
+    await search(text);
+    await until(() => expect(titles()).toEqual(found));
+    expect(heading()).toBe(`画布图片 ${found.length}/4`);
+  }
+  await search('阳台');
+  await until(() => expect(hint()).toBe('没有匹配的节点，换个关键词试试'));
+  filterBy('favorite');
+  await until(() => expect(hint()).toBe('收藏中没有匹配的图片'));
+  await userEvent.keyboard('{Escape}');
+  await until(() => expect(titles()).toEqual(['照片 3 收藏 ★']));
+  expect(heading()).toBe('收藏图片 1');
+});
+
+test('a click selects a picture and brings it into the middle of the view', async () => {
+  put(3);
+  setView({ x: 0, y: 0, scale: 0.1 });
+  await until(() => expect(rows()).toHaveLength(3));
+  rows()[2]?.querySelector('button')?.click();
+  expect(selection().map(({ vdId }) => vdId)).toEqual(['n2']);
+  const box = selection()[0]?.getClientRect({ skipShadow: true, skipStroke: true });
+  expect((box?.x ?? 0) + (box?.width ?? 0) / 2).toBeCloseTo(stage().width() / 2);
+  expect((box?.y ?? 0) + (box?.height ?? 0) / 2).toBeCloseTo(stage().height() / 2);
+  expect(zoom()).toBeCloseTo(600 / 1.6 / 408);
+  await until(() => expect(find('.selected .title')?.textContent.trim()).toBe('照片 3'));
+
+  select([2, 0].flatMap((place) => nodes[place]?.sceneNode ?? []));
+  await until(() => expect(titles()).toEqual(['2 照片 1', '照片 2', '1 照片 3']));
+});
+
+test('small pictures come a few at a time, and only for rows that are still there', async () => {
+  const waiting: (() => void)[] = [];
+  thumbnail = () => new Promise((resolve) => waiting.push(() => resolve({ ok: true, dataURL: PIXEL })));
+  put(2000);
+  await until(() => expect(asked).toEqual(['content-0.png', 'content-1.png']));
+  const list = find('#node-list');
+  if (list) list.scrollTop = 1000 * 50;
+  await until(() => expect(titles()).toContain('照片 1001'));
+  thumbnail = () => ({ ok: true, dataURL: PIXEL });
+  for (const answer of waiting) answer();
+  await until(() => expect(rows().every((row) => row.querySelector('img'))).toBe(true));
+  expect(asked).toHaveLength(2 + rows().length);
+});
+
+test('a picture that cannot be read is tried again with the next change', async () => {
+  thumbnail = () => ({ ok: false });
+  put(1);
+  await until(() => expect(find('.thumb-missing')?.title).toBe('缩略图不可用'));
+  expect(asked).toHaveLength(1);
+  thumbnail = () => ({ ok: true, dataURL: PIXEL });
+  afterMutation();
+  await until(() => expect(rows()[0]?.querySelector('img')?.src).toBe(PIXEL));
+});
+
+test('another project begins with an empty search, and nothing of the last one is left', async () => {
+  put(3);
+  await search('照片 2');
+  await until(() => expect(titles()).toEqual(['照片 2']));
+  enterPhase({ is: 'loading' });
+  expect(rows()).toEqual([]);
+  clearScene();
+  openProject('公寓');
+  put(1);
+  enterPhase({ is: 'open' });
+  await until(() => expect(titles()).toEqual(['照片 1']));
+});

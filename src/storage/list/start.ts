@@ -1,0 +1,31 @@
+import { html, render } from 'lit-html';
+import { followMutations } from '../../canvas/engine/after-mutation';
+import { registerCommand } from '../../canvas/engine/commands';
+import { followSelection } from '../../canvas/nodes/selection';
+import { drawerBody, setCanvasDrawer } from '../../shell/chrome/drawers';
+import { part } from '../../shell/page-elements';
+import { registerShortcut } from '../../shell/settings/shortcuts';
+import { canvasPhase, followPhase } from '../canvas-phase';
+import { cleanupVirtualNodeList, renderNodeList, searchField, showNodeList } from './node-list';
+
+/** Fills the left drawer with the pictures of the open project, and keeps it up to date. */
+export function startNodeList(): void {
+  render(html`<h2>资产库</h2><section id="asset-project-view" aria-label="项目资源"></section>`, drawerBody('left'));
+  showNodeList(part('asset-project-view', HTMLElement));
+  followMutations('list', renderNodeList);
+  followSelection(renderNodeList);
+  followPhase(() => {
+    if (canvasPhase().is === 'open') renderNodeList();
+    else cleanupVirtualNodeList();
+  });
+  registerCommand({
+    id: 'assets',
+    label: '资产库',
+    keys: ['Ctrl+K'],
+    run: () => {
+      setCanvasDrawer('left', true);
+      searchField().select();
+    },
+  });
+  registerShortcut({ place: 6, action: '资产库', keys: html`<kbd>Ctrl</kbd>+<kbd>K</kbd>` });
+}

@@ -1,0 +1,267 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { ipcMain } from 'electron';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { PAGE_ORIGIN } from '../../../desktop/main/page-protocol';
+import { canvasCache } from '../canvas/canvas-cache';
+import { loadCanvasState } from '../canvas/load-canvas';
+import { compactCanvas, saveCanvas, saveCanvasDiff } from '../canvas/save-canvas';
+import { canvasOf, card, change } from '../canvas/test-canvas';
+import { listProjects } from '../projects/registry';
+import { newUserData, userChooses } from '../test-user-data';
+import { registerBackupRequests } from './backup-requests';
+import { createProjectBackup, restoreProjectBackup } from './project-backup';
+
+const SOUND_DISK = { freeBytes: Number.POSITIVE_INFINITY, copiesUntilFull: Number.POSITIVE_INFINITY, isSlow: false };
+const disk = vi.hoisted(() => ({ freeBytes: 0, copiesUntilFull: 0, isSlow: false }));
+vi.mock('node:fs/promises', async (original) => {
+  const real = await original<typeof import('node:fs/promises')>();
+  return {
+    ...real,
+    statfs: async () => ({ bavail: disk.freeBytes / 4096, bsize: 4096 }),
+    readFile: async (...file: Parameters<typeof real.readFile>) => {
+      const content = await real.readFile(...file);
+      if (disk.isSlow) await new Promise((resolve) => setTimeout(resolve, 10));
+      return content;
+    },
+    copyFile: async (...copy: Parameters<typeof real.copyFile>) => {
+      if (disk.copiesUntilFull-- <= 0) throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' });
+      return real.copyFile(...copy);
+    },
+  };
+});
+
+const NOW = new Date(2024, 2, 5, 9, 7, 2).getTime();
+let folder: string;
+let projectPath: string;
+let destinationRoot: string;
+
+beforeEach(async () => {
+  Object.assign(disk, SOUND_DISK);
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const userData = newUserData();
+  folder = userData.folder;
+  destinationRoot = join(folder, 'usb');
+  mkdirSync(destinationRoot);
+  projectPath = await project('客厅/餐厅');
+  return userData.remove;
+});
+
+async function project(name: string): Promise<string> {
+  const path = join(folder, 'project');
+  for (const part of ['Content/cache', 'Config/versions', 'Cache/thumbs'])
+    mkdirSync(join(path, part), { recursive: true });
+  write(join(path, 'project.vd'), { version: 1, id: 'villa', name, path, future: [1] });
+  for (const file of [
+    'Content/a.jpg',
+    'Content/cache/b.jpg',
+    'Config/versions/1-a.json',
+    'Cache/thumbs/t.jpg',
+    '说明.txt',
+  ]) {
+    writeFileSync(join(path, file), file);
+  }
+  await saveCanvas(path, canvasOf(card('a')));
+  await saveCanvasDiff(path, change({ nodeUpserts: [card('a', 7)] }));
+  return path;
+}
+
+const write = (path: string, content: object) => writeFileSync(path, JSON.stringify(content, null, 2));
+const read = (...parts: string[]) => JSON.parse(readFileSync(join(...parts), 'utf8'));
+const filesIn = (path: string) =>
+  readdirSync(path, { recursive: true, encoding: 'utf8' }).filter((name) => statSync(join(path, name)).isFile());
+const backUp = (options = {}) => createProjectBackup({ projectPath, destinationRoot, now: NOW, ...options });
+
+async function stateOf(path: string) {
+  canvasCache.clear();
+  return (await loadCanvasState(path)).state;
+}
+
+test('a backup holds the whole project but its thumbnails, and becomes a project of its own', async () => {
+  symlinkSync(destinationRoot, join(projectPath, 'link'));
+  write(join(projectPath, 'backup-info.json'), { from: 'an earlier backup' });
+  const backup = await backUp({ appVersion: '1.2.3' });
+  expect(backup.path).toBe(join(destinationRoot, '客厅_餐厅-备份-20240305-090702'));
+  const kept = filesIn(projectPath).filter((name) => !name.startsWith('Cache') && !name.startsWith('link'));
+  expect(filesIn(backup.path).sort()).toEqual(kept.sort());
+  expect(backup.bytes).toBe(kept.reduce((sum, name) => sum + statSync(join(projectPath, name)).size, 0));
+  expect(readFileSync(join(backup.path, 'project.vd'))).toEqual(readFileSync(join(projectPath, 'project.vd')));
+  expect(read(backup.path, 'backup-info.json')).toEqual({
+    format: 'virda-project-backup',
+    version: 1,
+    projectId: 'villa',
+    projectName: '客厅/餐厅',
+    createdAt: NOW,
+    appVersion: '1.2.3',
+  });
+
+  // Whoever protects a backup still wants to work with what comes out of it.
+  chmodSync(join(backup.path, 'Content', 'a.jpg'), 0o444);
+  const restore = { backupPath: backup.path, destinationRoot: folder, now: NOW };
+  const [first, second] = [await restoreProjectBackup(restore), await restoreProjectBackup(restore)];
+  const name = '客厅_餐厅（恢复）';
+  expect(first.project).toMatchObject({ name, path: join(folder, name), createdAt: NOW, lastOpened: NOW });
+  expect(second.project).toMatchObject({ name, path: join(folder, `${name}-20240305-090702`) });
+  expect(new Set(['villa', first.project.id, second.project.id]).size).toBe(3);
+  const about = { version: 1, future: [1], restoredFrom: 'villa', restoredAt: NOW };
+  expect(read(first.project.path, 'project.vd')).toEqual({ ...about, ...first.project });
+  expect(filesIn(first.project.path).sort()).toEqual(kept.filter((file) => file !== 'backup-info.json').sort());
+  expect(statSync(join(first.project.path, 'Content', 'a.jpg')).mode & 0o200).toBeTruthy();
+  expect(await stateOf(first.project.path)).toEqual(canvasOf(card('a', 7)));
+});
+
+test('a backup made while the canvas is worked on holds all that was saved before, and its pictures', async () => {
+  let saved = 0;
+  let isWorking = true;
+  // The two cards take turns, each time with a new picture.
+  const work = async () => {
+    while (isWorking) {
+      const x = saved + 1;
+      const src = `picture-${x}.jpg`;
+      writeFileSync(join(projectPath, 'Content', src), src);
+      await saveCanvasDiff(projectPath, change({ nodeUpserts: [{ ...card(x % 2 ? 'odd' : 'even', x), src }] }));
+      saved = x;
+      if (x % 3 === 0) await compactCanvas(projectPath, true);
+    }
+  };
+  const working = work();
+  await vi.waitUntil(() => saved > 1);
+  disk.isSlow = true;
+  const backups = [];
+  for (let second = 0; second < 12; second++) {
+    const before = saved;
+    backups.push({ before, path: (await backUp({ now: NOW + second * 1000 })).path });
+  }
+  isWorking = false;
+  await working;
+  for (const { before, path } of backups) {
+    const cards = (await stateOf(path))?.nodes.filter(({ src }) => src) ?? [];
+    const [last = 0, lastButOne] = cards.map(({ x }) => Number(x)).sort((one, other) => other - one);
+    expect(last).toBeGreaterThanOrEqual(before);
+    expect(lastButOne).toBe(last - 1);
+    for (const { src } of cards) expect(existsSync(join(path, 'Content', String(src)))).toBe(true);
+  }
+});
+
+describe('says why it cannot be done, and leaves both sides whole:', () => {
+  const backupInto = (place: string) => backUp({ destinationRoot: place });
+  const restoreInto = (place: string) => restoreProjectBackup({ backupPath: projectPath, destinationRoot: place });
+  const config = (name: string) => join(projectPath, 'Config', name);
+
+  test.each<[string, () => unknown, string]>([
+    ['a backup to a drive that has gone', () => backupInto(join(folder, 'gone')), '备份保存位置不可用'],
+    ['a backup into the project', () => backupInto(projectPath), '备份位置不能放在项目文件夹内部'],
+    [
+      'a backup through a link into the project',
+      () => {
+        symlinkSync(join(projectPath, 'Content'), join(folder, 'link'));
+        return backupInto(join(folder, 'link'));
+      },
+      '备份位置不能放在项目文件夹内部',
+    ],
+    [
+      'two backups in one second',
+      async () => {
+        const both = await Promise.allSettled([backUp(), backUp()]);
+        const [made] = both.flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
+        expect(await stateOf(made?.path ?? '')).toEqual(canvasOf(card('a', 7)));
+        throw both.find((one) => one.status === 'rejected')?.reason;
+      },
+      '备份文件夹已存在，请稍后重试',
+    ],
+    ['a restore to a drive that has gone', () => restoreInto(join(folder, 'gone')), '恢复目标位置不可用'],
+    ['a restore into the backup', () => restoreInto(join(projectPath, 'Content')), '恢复位置不能放在备份文件夹内部'],
+    [
+      'a folder that is no project',
+      () => restoreProjectBackup({ backupPath: folder, destinationRoot }),
+      '文件夹不存在，或不是有效的岚筑工程',
+    ],
+    [
+      'a backup whose project file was cut short',
+      () => {
+        writeFileSync(join(projectPath, 'project.vd'), '{"version":1,"id":"vil');
+        return restoreInto(destinationRoot);
+      },
+      '项目文件无效',
+    ],
+    [
+      'a backup whose canvas was cut short',
+      () => {
+        writeFileSync(config('canvas.json'), readFileSync(config('canvas.json')).subarray(0, 40));
+        return restoreInto(destinationRoot);
+      },
+      '备份中的画布存档已损坏，无法恢复',
+    ],
+    [
+      'a disk without room',
+      () => {
+        disk.freeBytes = 60 * 1024 ** 2;
+        return backUp();
+      },
+      '目标磁盘可用空间不足，至少还需要约 5 MB',
+    ],
+    [
+      'a disk that is full after two pictures',
+      () => {
+        disk.copiesUntilFull = 2;
+        return backUp();
+      },
+      'ENOSPC',
+    ],
+    [
+      'the same while restoring',
+      () => {
+        disk.copiesUntilFull = 2;
+        return restoreInto(destinationRoot);
+      },
+      'ENOSPC',
+    ],
+  ])('%s', async (what, run, message) => {
+    const files = filesIn(projectPath);
+    await expect(Promise.resolve().then(run)).rejects.toThrow(message);
+    expect(filesIn(projectPath)).toEqual(files);
+    expect(readdirSync(destinationRoot)).toHaveLength(what.startsWith('two') ? 1 : 0);
+  });
+});
+
+test('names of every kind give folders that every file system takes', async () => {
+  const long = '𠮷'.repeat(80);
+  for (const [name, folderName] of [
+    ['宅', '宅'],
+    ['长'.repeat(80), '长'.repeat(72)],
+    [`a${long}`, `a${'𠮷'.repeat(35)}`],
+    [' ../CON: "?" ', '.._CON_ ___'],
+    ['', 'project'],
+  ]) {
+    write(join(projectPath, 'project.vd'), { id: 'villa', name });
+    const { path } = await backUp();
+    expect(path).toBe(join(destinationRoot, `${folderName}-备份-20240305-090702`));
+  }
+});
+
+test('the user chooses the folders, and the restored project is the first of the account', async () => {
+  const register = vi.spyOn(ipcMain, 'handle').mockReturnValue();
+  registerBackupRequests();
+  const handlers = new Map(register.mock.calls);
+  const event = { senderFrame: { parent: null, url: `${PAGE_ORIGIN}/` } } as Electron.IpcMainInvokeEvent;
+  const ask = async (name: string, payload: object) => (await handlers.get(name)?.(event, payload))?.answer;
+
+  expect(await ask('project:backup', { projectPath: '' })).toEqual({ ok: false, msg: '请先打开需要备份的项目' });
+  expect(await ask('project:restoreBackup', { accountId: '' })).toMatchObject({ ok: false });
+  userChooses();
+  expect(await ask('project:backup', { projectPath })).toEqual({ ok: false, msg: 'cancel' });
+  userChooses(destinationRoot);
+  const { path } = await ask('project:backup', { projectPath });
+  userChooses(folder).mockResolvedValueOnce({ canceled: false, filePaths: [path] });
+  const { project } = await ask('project:restoreBackup', { accountId: 'anna' });
+  expect(listProjects('anna')).toEqual([project]);
+});

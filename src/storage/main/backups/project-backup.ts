@@ -1,0 +1,96 @@
+import { randomUUID } from 'node:crypto';
+import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { basename, join, resolve } from 'node:path';
+import type { ProjectRecord } from '../../../contract/projects';
+import { readCanvas } from '../canvas/read-canvas';
+import { errorCode, fileSize, moveFile, writeFlushed } from '../durable-files';
+import { type ProjectFile, projectFilePath, readProjectFile } from '../projects/project-file';
+import { copyProjectTree, surveyProject } from './copy-project';
+import { assertDiskSpace, overlap, realFolder, safeName, timestamp } from './places';
+
+const INFO_FILE = 'backup-info.json';
+
+interface BackupOptions {
+  projectPath: string;
+  destinationRoot: string;
+  appVersion?: string;
+  now?: number;
+}
+
+interface RestoreOptions {
+  backupPath: string;
+  destinationRoot: string;
+  now?: number;
+}
+
+/** Copies a whole project, which may be worked on meanwhile, into a new folder. Fails with words for the user. */
+export async function createProjectBackup({
+  projectPath,
+  destinationRoot,
+  appVersion = '',
+  now = Date.now(),
+}: BackupOptions): Promise<{ ok: true; path: string; bytes: number }> {
+  const { folder, file, name } = await readProject(projectPath);
+  const place = await realFolder(destinationRoot, '备份保存位置不可用');
+  const folderName = `${safeName(name)}-备份-${timestamp(now)}`;
+  if (await overlap(folder, join(place, folderName))) throw new Error('备份位置不能放在项目文件夹内部');
+  const path = join(resolve(destinationRoot), folderName);
+  const survey = await surveyProject(folder);
+  await assertDiskSpace(place, survey.bytes);
+  try {
+    await mkdir(path);
+  } catch (failure) {
+    throw errorCode(failure) === 'EEXIST' ? new Error('备份文件夹已存在，请稍后重试') : failure;
+  }
+  try {
+    await copyProjectTree(survey, path, (copied) => copied !== INFO_FILE);
+    const about = { format: 'virda-project-backup', version: 1, projectId: file.id, projectName: name };
+    await writeFlushed(join(path, INFO_FILE), JSON.stringify({ ...about, createdAt: now, appVersion }, null, 2));
+    // The last file, because it makes the folder a project: half a copy never passes for a whole one.
+    await copyFile(projectFilePath(folder), projectFilePath(path));
+  } catch (failure) {
+    await rm(path, { recursive: true, force: true }).catch(() => {});
+    throw failure;
+  }
+  return { ok: true, path, bytes: survey.bytes };
+}
+
+/** Makes a new project of a backup, or of any other project folder. Fails with words for the user. */
+export async function restoreProjectBackup({
+  backupPath,
+  destinationRoot,
+  now = Date.now(),
+}: RestoreOptions): Promise<{ ok: true; project: ProjectRecord; bytes: number }> {
+  const { folder, file, name: oldName } = await readProject(backupPath);
+  const place = await realFolder(destinationRoot, '恢复目标位置不可用');
+  const name = `${safeName(oldName)}（恢复）`;
+  const isTaken = (await fileSize(join(place, name))) !== null;
+  const folderName = isTaken ? `${name}-${timestamp(now)}` : name;
+  if (await overlap(folder, join(place, folderName))) throw new Error('恢复位置不能放在备份文件夹内部');
+  if ((await readCanvas(folder)) === 'broken') throw new Error('备份中的画布存档已损坏，无法恢复');
+  const survey = await surveyProject(folder);
+  await assertDiskSpace(place, survey.bytes);
+
+  const path = join(resolve(destinationRoot), folderName);
+  const project = { id: randomUUID(), name, path, createdAt: now, lastOpened: now };
+  const staging = join(place, `.vd-restore-${randomUUID()}`);
+  try {
+    await mkdir(staging);
+    await copyProjectTree(survey, staging, (copied) => basename(copied).toLowerCase() !== INFO_FILE);
+    const content = { ...file, version: 1, ...project, restoredFrom: file.id, restoredAt: now };
+    await writeFlushed(projectFilePath(staging), JSON.stringify(content, null, 2));
+    await moveFile(staging, path);
+  } catch (failure) {
+    await rm(staging, { recursive: true, force: true }).catch(() => {});
+    throw failure;
+  }
+  return { ok: true, project, bytes: survey.bytes };
+}
+
+async function readProject(path: string): Promise<{ folder: string; file: ProjectFile; name: string }> {
+  const folder = resolve(path);
+  const file = await readProjectFile(projectFilePath(folder));
+  if (file) return { folder, file, name: typeof file.name === 'string' && file.name ? file.name : basename(folder) };
+  const isThere = (await fileSize(projectFilePath(folder))) !== null;
+  throw new Error(isThere ? '项目文件无效' : `文件夹不存在，或不是有效的岚筑工程：${folder}`);
+}

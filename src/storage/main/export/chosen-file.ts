@@ -1,0 +1,40 @@
+import { rm } from 'node:fs/promises';
+import { dialog, type SaveDialogOptions } from 'electron';
+import { asFileName } from '../../../contract/file-names';
+import { mainWindow } from '../../../shell/main/window';
+import { replaceFile } from '../durable-files';
+
+const LONGEST_NAME = 80;
+
+/** Lets the user choose where a file goes, in the system's dialog over the main window. Null when cancelled. */
+export async function chooseFile(
+  title: string,
+  name: string,
+  { type, extension }: { type: string; extension: string },
+): Promise<string | null> {
+  const options: SaveDialogOptions = {
+    title,
+    defaultPath: `${name}.${extension}`,
+    filters: [{ name: type, extensions: [extension] }],
+  };
+  const window = mainWindow();
+  const { canceled, filePath } = await (window
+    ? dialog.showSaveDialog(window, options)
+    : dialog.showSaveDialog(options));
+  return canceled || !filePath ? null : filePath;
+}
+
+/** Writes the chosen file in one step: when the disk is full, a file that was there before stays as it was. */
+export async function writeChosenFile(path: string, content: string | Uint8Array): Promise<void> {
+  try {
+    await replaceFile(path, content);
+  } catch (failure) {
+    await rm(`${path}.tmp`, { force: true });
+    throw failure;
+  }
+}
+
+/** A title as the file's name, without what file names may not hold. */
+export function fileNameFor(title: string | undefined, otherwise: string): string {
+  return asFileName(title ?? '', LONGEST_NAME) || otherwise;
+}

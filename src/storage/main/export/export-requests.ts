@@ -1,0 +1,26 @@
+import { z } from 'zod';
+import { handle } from '../../../desktop/main/seam';
+import { capturePage } from './page-capture';
+import { exportPDF } from './pdf';
+import { exportPicture } from './picture-file';
+import { exportWebPage } from './web-page';
+
+export function registerExportRequests(): void {
+  handle(
+    'export:png',
+    z.union([z.string(), z.object({ dataURL: z.string(), name: z.string().optional() })]),
+    exportPicture,
+  );
+  handle('export:webPage', z.object({ html: z.string(), title: z.string().optional() }), exportWebPage);
+  handle(
+    'export:pdf',
+    z.object({ pages: z.array(z.string()), aspect: z.string(), title: z.string().optional() }),
+    exportPDF,
+  );
+  const size = z.number().optional();
+  handle(
+    'page:capture',
+    z.object({ rect: z.object({ x: z.number(), y: z.number(), width: size, height: size }) }),
+    ({ rect }) => capturePage(rect),
+  );
+}

@@ -1,0 +1,112 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { app, dialog } from 'electron';
+import sharp from 'sharp';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { newUserData } from '../test-user-data';
+import { exportPDF } from './pdf';
+import { exportPicture } from './picture-file';
+import { exportWebPage } from './web-page';
+
+const picture = sharp({ create: { width: 64, height: 36, channels: 3, background: '#7a8f6a' } });
+const png = dataURL('png', await picture.clone().png().toBuffer());
+const jpg = dataURL('jpeg', await picture.clone().jpeg().toBuffer());
+const webp = dataURL('webp', await picture.clone().webp().toBuffer());
+
+let folder: string;
+let boxes: ReturnType<typeof vi.spyOn>;
+
+beforeEach(() => {
+  const userData = newUserData();
+  folder = userData.folder;
+  boxes = vi.spyOn(dialog, 'showMessageBox').mockResolvedValue({ response: 0, checkboxChecked: false });
+  return userData.remove;
+});
+
+function dataURL(type: string, bytes: Buffer): string {
+  return `data:image/${type};base64,${bytes.toString('base64')}`;
+}
+
+/** The user saves under the offered name, or the given one. Answers the questions that were asked. */
+function userSaves(name?: string | null) {
+  return vi.spyOn(dialog, 'showSaveDialog').mockImplementation(async (...call: unknown[]) => {
+    const { defaultPath = '' } = call.at(-1) as Electron.SaveDialogOptions;
+    return { canceled: name === null, filePath: name === null ? '' : join(folder, name ?? defaultPath) };
+  });
+}
+
+test.each([
+  ['a PNG', png, '岚筑导出.png', 'png'],
+  ['a JPEG', { dataURL: jpg, name: ' 客厅/主卧 ' }, '客厅-主卧.jpg', 'jpeg'],
+  ['a WebP, as the PNG that its name promises', { dataURL: webp, name: '效果图' }, '效果图.png', 'png'],
+  ['a long name', { dataURL: png, name: '长'.repeat(90) }, `${'长'.repeat(80)}.png`, 'png'],
+])('a picture is saved under its name: %s', async (_case, exported, name, format) => {
+  const dialogs = userSaves();
+  expect(await exportPicture(exported)).toBe(join(folder, name));
+  expect((await sharp(join(folder, name)).metadata()).format).toBe(format);
+  const extension = name.slice(-3);
+  const filters = [{ name: extension.toUpperCase(), extensions: [extension] }];
+  expect(dialogs).toHaveBeenCalledExactlyOnceWith({ title: '导出图片', defaultPath: name, filters });
+});
+
+test('what is no picture, a cancelled dialog and a folder that has gone leave no file, and the user knows why', async () => {
+  for (const exported of ['pictures/a/b.png', 'data:text/html;base64,AAAA', dataURL('webp', Buffer.from('no'))]) {
+    expect(await exportPicture(exported)).toBeNull();
+    expect(boxes).toHaveBeenLastCalledWith(
+      expect.objectContaining({ title: '导出图片失败', message: '这张图还没有读取成可保存的格式' }),
+    );
+  }
+  userSaves(null);
+  expect(await exportPicture(png)).toBeNull();
+  expect(boxes).toHaveBeenCalledTimes(3);
+  userSaves('gone/picture.png');
+  expect(await exportPicture(png)).toBeNull();
+  expect(boxes).toHaveBeenLastCalledWith(
+    expect.objectContaining({ message: '写入文件失败', detail: '文件或文件夹不存在，可能已被移动或删除' }),
+  );
+  // A folder in the file's place.
+  mkdirSync(join(folder, 'taken.png', 'inside'), { recursive: true });
+  userSaves('taken.png');
+  expect(await exportPicture(png)).toBeNull();
+  expect(readdirSync(folder).filter((name) => name !== 'user-data')).toEqual(['taken.png']);
+});
+
+test('a web page is written as it is; one without content is refused', async () => {
+  userSaves();
+  const html = `<title>方案</title>${'<p>客厅</p>'.repeat(30)}`;
+  const path = join(folder, '王宅-一期-网页版.html');
+  expect(await exportWebPage({ html, title: '王宅/一期' })).toBe(path);
+  expect(readFileSync(path, 'utf8')).toBe(html);
+  await expect(exportWebPage({ html: '<p>' })).rejects.toThrow('没有可导出的网页内容');
+});
+
+test.each([
+  ['A4', 210, 297],
+  ['16:9', 338.67, 190.5],
+  ['1:1', 254, 254],
+])('a book of the format %s has a page of that format for each picture', async (aspect, width, height) => {
+  // Without a main window, the printing window is the last one to close.
+  app.on('window-all-closed', () => {});
+  const temporary = join(folder, 'temporary');
+  mkdirSync(temporary);
+  vi.stubEnv('TMPDIR', temporary);
+  userSaves();
+  const path = await exportPDF({ pages: [png, webp, 'https://example.com/a.png', jpg], aspect, title: '方案 & 册' });
+  const boxes = readFileSync(path ?? '', 'latin1').matchAll(/\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/g);
+  const inMM = (points?: string) => Number(points) / (72 / 25.4);
+  const pages = Array.from(boxes, ([, right, top]) => [inMM(right), inMM(top)]);
+  expect(pages).toHaveLength(2);
+  for (const page of pages) {
+    expect(Math.abs((page[0] ?? 0) - width)).toBeLessThan(0.5);
+    expect(Math.abs((page[1] ?? 0) - height)).toBeLessThan(0.5);
+  }
+  await vi.waitFor(() => expect(readdirSync(temporary)).toEqual([]), 10_000);
+  vi.unstubAllEnvs();
+});
+
+test('a book without pages is refused, and a cancelled dialog prints nothing', async () => {
+  await expect(exportPDF({ pages: [webp], aspect: 'A4' })).rejects.toThrow('没有可导出的方案页');
+  userSaves(null);
+  expect(await exportPDF({ pages: [png], aspect: 'A4' })).toBeNull();
+  expect(existsSync(join(folder, '室内设计方案.pdf'))).toBe(false);
+});

@@ -1,0 +1,38 @@
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { shell } from 'electron';
+import type { Outcome } from '../../../contract/outcome';
+import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { fileSize } from '../durable-files';
+import { isBareFileName } from '../file-names';
+import { contentPath } from '../images/image-store';
+
+/** Opens the project's folder, or one in it, in the system's file manager. */
+export async function openProjectFolder(projectPath: string, sub = ''): Promise<Outcome<{ path: string }>> {
+  const path = join(projectPath, sub);
+  try {
+    // A file of that name would be opened in its program, or run.
+    const isFolder = await stat(path).then(
+      (found) => found.isDirectory(),
+      () => false,
+    );
+    if (!isFolder) return { ok: false, msg: `文件夹不存在：${path}` };
+    const refusal = await shell.openPath(path);
+    return refusal ? { ok: false, msg: refusal } : { ok: true, path };
+  } catch (failure) {
+    return { ok: false, msg: `打开文件夹失败：${fileFailureText(failure)}` };
+  }
+}
+
+/** Shows a stored picture in the system's file manager. */
+export async function revealImage(projectPath: string, name: string): Promise<Outcome<{ path: string }>> {
+  if (!isBareFileName(name)) return { ok: false, msg: '这张图还没保存到项目文件夹（粘贴或导入的图需要先保存）' };
+  const path = contentPath(projectPath, name);
+  try {
+    if ((await fileSize(path)) === null) return { ok: false, msg: `这张图还没保存到项目文件夹：${name}` };
+    shell.showItemInFolder(path);
+    return { ok: true, path };
+  } catch (failure) {
+    return { ok: false, msg: `打开文件夹失败：${fileFailureText(failure)}` };
+  }
+}

@@ -1,0 +1,103 @@
+import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { clipboard, shell } from 'electron';
+import sharp from 'sharp';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { newUserData } from '../test-user-data';
+import { pasteIntoPage, writeClipboardImage } from './clipboard';
+import { exportImages } from './copy-out';
+import { openProjectFolder, revealImage } from './file-manager';
+import { readThumbnail } from './thumbnail';
+
+let project: string;
+
+beforeEach(() => {
+  const userData = newUserData();
+  project = join(userData.folder, '样板间');
+  mkdirSync(join(project, 'Content'), { recursive: true });
+  return userData.remove;
+});
+
+function store(name: string, content: string | Buffer = name): void {
+  writeFileSync(join(project, 'Content', name), content);
+}
+
+describe('copying pictures out', () => {
+  const out = () => join(project, '导出图片');
+  const copied = () => readdirSync(out()).sort();
+
+  test.each([
+    ['客厅', '客厅.jpg'],
+    ['客厅: 南/北?', '客厅- 南-北-.jpg'],
+    ['  一\n二  ', '一 二.jpg'],
+    ['', 'content-a.jpg'],
+    [' ', '图片.jpg'],
+    ['CON', 'CON_.jpg'],
+    ['长'.repeat(200), `${'长'.repeat(70)}.jpg`],
+    [`${'长'.repeat(69)}🛋`, `${'长'.repeat(69)}.jpg`],
+  ])('a picture called %j becomes %j', async (label, name) => {
+    store('content-a.jpg');
+    await exportImages(project, [{ name: 'content-a.jpg', label }]);
+    expect(copied()).toEqual([name]);
+  });
+
+  test('pictures of one name are numbered, what is missing is counted, and a second time replaces the first', async () => {
+    store('a.jpg');
+    store('b.png');
+    store('c.jpg');
+    store('bare');
+    const items = ['a.jpg', 'gone.jpg', 'b.png', 'c.jpg', '../project.vd'].map((name) => ({ name, label: '客厅 A' }));
+    items.push({ name: 'bare', label: '客厅 a' });
+    const answer = { ok: true, dir: out(), copied: 4, skipped: 2 };
+    expect(await exportImages(project, items)).toEqual(answer);
+    writeFileSync(join(out(), '客厅 A.jpg'), 'an old copy');
+    expect(await exportImages(project, items)).toEqual(answer);
+    expect(copied()).toEqual(['客厅 A-2.jpg', '客厅 A.jpg', '客厅 A.png', '客厅 a-2.png']);
+    expect(readFileSync(join(out(), '客厅 A.jpg'), 'utf8')).toBe('a.jpg');
+  });
+
+  test('a project that has been moved is not made again', async () => {
+    renameSync(project, `${project}-旧`);
+    const msg = '导出失败：文件或文件夹不存在，可能已被移动或删除';
+    expect(await exportImages(project, [{ name: 'a.jpg', label: '' }])).toEqual({ ok: false, msg });
+    expect(await exportImages(project, [])).toEqual({ ok: false, msg: '没有可导出的图片' });
+  });
+});
+
+test('the file manager opens folders and shows stored pictures, and nothing else', async () => {
+  const open = vi.spyOn(shell, 'openPath').mockResolvedValue('');
+  const show = vi.spyOn(shell, 'showItemInFolder').mockReturnValue();
+  store('a.jpg');
+  const [content, picture] = [join(project, 'Content'), join(project, 'Content', 'a.jpg')];
+
+  expect(await openProjectFolder(project, 'Content')).toEqual({ ok: true, path: content });
+  expect(await openProjectFolder(content, 'a.jpg')).toEqual({ ok: false, msg: `文件夹不存在：${picture}` });
+  expect(open.mock.calls).toEqual([[content]]);
+  open.mockResolvedValue('没有可用的程序');
+  expect(await openProjectFolder(project)).toEqual({ ok: false, msg: '没有可用的程序' });
+
+  expect(await revealImage(project, 'a.jpg')).toEqual({ ok: true, path: picture });
+  expect(await revealImage(project, 'b.jpg')).toEqual({ ok: false, msg: '这张图还没保存到项目文件夹：b.jpg' });
+  for (const name of ['', '..', '../a.jpg']) expect(await revealImage(project, name)).toMatchObject({ ok: false });
+  expect(show.mock.calls).toEqual([[picture]]);
+});
+
+test('photographs of every format reach clipboard and list upright', async () => {
+  const write = vi.spyOn(clipboard, 'write').mockResolvedValue();
+  const sideways = { create: { width: 400, height: 200, channels: 3, background: '#456' } } as const;
+  const photo = await sharp(sideways).withMetadata({ orientation: 6 }).webp().toBuffer();
+
+  expect(await writeClipboardImage(`data:image/webp;base64,${photo.toString('base64')}`)).toEqual({ ok: true });
+  const copy = await write.mock.calls[0]?.[0][0]?.getType('image/png');
+  expect(await sharp(await copy?.arrayBuffer()).metadata()).toMatchObject({ format: 'png', width: 200, height: 400 });
+  const refused = { ok: false, msg: '图片格式无法复制' };
+  expect(await writeClipboardImage('data:image/png;base64,bm8gcGljdHVyZQ==')).toEqual(refused);
+  expect(pasteIntoPage()).toBe(false);
+
+  store('a.webp', photo);
+  store('b.webp');
+  const small = await readThumbnail(project, 'a.webp');
+  const bytes = Buffer.from(small.ok ? small.dataURL.replace('data:image/webp;base64,', '') : '', 'base64');
+  expect(await sharp(bytes).metadata()).toMatchObject({ width: 48, height: 96 });
+  expect(await readThumbnail(project, 'b.webp')).toEqual({ ok: false });
+});

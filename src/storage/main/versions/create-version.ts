@@ -1,0 +1,64 @@
+import { createHash } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import type { CanvasState } from '../../../contract/canvas-state';
+import { randomBase36 } from '../../../contract/ids';
+import type { CreatedVersion, VersionKind } from '../../../contract/versions';
+import { validCanvasState } from '../canvas/live-state';
+import { fileSize, makeFolder, replaceFile } from '../durable-files';
+import { readVersions, readWholeVersion, type StoredVersion, versionPath, versionsDir } from './version-files';
+
+const VERSION_MANUAL_KEEP = 100;
+/** For automatic versions and those that a restore has made, together. */
+const VERSION_AUTO_KEEP = 30;
+
+/**
+ * Keeps a whole canvas. When the newest version of that kind holds the same one already, it stands for the new one.
+ * Needs the project's lock.
+ */
+export async function createCanvasVersion(
+  projectPath: string,
+  state: CanvasState,
+  label: string,
+  kind: VersionKind,
+): Promise<CreatedVersion> {
+  if (!validCanvasState(state)) throw new Error('没有可保存的画布状态');
+  await makeFolder(versionsDir(projectPath));
+  const text = JSON.stringify(state);
+  const hash = createHash('sha256').update(text).digest('hex');
+  const newest = (await readVersions(projectPath)).find((version) => version.id && version.kind === kind);
+  if (newest && (await holds(newest, text, hash))) {
+    const { id, createdAt, stats, bytes } = newest;
+    return { id, createdAt, label: newest.label, kind, hash, stats, bytes, unchanged: true };
+  }
+
+  const createdAt = Date.now();
+  const id = `${createdAt}-${randomBase36(4)}`;
+  const stats = { nodes: state.nodes.length, edges: Array.isArray(state.edges) ? state.edges.length : 0 };
+  const meta = { id, createdAt, label: label || (kind === 'manual' ? '手动版本' : '自动版本'), kind, hash, stats };
+  const path = versionPath(projectPath, id);
+  // The canvas comes last: the list reads only what stands before it.
+  await replaceFile(path, `${JSON.stringify({ version: 1, ...meta }).slice(0, -1)},"state":${text}}`);
+  await pruneVersions(projectPath);
+  return { ...meta, bytes: (await fileSize(path)) ?? 0 };
+}
+
+/** Whether a version really holds this canvas: a damaged file must not pass for the one to be kept. */
+async function holds(version: StoredVersion, text: string, hash: string): Promise<boolean> {
+  if (version.hash && version.hash !== hash) return false;
+  const whole = await readWholeVersion(version.file).catch(() => null);
+  return JSON.stringify(whole?.state) === text;
+}
+
+/** Removes the oldest versions beyond the limits, damaged files first. What cannot be removed waits for the next time. */
+async function pruneVersions(projectPath: string): Promise<void> {
+  try {
+    const versions = await readVersions(projectPath);
+    const surplus = [
+      ...versions.filter(({ kind }) => kind === 'manual').slice(VERSION_MANUAL_KEEP),
+      ...versions.filter(({ kind }) => kind !== 'manual').slice(VERSION_AUTO_KEEP),
+    ];
+    for (const { file } of surplus) await rm(file);
+  } catch (failure) {
+    console.warn('[versions] old versions could not be removed', failure);
+  }
+}

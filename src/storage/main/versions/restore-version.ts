@@ -1,0 +1,39 @@
+import type { CanvasState } from '../../../contract/canvas-state';
+import type { Outcome } from '../../../contract/outcome';
+import type { RestoredVersion } from '../../../contract/versions';
+import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { withCanvasLock } from '../canvas/canvas-lock';
+import { canvasKey } from '../canvas/canvas-paths';
+import { entryToSave } from '../canvas/entry-to-save';
+import { liveState, plainState } from '../canvas/live-state';
+import { replaceCanvas } from '../canvas/save-canvas';
+import { createCanvasVersion } from './create-version';
+import { readWholeVersion, versionPath } from './version-files';
+
+/** Puts a version in the place of the project's canvas, which becomes a version itself first. */
+export async function restoreVersion(projectPath: string, id: string): Promise<Outcome<RestoredVersion>> {
+  // It names a file, so it must not lead out of the folder.
+  if (!/^\d+-[a-z0-9]+$/i.test(id)) return { ok: false, msg: '版本编号无效' };
+  return withCanvasLock(canvasKey(projectPath), async () => {
+    // Fails when the project has gone, which says more than a missing version.
+    const present = await entryToSave(projectPath, 'change');
+    const version = await readWholeVersion(versionPath(projectPath, id));
+    if (!version) return { ok: false, msg: '版本文件无效或已损坏' };
+    try {
+      if (present) await createCanvasVersion(projectPath, plainState(present.state), '恢复前自动备份', 'restore');
+    } catch (failure) {
+      return { ok: false, msg: `当前画布无法备份，没有恢复：${fileFailureText(failure)}` };
+    }
+    const state = wholeState(version.state);
+    const { bytes, replaced } = await replaceCanvas(projectPath, state);
+    // What another program had written gave way: the window is told with the next save.
+    if (present && replaced) present.replaced = replaced;
+    const { label, createdAt, stats } = version;
+    return { ok: true, state, bytes, meta: { id, label, createdAt, stats } };
+  });
+}
+
+/** As it is read back later. Of what an old version does not have, nothing of the present canvas may remain. */
+function wholeState(stored: CanvasState): CanvasState {
+  return plainState(liveState({ ...stored, rooms: stored.rooms ?? {}, materials: stored.materials ?? {} }));
+}

@@ -1,0 +1,127 @@
+import { open, readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { z } from 'zod';
+import type { CanvasState } from '../../../contract/canvas-state';
+import { isRecord } from '../../../contract/plain';
+import type { CanvasVersionMeta, VersionKind } from '../../../contract/versions';
+import { patiently } from '../../../desktop/main/disk-troubles';
+import { validCanvasState } from '../canvas/live-state';
+import { fileSize, isMissing } from '../durable-files';
+import { projectFilePath } from '../projects/project-file';
+
+/** A version as its file describes it; `id` is empty when the file is damaged. */
+export interface StoredVersion extends CanvasVersionMeta {
+  file: string;
+  hash?: string;
+}
+
+/*
+ * A version file is one JSON object that ends with the canvas. What the list shows stands before it, so that a
+ * hundred versions of a large canvas are listed without reading a hundred canvases.
+ */
+const STATE_KEY = ',"state":';
+const HEAD_BYTES = 4096;
+
+const description = z.object({
+  id: z.string().catch(''),
+  createdAt: z.number().catch(0),
+  label: z.string().catch(''),
+  kind: z.string().catch(''),
+  hash: z.string().optional().catch(undefined),
+  stats: z.object({ nodes: z.number(), edges: z.number() }).catch({ nodes: 0, edges: 0 }),
+});
+
+export function versionsDir(projectPath: string): string {
+  return join(projectPath, 'Config', 'versions');
+}
+
+export function versionPath(projectPath: string, id: string): string {
+  return join(versionsDir(projectPath), `${id}.json`);
+}
+
+/** All versions of a project, newest first. Files that cannot be read just now are left out. */
+export async function readVersions(projectPath: string): Promise<StoredVersion[]> {
+  const found = await Promise.all(
+    (await versionFiles(projectPath)).map(async (name) => {
+      try {
+        return await readVersion(join(versionsDir(projectPath), name));
+      } catch (failure) {
+        if (!isMissing(failure)) console.warn(`[versions] ${name} cannot be read now`, failure);
+        return null;
+      }
+    }),
+  );
+  return found
+    .flatMap((version) => version ?? [])
+    .sort((one, other) => other.createdAt - one.createdAt || (one.file < other.file ? 1 : -1));
+}
+
+/** What the window shows of a project's versions, newest first. */
+export async function listCanvasVersions(projectPath: string): Promise<CanvasVersionMeta[]> {
+  const versions = (await readVersions(projectPath)).filter(({ id }) => id);
+  return versions.map(({ file, hash, ...meta }) => meta);
+}
+
+/** A version with its canvas; null when the file is damaged or missing. */
+export async function readWholeVersion(path: string): Promise<(StoredVersion & { state: CanvasState }) | null> {
+  try {
+    const text = await patiently(() => readFile(path));
+    const content: unknown = JSON.parse(text.toString());
+    if (!isRecord(content) || !validCanvasState(content.state)) return null;
+    return { ...describe(content), file: path, bytes: text.length, state: content.state };
+  } catch (failure) {
+    if (failure instanceof SyntaxError || isMissing(failure)) return null;
+    throw failure;
+  }
+}
+
+async function versionFiles(projectPath: string): Promise<string[]> {
+  try {
+    return (await readdir(versionsDir(projectPath))).filter((name) => name.endsWith('.json'));
+  } catch (failure) {
+    if (!isMissing(failure)) throw failure;
+    if ((await fileSize(projectFilePath(projectPath))) !== null) return [];
+    throw new Error(`项目文件夹不存在，或已被移动：${projectPath}`);
+  }
+}
+
+async function readVersion(path: string): Promise<StoredVersion> {
+  const file = await patiently(() => open(path));
+  try {
+    const { size: bytes } = await file.stat();
+    const start = Buffer.alloc(Math.min(bytes, HEAD_BYTES));
+    await file.read(start, 0, start.length, 0);
+    const end = Buffer.alloc(2);
+    await file.read(end, 0, end.length, Math.max(bytes - end.length, 0));
+    const headEnd = start.indexOf(STATE_KEY);
+    // A file that was cut short does not end like a whole one.
+    const isUsual = headEnd > 0 && end.toString() === '}}';
+    const text = isUsual ? `${start.subarray(0, headEnd)}}` : await file.readFile('utf8');
+    return { ...describe(parsed(text)), file: path, bytes };
+  } finally {
+    await file.close();
+  }
+}
+
+function describe(content: unknown): Omit<StoredVersion, 'file' | 'bytes'> {
+  const { kind, label, ...others } = description.parse(content);
+  return { ...others, kind: versionKind(kind, label), label: label || '历史版本' };
+}
+
+/** The content of a JSON object; an empty one when it is damaged. */
+function parsed(text: string): object {
+  try {
+    const content: unknown = JSON.parse(text);
+    return isRecord(content) ? content : {};
+  } catch {
+    return {};
+  }
+}
+
+/** Versions that were stored without a kind tell it by their label. */
+function versionKind(kind: string, label: string): VersionKind {
+  const known = (['auto', 'manual', 'restore'] as const).find((name) => name === kind.toLowerCase());
+  if (known) return known;
+  if (label.includes('恢复前')) return 'restore';
+  return label.includes('自动') ? 'auto' : 'manual';
+}

@@ -1,0 +1,23 @@
+import './new-project-form.css';
+import { html, type TemplateResult } from 'lit-html';
+import { createProject } from './project-actions';
+import { userAction } from './user-action';
+
+/** The field and the button that make a new project. */
+export function newProjectForm(placeholder: string): TemplateResult {
+  return html`
+    <form class="new-project" @submit=${submit}>
+      <input class="field" name="name" placeholder=${placeholder} aria-label="项目名称" autocomplete="off" />
+      <button class="button primary">新建项目</button>
+    </form>
+  `;
+}
+
+const create = userAction(async (form: HTMLFormElement) => {
+  if (await createProject(String(new FormData(form).get('name')))) form.reset();
+});
+
+function submit(event: SubmitEvent): void {
+  event.preventDefault();
+  if (event.currentTarget instanceof HTMLFormElement) void create(event.currentTarget);
+}

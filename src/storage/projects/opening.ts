@@ -1,0 +1,100 @@
+import type { ProjectRecord } from '../../contract/projects';
+import { request } from '../../desktop/seam';
+import { logBoot } from '../../shell/boot-log';
+import { account } from '../../shell/session';
+import { toast } from '../../shell/toast';
+import { canvasPhase } from '../canvas-phase';
+import { forgetProjectState } from '../project-cache';
+import { announce } from '../project-events';
+import { saveCanvasNow } from '../saving';
+import { letGoOfProject } from './letting-go';
+import { scheduleInactiveProjectPrefetch } from './prefetching';
+import { waitForProjectReady } from './project-ready';
+import { persistProjectTabs } from './stored-tabs';
+import { changeTabs, type ProjectTab, projectTab, tabList } from './tab-list';
+import { closeWelcome } from './welcome/welcome-dialog';
+
+let projectSwitchChain: Promise<unknown> = Promise.resolve();
+
+/** Whatever opens or closes a project does so alone, in the order asked for. */
+export function afterOtherSwitches<Result>(task: () => Promise<Result>): Promise<Result> {
+  const turn = projectSwitchChain.then(task);
+  projectSwitchChain = turn.catch(() => {});
+  return turn;
+}
+
+/** Gives a project a tab and, unless told otherwise, shows it. False when it does not stand on the canvas then. */
+export async function openProject(project: ProjectRecord, { activate = true } = {}): Promise<boolean> {
+  logBoot(`openProject: ${project.name} @ ${project.path}`);
+  await takeIntoTabs(project);
+  persistProjectTabs();
+  closeWelcome();
+  const isOpen = !activate || (await activateProjectTab(project.id));
+  if (isOpen) toast(`已打开：${project.name}`);
+  return isOpen;
+}
+
+/** Saves the open project and shows the tab's in its place. False when it does not stand on the canvas then. */
+export function activateProjectTab(projectId: string): Promise<boolean> {
+  return afterOtherSwitches(() => activateProjectTabNow(projectId));
+}
+
+/** The same for a task that has its turn. `skipSave` says that nothing of the open project is left to save. */
+export async function activateProjectTabNow(projectId: string, { skipSave = false } = {}): Promise<boolean> {
+  const tab = projectTab(projectId);
+  if (!tab) return false;
+  const { currentProject } = tabList();
+  const { is } = canvasPhase();
+  if (tab === currentProject && (is === 'open' || is === 'loading')) return true;
+  changeTabs({ switchingProjectTabId: projectId });
+  try {
+    // Where another project has taken its folder, nothing of the open one can be saved any more.
+    const isReplaced = currentProject?.path === tab.path && currentProject.id !== projectId;
+    if (!skipSave && !isReplaced && !(await letGoOfProject('当前项目保存失败，已取消切换'))) return false;
+    return await showOnCanvas(tab);
+  } finally {
+    changeTabs({ switchingProjectTabId: null });
+    scheduleInactiveProjectPrefetch();
+  }
+}
+
+function showOnCanvas(tab: ProjectTab): Promise<boolean> {
+  changeTabs({ currentProject: tab });
+  persistProjectTabs();
+  closeWelcome();
+  request('project:touch', { accountId: account()?.id ?? '', projectId: tab.id }).catch((failure) =>
+    console.warn('[projects] the time of opening could not be noted', failure),
+  );
+  // The canvas may answer at once, so the waiting begins first.
+  const ready = waitForProjectReady(tab.id);
+  announce('project-opened', tab);
+  return ready;
+}
+
+/**
+ * Every project has one tab, and so has every folder. A copy of an open project takes over its tab as a canvas of
+ * its own; one whose folder has been moved keeps its canvas, unsaved changes included.
+ */
+async function takeIntoTabs({ id, name, path, createdAt }: ProjectRecord): Promise<void> {
+  const open = tabList().currentProject;
+  if (open?.id === id && open.path !== path && !(await isThere(open))) {
+    open.path = path;
+    await saveCanvasNow();
+  }
+  const { projectTabs, currentProject } = tabList();
+  let tab = [currentProject, ...projectTabs].find((known) => known?.id === id && known.path === path);
+  if (!tab) {
+    // What is remembered of the folder may be of a project that was there before.
+    forgetProjectState(path);
+    tab = { id, name, path, createdAt, lastOpened: 0, dirty: currentProject?.id === id && currentProject.dirty };
+  }
+  Object.assign(tab, { name, lastOpened: Date.now() });
+  const isKnown = (known: ProjectTab) => known.id === id || known.path === path;
+  const place = projectTabs.findIndex(isKnown);
+  const others = projectTabs.filter((known) => !isKnown(known));
+  changeTabs({ projectTabs: others.toSpliced(place < 0 ? others.length : place, 0, tab) });
+}
+
+async function isThere({ path }: ProjectRecord): Promise<boolean> {
+  return (await request('canvas:load', path)).source !== 'error';
+}

@@ -1,0 +1,28 @@
+import { onEnter, onLeave } from '../../shell/entering';
+import { registerUnsaved } from '../../shell/leaving';
+import { leaveProjects } from './closing';
+import { activateProjectTab } from './opening';
+import { startPrefetching } from './prefetching';
+import { restoreProjectTabs } from './stored-tabs';
+import { startTabKeys } from './tab-keys';
+import { changeTab, dirtyProjectNames, tabList } from './tab-list';
+import { startTabStrip } from './tab-strip';
+import { openWelcome, startWelcome } from './welcome/welcome';
+
+/** Lets an account have several projects open, and find them open again when it comes back. */
+export function startProjects(): void {
+  startTabStrip();
+  startTabKeys();
+  startPrefetching();
+  startWelcome();
+  addEventListener('canvas-dirty-state', ({ detail: { projectId, dirty } }) =>
+    changeTab(projectId ?? tabList().currentProject?.id, { dirty }),
+  );
+  registerUnsaved(dirtyProjectNames);
+  onEnter(async () => {
+    const last = await restoreProjectTabs();
+    if (last) void activateProjectTab(last.id);
+    else await openWelcome();
+  });
+  onLeave(leaveProjects);
+}

@@ -1,0 +1,301 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { nodes } from '../../canvas/engine/node-list';
+import { projectScope } from '../../canvas/engine/project-scope';
+import type { ProjectRecord } from '../../contract/projects';
+import { enterApp, leaveApp } from '../../shell/entering';
+import { registerBusyJobs, registerSaveBeforeExit, registerUnsaved, unsavedProjects } from '../../shell/leaving';
+import { show } from '../../shell/page-elements';
+import { signIn } from '../../shell/session';
+import { forgetProjectState } from '../project-cache';
+import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../test-storage';
+import { activateProjectTab, closeProjectTab, openProject } from './index';
+
+const desktop = openTestStorage();
+
+const [first, second, third, fourth] = ['样板间', '别墅', '公寓', '民宿'].map(projectOf) as [
+  ProjectRecord,
+  ProjectRecord,
+  ProjectRecord,
+  ProjectRecord,
+];
+const STORED = 'vd_project_tabs_v1:u1';
+
+/** What the main process answers instead of what it does, by request. */
+let answers: Record<string, unknown> = {};
+let busy = 0;
+registerBusyJobs(() => busy);
+
+const shown = () => nodes.map(({ id }) => id);
+const tab = (name: string) => {
+  const found = [...document.querySelectorAll<HTMLElement>('[role=tab]')].find((tab) =>
+    tab.textContent?.includes(name),
+  );
+  if (!found) throw new Error(`no tab ${name}`);
+  return found;
+};
+/** The strip in words: the open project in brackets, an unsaved one with a star. */
+const strip = () =>
+  [...document.querySelectorAll('[role=tab]')]
+    .map((tab) => {
+      const name =
+        tab.querySelector('.name')?.textContent + (tab.querySelector('[aria-label=有未保存更改]') ? '*' : '');
+      return tab.ariaSelected === 'true' ? `[${name}]` : name;
+    })
+    .join(' ');
+const dialog = () => document.querySelector<HTMLElement>('.modal-mask [role=dialog]');
+const lastToast = () => document.querySelector('#toasts')?.lastElementChild?.textContent;
+const press = (key: string, more: KeyboardEventInit = {}, target: EventTarget = window) =>
+  target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more }));
+const onDisk = (project: ProjectRecord) => desktop.disk.get(project.path)?.nodes.map(({ id }) => id);
+
+function edit(id: string): void {
+  putCard(id);
+  afterMutation();
+}
+
+beforeEach(async () => {
+  desktop.before = () => {};
+  busy = 0;
+  await leaveApp();
+  localStorage.clear();
+  answers = {
+    'account:login': { ok: true, account: { id: 'u1', email: 'a@b.c', name: '主理人' } },
+    'project:list': [],
+  };
+  desktop.before = (name) => answers[name];
+  for (const { path, name } of [first, second, third, fourth]) desktop.disk.set(path, canvasOf([card(name)]));
+  await signIn({});
+  show('screen-app');
+  desktop.asked.length = 0;
+});
+
+test('each project has its tab; the open one is saved before another takes its place, or stays', async () => {
+  await openProject(first);
+  edit('new');
+  expect(strip()).toBe('[样板间*]');
+  expect(unsavedProjects()).toEqual(['样板间']);
+
+  answers['canvas:saveDiff'] = { ok: false, msg: '磁盘已满' };
+  expect(await openProject(second)).toBe(false);
+  expect(lastToast()).toBe('当前项目保存失败，已取消切换');
+  expect(await closeProjectTab(first.id)).toBe(false);
+  expect(lastToast()).toBe('项目保存失败，已取消关闭');
+  expect(await leaveApp()).toBe(false);
+  expect(strip()).toBe('[样板间*] 别墅');
+  expect(shown()).toEqual(['样板间', 'new']);
+
+  delete answers['canvas:saveDiff'];
+  tab('别墅').click();
+  await vi.waitFor(() => expect(shown()).toEqual(['别墅']));
+  expect(strip()).toBe('样板间 [别墅]');
+  expect(onDisk(first)).toEqual(['样板间', 'new']);
+});
+
+test('what changes while the last save is being written is saved as well, and so are pictures on their way', async () => {
+  const [writing, importing] = [gate(), gate()];
+  await openProject(first);
+  edit('a');
+  desktop.before = (name) => (name === 'canvas:saveDiff' ? writing.wait : answers[name]);
+  const coming = new Set([importing.wait.then(() => edit('photo'))]);
+  registerUnsaved(() => (coming.size ? [first.name] : []));
+  registerSaveBeforeExit(() => Promise.all(coming).then(() => coming.clear() ?? true));
+  const switching = openProject(second);
+  await vi.waitFor(() => expect(desktop.asked.at(-1)).toBe('canvas:saveDiff'));
+  edit('b');
+  writing.open();
+  importing.open();
+  expect(await switching).toBe(true);
+  expect(onDisk(first)).toEqual(['样板间', 'a', 'b', 'photo']);
+  expect(strip()).toBe('样板间 [别墅]');
+});
+
+test('nothing switches, closes or signs out while a generation runs', async () => {
+  await openProject(first);
+  busy = 1;
+  expect([await openProject(second), await closeProjectTab(first.id), await leaveApp()]).toEqual([false, false, false]);
+  expect(lastToast()).toBe('当前项目还有生成任务运行中，完成后再切换');
+  expect(strip()).toBe('[样板间] 别墅');
+  expect(await closeProjectTab(second.id)).toBe(true);
+});
+
+test('closing shows the neighbour; after the last one nothing is left to change', async () => {
+  for (const project of [first, second, third]) await openProject(project);
+  await activateProjectTab(second.id);
+  edit('new');
+  tab('别墅').querySelector('button')?.click();
+  await vi.waitFor(() => expect(strip()).toBe('样板间 [公寓]'));
+  expect(shown()).toEqual(['公寓']);
+  expect(onDisk(second)).toEqual(['别墅', 'new']);
+  press('w', { ctrlKey: true });
+  await vi.waitFor(() => expect(strip()).toBe('[样板间]'));
+  press('w', { metaKey: true });
+  await vi.waitFor(() => expect(dialog()?.textContent).toContain('今天要做点什么？'));
+  expect([strip(), shown(), projectScope()]).toEqual(['', [], null]);
+  expect(JSON.parse(localStorage.getItem(STORED) ?? '')).toMatchObject({ tabs: [], activeTabId: null });
+});
+
+test('an account finds its tabs again, also when the page has lost them in a crash', async () => {
+  for (const project of [first, second, third]) await openProject(project);
+  await activateProjectTab(second.id);
+  const stored = localStorage.getItem(STORED) ?? '';
+  const earlier = { ...JSON.parse(stored), tabs: [first], storedAt: 1 };
+  const foreign = { tabs: [third, { ...first, path: '' }, 7], activeTabId: 'nobody' };
+  for (const [entry, expected] of [
+    [stored, '样板间 [别墅] 公寓'],
+    ['', '样板间 [别墅] 公寓'],
+    [JSON.stringify(earlier), '样板间 [别墅] 公寓'],
+    [JSON.stringify(foreign), '[公寓]'],
+  ] as const) {
+    await leaveApp();
+    expect([strip(), shown()]).toEqual(['', []]);
+    if (entry) localStorage.setItem(STORED, entry);
+    else localStorage.removeItem(STORED);
+    await signIn({});
+    await enterApp();
+    await vi.waitFor(() => expect(strip()).toBe(expected));
+  }
+  await leaveApp();
+  answers['account:login'] = { ok: true, account: { id: 'u2', email: 'b@b.c', name: '助理' } };
+  await signIn({});
+  await enterApp();
+  expect([strip(), shown(), dialog() !== null]).toEqual(['', [], true]);
+});
+
+test('a copy of the open project is another canvas; a moved one keeps its own, unsaved changes included', async () => {
+  const copy = { ...first, path: '/projects/副本' };
+  desktop.disk.set(copy.path, canvasOf([card('copied')]));
+  await openProject(first);
+  edit('new');
+  expect(await openProject(copy)).toBe(true);
+  expect([strip(), shown(), onDisk(first)]).toEqual(['[样板间]', ['copied'], ['样板间', 'new']]);
+
+  const moved = { ...first, path: '/projects/移动' };
+  desktop.disk.set(moved.path, canvasOf([card('copied')]));
+  desktop.before = (name, path) =>
+    path === copy.path ? { ok: false, source: 'error', msg: '项目文件夹不存在' } : answers[name];
+  edit('newer');
+  expect(await openProject(moved)).toBe(true);
+  expect([strip(), shown(), onDisk(moved)]).toEqual(['[样板间]', ['copied', 'newer'], ['copied', 'newer']]);
+
+  // The folder has been deleted, and a new project made in its place.
+  desktop.disk.set(moved.path, canvasOf([]));
+  answers['canvas:saveDiff'] = { ok: false, msg: '项目文件夹已被移动、删除或替换' };
+  edit('lost');
+  expect(await openProject({ ...moved, id: 'another', name: '新样板间' })).toBe(true);
+  expect([strip(), shown()]).toEqual(['[新样板间]', []]);
+});
+
+test('switches run one after the other; what still loads holds up neither closing nor signing out', async () => {
+  const reading = gate();
+  desktop.before = (name, path) => (name === 'canvas:load' && path === first.path ? reading.wait : answers[name]);
+  const both = [openProject(first), openProject(second)];
+  await vi.waitFor(() => expect(tab('样板间').ariaBusy).toBe('true'));
+  expect(shown()).toEqual([]);
+  reading.open();
+  expect(await Promise.all(both)).toEqual([true, true]);
+  expect(shown()).toEqual(['别墅']);
+
+  for (const leave of [() => closeProjectTab(third.id), leaveApp]) {
+    desktop.before = (name, path) => (path === third.path ? new Promise(() => {}) : answers[name]);
+    forgetProjectState(third);
+    const opening = openProject(third);
+    await vi.waitFor(() => expect(strip()).toContain('[公寓]'));
+    expect(await leave()).toBe(true);
+    expect(await opening).toBe(false);
+    desktop.disk.delete(third.path);
+    third.path += '-';
+    desktop.disk.set(third.path, canvasOf([]));
+  }
+  expect(strip()).toBe('');
+});
+
+test('a project that cannot be loaded lets the user go on to another at once', async () => {
+  answers['canvas:load'] = { ok: false, state: null, source: 'error', msg: '画布存档无法读取' };
+  expect(await openProject(first)).toBe(false);
+  expect(unsavedProjects()).toEqual([]);
+  delete answers['canvas:load'];
+  expect(await openProject(second)).toBe(true);
+  expect(shown()).toEqual(['别墅']);
+  tab('样板间').click();
+  await vi.waitFor(() => expect(shown()).toEqual(['样板间']));
+});
+
+test('the strip by keyboard, and in the order that the user drags it into', async () => {
+  for (const project of [first, second, third, fourth]) await openProject(project);
+  press('Tab', { ctrlKey: true });
+  await vi.waitFor(() => expect(strip()).toBe('[样板间] 别墅 公寓 民宿'));
+  press('Tab', { ctrlKey: true, shiftKey: true });
+  await vi.waitFor(() => expect(strip()).toBe('样板间 别墅 公寓 [民宿]'));
+  tab('民宿').focus();
+  press('ArrowLeft', {}, tab('民宿'));
+  expect(document.activeElement).toBe(tab('公寓'));
+  press('Enter', {}, tab('公寓'));
+  await vi.waitFor(() => expect(strip()).toBe('样板间 别墅 [公寓] 民宿'));
+
+  const drag = async (from: string, to: string) => {
+    const send = (type: string, name: string) =>
+      tab(name).dispatchEvent(
+        new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer: new DataTransfer() }),
+      );
+    send('dragstart', from);
+    await vi.waitFor(() => expect(tab(from).className).toContain('dragged'));
+    send('dragover', to);
+    send('drop', to);
+    send('dragend', from);
+  };
+  await drag('样板间', '公寓');
+  expect(strip()).toBe('别墅 [公寓] 样板间 民宿');
+  await drag('民宿', '公寓');
+  expect(strip()).toBe('别墅 民宿 [公寓] 样板间');
+  expect(JSON.parse(localStorage.getItem(STORED) ?? '').tabs.map(({ id }: ProjectRecord) => id)).toEqual([
+    '别墅',
+    '民宿',
+    '公寓',
+    '样板间',
+  ]);
+});
+
+test('renaming keeps the dialog open until the name is taken', async () => {
+  const renamed = vi.fn();
+  addEventListener('project-renamed', ({ detail }) => renamed(detail.name, detail === projectScope()?.project));
+  const wanted = async (name: string) => {
+    const field = dialog()?.querySelector('input');
+    if (field) field.value = name;
+    dialog()?.querySelector<HTMLElement>('.primary')?.click();
+  };
+  await openProject(first);
+  await openProject(second);
+  press('F2', {}, tab('样板间'));
+  expect(dialog()?.querySelector('input')?.value).toBe('样板间');
+  press('Escape');
+  expect(dialog()).toBeNull();
+
+  press('F2');
+  await wanted(' 别墅 ');
+  await vi.waitFor(() => expect(dialog()).toBeNull());
+  expect(desktop.asked).not.toContain('project:rename');
+  tab('别墅').dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+  await wanted(' ');
+  expect(dialog()?.textContent).toContain('项目名称不能为空');
+  answers['project:rename'] = { ok: false, msg: '已有同名项目，请换一个名称' };
+  await wanted('样板间');
+  await vi.waitFor(() => expect(dialog()?.textContent).toContain('已有同名项目'));
+  answers['project:rename'] = { ok: true, project: { ...second, name: '湖畔别墅' } };
+  await wanted('湖畔别墅');
+  await vi.waitFor(() => expect(dialog()).toBeNull());
+  expect(strip()).toBe('样板间 [湖畔别墅]');
+  expect(lastToast()).toBe('项目已重命名为“湖畔别墅”');
+  expect(renamed.mock.calls).toEqual([['湖畔别墅', true]]);
+});
+
+test('a project that was read ahead shows its canvas before anything is read', async () => {
+  await openProject(first, { activate: false });
+  await openProject(second);
+  await vi.waitFor(() => expect(desktop.asked.filter((name) => name === 'canvas:load')).toHaveLength(2), 4000);
+  const reading = gate();
+  desktop.before = (name) => (name === 'canvas:load' ? reading.wait : answers[name]);
+  expect(await activateProjectTab(first.id)).toBe(true);
+  expect(shown()).toEqual(['样板间']);
+  reading.open();
+});

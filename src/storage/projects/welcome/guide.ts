@@ -1,0 +1,41 @@
+import { html, nothing } from 'lit-html';
+import { failureText } from '../../../contract/plain';
+import { request } from '../../../desktop/seam';
+import { logBoot } from '../../../shell/boot-log';
+import { icon } from '../../../shell/icons';
+import { toast } from '../../../shell/toast';
+import { openProject } from '../opening';
+import { userAction } from '../user-action';
+
+let buildContent: (() => Promise<boolean>) | null = null;
+
+/** `build` puts the guide's content on the open, empty canvas and answers whether that worked. Without it there is no guide. */
+export function registerGuideBuilder(build: () => Promise<boolean>): void {
+  buildContent = build;
+}
+
+export function hasGuide(): boolean {
+  return buildContent !== null;
+}
+
+export function guideButton() {
+  if (!hasGuide()) return nothing;
+  return html`
+    <button id="btn-guide-foot" class="icon-button" type="button" title="新手使用说明书" aria-label="打开新手使用说明书" @click=${openGuideProject}>
+      ${icon('book', 18)}
+    </button>
+  `;
+}
+
+/** Opens the built-in guide, which is written when it is opened for the first time. */
+export const openGuideProject = userAction(async () => {
+  const answer = await request('project:guide');
+  if (!answer.ok) {
+    toast(answer.msg || '说明书项目创建失败', true);
+    return;
+  }
+  // Another project that had to stay must not get the guide's content.
+  if (!(await openProject(answer.project)) || answer.exists) return;
+  const isBuilt = await buildContent?.().catch((failure) => logBoot(`ERROR: ${failureText(failure)}`));
+  if (!isBuilt) toast('说明书内容构建失败，请重启应用重试', true);
+});

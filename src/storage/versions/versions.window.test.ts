@@ -1,0 +1,146 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { undo } from '../../canvas/engine/history';
+import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { deleteNodes } from '../../canvas/nodes/removal';
+import { openOnCanvas } from '../loading';
+import { forgetProjectState } from '../project-cache';
+import { isCanvasDirty } from '../save-status';
+import { saveCanvasNow } from '../saving';
+import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../test-storage';
+import { openVersionHistory } from './version-history';
+
+const desktop = openTestStorage();
+const villa = projectOf('别墅');
+const version = {
+  id: '1700000000000-abcd',
+  createdAt: new Date(2024, 2, 5, 9, 7).getTime(),
+  label: '客厅 <b>方案</b>',
+  kind: 'manual',
+  stats: { nodes: 2, edges: 0 },
+  bytes: 1536,
+};
+const kept = canvasOf([card('a', 1), card('b', 2)]);
+
+/** How the main process answers what is asked about versions; a restore replaces what is on the disk. */
+let answers: Record<string, unknown>;
+
+beforeEach(async () => {
+  answers = {
+    'version:list': [version, { ...version, id: '1-a', kind: 'auto', label: '自动版本', bytes: 512 }],
+    'version:create': { ok: true, meta: version },
+    'version:restore': { ok: true, state: kept, bytes: 1, meta: version },
+  };
+  desktop.before = (name, path) => {
+    if (name === 'version:restore') desktop.disk.set(path, structuredClone(kept));
+    return answers[name];
+  };
+  desktop.disk.set(villa.path, structuredClone(kept));
+  forgetProjectState(villa);
+  for (const mask of document.querySelectorAll('.modal-mask')) mask.remove();
+  await openOnCanvas(villa);
+  document.getElementById('toasts')?.replaceChildren();
+  desktop.asked.length = 0;
+});
+
+const toasts = () => [...document.querySelectorAll('.toast')].map((toast) => toast.textContent);
+const places = () => nodes.map(({ id, sceneNode }) => `${id}${sceneNode.x()}`);
+const stored = () => desktop.disk.get(villa.path)?.nodes.map(({ id, x }) => `${id}${x}`);
+const button = (text: string) =>
+  [...document.querySelectorAll('button')].filter((element) => element.textContent?.trim() === text).at(-1);
+
+/** Presses a button of the dialog and says yes to what it asks. */
+async function choose(action: string, confirm: string): Promise<void> {
+  await openVersionHistory();
+  button(action)?.click();
+  await vi.waitFor(() => expect(document.querySelector('.modal-mask.top')).not.toBeNull());
+  button(confirm)?.click();
+}
+
+function moveFirst(x: number): void {
+  nodeIndex.get('a')?.sceneNode.x(x);
+  afterMutation();
+}
+
+test('the dialog lists the versions with their sizes', async () => {
+  await openVersionHistory();
+  const text = document.querySelector('.dialog-card')?.textContent?.replace(/\s+/g, ' ');
+  expect(text).toContain('自动 1/30 · 手动 1/100 · 占用 2.0 KB');
+  expect(text).toContain('客厅 <b>方案</b> 手动 · 03/05 09:07 · 2 节点 · 0 连线 · 1.5 KB');
+  answers['version:list'] = [];
+  await openVersionHistory();
+  expect(document.querySelectorAll('.dialog-card')).toHaveLength(1);
+  expect(document.querySelector('.dialog-card')?.textContent).toContain('还没有历史版本');
+});
+
+test('a version is restored once the canvas is saved, and what follows is saved on top of it', async () => {
+  deleteNodes(['b']);
+  moveFirst(5);
+  await choose('恢复', '恢复');
+  await vi.waitFor(() => expect(toasts()).toContain('已恢复版本：客厅 <b>方案</b>'));
+  expect(desktop.asked.filter((name) => !name.endsWith('apiVersion'))).toEqual([
+    'version:list',
+    'canvas:saveDiff',
+    'version:restore',
+  ]);
+  expect(document.querySelector('.modal-mask')).toBeNull();
+  expect(places()).toEqual(['a1', 'b2']);
+
+  // The deletion of what the version has brought back already.
+  await undo();
+  await undo();
+  expect(places()).toEqual(['a1', 'b2']);
+  putCard('c');
+  moveFirst(7);
+  await saveCanvasNow();
+  expect(stored()).toEqual(['a7', 'b2', 'c0']);
+  expect(isCanvasDirty()).toBe(false);
+});
+
+test('a save that falls due while a version is being restored adds nothing to it', async () => {
+  const restoring = gate();
+  const { before } = desktop;
+  desktop.before = async (name, path) => {
+    const answer = before(name, path);
+    if (name === 'version:restore') await restoring.wait;
+    return answer;
+  };
+  await choose('恢复', '恢复');
+  await vi.waitFor(() => expect(desktop.asked).toContain('version:restore'));
+  putCard('late');
+  afterMutation();
+  const saving = saveCanvasNow();
+  restoring.open();
+  await saving;
+  expect(places()).toEqual(['a1', 'b2']);
+  expect(stored()).toEqual(['a1', 'b2']);
+});
+
+test.each([
+  ['恢复', '恢复'],
+  ['保存当前版本', '确认'],
+])('%s stops when the canvas cannot be saved', async (action, confirm) => {
+  moveFirst(5);
+  answers['canvas:saveDiff'] = { ok: false, msg: '磁盘空间不足' };
+  await choose(action, confirm);
+  await vi.waitFor(() => expect(toasts()).toEqual(['保存失败：磁盘空间不足']));
+  await vi.waitFor(() => expect(button(action)?.disabled).toBe(false));
+  expect(desktop.asked).not.toContainEqual(expect.stringMatching(/version:(create|restore)/));
+  expect(places()).toEqual(['a5', 'b2']);
+});
+
+test.each([
+  ['恢复', '恢复', { 'version:restore': { ok: false, msg: '版本文件无效或已损坏' } }, '版本文件无效或已损坏'],
+  ['保存当前版本', '确认', {}, '已保存版本'],
+  [
+    '保存当前版本',
+    '确认',
+    { 'version:create': { ok: true, meta: { ...version, unchanged: true } } },
+    '内容未变化，已沿用现有版本',
+  ],
+])('%s tells how it ended: %o', async (action, confirm, others, message) => {
+  Object.assign(answers, others);
+  await choose(action, confirm);
+  await vi.waitFor(() => expect(toasts()).toContain(message));
+  expect(places()).toEqual(['a1', 'b2']);
+});

@@ -1,0 +1,27 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { photograph, startStudio } from './driver';
+
+test('pictures come in through the tool rail and stand in its drawer, and the theme chosen there stays', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
+  const studio = await startStudio();
+  const { page } = studio;
+  await studio.acceptAgreement();
+  await studio.register();
+  await studio.createProject('样板间', folder);
+
+  studio.answerDialogs([await photograph(folder, '客厅.jpg')]);
+  await studio.pressRail('导入图片');
+  await page.getByText('图片已导入').waitFor();
+  await studio.pressRail('资产库');
+  await page.locator('#side-left').getByText('参考图 1').waitFor();
+  await page.keyboard.press('Escape');
+  await studio.pressRail('切换到浅色主题');
+  await studio.saved();
+
+  await page.reload();
+  await studio.projectOpen('样板间');
+  expect(await page.locator('html').getAttribute('data-theme')).toBe('light');
+});

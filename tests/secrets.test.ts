@@ -1,0 +1,52 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { startStudio } from './driver';
+
+/** Neither looks like a key to a rule that knows the usual ones. */
+const KEYS = ['7c1e:marked-key/2f94', 'marked-key with blanks'];
+
+/** The files below a folder that hold a text, however their program writes its letters. */
+function filesWith(text: string, folder: string): string[] {
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .filter((path) => {
+      const content = readFileSync(path);
+      return content.includes(text) || content.includes(text, 0, 'utf16le');
+    });
+}
+
+test('a saved engine key stands nowhere in clear text, though both processes fail with it', async () => {
+  const studio = await startStudio({ main: 'tests/fixtures/failing-application.js' });
+  const { page, userData } = studio;
+  const configs = { volc: { apiKey: KEYS[0], model: 'seedream' }, custom: { apiKey: KEYS[1] } };
+  const seen = await page.evaluate(async (engines) => {
+    const { desktop } = window;
+    const saved = desktop.requestSync('engines:saveSync', engines);
+    for (const { apiKey } of Object.values(engines)) {
+      const message = `服务拒绝了 ${apiKey}`;
+      desktop.tell('test:fail', message);
+      Promise.reject(new Error(message));
+      setTimeout(() => {
+        throw new Error(message);
+      });
+    }
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return {
+      saved,
+      loaded: desktop.requestSync('engines:loadSync'),
+      report: JSON.stringify(await desktop.request('diagnostics:read')),
+      stored: JSON.stringify({ ...localStorage, ...sessionStorage }),
+    };
+  }, configs);
+  expect(seen.saved).toEqual({ answer: { ok: true, mode: 'encrypted' } });
+  expect(seen.loaded).toEqual({ answer: configs });
+  expect(seen.report.match(/服务拒绝了 \[已隐藏\]/g)?.length).toBeGreaterThanOrEqual(8);
+  await studio.close();
+  studio.errors.length = 0;
+
+  expect(seen.report + seen.stored + studio.log.join()).not.toContain('marked-key');
+  expect(filesWith('服务拒绝了', userData)).toHaveLength(2);
+  expect(filesWith('marked-key', userData)).toEqual([]);
+});
