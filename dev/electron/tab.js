@@ -45,8 +45,7 @@ export async function openTab({ address, width, height, hidden }) {
     const browser = new BrowserProcess(switches);
     if (hidden) browser.ended.then(() => rmSync(profile, { recursive: true, force: true, maxRetries: 9 }));
     const page = firstPage(browser);
-    // Only what the application serves waits for somebody to follow it; a page opened from here does, too.
-    if (hidden) browser.send('Target.createTarget', { url: inBrowser(address) }).catch(() => {});
+    if (hidden) browser.send('Target.createTarget', { url: 'about:blank' }).catch(() => {});
     const opened = await Promise.race([page, browser.ended]);
     if (opened) {
       const { sessionId, id } = opened;
@@ -66,6 +65,8 @@ export async function openTab({ address, width, height, hidden }) {
           }),
         begin() {
           send('Runtime.runIfWaitingForDebugger').catch(() => {});
+          // The server holds back the application's pages until now. Others could have loaded before anybody followed.
+          if (hidden) send('Page.navigate', { url: inBrowser(address) }).catch(() => {});
           begin();
         },
       };

@@ -148,7 +148,7 @@ export class WebContents extends EventEmitter {
 
   /** @param {{ frameId: string, name: string }} event */
   #followLoading({ frameId, name }) {
-    if (frameId !== this.#mainFrame || !this.getURL()) return;
+    if (frameId !== this.#mainFrame || ['', 'about:blank'].includes(this.getURL())) return;
     if (name === 'init') {
       this.#loading = true;
       this.#crashed = false;

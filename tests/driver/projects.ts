@@ -2,6 +2,7 @@ import type { Application } from './run-application';
 
 /** What a user does with projects. */
 export function projects({ page, answerDialogs }: Application) {
+  const tab = (name: string) => page.locator('#project-tabs [role=tab]', { hasText: name });
   const open = (name: string) => page.locator('#project-tabs .active:not(.loading)', { hasText: name }).waitFor();
   return {
     /** Creates a project below a folder, which is chosen in the system's dialog. */
@@ -20,6 +21,28 @@ export function projects({ page, answerDialogs }: Application) {
       if (!(await card.isVisible())) await page.click('#btn-welcome');
       await card.click();
       await open(name);
+    },
+
+    /** Goes to another of the open projects. */
+    async switchTo(name: string): Promise<void> {
+      await tab(name).click();
+      await open(name);
+    },
+
+    async closeProject(name: string): Promise<void> {
+      await tab(name).hover();
+      await tab(name).getByRole('button').click();
+      await tab(name).waitFor({ state: 'detached' });
+    },
+
+    /** The names in the strip. */
+    openProjects: () => page.locator('#project-tabs .name').allTextContents(),
+
+    /** Leaves for the sign-in screen. */
+    async switchAccount(): Promise<void> {
+      if (!(await page.locator('#btn-logout').isVisible())) await page.click('#btn-welcome');
+      await page.click('#btn-logout');
+      await page.locator('#screen-auth').waitFor();
     },
 
     /** Waits until a project is open with everything on its canvas. */

@@ -63,7 +63,13 @@ export function startHandling(): void {
       afterMutation('已删除（Ctrl+Z 可恢复）');
     },
   });
-  registerCommand({ id: 'deselect', label: '取消选择', keys: ['Escape'], run: () => select([]) });
+  registerCommand({
+    id: 'deselect',
+    label: '取消选择',
+    keys: ['Escape'],
+    when: () => selection().length > 0,
+    run: () => select([]),
+  });
   registerCommand({ id: 'fit', label: '适应视图 / 聚焦', keys: ['Shift+F'], run: fitOrFocus });
 
   registerShortcut({ place: 9, action: '选中 / 取消', keys: html`点击 / 点击空白处` });

@@ -6,7 +6,7 @@ import { nodeIndex, nodes } from '../engine/node-list';
 import { placeholderPicture } from '../engine/pictures';
 import { clearScene } from '../engine/scene';
 import { layers, mount, transformer } from '../engine/stage';
-import { setView } from '../engine/view';
+import { setView, view } from '../engine/view';
 import { graphStore } from '../graph/open-graph';
 import { createImageNode } from './image/image-node';
 import { selection } from './selection';
@@ -49,6 +49,16 @@ test('a click selects, and a click beside it clears', async () => {
   expect(selected()).toEqual(['right']);
   await canvas().click({ position: { x: 350, y: 500 } });
   expect(selected()).toEqual([]);
+});
+
+test('Shift+F shows the selected node large, and everything once Escape has cleared the selection', async () => {
+  await canvas().click({ position: { x: 500, y: 200 } });
+  await userEvent.keyboard('{Shift>}f{/Shift}');
+  // The middle of the right card in the middle of the view.
+  const { x, scale } = view();
+  expect([scale > 0.5, Math.round(x + 1104 * scale)]).toEqual([true, 400]);
+  await userEvent.keyboard('{Escape}{Shift>}f{/Shift}');
+  expect([selected(), Math.round(view().x + 704 * view().scale)]).toEqual([[], 400]);
 });
 
 test('a drag moves the node at every zoom, as one step', async () => {

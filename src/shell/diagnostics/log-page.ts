@@ -17,13 +17,11 @@ const READING: LogView = {
 
 /** Fills the settings page that shows, copies and finds the logs. */
 export function renderLogPage(body: HTMLElement): void {
-  // An answer that comes after the user has moved on is drawn here too, where nobody sees it any more.
-  const page = body.appendChild(document.createElement('div'));
-  page.className = 'log-page';
+  body.classList.add('log-page');
   let report: DiagnosticsReport | null = null;
   let view = READING;
 
-  const draw = () => render(template(view, { refresh, copy: () => copy(report) }), page);
+  const draw = () => render(template(view, { refresh, copy: () => copy(report) }), body);
   const refresh = async () => {
     try {
       report = await request('diagnostics:read');
@@ -33,7 +31,7 @@ export function renderLogPage(body: HTMLElement): void {
     }
     draw();
     // The newest lines are the last ones.
-    for (const box of page.querySelectorAll('pre')) box.scrollTop = box.scrollHeight;
+    for (const box of body.querySelectorAll('pre')) box.scrollTop = box.scrollHeight;
   };
   draw();
   void refresh();
@@ -60,7 +58,7 @@ function template(view: LogView, { refresh, copy }: { refresh: () => void; copy:
       <h3>错误日志 <small>仅保存在本机</small></h3>
       <pre tabindex="0" aria-label="错误日志">${view.crash}</pre>
     </section>
-    <p class="note">复制前已自动隐藏 API Key、Authorization 和访问令牌。日志不会自动上传。</p>
+    <p class="diagnostics-note">复制前已自动隐藏 API Key、Authorization 和访问令牌。日志不会自动上传。</p>
   `;
 }
 

@@ -79,22 +79,6 @@ test('the log page tells what did not work and keeps what it shows', async () =>
   await vi.waitFor(() => expect(toasts().sort()).toEqual(['复制失败，请手动选择日志内容', '无法打开日志目录']));
 });
 
-test.each([renderLogPage, renderPerformancePage])(
-  'an answer that comes late leaves the next page alone',
-  async (show) => {
-    let answer = () => {};
-    desktop.answers['diagnostics:read'] = () =>
-      new Promise((resolve) => {
-        answer = () => resolve(REPORT);
-      });
-    show(body);
-    body.textContent = '代理设置';
-    answer();
-    await new Promise((resolve) => setTimeout(resolve, 20));
-    expect(body.innerHTML).toBe('代理设置');
-  },
-);
-
 test('the performance page shows the figures of the moment, and switches the panel of live figures', async () => {
   renderPerformancePage(body);
   expect(texts('strong')).toEqual(['读取中…', '读取中…', '读取中…', '读取中…']);

@@ -29,6 +29,9 @@ export function openSettings(pageId = setPage): void {
   setPage = pageId;
   if (dialog) renderSettings(dialog);
   else dialog = openFrame();
+  // The button that led here may have gone with its page.
+  const { element } = dialog;
+  if (!element.contains(document.activeElement)) element.querySelector<HTMLElement>('nav .on')?.focus();
 }
 
 export function closeSettings(): void {
@@ -45,7 +48,7 @@ function openFrame(): Dialog {
   return opened;
 }
 
-function renderSettings({ element, update }: Dialog): void {
+function renderSettings({ update }: Dialog): void {
   const pages = [...SET_PAGES.values()].sort((one, other) => one.place - other.place);
   const page = SET_PAGES.get(setPage) ?? pages[0];
   if (!page) return;
@@ -54,8 +57,6 @@ function renderSettings({ element, update }: Dialog): void {
   body.id = 'set-body';
   update(frame(pages, page, body));
   page.render(body);
-  // The button that led here may have gone with its page.
-  if (!element.contains(document.activeElement)) element.querySelector<HTMLElement>('nav .on')?.focus();
 }
 
 function frame(pages: SettingsPage[], current: SettingsPage, body: HTMLElement): TemplateResult {

@@ -8,6 +8,7 @@ import { $, part } from '../../shell/page-elements';
 import { type CanvasPhase, canvasPhase, followPhase } from '../canvas-phase';
 import { announce } from '../project-events';
 import { hasGuide, newProjectForm, openGuideProject, openWelcome } from '../projects';
+import { openVersionHistory } from '../versions/version-history';
 
 let failedHint: HTMLElement;
 
@@ -64,6 +65,7 @@ function failed({ project, message }: Extract<CanvasPhase, { is: 'failed' }>): T
     <p class="note">载入成功之前，不会保存任何内容。</p>
     <div class="hint-actions">
       <button class="button primary" type="button" @click=${() => announce('project-opened', project)}>重新载入</button>
+      <button class="button" type="button" @click=${openVersionHistory}>版本历史…</button>
     </div>
   `;
 }

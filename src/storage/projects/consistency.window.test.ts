@@ -16,7 +16,6 @@ import { canvasOf, card, openTestStorage, projectOf, putCard, removeCard } from 
 import { closeProjectTab, openProject } from './index';
 
 const desktop = openTestStorage();
-const projects = ['a', 'b', 'c'].map(projectOf);
 
 /** What the main process does with a request: how long it takes, and whether it fails before or after its work. */
 const outcome = fc.record({
@@ -50,6 +49,7 @@ test('whatever is edited, switched, closed and signed out, each change is in its
   const current = () => made.get(projectScope()?.project.path ?? '');
   addEventListener('project-opened', ({ detail: { path } }) => opened.set(path, new Map(made.get(path))), true);
   addEventListener('project-failed', ({ detail: { path } }) => made.set(path, new Map(opened.get(path))));
+  let runs = 0;
   let wrong: unknown[] = [];
   addEventListener('project-ready', ({ detail: { name } }) => {
     const seen = { tab: activeTab(), content: inOrder(contentOf(serialize())) };
@@ -62,9 +62,14 @@ test('whatever is edited, switched, closed and signed out, each change is in its
       fc.array(step, { maxLength: 40 }),
       fc.array(outcome, { minLength: 1, maxLength: 40 }),
       async (steps, outcomes) => {
-        let [requests, count, owner] = [0, 0, 'u1'];
+        // Everything has names of its own: a save that changes nothing may still be under way when a run ends.
+        const folder = `/projects/${runs++}`;
+        let [requests, count, accounts] = [0, 0, 0];
         const meet = async (moment: 'before' | 'after', name: string) => {
-          if (name === 'account:login') return { ok: true, account: { id: owner, email: owner, name: owner } };
+          if (name === 'account:login') {
+            const id = `${folder}/${accounts++ % 2}`;
+            return { ok: true, account: { id, email: id, name: id } };
+          }
           if (name === 'project:list') return [];
           if (name !== 'canvas:load' && name !== 'canvas:saveDiff') return undefined;
           const { delay, fails } = outcomes[requests++ % outcomes.length] ?? { delay: 0, fails: 'no' };
@@ -77,7 +82,7 @@ test('whatever is edited, switched, closed and signed out, each change is in its
           await enterApp();
         };
         wrong = [];
-        localStorage.clear();
+        const projects = ['a', 'b', 'c'].map((name) => ({ ...projectOf(name), path: `${folder}/${name}` }));
         for (const { path, name } of projects) {
           const canvas = canvasOf([card(`${name}0`), card(`${name}1`)]);
           desktop.disk.set(path, canvas);
@@ -116,10 +121,7 @@ test('whatever is edited, switched, closed and signed out, each change is in its
           if (what === 'pause') await pause(at);
           if (what === 'open') await run(openProject(project));
           if (what === 'close') await run(closeProjectTab(project.id));
-          if (what === 'sign in' && (await leaveApp())) {
-            owner = owner === 'u1' ? 'u2' : 'u1';
-            await enter();
-          }
+          if (what === 'sign in' && (await leaveApp())) await enter();
           if (what === 'undo') {
             await Promise.all(underWay);
             underWay = [];
@@ -136,8 +138,6 @@ test('whatever is edited, switched, closed and signed out, each change is in its
         [desktop.before, desktop.after] = [(name) => (name === 'project:list' ? [] : undefined), () => {}];
         expect(unsavedProjects()).toEqual(isCanvasDirty() ? [activeTab()] : []);
         expect(await leaveApp()).toBe(true);
-        // A save of what was saved already may still be under way.
-        await pause(6);
         expect(unsavedProjects()).toEqual([]);
         expect(wrong).toEqual([]);
         for (const { path } of projects) {

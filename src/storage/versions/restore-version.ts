@@ -2,6 +2,7 @@ import { type ProjectScope, projectScope } from '../../canvas/engine/project-sco
 import { refreshTextures } from '../../canvas/engine/textures';
 import type { CanvasState } from '../../contract/canvas-state';
 import type { Outcome } from '../../contract/outcome';
+import type { ProjectRecord } from '../../contract/projects';
 import type { RestoredVersion } from '../../contract/versions';
 import { request } from '../../desktop/seam';
 import { forgetProjectState } from '../project-cache';
@@ -18,19 +19,22 @@ export async function restoreFromVersion(state: CanvasState | null | undefined):
 }
 
 /**
- * Puts a version in the place of the saved canvas, on the disk and on the screen. No save comes in between: it
- * would add what is still on the screen to the version.
+ * Puts a version in the place of a project's saved canvas, and on the screen where the project is open. No save
+ * comes in between: it would add what is still on the screen to the version.
  */
-export function restoreVersion(scope: ProjectScope, id: string): Promise<Outcome<RestoredVersion>> {
-  const projectPath = scope.project.path;
+export function restoreVersion({ path: projectPath }: ProjectRecord, id: string): Promise<Outcome<RestoredVersion>> {
+  const open = projectScope();
+  const scope = open?.project.path === projectPath ? open : null;
   return inTurn(projectPath, async () => {
+    // Should the project be loaded again meanwhile, it is read from the disk.
+    forgetProjectState(projectPath);
     try {
       const answer = await request('version:restore', { projectPath, id });
-      if (answer.ok) await takeOver(scope, answer.state);
+      if (answer.ok && scope) await takeOver(scope, answer.state);
       return answer;
     } catch (failure) {
       // Nobody knows which canvas is on the disk now, so the next save carries everything.
-      if (scope.isOpen()) startSavingFrom({ snapshot: null });
+      if (scope?.isOpen()) startSavingFrom({ snapshot: null });
       throw failure;
     }
   });

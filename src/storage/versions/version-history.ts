@@ -1,19 +1,23 @@
 import './version-history.css';
 import { html, type TemplateResult } from 'lit-html';
-import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
+import { projectScope } from '../../canvas/engine/project-scope';
 import { failureText } from '../../contract/plain';
+import type { ProjectRecord } from '../../contract/projects';
 import type { CanvasVersionMeta } from '../../contract/versions';
 import { request } from '../../desktop/seam';
 import { askAppConfirm, askAppText, type Dialog, openDialog } from '../../shell/dialogs';
 import { icon } from '../../shell/icons';
 import { toast } from '../../shell/toast';
-import { saveCanvasNow, saveEverything } from '../saving';
+import { canvasPhase } from '../canvas-phase';
+import { announce } from '../project-events';
+import { saveOpenProject } from '../projects/letting-go';
+import { saveCanvasNow } from '../saving';
 import { formatVersionBytes, formatVersionTime } from './format';
 import { restoreVersion } from './restore-version';
 
 /** The dialog as it is open now. */
 interface History {
-  scope: ProjectScope;
+  project: ProjectRecord;
   dialog?: Dialog;
   versions: CanvasVersionMeta[];
   /** What stands in the place of an empty list. */
@@ -28,13 +32,13 @@ let current: History | null = null;
 
 /** Lists the versions of the open project, to save another one and to restore one. */
 export async function openVersionHistory(): Promise<void> {
-  const scope = projectScope();
-  if (!scope) {
+  const project = projectScope()?.project ?? unloadedProject();
+  if (!project) {
     toast('请先打开项目', true);
     return;
   }
   close();
-  const opened: History = { scope, versions: [], hint: '读取中…', isBusy: false };
+  const opened: History = { project, versions: [], hint: '读取中…', isBusy: false };
   opened.dialog = openDialog({ width: 560, onBackdrop: close, onEscape: close, content: content(opened) });
   current = opened;
   try {
@@ -46,13 +50,19 @@ export async function openVersionHistory(): Promise<void> {
   }
 }
 
+/** The project whose canvas could not be loaded: a version may be all that is left of it. */
+function unloadedProject(): ProjectRecord | null {
+  const phase = canvasPhase();
+  return phase.is === 'failed' ? phase.project : null;
+}
+
 function close(): void {
   current?.dialog?.close();
   current = null;
 }
 
 async function refresh(history: History): Promise<void> {
-  history.versions = await request('version:list', history.scope.project.path);
+  history.versions = await request('version:list', history.project.path);
   history.hint = '还没有历史版本。点上方按钮保存当前版本。';
   show(history);
 }
@@ -70,7 +80,12 @@ function content(history: History): TemplateResult {
     <h2>版本历史</h2>
     <p>自动安全备份最近 30 个，手动命名版本最近 100 个；恢复前会先备份当前画布</p>
     <div class="version-actions">
-      <button class="button primary" type="button" ?disabled=${isBusy} @click=${() => saveVersion(history)}>
+      <button
+        class="button primary"
+        type="button"
+        ?disabled=${isBusy || unloadedProject() !== null}
+        @click=${() => saveVersion(history)}
+      >
         保存当前版本
       </button>
       <small>${usage(versions)}</small>
@@ -109,9 +124,8 @@ async function saveVersion(history: History): Promise<void> {
   });
   if (name === null) return;
   await whileBusy(history, '保存版本失败', async () => {
-    // Why a save has failed is told by itself.
-    if (!(await saveCanvasNow({ toast: true }))) return;
-    const { path: projectPath } = history.scope.project;
+    if (!(await saveCanvas())) return;
+    const { path: projectPath } = history.project;
     const answer = await request('version:create', { projectPath, label: name || '手动版本' });
     if (!answer.ok) toast(answer.msg || '保存版本失败', true);
     else toast(answer.meta.unchanged ? '内容未变化，已沿用现有版本' : '已保存版本');
@@ -123,15 +137,22 @@ async function restore(history: History, { id }: CanvasVersionMeta): Promise<voi
   const question = { title: '恢复历史版本', message: '恢复这个版本？当前画布会先自动备份。', confirmLabel: '恢复' };
   if (!(await askAppConfirm(question))) return;
   await whileBusy(history, '恢复失败', async () => {
-    if (!(await saveEverything({ toast: true }))) return;
-    const answer = await restoreVersion(history.scope, id);
+    const unloaded = unloadedProject();
+    if (!unloaded && !(await saveCanvas())) return;
+    const answer = await restoreVersion(history.project, id);
     if (!answer.ok) {
       toast(answer.msg || '恢复失败', true);
       return;
     }
     history.dialog?.close();
+    if (unloaded) announce('project-opened', unloaded);
     toast(`已恢复版本：${answer.meta.label || '历史版本'}`);
   });
+}
+
+/** With the pictures that are still on their way onto the canvas. Why a save has failed is told by itself. */
+async function saveCanvas(): Promise<boolean> {
+  return (await saveCanvasNow({ toast: true })) && saveOpenProject();
 }
 
 async function whileBusy(history: History, failed: string, run: () => Promise<void>): Promise<void> {

@@ -116,6 +116,39 @@ test('a save that falls due while a version is being restored adds nothing to it
   expect(stored()).toEqual(['a1', 'b2']);
 });
 
+test('a version restored while the project was loaded anew is what the canvas shows and goes on from', async () => {
+  await openVersionHistory();
+  button('恢复')?.click();
+  await vi.waitFor(() => expect(document.querySelector('.modal-mask.top')).not.toBeNull());
+  // Another computer has changed the files.
+  desktop.disk.set(villa.path, canvasOf([card('theirs', 3)]));
+  forgetProjectState(villa);
+  await openOnCanvas(villa);
+  button('恢复')?.click();
+  await vi.waitFor(() => expect(toasts()).toContain('已恢复版本：客厅 <b>方案</b>'));
+  expect(places()).toEqual(['a1', 'b2']);
+  moveFirst(7);
+  await saveCanvasNow();
+  expect(stored()).toEqual(['a7', 'b2']);
+});
+
+test('a project whose canvas is damaged comes back with one of its versions', async () => {
+  answers['canvas:load'] = { ok: false, state: null, source: 'error', msg: '画布存档已损坏' };
+  forgetProjectState(villa);
+  await openOnCanvas(villa);
+  expect(places()).toEqual([]);
+  await openVersionHistory();
+  expect(button('保存当前版本')?.disabled).toBe(true);
+  button('恢复')?.click();
+  await vi.waitFor(() => expect(document.querySelector('.modal-mask.top')).not.toBeNull());
+  delete answers['canvas:load'];
+  button('恢复')?.click();
+  await vi.waitFor(() => expect(places()).toEqual(['a1', 'b2']));
+  moveFirst(7);
+  await saveCanvasNow();
+  expect(stored()).toEqual(['a7', 'b2']);
+});
+
 test.each([
   ['恢复', '恢复'],
   ['保存当前版本', '确认'],

@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  rmSync,
   statSync,
   symlinkSync,
   writeFileSync,
@@ -19,6 +20,7 @@ import { canvasOf, card, change } from '../canvas/test-canvas';
 import { listProjects } from '../projects/registry';
 import { newUserData, userChooses } from '../test-user-data';
 import { registerBackupRequests } from './backup-requests';
+import { copyProjectTree, surveyProject } from './copy-project';
 import { createProjectBackup, restoreProjectBackup } from './project-backup';
 
 const SOUND_DISK = { freeBytes: Number.POSITIVE_INFINITY, copiesUntilFull: Number.POSITIVE_INFINITY, isSlow: false };
@@ -150,6 +152,17 @@ test('a backup made while the canvas is worked on holds all that was saved befor
     expect(lastButOne).toBe(last - 1);
     for (const { src } of cards) expect(existsSync(join(path, 'Content', String(src)))).toBe(true);
   }
+});
+
+test('a journal that was begun after the canvas was read stays out of the copy', async () => {
+  await compactCanvas(projectPath, true);
+  rmSync(join(projectPath, 'Config', 'canvas.journal.jsonl'));
+  const { canvas } = await surveyProject(projectPath);
+  await saveCanvasDiff(projectPath, change({ nodeUpserts: [card('later')] }));
+  const survey = { ...(await surveyProject(projectPath)), canvas };
+  await copyProjectTree(survey, destinationRoot, () => true);
+  expect(existsSync(join(destinationRoot, 'Config', 'canvas.json'))).toBe(true);
+  expect(existsSync(join(destinationRoot, 'Config', 'canvas.journal.jsonl'))).toBe(false);
 });
 
 describe('says why it cannot be done, and leaves both sides whole:', () => {

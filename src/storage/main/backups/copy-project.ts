@@ -44,9 +44,13 @@ export async function copyProjectTree(
   target: string,
   shouldCopy: (path: string) => boolean,
 ): Promise<void> {
+  // Also those canvas files that were not there yet when the canvas was read.
+  const apart = [projectFilePath(folder), ...Object.values(canvasFilePaths(folder))].map((path) =>
+    relative(folder, path),
+  );
   for (const entry of entries) {
     const { path, isFolder } = entry;
-    if (path === relative(folder, projectFilePath(folder)) || canvas.has(path) || !shouldCopy(path)) continue;
+    if (apart.includes(path) || !shouldCopy(path)) continue;
     if (isFolder) await mkdir(join(target, path));
     else await unlessRemoved(folder, path, () => copyFileOf(folder, target, entry));
   }

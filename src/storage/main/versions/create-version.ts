@@ -38,7 +38,7 @@ export async function createCanvasVersion(
   const path = versionPath(projectPath, id);
   // The canvas comes last: the list reads only what stands before it.
   await replaceFile(path, `${JSON.stringify({ version: 1, ...meta }).slice(0, -1)},"state":${text}}`);
-  await pruneVersions(projectPath);
+  await pruneVersions(projectPath, path);
   return { ...meta, bytes: (await fileSize(path)) ?? 0 };
 }
 
@@ -49,15 +49,18 @@ async function holds(version: StoredVersion, text: string, hash: string): Promis
   return JSON.stringify(whole?.state) === text;
 }
 
-/** Removes the oldest versions beyond the limits, damaged files first. What cannot be removed waits for the next time. */
-async function pruneVersions(projectPath: string): Promise<void> {
+/**
+ * Removes the oldest versions beyond the limits, damaged files first. What cannot be removed waits for the next time.
+ * The newest stays even when others claim to come from the future, because the clock was wrong once.
+ */
+async function pruneVersions(projectPath: string, newest: string): Promise<void> {
   try {
     const versions = await readVersions(projectPath);
     const surplus = [
       ...versions.filter(({ kind }) => kind === 'manual').slice(VERSION_MANUAL_KEEP),
       ...versions.filter(({ kind }) => kind !== 'manual').slice(VERSION_AUTO_KEEP),
     ];
-    for (const { file } of surplus) await rm(file);
+    for (const { file } of surplus) if (file !== newest) await rm(file);
   } catch (failure) {
     console.warn('[versions] old versions could not be removed', failure);
   }

@@ -168,6 +168,32 @@ test('a hundred versions with a name are kept, and thirty others; damaged files 
   for (const removed of ['1000', '2000', '3000']) expect(names).not.toContain(`${removed}-0000.json`);
 });
 
+test('a new version stays, though thirty others were made while the clock was years ahead', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2040, 1) });
+  await saveCanvas(project, canvasOf(card('a')));
+  const { id } = await stored('一');
+  for (let x = 1; x <= 30; x++) {
+    await move(x);
+    await restoreVersion(project, id);
+  }
+  vi.setSystemTime(new Date(2024, 1));
+  await move(50);
+  await restoreVersion(project, id);
+  const safety = (await versions()).find(({ createdAt }) => new Date(createdAt).getFullYear() === 2024);
+  await restoreVersion(project, safety?.id ?? '');
+  expect((await stateAfterReopening())?.nodes).toEqual([card('a', 50)]);
+});
+
+test('a canvas of which no file can be read any more comes back with a version', async () => {
+  await saveCanvas(project, canvasOf(card('a', 4)));
+  const { id } = await stored('一');
+  const { base, backup } = canvasFilePaths(project);
+  for (const path of [base, backup]) writeFileSync(path, '{"nodes":[');
+  expect(await stateAfterReopening()).toBeNull();
+  expect(await restoreVersion(project, id)).toMatchObject({ ok: true });
+  expect((await stateAfterReopening())?.nodes).toEqual([card('a', 4)]);
+});
+
 test('while the canvas is worked on, a version is kept every ten minutes, counted from a restore as well', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'performance'], now: new Date(2024, 2, 5, 9) });
   const workUntil = async (minute: number) => {

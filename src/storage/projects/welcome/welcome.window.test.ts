@@ -36,6 +36,7 @@ beforeEach(async () => {
   answers = {
     'account:login': { ok: true, account: { id: 'abc', email: 'a@b.c', name: '主理人' } },
     'project:list': projects,
+    'project:keptTabs': '',
   };
   desktop.before = (name) => answers[name as keyof Requests];
   for (const { path, name } of projects) desktop.disk.set(path, canvasOf([card(name)]));
@@ -54,7 +55,7 @@ test('the newest projects have cards with their pictures, and open with a click'
   expect(cards().map((card) => card.querySelector('b')?.textContent)).toEqual(['一', '二', '三', '四', '五']);
   expect(cards()[0]?.textContent).toContain('继续最近项目');
   await vi.waitFor(() => expect(cards()[4]?.className).toContain('has-cover'));
-  expect(getComputedStyle(cards()[0] ?? document.body).backgroundImage).toContain('R0lGODlh');
+  expect(cards()[0]?.style.getPropertyValue('--vd-card-cover')).toContain('R0lGODlh');
 
   // Eight pictures are kept; the ninth takes the place of the first.
   for (const [list, requests] of [
