@@ -64,9 +64,10 @@ export async function openTab({ address, width, height, hidden }) {
             if (session === sessionId) run(params);
           }),
         begin() {
-          send('Runtime.runIfWaitingForDebugger').catch(() => {});
-          // The server holds back the application's pages until now. Others could have loaded before anybody followed.
-          if (hidden) send('Page.navigate', { url: inBrowser(address) }).catch(() => {});
+          // The server holds back the application's pages until now. Any other could load before it is followed.
+          send('Runtime.runIfWaitingForDebugger')
+            .then(() => hidden && send('Page.navigate', { url: inBrowser(address) }))
+            .catch(() => {});
           begin();
         },
       };

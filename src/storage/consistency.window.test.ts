@@ -12,6 +12,7 @@ import { isCanvasDirty } from './save-status';
 import { saveCanvasNow } from './saving';
 import { flushProjectStateForSwitch } from './switching';
 import { canvasOf, card, openTestStorage, projectOf, putCard, removeCard } from './test-storage';
+import { restoreVersion } from './versions/restore-version';
 
 const desktop = openTestStorage();
 const projects = [projectOf('a'), projectOf('b')] as const;
@@ -25,7 +26,7 @@ const outcome = fc.record({
 const step = fc.oneof(
   fc.record({ do: fc.constantFrom('add', 'remove', 'move'), at: fc.nat(9) }),
   fc.record({
-    do: fc.constantFrom('save', 'full save', 'pause', 'switch', 'switch unsaved', 'restore'),
+    do: fc.constantFrom('save', 'full save', 'pause', 'switch', 'switch unsaved', 'restore', 'version'),
     at: fc.nat(9),
   }),
 );
@@ -33,7 +34,9 @@ const step = fc.oneof(
 /** The content of a canvas, whatever the order: a difference carries none. */
 const content = ({ nodes }: CanvasState) => nodes.map(({ id, x }) => `${id}:${x}`).sort();
 
-test('after any edits, saves, switches and failures, disk, memory and canvas agree', async () => {
+const version = canvasOf([card('n0', 5), card('v0')]);
+
+test('after any edits, saves, restores, switches and failures, disk, memory and canvas agree', async () => {
   await fc.assert(
     fc.asyncProperty(
       fc.array(step, { maxLength: 40 }),
@@ -50,12 +53,17 @@ test('after any edits, saves, switches and failures, disk, memory and canvas agr
           const { delay, fails } = outcomes[request % outcomes.length] ?? { delay: 0, fails: 'no' };
           if (moment === 'after') request++;
           else await new Promise((resolve) => setTimeout(resolve, delay));
-          if (fails === moment && name === 'canvas:saveDiff') {
+          if (fails === moment && (name === 'canvas:saveDiff' || name === 'version:restore')) {
             if (moment === 'before') request++;
             throw new Error('失败');
           }
         };
-        desktop.before = (name) => due('before', name);
+        desktop.before = async (name, path) => {
+          await due('before', name);
+          if (name !== 'version:restore') return;
+          desktop.disk.set(path, structuredClone(version));
+          return { ok: true, state: version, bytes: 1, meta: {} };
+        };
         desktop.after = (name) => due('after', name);
 
         let made = 2;
@@ -72,6 +80,7 @@ test('after any edits, saves, switches and failures, disk, memory and canvas agr
           if (what === 'pause') await new Promise((resolve) => setTimeout(resolve, at));
           if (what === 'restore') await restoreState(start);
           const open = projectScope()?.project ?? projects[0];
+          if (what === 'version') restoreVersion(open, '1-a').catch(() => {});
           const next = open === projects[0] ? projects[1] : projects[0];
           if (what === 'switch' && (await flushProjectStateForSwitch())) {
             left.set(open.path, content(serialize()));

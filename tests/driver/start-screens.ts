@@ -28,6 +28,9 @@ export function startScreens(page: Page) {
     },
 
     async signIn({ email = 'lin@example.com', password = 'secret-1' }: Person = {}): Promise<void> {
+      // After a registration the screen still stands ready for the next one.
+      const toSignIn = page.getByText('直接登录');
+      if (await toSignIn.isVisible()) await toSignIn.click();
       await page.fill('#in-email', email);
       await page.fill('#in-pass', password);
       await page.click('#btn-auth-go');

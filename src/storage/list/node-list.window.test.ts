@@ -155,6 +155,21 @@ test('small pictures come a few at a time, and only for rows that are still ther
   expect(asked).toHaveLength(2 + rows().length);
 });
 
+test('a copy of the project shows its pictures, though the first one’s were still being made', async () => {
+  const waiting: (() => void)[] = [];
+  thumbnail = () => new Promise((resolve) => waiting.push(() => resolve({ ok: true, dataURL: PIXEL })));
+  put(2);
+  await until(() => expect(asked).toHaveLength(2));
+  enterPhase({ is: 'loading' });
+  clearScene();
+  openProject('别墅（恢复）');
+  put(2);
+  enterPhase({ is: 'open' });
+  await until(() => expect(rows()).toHaveLength(2));
+  for (const answer of waiting) answer();
+  await until(() => expect(rows().every((row) => row.querySelector('img'))).toBe(true));
+});
+
 test('a picture that cannot be read is tried again with the next change', async () => {
   thumbnail = () => ({ ok: false });
   put(1);

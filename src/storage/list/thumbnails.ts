@@ -16,7 +16,7 @@ export const thumbCache = new Map<string, string>();
 
 /** The sources whose small pictures are still to be made, the first ones first. */
 let waiting: string[] = [];
-const underWay = new Set<string>();
+let underWay = new Set<string>();
 
 /** The small picture of a node; undefined until it is there, and empty when there is none. */
 export function listThumbFor({ sceneNode }: NodeEntry): string | undefined {
@@ -27,6 +27,7 @@ export function listThumbFor({ sceneNode }: NodeEntry): string | undefined {
 export function thumbCacheReset(): void {
   thumbCache.clear();
   waiting = [];
+  underWay = new Set();
 }
 
 /** Those that could not be made are tried again when they are next asked for. */
@@ -51,16 +52,17 @@ function makeMore(ready: () => void): void {
 }
 
 async function make(scope: ProjectScope, source: string, ready: () => void): Promise<void> {
-  underWay.add(source);
+  // A copy of the project has the same names: opened meanwhile, it makes its pictures itself.
+  const ownUnderWay = underWay;
+  ownUnderWay.add(source);
   const thumb = await smallPicture(scope.project.path, source).catch((failure) => {
     console.warn('[list] a picture cannot be shown', failure);
     return '';
   });
-  underWay.delete(source);
-  if (scope.isOpen()) {
-    thumbCache.set(source, thumb);
-    ready();
-  }
+  ownUnderWay.delete(source);
+  if (!scope.isOpen()) return;
+  thumbCache.set(source, thumb);
+  ready();
   makeMore(ready);
 }
 

@@ -34,10 +34,12 @@ export async function restoreProjectTabs(): Promise<ProjectTab | undefined> {
   changeTabs({ projectTabs: [], currentProject: null });
   const accountId = account()?.id;
   if (!accountId) return undefined;
-  const { tabs, activeTabId } = newest(
-    parsed(localStorage.getItem(projectTabsStorageKey(accountId))),
-    parsed(await request('project:keptTabs', accountId)),
-  );
+  const kept = await request('project:keptTabs', accountId).catch((failure) => {
+    logBoot(`WARN: project:keptTabs: ${failure}`);
+    return null;
+  });
+  const stored = localStorage.getItem(projectTabsStorageKey(accountId));
+  const { tabs, activeTabId } = newest(parsed(stored), parsed(kept));
   const projectTabs = (Array.isArray(tabs) ? tabs : []).flatMap(tabOf);
   changeTabs({ projectTabs });
   return projectTabs.find(({ id }) => id === activeTabId) ?? projectTabs[0];

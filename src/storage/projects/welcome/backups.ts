@@ -7,6 +7,7 @@ import { formatVersionBytes } from '../../versions/format';
 import { saveOpenProject } from '../letting-go';
 import { openProject } from '../opening';
 import { tabList } from '../tab-list';
+import { userAction } from '../user-action';
 import { updateWelcome } from './welcome-dialog';
 
 /** What is being done, also while the dialog is closed. */
@@ -56,7 +57,7 @@ async function backupCurrentProject(): Promise<void> {
   });
 }
 
-async function restoreProjectFromBackup(): Promise<void> {
+const restoreProjectFromBackup = userAction(async () => {
   if (!(await saveOpenProject())) {
     toast('当前项目保存失败，已取消恢复', true);
     return;
@@ -70,7 +71,7 @@ async function restoreProjectFromBackup(): Promise<void> {
       toast(answer.msg || '项目恢复失败', true);
     }
   });
-}
+});
 
 async function run(action: keyof typeof running, failed: string, work: () => Promise<void>): Promise<void> {
   running[action] = true;
