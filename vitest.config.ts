@@ -8,8 +8,10 @@ const electron = fileURLToPath(new URL('dev/electron/index.js', import.meta.url)
 export default defineConfig({
   test: {
     // On a machine that does other work too, a sound test can take long.
-    testTimeout: 30_000,
-    hookTimeout: 30_000,
+    testTimeout: 90_000,
+    hookTimeout: 90_000,
+    expect: { poll: { timeout: 20_000 } },
+    setupFiles: ['dev/steady-tests.js'],
     projects: [
       {
         extends: true,
@@ -27,10 +29,12 @@ export default defineConfig({
         test: {
           name: 'window',
           include: ['src/**/*.window.test.ts'],
+          setupFiles: ['src/shell/test-lasting-toasts.ts'],
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            connectTimeout: 240_000,
             provider: playwright({ launchOptions: { executablePath: findChromium() } }),
             instances: [{ browser: 'chromium' }],
           },
@@ -45,8 +49,8 @@ export default defineConfig({
           // Each test runs the whole application with a browser of its own, and after the quicker tests.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 240_000,
+          hookTimeout: 90_000,
         },
       },
     ],

@@ -39,6 +39,10 @@ function open(electron) {
   // Ctrl+C reaches the application by itself; this process only must not end before it.
   process.on('SIGINT', () => {});
   process.on('SIGTERM', () => child.kill('SIGTERM'));
+  // A signal to `npm start` ends npm's shell only, which leaves this process behind.
+  const shell = process.ppid;
+  const watch = () => process.ppid !== shell && child.kill('SIGTERM');
+  if (process.env.npm_lifecycle_event === 'start') setInterval(watch, 500).unref();
   child.on('exit', (code) => {
     process.exitCode = code ?? 1;
   });

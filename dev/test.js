@@ -3,7 +3,7 @@
  * `npm test -- PATH…` builds and runs the tests below these paths only.
  */
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { chmodSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -36,9 +36,24 @@ try {
   console.error(failure.message);
   finish(0, 1);
 }
+const folder = ownFolder();
 const failedChecks = await runChecks(paths.length > 0 ? { build } : CHECKS);
 const { passed, failed } = runTests();
 finish(passed, failed + failedChecks);
+
+/** All that tests and browsers write outside of the project goes into one folder, which goes with this process. */
+function ownFolder() {
+  const folder = mkdtempSync(join(tmpdir(), 'test-'));
+  // Some tests take the place of another user.
+  chmodSync(folder, 0o755);
+  process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 9 }));
+  Object.assign(process.env, {
+    TMPDIR: folder,
+    XDG_CACHE_HOME: join(folder, 'cache'),
+    XDG_CONFIG_HOME: join(folder, 'config'),
+  });
+  return folder;
+}
 
 /** A failed check counts like a failed test. @param {Partial<typeof CHECKS>} checks */
 async function runChecks(checks) {
@@ -48,7 +63,6 @@ async function runChecks(checks) {
 }
 
 function runTests() {
-  const folder = mkdtempSync(join(tmpdir(), 'test-report-'));
   const report = join(folder, 'report.json');
   const { status } = spawnSync(
     process.execPath,
@@ -70,8 +84,6 @@ function runTests() {
     return { passed: numPassedTests, failed: numFailedTests + otherFailure };
   } catch {
     return { passed: 0, failed: 1 };
-  } finally {
-    rmSync(folder, { recursive: true });
   }
 }
 

@@ -30,5 +30,5 @@ test('a photograph becomes the avatar and is there after a restart; a file that 
   await studio.kill();
 
   const nextDay = await startStudio({ userData: studio.userData });
-  await expect.poll(() => nextDay.page.locator('#tb-avatar-img').getAttribute('src'), { timeout: 20_000 }).toBe(avatar);
+  await expect.poll(() => nextDay.page.locator('#tb-avatar-img').getAttribute('src')).toBe(avatar);
 });

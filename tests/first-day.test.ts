@@ -42,6 +42,6 @@ test('a photograph put on the canvas on the first day is there after a crash, wh
   const nextDay = await startStudio({ userData: firstDay.userData });
   await nextDay.projectOpen('样板间/三居室140㎡');
   await nextDay.page.getByText('3 个对象').waitFor();
-  await expect.poll(async () => difference(before, await look(nextDay)), { timeout: 20_000 }).toBeLessThan(24);
+  await expect.poll(async () => difference(before, await look(nextDay))).toBeLessThan(24);
   await nextDay.screenshot('next-day');
 });

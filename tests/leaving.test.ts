@@ -1,7 +1,7 @@
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { test } from 'vitest';
 import { photograph, startStudio } from './driver';
 
 test('a save on the way out takes along what is still coming; an open dialog does not hold the window', async () => {
@@ -16,8 +16,7 @@ test('a save on the way out takes along what is still coming; an open dialog doe
   await studio.createProject('样板间', folder);
   await studio.dropPictures(photographs);
   await studio.page.click('#win-close');
-  await studio.page.click('text=保存并退出');
-  expect(await studio.ended).toBe(0);
+  await studio.leaveBy('text=保存并退出');
 
   const later = await startStudio({ userData: studio.userData });
   await later.projectOpen('样板间');

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { startStudio } from './driver';
 
 /** Neither looks like a key to a rule that knows the usual ones. */
@@ -32,21 +32,23 @@ test('a saved engine key stands nowhere in clear text, though both processes fai
         throw new Error(message);
       });
     }
-    await new Promise((resolve) => setTimeout(resolve, 500));
     return {
       saved,
       loaded: desktop.requestSync('engines:loadSync'),
-      report: JSON.stringify(await desktop.request('diagnostics:read')),
       stored: JSON.stringify({ ...localStorage, ...sessionStorage }),
     };
   }, configs);
   expect(seen.saved).toEqual({ answer: { ok: true, mode: 'encrypted' } });
   expect(seen.loaded).toEqual({ answer: configs });
-  expect(seen.report.match(/服务拒绝了 \[已隐藏\]/g)?.length).toBeGreaterThanOrEqual(8);
+  let report = '';
+  await vi.waitFor(async () => {
+    report = JSON.stringify(await page.evaluate(() => window.desktop.request('diagnostics:read')));
+    expect(report.match(/服务拒绝了 \[已隐藏\]/g)?.length).toBeGreaterThanOrEqual(8);
+  });
   await studio.close();
   studio.errors.length = 0;
 
-  expect(seen.report + seen.stored + studio.log.join()).not.toContain('marked-key');
+  expect(report + seen.stored + studio.log.join()).not.toContain('marked-key');
   expect(filesWith('服务拒绝了', userData)).toHaveLength(2);
   expect(filesWith('marked-key', userData)).toEqual([]);
 });

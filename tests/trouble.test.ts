@@ -25,10 +25,13 @@ test('files that are no whole pictures are named, and the others still come', as
   writeFileSync(cut, readFileSync(whole).subarray(0, 9000));
   writeFileSync(notes, '尺寸见图');
 
+  // Each message is there for a moment only.
+  const messages = ['截断.jpg：', '说明.txt：不是图片文件'].map((text) =>
+    studio.page.locator('.toast.err', { hasText: text }).waitFor(),
+  );
   await studio.dropPictures([cut, notes, whole]);
+  await Promise.all(messages);
   await studio.page.getByText('2 个对象').waitFor();
-  const messages = await studio.page.locator('.toast.err').allTextContents();
-  expect(messages).toEqual([expect.stringContaining('截断.jpg：'), '说明.txt：不是图片文件']);
   await studio.saved();
 });
 

@@ -60,6 +60,7 @@ export class BrowserProcess extends EventEmitter {
     if (!program) throw new Error('No Chromium is installed');
     this.#child = spawn(program, [...SWITCHES, ...switches], {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      env: withUTF8(process.env),
       // Ctrl+C in the terminal is for the application, which then closes its window itself.
       detached: true,
     });
@@ -127,4 +128,13 @@ export class BrowserProcess extends EventEmitter {
     const gpuEnd = /GPU process exited unexpectedly: exit_code=(-?\d+)/.exec(line);
     if (gpuEnd) this.emit('gpu-gone', Number(gpuEnd[1]));
   }
+}
+
+/**
+ * Without a locale, as on many servers, Chromium finds no file whose name is not plain English.
+ * @param {NodeJS.ProcessEnv} env
+ */
+function withUTF8(env) {
+  const locale = env.LC_ALL || env.LC_CTYPE || env.LANG || '';
+  return process.platform !== 'linux' || /utf-?8/i.test(locale) ? env : { ...env, LC_ALL: 'C.UTF-8' };
 }

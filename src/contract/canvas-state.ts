@@ -67,12 +67,14 @@ export type CanvasLoadResult =
   | {
       ok: true;
       state: CanvasState;
+      /** Of the project that lies in the folder; empty when its project file cannot be read. */
+      projectId: string;
       source: CanvasSource;
       journalOps: number;
       journalWarning: '' | 'trailing' | 'corrupt';
       thumbIndex: ThumbIndex;
     }
-  | { ok: false; state: null; source: 'none' }
+  | { ok: false; state: null; source: 'none'; projectId: string }
   | { ok: false; state: null; source: 'error'; msg: string };
 
 export type CanvasSaveResult = CanvasSaved | { ok: false; msg: string };

@@ -65,11 +65,17 @@ interface ProjectRequests {
   >;
 }
 
+/** With the project's id, a save is refused when another project lies in the folder. */
+interface SaveTarget {
+  projectPath: string;
+  projectId?: string;
+}
+
 interface CanvasRequests {
   'canvas:apiVersion': Call<undefined, number>;
   'canvas:load': Call<string, CanvasLoadResult>;
-  'canvas:save': Call<{ projectPath: string; state: CanvasState }, CanvasSaveResult>;
-  'canvas:saveDiff': Call<{ projectPath: string; diff?: CanvasDiff; fullState?: CanvasState }, CanvasSaveResult>;
+  'canvas:save': Call<SaveTarget & { state: CanvasState }, CanvasSaveResult>;
+  'canvas:saveDiff': Call<SaveTarget & { diff?: CanvasDiff; fullState?: CanvasState }, CanvasSaveResult>;
   'canvas:compact': Call<string, CanvasCompactResult>;
 }
 

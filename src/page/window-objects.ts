@@ -24,10 +24,11 @@ import { decorateMenu, hydrateStatic, svg } from '../shell/icons';
 import { runtimeStats } from '../shell/runtime-stats';
 import { openExportDialog } from '../storage/export/export-dialog';
 import { exportPNG } from '../storage/export/run-export';
+import { prefetchProjectState } from '../storage/loading';
 import { forgetProjectState } from '../storage/project-cache';
 import { createProject, openGuideProject } from '../storage/projects';
+import { flushProjectStateForSwitch } from '../storage/projects/letting-go';
 import { saveCanvasNow } from '../storage/saving';
-import { flushProjectStateForSwitch, prefetchProjectState } from '../storage/switching';
 import { restoreFromVersion } from '../storage/versions/restore-version';
 
 const VDIcon = { svg, hydrateStatic, decorateMenu };

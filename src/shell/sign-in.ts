@@ -33,7 +33,7 @@ export async function initAuthMemory(): Promise<void> {
 /** Shows the sign-in screen with the cursor where the typing begins. */
 export function showSignIn(): void {
   show('screen-auth');
-  input(input('in-email').value ? 'in-pass' : 'in-email').focus();
+  focusFirstField();
 }
 
 /** Leaves the app for the sign-in screen, unless something there could not be saved. */
@@ -72,6 +72,12 @@ async function sendCredentials(): Promise<Outcome> {
 function toggleMode(): void {
   authMode = authMode === 'login' ? 'register' : 'login';
   showMode();
+  focusFirstField();
+}
+
+function focusFirstField(): void {
+  const fields = authMode === 'register' ? ['in-name', 'in-email'] : ['in-email'];
+  input(fields.find((id) => !input(id).value) ?? 'in-pass').focus();
 }
 
 function showMode(): void {

@@ -71,6 +71,7 @@ test('the first start goes through agreement, splash and registration into the a
   expect(desktop.heard.filter(([name]) => name === 'eula:accept')).toHaveLength(1);
 
   part('auth-switch', HTMLElement).querySelector('button')?.click();
+  expect(document.activeElement?.id).toBe('in-name');
   expect(isShown('f-name')).toBe(true);
   type('in-email', 'new@example.com');
   type('in-pass', '12345');

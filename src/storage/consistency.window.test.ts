@@ -7,10 +7,10 @@ import type { CanvasState } from '../contract/canvas-state';
 import { serialize } from './canvas-state';
 import { openOnCanvas } from './loading';
 import { forgetProjectState } from './project-cache';
+import { flushProjectStateForSwitch } from './projects/letting-go';
 import { restoreState } from './restoring';
 import { isCanvasDirty } from './save-status';
 import { saveCanvasNow } from './saving';
-import { flushProjectStateForSwitch } from './switching';
 import { canvasOf, card, openTestStorage, projectOf, putCard, removeCard } from './test-storage';
 import { restoreVersion } from './versions/restore-version';
 
@@ -109,4 +109,4 @@ test('after any edits, saves, restores, switches and failures, disk, memory and 
     ),
     { numRuns: 150 },
   );
-}, 60_000);
+});

@@ -39,6 +39,7 @@ export async function openOnCanvas(project: ProjectRecord): Promise<void> {
 export function closeCanvas(): void {
   const closed = projectScope()?.project;
   replaceProject(null);
+  setView({ x: 0, y: 0, scale: 1 }, 0);
   saveStatusText('已保存', '画布已保存');
   enterPhase({ is: 'closed' });
   if (closed) announce('project-closed', describe(closed));
@@ -54,8 +55,15 @@ export function failCanvas(project: ProjectRecord, failure: unknown): void {
   announce('project-failed', describe(project));
 }
 
+/** Reads a project into memory before it is opened; true when nothing more is to be read. */
+export async function prefetchProjectState(project: ProjectRecord): Promise<boolean> {
+  const isKnown = () =>
+    !project.path || projectScope()?.project.path === project.path || cachedProjectState(project) !== undefined;
+  return isKnown() || inTurn(project.path, async () => isKnown() || (await readProject(project)) !== null);
+}
+
 /** What the main process holds of a project, remembered for the next time; null for a new project. */
-export async function readProject(project: ProjectRecord): Promise<ProjectStateEntry | null> {
+async function readProject(project: ProjectRecord): Promise<ProjectStateEntry | null> {
   const answer = await requestCanvas(project);
   if (!answer.ok) return null;
   const { state, thumbIndex, source, journalWarning } = answer;
@@ -69,10 +77,11 @@ function replaceProject(next: null): null;
 function replaceProject(next: ProjectRecord | null): ProjectScope | null {
   cancelScheduledSave();
   emptyHistory();
+  // While the old project is still the open one: the mark is its own.
+  emitCanvasDirtyState(false);
   const scope = changeProject(next);
   emptyCanvas();
   startSavingFrom({ snapshot: null, thumbnailIndex: {} });
-  emitCanvasDirtyState(false);
   return scope;
 }
 
@@ -116,12 +125,13 @@ async function checkFiles(scope: ProjectScope, shown: CanvasState): Promise<void
   }
 }
 
-/** Fails with the reason when there is a canvas that cannot be read, or no project folder. */
-async function requestCanvas(
+/** Fails with the reason when there is a canvas that cannot be read, or the project is not in its folder. */
+export async function requestCanvas(
   project: ProjectRecord,
 ): Promise<Extract<CanvasLoadResult, { source: 'none' } | { ok: true }>> {
   const answer = await request('canvas:load', project.path);
   if (answer.source === 'error') throw new Error(answer.msg);
+  if (answer.projectId && answer.projectId !== project.id) throw new Error('项目文件夹里现在是另一个项目');
   return answer;
 }
 

@@ -7,10 +7,10 @@ import { projectScope } from '../canvas/engine/project-scope';
 import { graphStore } from '../canvas/graph/open-graph';
 import type { CanvasState, EdgeRecord, NodeRecord } from '../contract/canvas-state';
 import { serialize } from './canvas-state';
-import { openOnCanvas } from './loading';
+import { openOnCanvas, prefetchProjectState } from './loading';
 import { forgetProjectState } from './project-cache';
+import { flushProjectStateForSwitch } from './projects/letting-go';
 import { saveCanvasNow } from './saving';
-import { flushProjectStateForSwitch, prefetchProjectState } from './switching';
 import { canvasOf, card, gate, openTestStorage, projectOf, putCard, removeCard } from './test-storage';
 
 const desktop = openTestStorage();

@@ -12,7 +12,7 @@ test('a main process that cannot take differences gets the whole state, from the
   vi.stubGlobal('window', { desktop: { request } });
   const diff: CanvasDiff = { nodeUpserts: [], nodeDeletes: [], edgeUpserts: [], edgeDeletes: [], meta: {} };
   const state = { nodes: [] } as unknown as CanvasState;
-  expect(await sendCanvas('/p', diff, state)).toMatchObject({ mode: 'full' });
-  expect(await sendCanvas('/p', diff, state)).toMatchObject({ mode: 'full' });
+  expect(await sendCanvas({ id: 'p', path: '/p' }, diff, state)).toMatchObject({ mode: 'full' });
+  expect(await sendCanvas({ id: 'p', path: '/p' }, diff, state)).toMatchObject({ mode: 'full' });
   expect(asked).toEqual(['canvas:apiVersion', 'canvas:saveDiff', 'canvas:save', 'canvas:save']);
 });

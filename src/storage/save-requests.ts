@@ -1,5 +1,7 @@
 import type { CanvasDiff, CanvasSaved, CanvasSaveResult, CanvasState } from '../contract/canvas-state';
 import { failureText } from '../contract/plain';
+import type { ProjectRecord } from '../contract/projects';
+import type { Requests } from '../contract/requests';
 import { request } from '../desktop/seam';
 
 let saveApiVersion: Promise<number> | undefined;
@@ -15,24 +17,23 @@ export function ensureSaveApiVersion(): Promise<number> {
  * Answers how it was written; fails with the reason when it was not.
  */
 export async function sendCanvas(
-  projectPath: string,
+  { id, path }: Pick<ProjectRecord, 'id' | 'path'>,
   diff: CanvasDiff | null,
   state: CanvasState,
 ): Promise<CanvasSaved> {
-  const answer = (await sendDiff(projectPath, diff, state)) ?? (await request('canvas:save', { projectPath, state }));
+  const target = { projectPath: path, projectId: id };
+  const answer =
+    (await sendDiff({ ...target, ...(diff ? { diff } : { fullState: state }) })) ??
+    (await request('canvas:save', { ...target, state }));
   if (!answer.ok) throw new Error(answer.msg || '写入失败');
   return answer;
 }
 
 /** Answers null when only the whole state will do. */
-async function sendDiff(
-  projectPath: string,
-  diff: CanvasDiff | null,
-  state: CanvasState,
-): Promise<CanvasSaveResult | null> {
+async function sendDiff(change: Requests['canvas:saveDiff']['payload']): Promise<CanvasSaveResult | null> {
   if ((await ensureSaveApiVersion()) < 2) return null;
   try {
-    const answer = await request('canvas:saveDiff', diff ? { projectPath, diff } : { projectPath, fullState: state });
+    const answer = await request('canvas:saveDiff', change);
     return !answer.ok && answer.msg.includes('基础存档') ? null : answer;
   } catch (failure) {
     if (!/no handler registered/i.test(failureText(failure))) throw failure;

@@ -104,7 +104,7 @@ async function save(scope: ProjectScope, full: boolean): Promise<'saved' | 'unch
     // Copies: the canvas may change while they are under way.
     const content = change ? snapshotContent(change.stateSnapshot) : clonePlain(state);
     afterFailure = before.snapshot && change ? doubtSnapshot(before.snapshot, change.diff) : null;
-    const { mode, replaced } = await sendCanvas(project.path, change?.diff ?? null, content);
+    const { mode, replaced } = await sendCanvas(project, change?.diff ?? null, content);
 
     const { thumbnailIndex } = before;
     rememberProjectState(project, { state: content, thumbnailIndex, source: 'primary', journalWarning: '' });

@@ -1,5 +1,4 @@
 import { registerSnapshots } from '../canvas/engine/history';
-import { registerSaveBeforeExit } from '../shell/leaving';
 import { serialize } from './canvas-state';
 import { startExport } from './export/start';
 import { startCanvasHints } from './list/canvas-hints';
@@ -8,7 +7,6 @@ import { openOnCanvas } from './loading';
 import { startProjects } from './projects/start';
 import { restoreState } from './restoring';
 import { startSaving } from './saving';
-import { flushProjectStateForSwitch } from './switching';
 import { startVersions } from './versions/start';
 
 /** Lets projects be opened onto the canvas and saved from it. The canvas has to stand already. */
@@ -21,5 +19,4 @@ export function startStorage(): void {
   startNodeList();
   startExport();
   startProjects();
-  registerSaveBeforeExit(flushProjectStateForSwitch);
 }

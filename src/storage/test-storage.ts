@@ -122,8 +122,8 @@ function carryOut(disk: FakeDesktop['disk'], name: string, path: string, { diff,
   const old = disk.get(path);
   if (name === 'canvas:apiVersion') return 2;
   if (name === 'canvas:load') {
-    if (!old) return { ok: false, state: null, source: 'none' };
-    return { ok: true, state: old, source: 'cache', journalOps: 0, journalWarning: '', thumbIndex: {} };
+    if (!old) return { ok: false, state: null, source: 'none', projectId: '' };
+    return { ok: true, state: old, projectId: '', source: 'cache', journalOps: 0, journalWarning: '', thumbIndex: {} };
   }
   if (name !== 'canvas:saveDiff') return undefined;
   if (fullState) {

@@ -4,12 +4,18 @@ import type { Application } from './run-application';
 export function projects({ page, answerDialogs }: Application) {
   const tab = (name: string) => page.locator('#project-tabs [role=tab]', { hasText: name });
   const open = (name: string) => page.locator('#project-tabs .active:not(.loading)', { hasText: name }).waitFor();
+  /** Opens the welcome dialog, unless it is there or comes by itself, as after a sign-in without projects. */
+  const openWelcome = async () => {
+    const dialog = page.locator('#welcome-mask');
+    await dialog.or(page.locator('#project-tabs .active:not(.loading)')).first().waitFor();
+    if (!(await dialog.isVisible())) await page.click('#btn-welcome');
+  };
   return {
     /** Creates a project below a folder, which is chosen in the system's dialog. */
     async createProject(name: string, folder: string): Promise<void> {
       answerDialogs(folder);
+      await openWelcome();
       const field = page.locator('#welcome-mask input[name="name"]');
-      if (!(await field.isVisible())) await page.click('#btn-welcome');
       await field.fill(name);
       await field.press('Enter');
       await open(name);
@@ -17,9 +23,8 @@ export function projects({ page, answerDialogs }: Application) {
 
     /** Opens one of the recent projects. */
     async openProject(name: string): Promise<void> {
-      const card = page.locator('#welcome-mask .recent-card', { hasText: name });
-      if (!(await card.isVisible())) await page.click('#btn-welcome');
-      await card.click();
+      await openWelcome();
+      await page.locator('#welcome-mask .recent-card', { hasText: name }).click();
       await open(name);
     },
 
@@ -40,7 +45,7 @@ export function projects({ page, answerDialogs }: Application) {
 
     /** Leaves for the sign-in screen. */
     async switchAccount(): Promise<void> {
-      if (!(await page.locator('#btn-logout').isVisible())) await page.click('#btn-welcome');
+      await openWelcome();
       await page.click('#btn-logout');
       await page.locator('#screen-auth').waitFor();
     },

@@ -9,8 +9,9 @@ import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 
 const ROOT = fileURLToPath(new URL('../..', import.meta.url));
-const START_LIMIT = 40_000;
-const CLOSE_LIMIT = 20_000;
+const START_LIMIT = 80_000;
+const STEP_LIMIT = 60_000;
+const CLOSE_LIMIT = 60_000;
 
 export interface Application {
   page: Page;
@@ -28,7 +29,9 @@ export interface Application {
   processes: { main: number; browser: number };
   /** Ends both processes at once, without a word to them. */
   kill(): Promise<void>;
-  /** The designer closes the window; fails when the application is still there some time later. */
+  /** Presses the button that ends the application; fails when it is still there some time later. */
+  leaveBy(selector: string): Promise<void>;
+  /** The designer closes the window, with nothing to be asked. */
   close(): Promise<void>;
 }
 
@@ -63,7 +66,8 @@ export async function runApplication({
     // The last one is there only to close with this process, whereupon the application ends too.
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   });
-  const ended = once(main, 'exit').then(([code]) => code as number | null);
+  // Its last words come before 'close', and can come after 'exit'.
+  const ended = once(main, 'close').then(([code]) => code as number | null);
   const errors: string[] = [];
   const log = followLog(main, errors);
   const { page, browser } = await reachPage(main, log, errors).catch((failure) => {
@@ -71,6 +75,19 @@ export async function runApplication({
     throw failure;
   });
   const processes = { main: main.pid ?? 0, browser };
+
+  const leaveBy = async (selector: string) => {
+    await noteErrorBox(page, errors);
+    // The application can be gone before it has answered the click.
+    const clicked = page.locator(selector).first().click();
+    await clicked.catch((failure) => {
+      if (!String(failure).includes('has been closed')) throw failure;
+    });
+    const late = setTimeout(() => main.kill('SIGKILL'), CLOSE_LIMIT);
+    const code = await ended;
+    clearTimeout(late);
+    if (code !== 0) throw new Error('the application did not end after its window was closed');
+  };
 
   return {
     page,
@@ -83,17 +100,13 @@ export async function runApplication({
     ended,
     processes,
     async kill() {
-      for (const id of Object.values(processes)) killIfRunning(id);
+      // The id of a process that has ended can be another's by now.
+      if (main.exitCode === null && main.signalCode === null)
+        for (const id of Object.values(processes)) killIfRunning(id);
       await ended;
     },
-    async close() {
-      await noteErrorBox(page, errors);
-      await page.locator('#win-close:visible, [data-gate-win="close"]:visible').first().click();
-      const late = setTimeout(() => main.kill('SIGKILL'), CLOSE_LIMIT);
-      const code = await ended;
-      clearTimeout(late);
-      if (code !== 0) throw new Error('the application did not end after its window was closed');
-    },
+    leaveBy,
+    close: () => leaveBy('#win-close:visible, [data-gate-win="close"]:visible'),
   };
 }
 
@@ -143,6 +156,7 @@ async function onlyPage(browser: Browser, errors: string[]): Promise<Page> {
   const [context] = browser.contexts();
   const page = context?.pages()[0] ?? (await context?.waitForEvent('page'));
   if (!context || !page) throw new Error('the application has no page');
+  page.setDefaultTimeout(STEP_LIMIT);
   // Its dialogs are the application's own business; without a listener they would be answered here.
   context.on('dialog', () => {});
   page.on('pageerror', (error) => errors.push(String(error.stack ?? error)));
@@ -172,6 +186,6 @@ function killIfRunning(id: number): void {
 
 /** What went wrong before anybody listened still stands in the page's error box. */
 async function noteErrorBox(page: Page, errors: string[]): Promise<void> {
-  const text = await page.locator('#errbox').textContent({ timeout: 1000 });
+  const text = await page.locator('#errbox').textContent();
   if (text) errors.push(text);
 }

@@ -1,15 +1,16 @@
 import { mkdirSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { canvas } from './canvas';
 import { chrome } from './chrome';
+import { exporting } from './exporting';
 import { projects } from './projects';
 import { type ApplicationOptions, runApplication } from './run-application';
 import { settings } from './settings';
 import { startScreens } from './start-screens';
 import { versions } from './versions';
 
-const SCREENSHOTS = join(tmpdir(), 'studio-screenshots');
+const SCREENSHOTS = fileURLToPath(new URL('../../out/screenshots', import.meta.url));
 
 export interface StudioOptions extends ApplicationOptions {
   theme?: 'dark' | 'light';
@@ -33,6 +34,7 @@ export async function openStudio({ theme, ...options }: StudioOptions = {}) {
     ...chrome(page),
     ...settings(page),
     ...versions(page),
+    ...exporting(application),
 
     /** Answers the path of the picture. */
     async screenshot(name: string): Promise<string> {

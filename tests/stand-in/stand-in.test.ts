@@ -1,4 +1,4 @@
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -31,7 +31,7 @@ afterEach(async () => {
 });
 
 /** Waits for the line. */
-const said = (line: string) => vi.waitFor(() => expect(running.log).toContain(line), 10_000);
+const said = (line: string) => vi.waitFor(() => expect(running.log).toContain(line));
 const ask = (...values: unknown[]) => running.page.evaluate((sent) => window.ipc.invoke('window', ...sent), values);
 
 test('the page and the main process exchange values, failures, events and synchronous requests', async () => {
@@ -133,16 +133,26 @@ test('a crashed page can be loaded again; a browser that is gone closes the wind
   void session.send('Page.crash').catch(() => {});
   await said('page crashed');
   await said('loaded false');
-  await vi.waitFor(() => expect(running.log.filter((line) => line === 'loaded false')).toHaveLength(2), 10_000);
+  await vi.waitFor(() => expect(running.log.filter((line) => line === 'loaded false')).toHaveLength(2));
   process.kill(running.processes.browser, 'SIGKILL');
   expect(await running.ended).toBe(0);
   expect(running.log).toEqual(expect.arrayContaining(['page killed', 'closed', 'all closed']));
 });
+
+/** In a container, an ended process can keep its id for ever: nobody there asks how it ended. */
+function isRunning(id: number): boolean {
+  try {
+    process.kill(id, 0);
+    return process.platform !== 'linux' || readFileSync(`/proc/${id}/cmdline`, 'utf8') !== '';
+  } catch {
+    return false;
+  }
+}
 
 test('the browser does not outlive the main process, and the next start need not wait for that', async () => {
   const { main: mainProcess, browser } = running.processes;
   process.kill(mainProcess, 'SIGKILL');
   running = await runApplication({ main, userData });
   await said('shown fix://app/start');
-  await vi.waitFor(() => expect(() => process.kill(browser, 0)).toThrow('ESRCH'), 10_000);
+  await vi.waitFor(() => expect(isRunning(browser)).toBe(false));
 });

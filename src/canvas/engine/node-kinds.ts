@@ -48,6 +48,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   write(node: Live): NodeRecord;
   /** Shows the node's stored picture, drawn with about `pixels` on its longer side. */
   showTexture?(node: Live, pixels: number): Promise<void>;
+  /** Shows at once what an earlier node of the same id shows, where that is the same picture. */
+  takeTexture?(node: Live, earlier: Live): void;
   /**
    * Makes do with a copy, of at most `pixels` on its longer side, of what the node shows already.
    * It reads no file: it is asked of nodes that have long been out of view, to free their memory.

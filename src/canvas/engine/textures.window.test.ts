@@ -46,10 +46,11 @@ function putPicture(id: string, x: number, y = 200, size = 200): CanvasNode {
 /** Lets every texture that is wanted now arrive; answers what was asked for. */
 async function textures(): Promise<string[]> {
   refreshTextures();
+  // Ten timers in a row, not a length of time: however slow the machine, each lets what is under way go on.
   let before = -1;
   while (before < asked.length) {
     before = asked.length;
-    await new Promise((resolve) => setTimeout(resolve, 40));
+    for (let turn = 0; turn < 10; turn += 1) await new Promise((resolve) => setTimeout(resolve, 4));
   }
   return asked.splice(0);
 }

@@ -65,13 +65,13 @@ test('a node is placed by the middle of what is seen of it, turned or not', () =
 test('followers see every step of the view, one frame for many steps, and rest once; one that fails stops none', async () => {
   const failure = vi.spyOn(console, 'error').mockImplementation(() => {});
   const seen = { preview: vi.fn(), frame: vi.fn(), settled: vi.fn() };
-  await new Promise((resolve) => setTimeout(resolve, 250));
+  await new Promise((resolve) => followView('settled', resolve));
   followView('preview', () => {
     throw new Error('broken');
   });
   for (const moment of ['preview', 'frame', 'settled'] as const) followView(moment, seen[moment]);
   for (const scale of [1.1, 1.2, 1.3]) setZoom(scale);
-  await vi.waitFor(() => expect(seen.settled).toHaveBeenCalled());
+  await vi.waitFor(() => expect([seen.settled, seen.frame].map(({ mock }) => mock.calls.length)).not.toContain(0));
   expect(seen.preview).toHaveBeenCalledTimes(3);
   expect(seen.frame).toHaveBeenCalledTimes(1);
   expect(seen.settled).toHaveBeenCalledTimes(1);

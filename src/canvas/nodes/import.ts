@@ -14,7 +14,7 @@ import { say } from '../engine/say';
 import { mount, stage, wrap } from '../engine/stage';
 import { centerWorld, clientToWorld, placeNode } from '../engine/view';
 import { arrangeRow } from './arrange-row';
-import { newImageNode } from './image/add-image';
+import { prepareNewImage } from './image/add-image';
 import type { ImageNode } from './image/image-node';
 import { recordCreation } from './removal';
 
@@ -82,17 +82,26 @@ async function importPictures(pictures: readonly Incoming[], at?: Point): Promis
 }
 
 /**
- * Stores the pictures one after the other and lays them side by side. One that fails is reported by its
+ * Puts the pictures on the canvas in their order and lays them side by side. One that fails is reported by its
  * name and keeps no other from coming. All of them are one undo step.
  */
 async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], at?: Point): Promise<void> {
   /** Each picture with the place where it was put. */
   const made = new Map<ImageNode, Point>();
-  for (const { name, label, read } of pictures) {
-    const refused = (reason: string) => say(`${name}：${reason}`, true);
+  const begin = (picture?: Incoming) => {
+    const coming = picture && prepare(scope, picture);
+    // Its failure is told when its turn comes.
+    coming?.catch(() => {});
+    return coming;
+  };
+  let next = begin(pictures[0]);
+  for (const [place, { name }] of pictures.entries()) {
+    const coming = next;
+    // While one picture is decoded, the one after it is stored.
+    next = begin(pictures[place + 1]);
     try {
-      const dataURL = await read();
-      const node = scope.isOpen() ? await newImageNode(dataURL, label, refused) : null;
+      const build = await coming;
+      const node = build?.();
       if (!scope.isOpen()) return;
       if (!node) continue;
       const [start] = made.values();
@@ -103,13 +112,19 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], at?: 
       // Each picture is seen, and saved, as soon as it is there.
       afterMutation();
     } catch (failure) {
-      refused(failureText(failure, '图片无法导入'));
+      say(`${name}：${failureText(failure, '图片无法导入')}`, true);
     }
   }
   if (!made.size) return;
   arrangeUntouched(made, made.size > 3);
   recordCreation(Array.from(made.keys(), (node) => node.vdId));
   afterMutation(made.size > 1 ? `已导入 ${made.size} 张并排开展开` : '图片已导入');
+}
+
+/** Stores and decodes a picture; the answer makes its node. Null when it is refused or has come too late. */
+async function prepare(scope: ProjectScope, { name, label, read }: Incoming): Promise<(() => ImageNode | null) | null> {
+  const dataURL = await read();
+  return scope.isOpen() ? prepareNewImage(dataURL, label, (reason) => say(`${name}：${reason}`, true)) : null;
 }
 
 function putFirst(node: ImageNode, at: Point | undefined): void {

@@ -19,8 +19,7 @@ beforeEach(() => {
   answers['img:write'] = storePicture;
 });
 
-/** Decoding takes its time on a busy machine. */
-const until = (isSo: () => void) => vi.waitFor(isSo, { timeout: 10_000 });
+const until = (isSo: () => void) => vi.waitFor(isSo);
 
 async function picture(name: string, width: number, height: number): Promise<File> {
   const answer = await fetch(pictureURL(width, height));

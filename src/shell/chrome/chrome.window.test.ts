@@ -149,6 +149,12 @@ test('with the keyboard alone: the user menu gives the focus back, and Escape le
   expect(drawerBody('left').className).toBe('canvas-drawer');
 });
 
+test('the Escape that closes a drawer does nothing else', () => {
+  const isTaken = () => !dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true }));
+  setCanvasDrawer('left', true);
+  expect([isTaken(), isTaken()]).toEqual([true, false]);
+});
+
 test('after a click, Space belongs to the canvas again', async () => {
   for (const button of [railButton('fit'), part('tb-user', HTMLElement)]) {
     await userEvent.click(button);

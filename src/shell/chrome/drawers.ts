@@ -71,7 +71,10 @@ export function startDrawers(): void {
   };
   addEventListener('pointerdown', forgetOpener, { capture: true });
   addEventListener('keydown', (event) => {
-    if (event.key === 'Escape' && !event.isComposing && openDrawer()) closeCanvasDrawers();
+    if (event.key !== 'Escape' || event.isComposing || !openDrawer()) return;
+    closeCanvasDrawers();
+    // What is selected on the canvas stays: it is the next Escape's.
+    event.preventDefault();
   });
 }
 

@@ -17,6 +17,9 @@ beforeEach(() => {
 });
 
 const files = () => readdirSync(userDataPath());
+const locked = () => {
+  throw new Error('locked');
+};
 
 test('the settings come back as they were saved, and no key stands in the file', () => {
   expect(loadEngineSecrets()).toBeNull();
@@ -49,12 +52,10 @@ test.each<[what: string, spoil: () => void]>([
 
 test('keys that could not be read while the keyring was locked are there again after a save', () => {
   saveEngineSecrets({ volc, openai });
-  const locked = vi.spyOn(safeStorage, 'decryptString').mockImplementation(() => {
-    throw new Error('locked');
-  });
+  const decrypt = vi.spyOn(safeStorage, 'decryptString').mockImplementation(locked);
   expect([loadEngineSecrets(), hasMissedSecrets()]).toEqual([null, true]);
   expect(console.warn).toHaveBeenLastCalledWith('[secrets] load failed', 'locked');
-  locked.mockRestore();
+  decrypt.mockRestore();
 
   // The window knows of no key: its user has chosen a model for one engine and given another a new key.
   const fromWindow = { volc: { apiKey: '', model: 'seedream-2' }, openai: { apiKey: 'openai-key-2' } };
@@ -63,6 +64,19 @@ test('keys that could not be read while the keyring was locked are there again a
   expect(loadEngineSecrets()).toEqual({ volc: { ...volc, model: 'seedream-2' }, openai: { apiKey: 'openai-key-2' } });
   expect(saveEngineSecrets({ openai })).toBe(true);
   expect(loadEngineSecrets()).toEqual({ openai });
+});
+
+test.each<[what: string, spoil: () => void]>([
+  ['can still not encrypt', () => vi.spyOn(safeStorage, 'encryptString').mockImplementation(locked)],
+  ['cannot write', () => mkdirSync(`${path}.tmp`)],
+])('a save that %s while the keyring is locked costs no key', (_what, spoil) => {
+  saveEngineSecrets({ volc });
+  vi.spyOn(safeStorage, 'decryptString').mockImplementation(locked);
+  spoil();
+  expect(loadEngineSecrets()).toBeNull();
+  expect(saveEngineSecrets({ openai })).toBe(false);
+  vi.restoreAllMocks();
+  expect(loadEngineSecrets()).toEqual({ volc });
 });
 
 test.each([

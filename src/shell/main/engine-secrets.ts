@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, renameSync } from 'node:fs';
 import { safeStorage } from 'electron';
 import type { EngineConfigs } from '../../contract/engines';
 import { failureText, isRecord } from '../../contract/plain';
@@ -35,10 +35,12 @@ export function saveEngineSecrets(configs: EngineConfigs = {}): boolean {
   rememberSecrets(configs);
   if (!canEncrypt()) return false;
   try {
-    const stored = readOrSetAside();
-    const text = JSON.stringify(missed ? withMissed(stored, configs) : configs);
+    const stored = readAgain();
+    const text = JSON.stringify(missed && stored ? withMissed(stored, configs) : configs);
     const data = safeStorage.encryptString(text).toString('base64');
-    writeWhole(secretsPath(), JSON.stringify({ version: 1, data }));
+    const write = () => writeWhole(secretsPath(), JSON.stringify({ version: 1, data }));
+    if (stored) write();
+    else keepingUnreadable(write);
     return true;
   } catch (failure) {
     console.warn('[secrets] save failed', failureText(failure));
@@ -76,13 +78,23 @@ function parse(text: string): unknown {
   }
 }
 
-/** A file that cannot be read even now keeps its keys under another name. */
-function readOrSetAside(): EngineConfigs {
+/** What the file holds, if anything; null when it cannot be read even now. */
+function readAgain(): EngineConfigs | null {
   try {
     return readStored() ?? {};
   } catch {
-    setAside(secretsPath());
-    return {};
+    return null;
+  }
+}
+
+/** The unreadable file keeps its keys under another name, and under its own when nothing takes its place. */
+function keepingUnreadable(write: () => void): void {
+  const kept = setAside(secretsPath());
+  try {
+    write();
+  } catch (failure) {
+    renameSync(kept, secretsPath());
+    throw failure;
   }
 }
 

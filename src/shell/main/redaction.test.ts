@@ -41,6 +41,7 @@ test('a saved key is hidden whatever it looks like, and wherever it stands', () 
     [`refused ${odd}-9a0c for seedream-4-0`, 'refused [已隐藏] for seedream-4-0'],
     [`Authorization: Bearer ${odd}`, 'Authorization: [已隐藏]'],
     [`key_${key}, abc`, 'key_sk-[已隐藏], abc'],
+    [`https://a.example/?k=${encodeURIComponent(odd)}&n=1`, 'https://a.example/?k=[已隐藏]&n=1'],
     [`bad ${key}`, 'bad sk-[已隐藏]'],
   ]) {
     expect(redactSecrets(text)).toBe(safe);

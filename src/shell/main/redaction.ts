@@ -25,7 +25,10 @@ let remembered: string[] = [];
 /** From now on, every text under a secret's name in this record is hidden wherever it appears. */
 export function rememberSecrets(record: unknown): void {
   JSON.stringify(record, (name, value) => {
-    if (typeof value === 'string' && value.length >= SHORTEST_KEY && isSecretName(name)) remembered.push(value);
+    // In an address a key is written otherwise, and still legible.
+    if (typeof value === 'string' && value.length >= SHORTEST_KEY && isSecretName(name)) {
+      remembered.push(value, new URLSearchParams({ key: value }).toString().slice('key='.length));
+    }
     return value;
   });
   remembered = [...new Set(remembered)].sort((one, other) => other.length - one.length);

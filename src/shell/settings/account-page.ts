@@ -6,18 +6,20 @@ import { switchAccount } from '../sign-in';
 import { closeSettings } from './pages';
 import { settingRow } from './rows';
 
-/** Draws the page again where it was shown last. */
-let redraw = () => {};
+/** Where the page was shown last. */
+let shownIn: HTMLElement | undefined;
 
 /** The page shows the account's picture as soon as it has changed. */
 export function startAccountPage(): void {
-  followAvatar(() => redraw());
+  followAvatar(() => {
+    if (shownIn?.isConnected) render(template(), shownIn);
+  });
 }
 
 /** Fills the settings page with the account's name and picture, and the ways to change them. */
 export function renderAccountPage(body: HTMLElement): void {
-  redraw = () => render(template(), body);
-  redraw();
+  shownIn = body;
+  render(template(), body);
   // The strip starts where the account's own portrait can be seen.
   body
     .querySelector('.official-avatar-option.on')

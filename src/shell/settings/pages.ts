@@ -6,7 +6,10 @@ import { type Dialog, openDialog } from '../dialogs';
 /** One page of the settings dialog. */
 export interface SettingsPage {
   id: string;
-  /** The page's position in the dialog's navigation. */
+  /**
+   * Where it stands in the dialog's navigation: interface 1 · account 2 · engines 3 · shortcuts 4 · performance 5 ·
+   * proxy 6 · logs 7 · about 8.
+   */
   place: number;
   label: string;
   /** Fills the page each time it is shown. `body` is new and empty then. */

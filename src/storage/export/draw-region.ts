@@ -9,9 +9,9 @@ import { isWithin } from './region';
 
 /** So many pictures are loaded at the same time. */
 const LOADS_AT_ONCE = 3;
-/** A larger bitmap stays empty in some browsers, or cannot be handed on as a file. */
-const LONGEST_SIDE = 16_384;
-const MOST_PIXELS = 100_000_000;
+/** Twice the side or four times the pixels, and the bitmap stays empty. Its PNG must fit into one message, too. */
+const LONGEST_SIDE = 30_000;
+const MOST_PIXELS = 64_000_000;
 
 export interface Drawing {
   canvas: HTMLCanvasElement;
@@ -38,8 +38,8 @@ interface DrawingOptions {
 export async function drawRegion(region: Box, options: DrawingOptions): Promise<Drawing | null> {
   const { x, y, scale } = view();
   // The scene graph draws in pixels of the screen.
-  const width = Math.ceil(region.width * scale);
-  const height = Math.ceil(region.height * scale);
+  const width = Math.max(1, Math.round(region.width * scale));
+  const height = Math.max(1, Math.round(region.height * scale));
   const most = Math.min(LONGEST_SIDE / Math.max(width, height), Math.sqrt(MOST_PIXELS / (width * height)));
   const pixelRatio = Math.min(options.size, most);
   const surface = new SceneCanvas({ width, height, pixelRatio });

@@ -1,3 +1,4 @@
+import './export.css';
 import { html } from 'lit-html';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
@@ -34,6 +35,7 @@ export function openExportDialog(): void {
     void guarded(() => runExport(choices));
   };
   dialog = openDialog({ width: 480, content: content(), onBackdrop: close, onEscape: close });
+  dialog.element.id = 'export-mask';
   dialog.element.querySelector<HTMLElement>('.primary')?.focus();
 }
 

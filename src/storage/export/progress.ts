@@ -1,4 +1,4 @@
-import './progress.css';
+import './export.css';
 import { html } from 'lit-html';
 import { openDialog } from '../../shell/dialogs';
 

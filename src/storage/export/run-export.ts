@@ -25,17 +25,17 @@ export async function runExport(choices: ExportChoices): Promise<void> {
   }
   const region = exportRegion(choices.range);
   if (!region) return;
-  const picture = await withProgress((progress) => makePicture(region, choices, progress));
-  const path = picture && (await request('export:png', picture));
-  if (path) say(`已导出：${path}`);
+  const made = await withProgress((progress) => makePicture(region, choices, progress));
+  const path = made && (await request('export:png', made.picture));
+  if (!path) return;
+  say(`已导出：${path}`);
+  const { width, height, reduced, unread } = made;
+  if (reduced) say(`内容超出单张图片的上限，已按最大尺寸 ${width} × ${height} 导出`);
+  if (unread > 0) say(`有 ${unread} 张图片无法读取，已按画布上的样子导出`, true);
 }
 
 /** Null when the user cancelled. */
-async function makePicture(
-  region: Box,
-  { range, size, format, watermark }: ExportChoices,
-  progress: Progress,
-): Promise<string | null> {
+async function makePicture(region: Box, { range, size, format, watermark }: ExportChoices, progress: Progress) {
   const scope = projectScope();
   const drawing = await drawRegion(region, {
     size,
@@ -43,7 +43,7 @@ async function makePicture(
     // A JPEG has no transparent places; they would be black.
     background: format === 'jpg' ? cssVar('--bg') : undefined,
     goOn(done, all) {
-      progress.say(`已绘制 ${done} / ${all}`);
+      progress.say(`已完成 ${Math.round((100 * done) / all)}%`);
       return !progress.isCancelled() && scope === projectScope();
     },
   });
@@ -52,13 +52,9 @@ async function makePicture(
   const { width, height } = canvas;
   progress.say('正在生成图片文件');
   // The watermark makes a PNG of everything; a JPEG before it would only lose something.
-  const plain = await canvasDataURL(canvas, format === 'jpg' && watermark === 'off' ? 'image/jpeg' : 'image/png');
+  let picture = await canvasDataURL(canvas, format === 'jpg' && watermark === 'off' ? 'image/jpeg' : 'image/png');
   // The memory would otherwise stay taken until the browser looks for what nobody uses any more.
   canvas.width = 0;
-  const picture =
-    watermark === 'on' ? await addWatermark(plain, `${scope?.project.name || '岚筑'} · 岚筑 VIRDA`) : plain;
-  if (progress.isCancelled()) return null;
-  if (reduced) say(`内容超出单张图片的上限，已按最大尺寸 ${width} × ${height} 导出`);
-  if (unread > 0) say(`有 ${unread} 张图片无法读取，已按画布上的样子导出`, true);
-  return picture;
+  if (watermark === 'on') picture = await addWatermark(picture, `${scope?.project.name || '岚筑'} · 岚筑 VIRDA`);
+  return progress.isCancelled() ? null : { picture, width, height, reduced, unread };
 }

@@ -67,7 +67,7 @@ const rows = () => [...drawer.querySelectorAll('#node-list li')];
 const titles = () => rows().map((row) => row.querySelector('.title')?.textContent.replace(/\s+/g, ' ').trim());
 const heading = () => find('h3')?.textContent.replace(/\s+/g, ' ').trim();
 const hint = () => find('.list-hint')?.textContent;
-const until = (isSo: () => void) => vi.waitFor(isSo, { timeout: 10_000 });
+const until = (isSo: () => void) => vi.waitFor(isSo);
 
 function filterBy(filter: string): void {
   find(`[data-project-filter="${filter}"]`)?.click();

@@ -24,6 +24,7 @@ beforeEach(() => {
 test('the window creates a project, saves its canvas and finds it again', async () => {
   userChooses(folder);
   const path = join(folder, '客厅');
+  const projectId = expect.any(String);
   expect(await ask('project:create', { accountId: 'anna', name: '客厅' })).toMatchObject({
     answer: { project: { path } },
   });
@@ -37,6 +38,7 @@ test('the window creates a project, saves its canvas and finds it again', async 
     answer: {
       ok: true,
       state: { ...canvasOf(...diff.nodeUpserts), anchor: null },
+      projectId,
       source: 'cache',
       journalOps: 1,
       journalWarning: '',
@@ -47,6 +49,20 @@ test('the window creates a project, saves its canvas and finds it again', async 
     answer: { mode: 'full', path: join(path, 'Config', 'canvas.json') },
   });
   expect(await ask('project:list', 'anna')).toMatchObject({ answer: [{ name: '客厅' }] });
+});
+
+test('the canvas of a project is never written into another one that has taken its folder', async () => {
+  userChooses(folder);
+  const path = join(folder, '客厅');
+  await ask('project:create', { accountId: 'anna', name: '客厅' });
+  const old = { projectPath: path, projectId: 'the old one' };
+  const refused = { answer: { ok: false, msg: '项目文件夹已被移动、删除或替换，本次更改没有写入' } };
+  expect(await ask('canvas:saveDiff', { ...old, fullState: canvasOf(card('a')) })).toEqual(refused);
+  expect(await ask('canvas:save', { ...old, state: canvasOf(card('a')) })).toEqual(refused);
+  const { answer } = (await ask('canvas:load', path)) as { answer: { projectId: string } };
+  expect(answer).toMatchObject({ source: 'none' });
+  const own = { projectPath: path, projectId: answer.projectId, fullState: canvasOf(card('b')) };
+  expect(await ask('canvas:saveDiff', own)).toMatchObject({ answer: { ok: true } });
 });
 
 test.each<[keyof Requests, unknown]>([

@@ -49,6 +49,9 @@ test('whatever is edited, switched, closed and signed out, each change is in its
   const current = () => made.get(projectScope()?.project.path ?? '');
   addEventListener('project-opened', ({ detail: { path } }) => opened.set(path, new Map(made.get(path))), true);
   addEventListener('project-failed', ({ detail: { path } }) => made.set(path, new Map(opened.get(path))));
+  // Whoever is asked whether the changes may go keeps them.
+  const keepChanges = () => [...document.querySelectorAll('button')].find((b) => b.textContent === '取消')?.click();
+  new MutationObserver(keepChanges).observe(document.body, { childList: true });
   let runs = 0;
   let wrong: unknown[] = [];
   addEventListener('project-ready', ({ detail: { name } }) => {
@@ -147,4 +150,4 @@ test('whatever is edited, switched, closed and signed out, each change is in its
     ),
     { numRuns: 100 },
   );
-}, 60_000);
+});

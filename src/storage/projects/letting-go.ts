@@ -1,17 +1,24 @@
+import { askAppConfirm } from '../../shell/dialogs';
 import { busyJobs, saveBeforeExit, unsavedProjects } from '../../shell/leaving';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas-phase';
 import { closeCanvas } from '../loading';
 import { isCanvasDirty } from '../save-status';
+import { saveEverything } from '../saving';
 
-/** Saves the open project for good. False when it has to stay, which the user is told: `refusal` after a failed save. */
+/**
+ * Saves the open project for good. What cannot be saved goes only when the user says so. False when the project
+ * has to stay, which the user is told: `refusal` after a failed save.
+ */
 export async function letGoOfProject(refusal: string): Promise<boolean> {
-  const isSaved = busyJobs() === 0 && (await saveOpenProject());
-  // A generation may also have begun while the save ran.
-  const isBusy = busyJobs() > 0;
-  if (isBusy) toast('当前项目还有生成任务运行中，完成后再切换', true);
-  else if (!isSaved) toast(refusal, true);
-  return isSaved && !isBusy;
+  if (busyJobs() === 0 && !(await saveOpenProject()) && !(await mayLoseChanges())) {
+    toast(refusal, true);
+    return false;
+  }
+  // A generation may also have begun meanwhile.
+  if (busyJobs() === 0) return true;
+  toast('当前项目还有生成任务运行中，完成后再切换', true);
+  return false;
 }
 
 /** Saves until nothing is unsaved, waiting also for the pictures that are on their way onto the canvas. */
@@ -23,7 +30,29 @@ export async function saveOpenProject(): Promise<boolean> {
   return true;
 }
 
+/** Saves the canvas until nothing on it is unsaved; false when that fails and the project must stay. */
+export async function flushProjectStateForSwitch(): Promise<boolean> {
+  const { is } = canvasPhase();
+  // A project that did not load has nothing to lose, and one that loads for ever must let the user go.
+  if (is === 'failed') return true;
+  if (is === 'loading') return !isCanvasDirty();
+  return saveEverything();
+}
+
 /** Takes a project off the canvas that is still being read: what is to follow need not wait for a slow disk. */
 export function stopLoading(): void {
   if (canvasPhase().is === 'loading' && !isCanvasDirty() && busyJobs() === 0) closeCanvas();
+}
+
+/** Without this question, a project whose folder has gone for good could never be left. */
+async function mayLoseChanges(): Promise<boolean> {
+  const [name] = unsavedProjects();
+  // Only the view has changed; a project on a read-only disk can be looked at and left.
+  if (!name) return true;
+  return askAppConfirm({
+    title: `「${name}」无法保存`,
+    message:
+      '最近的更改还没有写入磁盘，放弃后无法找回。如果项目文件夹只是移动了位置，请先取消，再用“打开本地工程”打开它，更改会保存到那里。',
+    confirmLabel: '放弃更改',
+  });
 }

@@ -4,6 +4,7 @@ import { logBoot } from '../../shell/boot-log';
 import { account } from '../../shell/session';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas-phase';
+import { requestCanvas } from '../loading';
 import { forgetProjectState } from '../project-cache';
 import { announce } from '../project-events';
 import { saveCanvasNow } from '../saving';
@@ -48,9 +49,7 @@ export async function activateProjectTabNow(projectId: string, { skipSave = fals
   if (tab === currentProject && (is === 'open' || is === 'loading')) return true;
   changeTabs({ switchingProjectTabId: projectId });
   try {
-    // Where another project has taken its folder, nothing of the open one can be saved any more.
-    const isReplaced = currentProject?.path === tab.path && currentProject.id !== projectId;
-    if (!skipSave && !isReplaced && !(await letGoOfProject('当前项目保存失败，已取消切换'))) return false;
+    if (!skipSave && !(await letGoOfProject('当前项目保存失败，已取消切换'))) return false;
     return await showOnCanvas(tab);
   } finally {
     changeTabs({ switchingProjectTabId: null });
@@ -79,7 +78,8 @@ async function takeIntoTabs({ id, name, path, createdAt }: ProjectRecord): Promi
   const open = tabList().currentProject;
   if (open?.id === id && open.path !== path && !(await isThere(open))) {
     open.path = path;
-    await saveCanvasNow();
+    // What lies there may be an older copy, which a mere difference would mix with the canvas.
+    await saveCanvasNow({ full: true });
   }
   const { projectTabs, currentProject } = tabList();
   let tab = [currentProject, ...projectTabs].find((known) => known?.id === id && known.path === path);
@@ -95,6 +95,9 @@ async function takeIntoTabs({ id, name, path, createdAt }: ProjectRecord): Promi
   changeTabs({ projectTabs: others.toSpliced(place < 0 ? others.length : place, 0, tab) });
 }
 
-async function isThere({ path }: ProjectRecord): Promise<boolean> {
-  return (await request('canvas:load', path)).source !== 'error';
+function isThere(project: ProjectRecord): Promise<boolean> {
+  return requestCanvas(project).then(
+    () => true,
+    () => false,
+  );
 }

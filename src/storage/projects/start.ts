@@ -1,6 +1,7 @@
 import { onEnter, onLeave } from '../../shell/entering';
-import { registerUnsaved } from '../../shell/leaving';
+import { registerSaveBeforeExit, registerUnsaved } from '../../shell/leaving';
 import { leaveProjects } from './closing';
+import { flushProjectStateForSwitch } from './letting-go';
 import { activateProjectTab } from './opening';
 import { startPrefetching } from './prefetching';
 import { restoreProjectTabs } from './stored-tabs';
@@ -19,6 +20,7 @@ export function startProjects(): void {
     changeTab(projectId ?? tabList().currentProject?.id, { dirty }),
   );
   registerUnsaved(dirtyProjectNames);
+  registerSaveBeforeExit(flushProjectStateForSwitch);
   onEnter(async () => {
     const last = await restoreProjectTabs();
     if (last) void activateProjectTab(last.id);

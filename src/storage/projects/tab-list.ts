@@ -53,7 +53,7 @@ export function followTabs(run: () => void): void {
   followers.push(run);
 }
 
-/** The names of the projects with unsaved changes. */
+/** The names of the projects with unsaved changes. The open one may have lost its tab to another project in its folder. */
 export function dirtyProjectNames(): string[] {
-  return list.projectTabs.filter(({ dirty }) => dirty).map(({ name }) => name);
+  return [list.currentProject, ...list.projectTabs].flatMap((project) => (project?.dirty ? project.name : []));
 }

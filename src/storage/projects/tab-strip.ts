@@ -24,6 +24,7 @@ export function startTabStrip(): void {
   strip.addEventListener('wheel', scrollSideways, { passive: false });
   walkWithArrows(strip, '[role=tab]');
   addEventListener('resize', showActiveTab);
+  new ResizeObserver(markOverflow).observe(strip);
   followTabs(renderProjectTabs);
   renderProjectTabs();
 }
@@ -47,6 +48,12 @@ function renderProjectTabs(): void {
 
 function showActiveTab(): void {
   document.querySelector('.project-tab.active')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+}
+
+/** Once everything fits again, the strip's scroll position goes on fading the first tab out unless it is taken off. */
+function markOverflow(): void {
+  const strip = part('project-tabs', HTMLElement);
+  strip.classList.toggle('overflows', strip.scrollWidth > strip.clientWidth);
 }
 
 function tabElement({ id, name, dirty }: ProjectTab, landing: string): TemplateResult {

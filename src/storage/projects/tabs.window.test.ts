@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
+import { setView } from '../../canvas/engine/view';
 import type { ProjectRecord } from '../../contract/projects';
 import { enterApp, leaveApp } from '../../shell/entering';
 import { registerBusyJobs, registerSaveBeforeExit, registerUnsaved, unsavedProjects } from '../../shell/leaving';
@@ -44,6 +45,13 @@ const strip = () =>
     })
     .join(' ');
 const dialog = () => document.querySelector<HTMLElement>('.modal-mask [role=dialog]');
+/** Answers the question that comes up before `leaving` can end. */
+const answering = async (button: string, leaving: Promise<boolean>) => {
+  const found = () => [...(dialog()?.querySelectorAll('button') ?? [])].find((other) => other.textContent === button);
+  await vi.waitFor(() => expect(found()).toBeDefined());
+  found()?.click();
+  return leaving;
+};
 const lastToast = () => document.querySelector('#toasts')?.lastElementChild?.textContent;
 const press = (key: string, more: KeyboardEventInit = {}, target: EventTarget = window) =>
   target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more }));
@@ -77,11 +85,11 @@ test('each project has its tab; the open one is saved before another takes its p
   expect(unsavedProjects()).toEqual(['样板间']);
 
   answers['canvas:saveDiff'] = { ok: false, msg: '磁盘已满' };
-  expect(await openProject(second)).toBe(false);
+  expect(await answering('取消', openProject(second))).toBe(false);
   expect(lastToast()).toBe('当前项目保存失败，已取消切换');
-  expect(await closeProjectTab(first.id)).toBe(false);
+  expect(await answering('取消', closeProjectTab(first.id))).toBe(false);
   expect(lastToast()).toBe('项目保存失败，已取消关闭');
-  expect(await leaveApp()).toBe(false);
+  expect(await answering('取消', leaveApp())).toBe(false);
   expect(strip()).toBe('[样板间*] 别墅');
   expect(shown()).toEqual(['样板间', 'new']);
 
@@ -90,6 +98,34 @@ test('each project has its tab; the open one is saved before another takes its p
   await vi.waitFor(() => expect(shown()).toEqual(['别墅']));
   expect(strip()).toBe('样板间 [别墅]');
   expect(onDisk(first)).toEqual(['样板间', 'new']);
+});
+
+test('a project that can no longer be saved is left once the user gives up its changes, and only then', async () => {
+  const leave = [
+    () => openProject(second),
+    () => activateProjectTab(second.id),
+    () => closeProjectTab(first.id),
+    () => leaveApp(),
+  ];
+  await openProject(second);
+  for (const [turn, run] of leave.entries()) {
+    delete answers['canvas:saveDiff'];
+    await openProject(first);
+    answers['canvas:saveDiff'] = { ok: false, msg: '项目文件夹已被移动、删除或替换' };
+    edit(`lost ${turn}`);
+    expect(await answering('放弃更改', run())).toBe(true);
+    expect(unsavedProjects()).toEqual([]);
+    expect(shown()).toEqual(run === leave[3] ? [] : ['别墅']);
+    expect(onDisk(first)).toEqual(['样板间']);
+  }
+});
+
+test('a project on a read-only disk can be looked at and left without a question', async () => {
+  await openProject(first);
+  setView({ x: 50, y: 0, scale: 1 }, 0);
+  answers['canvas:saveDiff'] = { ok: false, msg: '磁盘只读' };
+  expect(await openProject(second)).toBe(true);
+  expect(shown()).toEqual(['别墅']);
 });
 
 test('what changes while the last save is being written is saved as well, and so are pictures on their way', async () => {
@@ -171,9 +207,10 @@ test('a copy of the open project is another canvas; a moved one keeps its own, u
   expect([strip(), shown(), onDisk(first)]).toEqual(['[样板间]', ['copied'], ['样板间', 'new']]);
 
   const moved = { ...first, path: '/projects/移动' };
-  desktop.disk.set(moved.path, canvasOf([card('copied')]));
+  // It is an older copy at that.
+  desktop.disk.set(moved.path, canvasOf([card('older')]));
   desktop.before = (name, path) =>
-    path === copy.path ? { ok: false, source: 'error', msg: '项目文件夹不存在' } : answers[name];
+    path === copy.path ? { ok: false, source: 'none', projectId: 'a new project' } : answers[name];
   edit('newer');
   expect(await openProject(moved)).toBe(true);
   expect([strip(), shown(), onDisk(moved)]).toEqual(['[样板间]', ['copied', 'newer'], ['copied', 'newer']]);
@@ -182,8 +219,11 @@ test('a copy of the open project is another canvas; a moved one keeps its own, u
   desktop.disk.set(moved.path, canvasOf([]));
   answers['canvas:saveDiff'] = { ok: false, msg: '项目文件夹已被移动、删除或替换' };
   edit('lost');
-  expect(await openProject({ ...moved, id: 'another', name: '新样板间' })).toBe(true);
-  expect([strip(), shown()]).toEqual(['[新样板间]', []]);
+  const another = { ...moved, id: 'another', name: '新样板间' };
+  expect(await answering('取消', openProject(another))).toBe(false);
+  expect([unsavedProjects(), shown()]).toEqual([['样板间'], ['copied', 'newer', 'lost']]);
+  expect(await answering('放弃更改', openProject(another))).toBe(true);
+  expect([strip(), shown(), onDisk(another)]).toEqual(['[新样板间]', [], []]);
 });
 
 test('switches run one after the other; what still loads holds up neither closing nor signing out', async () => {
@@ -298,4 +338,16 @@ test('a project that was read ahead shows its canvas before anything is read', a
   expect(await activateProjectTab(first.id)).toBe(true);
   expect(shown()).toEqual(['样板间']);
   reading.open();
+});
+
+test('tabs fade out at an edge only while the strip goes on beyond it', async () => {
+  const tabs = document.getElementById('project-tabs');
+  if (!tabs) throw new Error('there is no strip');
+  Object.assign(tabs.style, { display: 'flex', width: 'fit-content', maxWidth: '160px', overflowX: 'auto' });
+  const fades = () => ['left', 'right'].map((side) => getComputedStyle(tabs).getPropertyValue(`--fade-${side}`));
+  for (const project of [first, second, third, fourth]) await openProject(project);
+  await vi.waitFor(() => expect(fades()).toEqual(['40px', '0px']));
+  for (const { id } of [fourth, third, second]) await closeProjectTab(id);
+  await vi.waitFor(() => expect(fades()).toEqual(['0px', '0px']));
+  tabs.removeAttribute('style');
 });

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { undo } from '../../canvas/engine/history';
+import { nodeKind } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { deleteNodes } from '../../canvas/nodes/removal';
 import { openOnCanvas } from '../loading';
@@ -95,6 +96,18 @@ test('a version is restored once the canvas is saved, and what follows is saved 
   await saveCanvasNow();
   expect(stored()).toEqual(['a7', 'b2', 'c0']);
   expect(isCanvasDirty()).toBe(false);
+});
+
+test('pictures that are on the canvas already are not loaded again for a version', async () => {
+  const kind = nodeKind('image');
+  if (!kind) throw new Error('there are no cards');
+  const before = nodeIndex.get('a')?.sceneNode;
+  kind.takeTexture = vi.fn();
+  await choose('恢复', '恢复');
+  await vi.waitFor(() => expect(toasts()).toContain('已恢复版本：客厅 <b>方案</b>'));
+  expect(kind.takeTexture).toHaveBeenCalledWith(nodeIndex.get('a')?.sceneNode, before);
+  expect(nodeIndex.get('a')?.sceneNode).not.toBe(before);
+  delete kind.takeTexture;
 });
 
 test('a save that falls due while a version is being restored adds nothing to it', async () => {

@@ -7,7 +7,7 @@ import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { currentRoom } from '../../engine/state-sections';
 import { centerWorld, placeNode } from '../../engine/view';
-import { createImageNode, type ImageNode } from './image-node';
+import { type ImageNode, prepareImageNode } from './image-node';
 
 /**
  * Stores a picture in the open project and puts it on the canvas, centred on a world point or in the
@@ -20,7 +20,8 @@ export async function addImage(
   label?: string,
 ): Promise<ImageNode | null> {
   logBoot('addImage 调用');
-  const node = await newImageNode(dataURL, label, (refusal) => say(refusal, true));
+  const build = await prepareNewImage(dataURL, label, (refusal) => say(refusal, true));
+  const node = build?.();
   if (!node) return null;
   const [x, y] = at ? [at.x, at.y] : centerWorld();
   placeNode(node, x, y);
@@ -29,14 +30,14 @@ export async function addImage(
 }
 
 /**
- * Stores a picture and makes its node; the caller gives it a place and ends the change. `refused` is told
- * why a picture cannot be stored; one that cannot be decoded fails.
+ * Stores and decodes a picture. The answer makes its node; the caller gives it a place and ends the change.
+ * `refused` is told why a picture cannot be stored; one that cannot be decoded fails.
  */
-export async function newImageNode(
+export async function prepareNewImage(
   dataURL: string,
   label: string | undefined,
   refused: (reason: string) => void,
-): Promise<ImageNode | null> {
+): Promise<(() => ImageNode | null) | null> {
   const scope = projectScope();
   if (!scope) {
     refused('请先打开项目');
@@ -57,5 +58,5 @@ export async function newImageNode(
     room: currentRoom(),
   };
   // The stored file, unlike a data URL, is decoded without holding up the page.
-  return createImageNode(record, pictureAddress(scope.project.path, stored.name));
+  return prepareImageNode(record, pictureAddress(scope.project.path, stored.name));
 }

@@ -46,6 +46,12 @@ export const imageKind: NodeKind<ImageNode> = {
     };
   },
 
+  takeTexture(node, earlier) {
+    if (node.vdSrc !== earlier.vdSrc || earlier.vdLodQuality === 'placeholder') return;
+    node.image(earlier.image());
+    node.vdLodQuality = earlier.vdLodQuality;
+  },
+
   shrinkTexture(node, pixels) {
     const shown = node.image();
     if (isPicture(shown)) node.image(displayCopy(shown, pixels));

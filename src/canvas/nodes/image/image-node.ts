@@ -95,9 +95,15 @@ export function cardWidth(pictureWidth: number, pictureHeight: number): number {
 }
 
 async function decodeAndBuild(record: NodeRecord, address: string): Promise<ImageNode | null> {
+  const build = await prepareImageNode(record, address);
+  return build();
+}
+
+/** Decodes the picture of an address. The answer makes the node, unless another project has been opened meanwhile. */
+export async function prepareImageNode(record: NodeRecord, address: string): Promise<() => ImageNode | null> {
   const scope = projectScope();
   const { picture, full } = await loadReduced(address, DISPLAY_EDGE).catch((cause) => {
     throw new Error('图片解码失败（导入文件损坏）', { cause });
   });
-  return scope === projectScope() ? buildImageNode(record, picture, full) : null;
+  return () => (scope === projectScope() ? buildImageNode(record, picture, full) : null);
 }

@@ -115,6 +115,17 @@ test('the file has the last word on a picture’s size, and nothing is to be sav
   expect(imageKind.write(node)).toMatchObject({ ow: 300, oh: 200 });
 });
 
+test('a node that is built anew shows at once what its earlier one showed, unless the picture is another', async () => {
+  const src = pictureURL(300, 200);
+  const earlier = load({ src });
+  await imageKind.showTexture?.(earlier, 150);
+  earlier.vdLodQuality = 150;
+  const [same, other] = [load({ src }), load({ src: pictureURL(30, 20) })];
+  for (const node of [same, other]) imageKind.takeTexture?.(node, earlier);
+  expect([shownSize(same), same.vdLodQuality]).toEqual([[150, 100], 150]);
+  expect([shownSize(other), other.vdLodQuality]).toEqual([[64, 64], 'placeholder']);
+});
+
 test('a new picture is stored, named and put in the middle of the view', async () => {
   setView({ x: 100, y: -50, scale: 0.5 });
   const node = await addImage(pictureURL(300, 200), null, '');

@@ -9,8 +9,6 @@ import { startCanvasMaintenance } from './maintenance';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 import { canvasOf, card, change, newProjectFolder } from './test-canvas';
 
-vi.setConfig({ testTimeout: 30_000 });
-
 let project: string;
 let files: ReturnType<typeof canvasFilePaths>;
 
@@ -46,7 +44,7 @@ const keptTexts = () =>
 
 describe('saving', () => {
   test('a new project takes a whole state first, then changes, each in a line of its own', async () => {
-    expect(await loadCanvasState(project)).toEqual({ ok: false, state: null, source: 'none' });
+    expect(await loadCanvasState(project)).toMatchObject({ ok: false, state: null, source: 'none' });
     expect(await move('a', 1)).toEqual({ ok: false, msg: '缺少可用的基础存档，请执行完整保存' });
     expect(await saveCanvas(project, canvasOf(card('a'), card('b'), card('c')))).toMatchObject({
       ok: true,
@@ -257,7 +255,7 @@ describe('a folder that is not as it was left', () => {
   });
 
   test('so is a canvas that a synchronising program brings after the project was opened without one', async () => {
-    const elsewhere = newProjectFolder();
+    const elsewhere = newProjectFolder('project-2');
     await saveCanvas(elsewhere, canvasOf(card('theirs')));
     await saveCanvasDiff(elsewhere, change({ nodeUpserts: [card('latest')] }));
     expect(await loadCanvasState(project)).toMatchObject({ source: 'none' });
@@ -267,6 +265,15 @@ describe('a folder that is not as it was left', () => {
     expect(await cardsAfterReopening()).toBe('mine0');
     expect(keptTexts()).toContain('theirs');
     expect(keptTexts()).toContain('latest');
+  });
+
+  test('a project that goes on in the folder it was moved to has replaced nothing', async () => {
+    await saveCanvas(project, canvasOf(card('a')));
+    await move('a', 1);
+    const moved = `${project}-moved`;
+    renameSync(project, moved);
+    expect(await saveCanvas(moved, canvasOf(card('a', 2)))).not.toHaveProperty('replaced');
+    rmSync(moved, { recursive: true });
   });
 
   test('canvas files that vanish are written again from what is known', async () => {

@@ -28,8 +28,6 @@ vi.mock('node:fs', async (original) =>
   disk.watched(await original<object>(), ['openSync', 'renameSync', 'closeSync', 'fdatasync']),
 );
 
-vi.setConfig({ testTimeout: 30_000 });
-
 const moments: string[] = [];
 let project: string;
 

@@ -34,7 +34,7 @@ beforeAll(async () => {
       },
     },
   });
-}, 60_000);
+});
 
 afterAll(() => rmSync(programs, { recursive: true }));
 
@@ -48,36 +48,28 @@ test(`${LANES * KILLS} times killed while saving: every answered save is there, 
   expect(compactions.reduce((sum, count) => sum + count)).toBeGreaterThan(50);
 }, 300_000);
 
-test.runIf(process.platform === 'linux')(
-  'a disk that takes half a line more leaves no half line',
-  async () => {
-    const projectPath = newProjectFolder();
-    const limited = `trap '' XFSZ; ulimit -f 40; exec "$0" "$@"`;
-    const { stdout } = await run('sh', ['-c', limited, process.execPath, saving, projectPath, '1']);
-    const answers = stdout.trim().split('\n');
-    expect(answers.filter((answer) => answer.startsWith('refused')).length).toBe(3);
-    const last = Number.parseInt(answers.findLast((answer) => /^\d/.test(answer)) ?? '', 10);
-    expect(last).toBeGreaterThan(3);
-    const loaded = await loadCanvasState(projectPath);
-    expect(loaded).toMatchObject({ source: 'primary', journalWarning: '' });
-    expect(saveNumber(loaded.state)).toBe(last);
-    rmSync(projectPath, { recursive: true });
-  },
-  30_000,
-);
+test.runIf(process.platform === 'linux')('a disk that takes half a line more leaves no half line', async () => {
+  const projectPath = newProjectFolder();
+  const limited = `trap '' XFSZ; ulimit -f 40; exec "$0" "$@"`;
+  const { stdout } = await run('sh', ['-c', limited, process.execPath, saving, projectPath, '1']);
+  const answers = stdout.trim().split('\n');
+  expect(answers.filter((answer) => answer.startsWith('refused')).length).toBe(3);
+  const last = Number.parseInt(answers.findLast((answer) => /^\d/.test(answer)) ?? '', 10);
+  expect(last).toBeGreaterThan(3);
+  const loaded = await loadCanvasState(projectPath);
+  expect(loaded).toMatchObject({ source: 'primary', journalWarning: '' });
+  expect(saveNumber(loaded.state)).toBe(last);
+  rmSync(projectPath, { recursive: true });
+});
 
-test.runIf(process.platform === 'linux')(
-  'a folder that cannot be written refuses the save in words',
-  async () => {
-    const projectPath = newProjectFolder();
-    // Permissions do not hold for root.
-    const user = process.getuid?.() === 0 ? { uid: 65534 } : {};
-    for (const folder of [projectPath, programs]) chmodSync(folder, 0o555);
-    const { stdout } = await run(process.execPath, [saving, projectPath, '1'], user);
-    expect(stdout).toBe(`opened\n${'refused 没有访问权限\n'.repeat(3)}`);
-    expect(readdirSync(projectPath)).toEqual(['project.vd']);
-    for (const folder of [projectPath, programs]) chmodSync(folder, 0o755);
-    rmSync(projectPath, { recursive: true });
-  },
-  30_000,
-);
+test.runIf(process.platform === 'linux')('a folder that cannot be written refuses the save in words', async () => {
+  const projectPath = newProjectFolder();
+  // Permissions do not hold for root.
+  const user = process.getuid?.() === 0 ? { uid: 65534 } : {};
+  for (const folder of [projectPath, programs]) chmodSync(folder, 0o555);
+  const { stdout } = await run(process.execPath, [saving, projectPath, '1'], user);
+  expect(stdout).toBe(`opened\n${'refused 没有访问权限\n'.repeat(3)}`);
+  expect(readdirSync(projectPath)).toEqual(['project.vd']);
+  for (const folder of [projectPath, programs]) chmodSync(folder, 0o755);
+  rmSync(projectPath, { recursive: true });
+});

@@ -1,5 +1,6 @@
 import type { CanvasLoadResult, CanvasSource } from '../../../contract/canvas-state';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { projectFilePath, readProjectFile } from '../projects/project-file';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
 import { withCanvasLock } from './canvas-lock';
 import { canvasKey } from './canvas-paths';
@@ -23,7 +24,10 @@ export function loadCanvasState(projectPath: string): Promise<CanvasLoadResult> 
         return loaded(found, found.source);
       }
       canvasCache.delete(key);
-      if (found === 'none') return { ok: false, state: null, source: 'none' };
+      if (found === 'none') {
+        const projectId = (await readProjectFile(projectFilePath(projectPath)))?.id ?? '';
+        return { ok: false, state: null, source: 'none', projectId };
+      }
       return failed('画布存档已损坏，备份也无法读取。原文件仍在项目的 Config 文件夹中，没有改动');
     } catch (failure) {
       return failed(fileFailureText(failure));
@@ -43,8 +47,8 @@ export function ensureCanvasCache(projectPath: string): Promise<CanvasCacheEntry
 }
 
 function loaded(entry: CanvasCacheEntry, source: CanvasSource): CanvasLoadResult {
-  const { journalOps, journalWarning } = entry;
-  return { ok: true, state: plainState(entry.state), source, journalOps, journalWarning, thumbIndex: {} };
+  const { projectId, journalOps, journalWarning } = entry;
+  return { ok: true, state: plainState(entry.state), projectId, source, journalOps, journalWarning, thumbIndex: {} };
 }
 
 function failed(msg: string): CanvasLoadResult {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { afterMutation } from '../../../canvas/engine/after-mutation';
 import { nodes } from '../../../canvas/engine/node-list';
 import type { Requests } from '../../../contract/requests';
@@ -156,6 +156,9 @@ test('the guide is offered once it can be written, and is never written into ano
 });
 
 test('each day has its quote; an engine is asked once a day for a new one', async () => {
+  // Not at midnight.
+  vi.setSystemTime(new Date(2026, 2, 5, 12));
+  onTestFinished(() => void vi.useRealTimers());
   expect(WELCOME_QUOTES.filter((text) => !/^.{13,19}。$/.test(text))).toEqual([]);
   expect(new Set(WELCOME_QUOTES).size).toBe(30);
   expect(localWelcomeQuote('2026-01-01')).toBe(WELCOME_QUOTES[0]);

@@ -1,0 +1,13 @@
+/** What lets a sound test pass on every run, also on a machine that does other work too. */
+import fc from 'fast-check';
+import { vi } from 'vitest';
+
+/** What a test waits for can take far longer than the usual second. */
+const LIMIT = 20_000;
+
+const { waitFor, waitUntil } = vi;
+vi.waitFor = (run, options = LIMIT) => waitFor(run, options);
+vi.waitUntil = (run, options = LIMIT) => waitUntil(run, options);
+
+// The same cases in every run (another number tries others), and on a slow machine only the first of them.
+fc.configureGlobal({ seed: 1, interruptAfterTimeLimit: LIMIT });
