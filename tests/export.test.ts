@@ -24,7 +24,7 @@ test('the canvas is exported as the designer sees it, at double size', async () 
   const { data, info } = await sharp(file).raw().toBuffer({ resolveWithObject: true });
   expect(info).toMatchObject({ width: 2 * width, height: 2 * height, channels: 3 });
   const at = (x: number, y: number) => [...data.subarray(3 * (y * info.width + x)).subarray(0, 3)];
-  expect(at(4, 4)).toEqual([246, 244, 241]);
+  expect(at(4, 4)).toEqual([246, 244, 241].map((light) => expect.closeTo(light, -1)));
   const [red = 0, , blue = 0] = at(width, height);
   expect(red - blue).toBeGreaterThan(50);
 

@@ -74,14 +74,15 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
     draw();
     done += 1;
   }
+  context.resetTransform();
   return { canvas: surface._canvas, reduced: pixelRatio < options.size, unread };
 }
 
-/** How many pixels the longer side of a node's picture gets: what the drawing can show of it, and never less than the screen. */
+/** How many pixels the longer side of a node's picture gets: no more than the drawing shows, and no fewer than the screen. */
 function pixelsOf(node: CanvasNode, pixelRatio: number, quality: Quality): number {
   const { width, height } = node.getClientRect({ skipShadow: true, skipStroke: true });
   const onScreen = Math.max(width, height);
-  return Math.ceil(Math.max(onScreen, Math.min(onScreen * pixelRatio, quality(node))));
+  return Math.ceil(Math.min(onScreen * pixelRatio, Math.max(onScreen, quality(node))));
 }
 
 /** The answers for some items one after the other, while the next few are on their way. */
@@ -93,8 +94,7 @@ async function* inOrder<Item, Answer>(
   const coming: Promise<Answer>[] = [];
   for (const item of items) {
     coming.push(ask(item));
-    const first = coming.length === atOnce && coming.shift();
-    if (first) yield first;
+    if (coming.length === atOnce) yield* coming.splice(0, 1);
   }
   yield* coming;
 }

@@ -12,7 +12,6 @@ import { type ExportChoices, USUAL_EXPORT } from './choices';
 import { openExportDialog } from './export-dialog';
 import { contentBounds } from './region';
 import { exportPNG, runExport } from './run-export';
-import { addWatermark } from './watermark';
 
 /** The settled view asks for textures; here, the canvas is to show nothing of its own accord. */
 const NEVER = 1_000_000;
@@ -109,18 +108,12 @@ test.each<[Partial<ExportChoices>, string, number[]]>([
 });
 
 test('a watermark stands in the middle and in the corner, and leaves the rest alone', async () => {
-  exported.push(await addWatermark(pictureURL(1400, 800, '#ffffff'), '别墅 · 岚筑 VIRDA'));
+  await runExport({ ...USUAL_EXPORT, watermark: 'on' });
   const { size, at } = await picture();
-  const isMarked = (left: number, top: number, width: number, height: number) =>
-    Array.from({ length: width * height }, (_, place) =>
-      at(left + (place % width), top + Math.floor(place / width)),
-    ).some(([red = 0]) => red < 250);
-  expect(size).toEqual([1400, 800]);
-  expect([isMarked(680, 380, 40, 40), isMarked(1300, 765, 60, 15), isMarked(100, 100, 60, 60)]).toEqual([
-    true,
-    true,
-    false,
-  ]);
+  const isMarked = (left: number, top: number) =>
+    Array.from({ length: 2000 }, (_, place) => at(left + (place % 80), top + place / 80)).some(([, , , seen]) => seen);
+  expect(size).toEqual([1600, 1200]);
+  expect([isMarked(760, 580), isMarked(1480, 1155), isMarked(100, 100)]).toEqual([true, true, false]);
 });
 
 test('selected pictures are exported with 30 pixels of the screen around them', async () => {

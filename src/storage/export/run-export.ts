@@ -51,10 +51,10 @@ async function makePicture(region: Box, { range, size, format, watermark }: Expo
   const { canvas, reduced, unread } = drawing;
   const { width, height } = canvas;
   progress.say('正在生成图片文件');
-  // The watermark makes a PNG of everything; a JPEG before it would only lose something.
-  let picture = await canvasDataURL(canvas, format === 'jpg' && watermark === 'off' ? 'image/jpeg' : 'image/png');
+  if (watermark === 'on') addWatermark(canvas, `${scope?.project.name || '岚筑'} · 岚筑 VIRDA`);
+  // What has a watermark is always a PNG.
+  const picture = await canvasDataURL(canvas, format === 'jpg' && watermark === 'off' ? 'image/jpeg' : 'image/png');
   // The memory would otherwise stay taken until the browser looks for what nobody uses any more.
   canvas.width = 0;
-  if (watermark === 'on') picture = await addWatermark(picture, `${scope?.project.name || '岚筑'} · 岚筑 VIRDA`);
   return progress.isCancelled() ? null : { picture, width, height, reduced, unread };
 }

@@ -1,15 +1,7 @@
-import { loadDataURLImage } from '../../canvas/engine/pictures';
-import { canvasDataURL } from './picture-text';
-
-/** The picture with a text across its middle and in its corner, as PNG. */
-export async function addWatermark(dataURL: string, text: string): Promise<string> {
-  const picture = await loadDataURLImage(dataURL);
-  const canvas = document.createElement('canvas');
-  canvas.width = picture.naturalWidth;
-  canvas.height = picture.naturalHeight;
+/** Writes a text across the middle of a picture, and small into its corner. */
+export function addWatermark(canvas: HTMLCanvasElement, text: string): void {
   const context = canvas.getContext('2d');
   if (!context) throw new Error('图片过大，无法生成');
-  context.drawImage(picture, 0, 0);
   const { width, height } = canvas;
   const size = Math.round(width / 28);
 
@@ -26,5 +18,4 @@ export async function addWatermark(dataURL: string, text: string): Promise<strin
   context.textAlign = 'right';
   context.fillStyle = 'rgba(128, 124, 118, 0.4)';
   context.fillText(text, width - 24, height - 20);
-  return canvasDataURL(canvas, 'image/png');
 }

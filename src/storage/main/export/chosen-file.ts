@@ -1,8 +1,10 @@
+import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { dialog, type SaveDialogOptions } from 'electron';
 import { asFileName } from '../../../contract/file-names';
 import { mainWindow } from '../../../shell/main/window';
-import { replaceFile } from '../durable-files';
+import { moveFile, writeFlushed } from '../durable-files';
 
 const LONGEST_NAME = 80;
 
@@ -26,10 +28,13 @@ export async function chooseFile(
 
 /** Writes the chosen file in one step: when the disk is full, a file that was there before stays as it was. */
 export async function writeChosenFile(path: string, content: string | Uint8Array): Promise<void> {
+  // The folder is the user's own: no file of theirs has this name, and it is short enough wherever `path` is.
+  const temporary = join(dirname(path), `${randomUUID()}.tmp`);
   try {
-    await replaceFile(path, content);
+    await writeFlushed(temporary, content);
+    await moveFile(temporary, path);
   } catch (failure) {
-    await rm(`${path}.tmp`, { force: true });
+    await rm(temporary, { force: true });
     throw failure;
   }
 }

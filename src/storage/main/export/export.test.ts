@@ -74,8 +74,8 @@ test('what is no picture, a cancelled dialog and a folder that has gone leave no
 test('a web page is written as it is; one without content is refused', async () => {
   userSaves();
   const html = `<title>方案</title>${'<p>客厅</p>'.repeat(30)}`;
-  const path = join(folder, '王宅-一期-网页版.html');
-  expect(await exportWebPage({ html, title: '王宅/一期' })).toBe(path);
+  const path = join(folder, `王宅-一期${'长'.repeat(75)}-网页版.html`);
+  expect(await exportWebPage({ html, title: `王宅/一期${'长'.repeat(90)}` })).toBe(path);
   expect(readFileSync(path, 'utf8')).toBe(html);
   await expect(exportWebPage({ html: '<p>' })).rejects.toThrow('没有可导出的网页内容');
 });
