@@ -3,7 +3,7 @@ import { nodes } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import { selection } from '../../canvas/nodes/selection';
 import type { ExportRange } from './choices';
-import { exportRegion, isWithin } from './region';
+import { isWithin, visibleRegion } from './region';
 
 /** Of everything on the canvas, so many nodes are exported sharp. */
 const SHARP = 80;
@@ -18,9 +18,9 @@ export type Quality = (node: CanvasNode) => number;
 /** Decides how sharp the pictures of an export are: the selected ones come first, then the oldest. */
 export function prepareExportQuality(range: ExportRange): Quality {
   const selected = new Set(selection());
-  const view = exportRegion('view');
+  const visible = visibleRegion();
   const taken: Record<ExportRange, (node: CanvasNode) => boolean> = {
-    view: (node) => !!view && isWithin(node, view),
+    view: (node) => isWithin(node, visible),
     sel: (node) => selected.has(node),
     all: () => true,
   };

@@ -2,7 +2,7 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import { stage } from '../../canvas/engine/stage';
-import { type Box, boundsOf, view } from '../../canvas/engine/view';
+import { type Box, boundsOf, view, zoom } from '../../canvas/engine/view';
 import { selection } from '../../canvas/nodes/selection';
 import type { ExportRange } from './choices';
 
@@ -13,22 +13,22 @@ const SELECTION_MARGIN = 30;
 
 /** The part of the world to export. Null, and a word to the user, when there is nothing in it. */
 export function exportRegion(range: ExportRange): Box | null {
-  const { x, y, scale } = view();
-  if (range === 'view') {
-    const { width, height } = stage().size();
-    return { x: -x / scale, y: -y / scale, width: width / scale, height: height / scale };
-  }
-  const region = range === 'all' ? contentBounds() : boxAround(selection(), SELECTION_MARGIN / scale);
+  if (range === 'view') return visibleRegion();
+  const region = range === 'all' ? contentBounds() : boxAround(selection(), SELECTION_MARGIN / zoom());
   if (!region) say(range === 'all' ? '画布还没有内容' : '请先选中图片', true);
   return region;
 }
 
+export function visibleRegion(): Box {
+  const { x, y, scale } = view();
+  const { width, height } = stage().size();
+  return { x: -x / scale, y: -y / scale, width: width / scale, height: height / scale };
+}
+
 /** The part of the world with all pictures and a margin around them; null without any. */
 export function contentBounds(): Box | null {
-  return boxAround(
-    nodes.map(({ sceneNode }) => sceneNode),
-    MARGIN,
-  );
+  const all = nodes.map(({ sceneNode }) => sceneNode);
+  return boxAround(all, MARGIN);
 }
 
 /** Whether anything of a node can be seen in a part of the world. */
