@@ -22,13 +22,13 @@ import { setCanvasDrawer } from '../shell/chrome/drawers';
 import { runtimeHud } from '../shell/diagnostics/runtime-hud';
 import { decorateMenu, hydrateStatic, svg } from '../shell/icons';
 import { runtimeStats } from '../shell/runtime-stats';
+import { prefetchProjectState } from '../storage/canvas/loading';
+import { forgetProjectState } from '../storage/canvas/project-cache';
+import { saveCanvasNow } from '../storage/canvas/saving';
 import { openExportDialog } from '../storage/export/export-dialog';
 import { exportPNG } from '../storage/export/run-export';
-import { prefetchProjectState } from '../storage/loading';
-import { forgetProjectState } from '../storage/project-cache';
 import { createProject, openGuideProject } from '../storage/projects';
 import { flushProjectStateForSwitch } from '../storage/projects/letting-go';
-import { saveCanvasNow } from '../storage/saving';
 import { restoreFromVersion } from '../storage/versions/restore-version';
 
 const VDIcon = { svg, hydrateStatic, decorateMenu };

@@ -1,12 +1,12 @@
 import { registerSnapshots } from '../canvas/engine/history';
-import { serialize } from './canvas-state';
+import { serialize } from './canvas/canvas-state';
+import { openOnCanvas } from './canvas/loading';
+import { restoreState } from './canvas/restoring';
+import { startSaving } from './canvas/saving';
 import { startExport } from './export/start';
 import { startCanvasHints } from './list/canvas-hints';
 import { startNodeList } from './list/start';
-import { openOnCanvas } from './loading';
 import { startProjects } from './projects/start';
-import { restoreState } from './restoring';
-import { startSaving } from './saving';
 import { startVersions } from './versions/start';
 
 /** Lets projects be opened onto the canvas and saved from it. The canvas has to stand already. */

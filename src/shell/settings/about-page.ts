@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
-import { rereadAgreement } from '../agreement';
 import { appVersion } from '../app-version';
+import { rereadAgreement } from '../start-screens/agreement';
 import { settingRow } from './rows';
 
 type FillRow = (row: HTMLElement) => void;

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { avatar, changeAvatar, followAvatar, OFFICIAL_AVATARS, officialAvatarStrip } from '../avatars';
 import { guarded } from '../guarded';
 import { account } from '../session';
-import { switchAccount } from '../sign-in';
+import { switchAccount } from '../start-screens/sign-in';
 import { closeSettings } from './pages';
 import { settingRow } from './rows';
 

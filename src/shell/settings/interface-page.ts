@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { applyRailPosition, railPosition } from '../chrome/rail-position';
-import { playSplashSound } from '../splash-sound';
+import { playSplashSound } from '../start-screens/splash-sound';
 import { currentTheme, setTheme } from '../theme';
 import { toast, toastSoon } from '../toast';
 import { choiceOf, settingRow } from './rows';

@@ -5,8 +5,8 @@ import { nodes } from '../../canvas/engine/node-list';
 import { wrap } from '../../canvas/engine/stage';
 import { importFromDialog } from '../../canvas/nodes/import';
 import { $, part } from '../../shell/page-elements';
-import { type CanvasPhase, canvasPhase, followPhase } from '../canvas-phase';
-import { announce } from '../project-events';
+import { type CanvasPhase, canvasPhase, followPhase } from '../canvas/canvas-phase';
+import { announce } from '../canvas/project-events';
 import { hasGuide, newProjectForm, openGuideProject, openWelcome } from '../projects';
 import { openVersionHistory } from '../versions/version-history';
 

@@ -11,7 +11,7 @@ import { setView, zoom } from '../../canvas/engine/view';
 import { createImageNode } from '../../canvas/nodes/image/image-node';
 import { select, selection } from '../../canvas/nodes/selection';
 import { openProject, openTestNodes } from '../../canvas/nodes/test-nodes';
-import { enterPhase } from '../canvas-phase';
+import { enterPhase } from '../canvas/canvas-phase';
 import { startNodeList } from './start';
 
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACw=';

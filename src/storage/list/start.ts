@@ -5,7 +5,7 @@ import { followSelection } from '../../canvas/nodes/selection';
 import { drawerBody, setCanvasDrawer } from '../../shell/chrome/drawers';
 import { part } from '../../shell/page-elements';
 import { registerShortcut } from '../../shell/settings/shortcuts';
-import { canvasPhase, followPhase } from '../canvas-phase';
+import { canvasPhase, followPhase } from '../canvas/canvas-phase';
 import { cleanupVirtualNodeList, renderNodeList, searchField, showNodeList } from './node-list';
 
 /** Fills the left drawer with the pictures of the open project, and keeps it up to date. */

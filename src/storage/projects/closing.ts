@@ -1,6 +1,6 @@
 import { closeCanvasDrawers } from '../../shell/chrome/drawers';
-import { closeCanvas } from '../loading';
-import { forgetAllProjectStates, forgetProjectState } from '../project-cache';
+import { closeCanvas } from '../canvas/loading';
+import { forgetAllProjectStates, forgetProjectState } from '../canvas/project-cache';
 import { letGoOfProject, stopLoading } from './letting-go';
 import { activateProjectTabNow, afterOtherSwitches } from './opening';
 import { persistProjectTabs } from './stored-tabs';

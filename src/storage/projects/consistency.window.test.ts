@@ -7,12 +7,12 @@ import type { CanvasState } from '../../contract/canvas-state';
 import { enterApp, leaveApp } from '../../shell/entering';
 import { unsavedProjects } from '../../shell/leaving';
 import { signIn } from '../../shell/session';
-import { canvasPhase } from '../canvas-phase';
-import { serialize } from '../canvas-state';
-import { restoreState } from '../restoring';
-import { isCanvasDirty } from '../save-status';
-import { saveCanvasNow } from '../saving';
-import { canvasOf, card, openTestStorage, projectOf, putCard, removeCard } from '../test-storage';
+import { canvasPhase } from '../canvas/canvas-phase';
+import { serialize } from '../canvas/canvas-state';
+import { restoreState } from '../canvas/restoring';
+import { isCanvasDirty } from '../canvas/save-status';
+import { saveCanvasNow } from '../canvas/saving';
+import { canvasOf, card, openTestStorage, projectOf, putCard, removeCard } from '../canvas/test-storage';
 import { closeProjectTab, openProject } from './index';
 
 const desktop = openTestStorage();

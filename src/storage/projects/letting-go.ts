@@ -1,10 +1,10 @@
 import { askAppConfirm } from '../../shell/dialogs';
 import { busyJobs, saveBeforeExit, unsavedProjects } from '../../shell/leaving';
 import { toast } from '../../shell/toast';
-import { canvasPhase } from '../canvas-phase';
-import { closeCanvas } from '../loading';
-import { isCanvasDirty } from '../save-status';
-import { saveEverything } from '../saving';
+import { canvasPhase } from '../canvas/canvas-phase';
+import { closeCanvas } from '../canvas/loading';
+import { isCanvasDirty } from '../canvas/save-status';
+import { saveEverything } from '../canvas/saving';
 
 /**
  * Saves the open project for good. What cannot be saved goes only when the user says so. False when the project

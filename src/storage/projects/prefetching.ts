@@ -1,7 +1,7 @@
 import { nodes } from '../../canvas/engine/node-list';
 import { followView } from '../../canvas/engine/view';
 import { busyJobs } from '../../shell/leaving';
-import { prefetchProjectState } from '../loading';
+import { prefetchProjectState } from '../canvas/loading';
 import { projectTab, tabList } from './tab-list';
 
 const DELAY = 1100;

@@ -5,7 +5,7 @@ import { request } from '../../desktop/seam';
 import { openDialog } from '../../shell/dialogs';
 import { account } from '../../shell/session';
 import { toast } from '../../shell/toast';
-import { announce } from '../project-events';
+import { announce } from '../canvas/project-events';
 import { persistProjectTabs } from './stored-tabs';
 import { changeTab, projectTab, tabList } from './tab-list';
 

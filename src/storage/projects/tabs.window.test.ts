@@ -8,8 +8,8 @@ import { enterApp, leaveApp } from '../../shell/entering';
 import { registerBusyJobs, registerSaveBeforeExit, registerUnsaved, unsavedProjects } from '../../shell/leaving';
 import { show } from '../../shell/page-elements';
 import { signIn } from '../../shell/session';
-import { forgetProjectState } from '../project-cache';
-import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../test-storage';
+import { forgetProjectState } from '../canvas/project-cache';
+import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../canvas/test-storage';
 import { activateProjectTab, closeProjectTab, openProject } from './index';
 
 const desktop = openTestStorage();

@@ -5,11 +5,11 @@ import type { Outcome } from '../../contract/outcome';
 import type { ProjectRecord } from '../../contract/projects';
 import type { RestoredVersion } from '../../contract/versions';
 import { request } from '../../desktop/seam';
-import { forgetProjectState } from '../project-cache';
-import { rebuildCanvas } from '../restoring';
-import { startSavingFrom } from '../saving';
-import { snapshotState } from '../snapshots';
-import { inTurn } from '../turns';
+import { forgetProjectState } from '../canvas/project-cache';
+import { rebuildCanvas } from '../canvas/restoring';
+import { startSavingFrom } from '../canvas/saving';
+import { snapshotState } from '../canvas/snapshots';
+import { inTurn } from '../canvas/turns';
 
 /** Shows a state that the main process has already put in the place of the open project's canvas. */
 export async function restoreFromVersion(state: CanvasState | null | undefined): Promise<boolean> {

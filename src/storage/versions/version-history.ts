@@ -8,10 +8,10 @@ import { request } from '../../desktop/seam';
 import { askAppConfirm, askAppText, type Dialog, openDialog } from '../../shell/dialogs';
 import { icon } from '../../shell/icons';
 import { toast } from '../../shell/toast';
-import { canvasPhase } from '../canvas-phase';
-import { announce } from '../project-events';
+import { canvasPhase } from '../canvas/canvas-phase';
+import { announce } from '../canvas/project-events';
+import { saveCanvasNow } from '../canvas/saving';
 import { saveOpenProject } from '../projects/letting-go';
-import { saveCanvasNow } from '../saving';
 import { formatVersionBytes, formatVersionTime } from './format';
 import { restoreVersion } from './restore-version';
 

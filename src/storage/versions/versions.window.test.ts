@@ -4,11 +4,11 @@ import { undo } from '../../canvas/engine/history';
 import { nodeKind } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { deleteNodes } from '../../canvas/nodes/removal';
-import { openOnCanvas } from '../loading';
-import { forgetProjectState } from '../project-cache';
-import { isCanvasDirty } from '../save-status';
-import { saveCanvasNow } from '../saving';
-import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../test-storage';
+import { openOnCanvas } from '../canvas/loading';
+import { forgetProjectState } from '../canvas/project-cache';
+import { isCanvasDirty } from '../canvas/save-status';
+import { saveCanvasNow } from '../canvas/saving';
+import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../canvas/test-storage';
 import { openVersionHistory } from './version-history';
 
 const desktop = openTestStorage();

@@ -6,7 +6,7 @@ import { request } from '../../../desktop/seam';
 import { icon } from '../../../shell/icons';
 import { $ } from '../../../shell/page-elements';
 import { account } from '../../../shell/session';
-import { switchAccount } from '../../../shell/sign-in';
+import { switchAccount } from '../../../shell/start-screens/sign-in';
 import { toast } from '../../../shell/toast';
 import { newProjectForm } from '../new-project-form';
 import { openProjectFiles } from '../project-actions';

@@ -5,7 +5,7 @@ import type { Requests } from '../../../contract/requests';
 import { enterApp, leaveApp } from '../../../shell/entering';
 import { registerBusyJobs } from '../../../shell/leaving';
 import { signIn } from '../../../shell/session';
-import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../../test-storage';
+import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../../canvas/test-storage';
 import { openGuideProject, openProject, openWelcome, registerGuideBuilder, registerQuoteWriter } from '../index';
 import { localWelcomeQuote, normalizeGeneratedQuote, welcomeDateKey } from './daily-quote';
 import { WELCOME_QUOTES } from './quotes';

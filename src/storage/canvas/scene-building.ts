@@ -1,14 +1,14 @@
-import { type CanvasNode, nodeKind } from '../canvas/engine/node-kinds';
-import { nodes, rebuildNodeIndex } from '../canvas/engine/node-list';
-import type { ProjectScope } from '../canvas/engine/project-scope';
-import { clearScene } from '../canvas/engine/scene';
-import { ensureStageSize } from '../canvas/engine/stage';
-import type { SectionKey } from '../canvas/engine/state-sections';
-import { setView } from '../canvas/engine/view';
-import { migrateCanvasState } from '../canvas/graph/core';
-import { newGraphStore, restoreEdges } from '../canvas/graph/open-graph';
-import type { CanvasState, NodeRecord } from '../contract/canvas-state';
-import { failureText, isRecord } from '../contract/plain';
+import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
+import { nodes, rebuildNodeIndex } from '../../canvas/engine/node-list';
+import type { ProjectScope } from '../../canvas/engine/project-scope';
+import { clearScene } from '../../canvas/engine/scene';
+import { ensureStageSize } from '../../canvas/engine/stage';
+import type { SectionKey } from '../../canvas/engine/state-sections';
+import { setView } from '../../canvas/engine/view';
+import { migrateCanvasState } from '../../canvas/graph/core';
+import { newGraphStore, restoreEdges } from '../../canvas/graph/open-graph';
+import type { CanvasState, NodeRecord } from '../../contract/canvas-state';
+import { failureText, isRecord } from '../../contract/plain';
 import { forgetState, takeSections } from './canvas-state';
 import { keepEdges, keepNodes } from './kept-records';
 

@@ -1,4 +1,4 @@
-import type { ProjectRecord } from '../contract/projects';
+import type { ProjectRecord } from '../../contract/projects';
 
 /** How far the canvas is with the project that it was asked to show. */
 export type CanvasPhase =

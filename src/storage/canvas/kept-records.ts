@@ -1,4 +1,4 @@
-import type { EdgeRecord, NodeRecord } from '../contract/canvas-state';
+import type { EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 
 /**
  * Records of the open canvas that are not on it: of kinds that this version cannot build, or damaged

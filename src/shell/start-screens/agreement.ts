@@ -1,9 +1,9 @@
 import { render } from 'lit-html';
-import { request } from '../desktop/seam';
+import { request } from '../../desktop/seam';
+import { keepInFront } from '../dialogs';
+import { hide, isShown, part, show } from '../page-elements';
 import { agreementText } from './agreement-text';
 import { bootAnswer } from './boot-answer';
-import { keepInFront } from './dialogs';
-import { hide, isShown, part, show } from './page-elements';
 import { startSplash } from './splash';
 
 /** More than this share of the text must have been scrolled by before it can be accepted. */

@@ -1,5 +1,5 @@
-import { failureText } from '../contract/plain';
-import { logBoot } from './boot-log';
+import { failureText } from '../../contract/plain';
+import { logBoot } from '../boot-log';
 
 let player: HTMLAudioElement | undefined;
 

@@ -1,8 +1,8 @@
+import { enterApp } from '../entering';
+import { hide, part, show } from '../page-elements';
+import { resumeSession } from '../session';
 import { bootAnswer } from './boot-answer';
-import { enterApp } from './entering';
 import { bundledFontsReady } from './fonts';
-import { hide, part, show } from './page-elements';
-import { resumeSession } from './session';
 import { showSignIn } from './sign-in';
 import { playSplashSound } from './splash-sound';
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { CanvasDiff, CanvasState } from '../contract/canvas-state';
+import type { CanvasDiff, CanvasState } from '../../contract/canvas-state';
 import { sendCanvas } from './save-requests';
 
 test('a main process that cannot take differences gets the whole state, from then on at once', async () => {

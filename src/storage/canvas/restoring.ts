@@ -1,8 +1,8 @@
-import { afterMutation } from '../canvas/engine/after-mutation';
-import { type CanvasNode, nodeKind } from '../canvas/engine/node-kinds';
-import { nodes, rebuildNodeIndex } from '../canvas/engine/node-list';
-import { type ProjectScope, projectScope } from '../canvas/engine/project-scope';
-import type { CanvasState } from '../contract/canvas-state';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
+import { nodes, rebuildNodeIndex } from '../../canvas/engine/node-list';
+import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
+import type { CanvasState } from '../../contract/canvas-state';
 import { failCanvas } from './loading';
 import { buildScene, emptyCanvas } from './scene-building';
 import { inTurn } from './turns';

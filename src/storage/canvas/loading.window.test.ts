@@ -1,15 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { afterMutation } from '../canvas/engine/after-mutation';
-import { pushUndo, undo } from '../canvas/engine/history';
-import { registerNodeKind } from '../canvas/engine/node-kinds';
-import { nodes } from '../canvas/engine/node-list';
-import { projectScope } from '../canvas/engine/project-scope';
-import { graphStore } from '../canvas/graph/open-graph';
-import type { CanvasState, EdgeRecord, NodeRecord } from '../contract/canvas-state';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { pushUndo, undo } from '../../canvas/engine/history';
+import { registerNodeKind } from '../../canvas/engine/node-kinds';
+import { nodes } from '../../canvas/engine/node-list';
+import { projectScope } from '../../canvas/engine/project-scope';
+import { graphStore } from '../../canvas/graph/open-graph';
+import type { CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
+import { flushProjectStateForSwitch } from '../projects/letting-go';
 import { serialize } from './canvas-state';
 import { openOnCanvas, prefetchProjectState } from './loading';
 import { forgetProjectState } from './project-cache';
-import { flushProjectStateForSwitch } from './projects/letting-go';
 import { saveCanvasNow } from './saving';
 import { canvasOf, card, gate, openTestStorage, projectOf, putCard, removeCard } from './test-storage';
 

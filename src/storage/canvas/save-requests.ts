@@ -1,8 +1,8 @@
-import type { CanvasDiff, CanvasSaved, CanvasSaveResult, CanvasState } from '../contract/canvas-state';
-import { failureText } from '../contract/plain';
-import type { ProjectRecord } from '../contract/projects';
-import type { Requests } from '../contract/requests';
-import { request } from '../desktop/seam';
+import type { CanvasDiff, CanvasSaved, CanvasSaveResult, CanvasState } from '../../contract/canvas-state';
+import { failureText } from '../../contract/plain';
+import type { ProjectRecord } from '../../contract/projects';
+import type { Requests } from '../../contract/requests';
+import { request } from '../../desktop/seam';
 
 let saveApiVersion: Promise<number> | undefined;
 

@@ -1,5 +1,5 @@
-import type { CanvasLoadResult, CanvasState, ThumbIndex } from '../contract/canvas-state';
-import type { ProjectRecord } from '../contract/projects';
+import type { CanvasLoadResult, CanvasState, ThumbIndex } from '../../contract/canvas-state';
+import type { ProjectRecord } from '../../contract/projects';
 
 type Loaded = Extract<CanvasLoadResult, { ok: true }>;
 

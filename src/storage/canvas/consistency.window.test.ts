@@ -1,18 +1,18 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { afterMutation } from '../canvas/engine/after-mutation';
-import { nodes } from '../canvas/engine/node-list';
-import { projectScope } from '../canvas/engine/project-scope';
-import type { CanvasState } from '../contract/canvas-state';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { nodes } from '../../canvas/engine/node-list';
+import { projectScope } from '../../canvas/engine/project-scope';
+import type { CanvasState } from '../../contract/canvas-state';
+import { flushProjectStateForSwitch } from '../projects/letting-go';
+import { restoreVersion } from '../versions/restore-version';
 import { serialize } from './canvas-state';
 import { openOnCanvas } from './loading';
 import { forgetProjectState } from './project-cache';
-import { flushProjectStateForSwitch } from './projects/letting-go';
 import { restoreState } from './restoring';
 import { isCanvasDirty } from './save-status';
 import { saveCanvasNow } from './saving';
 import { canvasOf, card, openTestStorage, projectOf, putCard, removeCard } from './test-storage';
-import { restoreVersion } from './versions/restore-version';
 
 const desktop = openTestStorage();
 const projects = [projectOf('a'), projectOf('b')] as const;

@@ -1,11 +1,11 @@
 import { html, render } from 'lit-html';
-import type { Outcome } from '../contract/outcome';
-import { failureText } from '../contract/plain';
-import { request } from '../desktop/seam';
+import type { Outcome } from '../../contract/outcome';
+import { failureText } from '../../contract/plain';
+import { request } from '../../desktop/seam';
+import { enterApp, leaveApp } from '../entering';
+import { hide, part, show } from '../page-elements';
+import { register, signIn } from '../session';
 import { bootAnswer } from './boot-answer';
-import { enterApp, leaveApp } from './entering';
-import { hide, part, show } from './page-elements';
-import { register, signIn } from './session';
 
 let authMode: 'login' | 'register' = 'login';
 let submitting = false;

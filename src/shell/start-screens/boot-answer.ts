@@ -1,5 +1,5 @@
-import { failureText } from '../contract/plain';
-import { logBoot } from './boot-log';
+import { failureText } from '../../contract/plain';
+import { logBoot } from '../boot-log';
 
 /** Longer than any healthy answer takes; the user should see a screen by then. */
 const PATIENCE_MS = 10_000;

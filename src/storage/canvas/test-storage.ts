@@ -1,14 +1,14 @@
 import Konva from 'konva';
-import { type CanvasNode, type NodeKind, registerNodeKind } from '../canvas/engine/node-kinds';
-import { nodes } from '../canvas/engine/node-list';
-import { layers } from '../canvas/engine/stage';
-import { openTestCanvas } from '../canvas/engine/test-canvas';
-import { startGraph } from '../canvas/graph/open-graph';
-import type { CanvasDiff, CanvasState, EdgeRecord, NodeRecord } from '../contract/canvas-state';
-import { failureText } from '../contract/plain';
-import type { ProjectRecord } from '../contract/projects';
-import type { Messages } from '../contract/requests';
-import { startStorage } from './start';
+import { type CanvasNode, type NodeKind, registerNodeKind } from '../../canvas/engine/node-kinds';
+import { nodes } from '../../canvas/engine/node-list';
+import { layers } from '../../canvas/engine/stage';
+import { openTestCanvas } from '../../canvas/engine/test-canvas';
+import { startGraph } from '../../canvas/graph/open-graph';
+import type { CanvasDiff, CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
+import { failureText } from '../../contract/plain';
+import type { ProjectRecord } from '../../contract/projects';
+import type { Messages } from '../../contract/requests';
+import { startStorage } from '../start';
 
 /** For tests: a main process that keeps canvases in memory, and is as slow and unreliable as a test wants. */
 export interface FakeDesktop {

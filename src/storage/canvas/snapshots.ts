@@ -1,5 +1,5 @@
-import type { CanvasDiff, CanvasMeta, CanvasState, EdgeRecord, NodeRecord } from '../contract/canvas-state';
-import { clonePlain, isRecord } from '../contract/plain';
+import type { CanvasDiff, CanvasMeta, CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
+import { clonePlain, isRecord } from '../../contract/plain';
 
 /**
  * A canvas as the main process holds it. Its records are private copies: nothing changes them, so

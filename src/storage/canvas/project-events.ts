@@ -1,4 +1,4 @@
-import type { ProjectRecord } from '../contract/projects';
+import type { ProjectRecord } from '../../contract/projects';
 
 /** What the project tabs and the canvas tell each other through the window. */
 interface ProjectEvents {

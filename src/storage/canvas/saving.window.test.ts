@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { afterMutation } from '../canvas/engine/after-mutation';
-import { nodes } from '../canvas/engine/node-list';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { nodes } from '../../canvas/engine/node-list';
 import { openOnCanvas } from './loading';
 import { forgetProjectState } from './project-cache';
 import { isCanvasDirty } from './save-status';
