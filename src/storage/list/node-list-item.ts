@@ -4,9 +4,9 @@ import { nodeKind } from '../../canvas/engine/node-kinds';
 import type { NodeEntry } from '../../canvas/engine/node-list';
 import { select } from '../../canvas/nodes/selection';
 import { icon, svg } from '../../shell/icons';
+import { whileBusy } from '../../shell/user-action';
 import { downloadImageByNode } from './files';
 import { listThumbFor } from './thumbnails';
-import { whileBusy } from './while-busy';
 
 const DOWNLOAD_ICON_SVG = svg('import', 15);
 

@@ -4,12 +4,12 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import type { NodeEntry } from '../../canvas/engine/node-list';
 import { selection } from '../../canvas/nodes/selection';
 import { part } from '../../shell/page-elements';
+import { whileBusy } from '../../shell/user-action';
 import { listedNodes, nodeSearchText } from './listed-nodes';
 import { nodeListItem } from './node-list-item';
 import { exportProjectImagesToFolder, openImageFolder } from './project-folder';
 import { hydrateNodeListThumbs, retryMissingThumbs, thumbCacheReset } from './thumbnails';
 import { LIST_ROW_H, LIST_VIRTUAL_THRESHOLD, rowsToMake } from './virtual-list';
-import { whileBusy } from './while-busy';
 
 type Filter = 'all' | 'favorite';
 

@@ -1,7 +1,7 @@
 import './new-project-form.css';
 import { html, type TemplateResult } from 'lit-html';
+import { userAction } from '../../shell/user-action';
 import { createProject } from './project-actions';
-import { userAction } from './user-action';
 
 /** The field and the button that make a new project. */
 export function newProjectForm(placeholder: string): TemplateResult {

@@ -3,11 +3,11 @@ import { failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
 import { account } from '../../../shell/session';
 import { toast } from '../../../shell/toast';
+import { userAction } from '../../../shell/user-action';
 import { formatVersionBytes } from '../../versions/format';
 import { saveOpenProject } from '../letting-go';
 import { openProject } from '../opening';
 import { tabList } from '../tab-list';
-import { userAction } from '../user-action';
 import { updateWelcome } from './welcome-dialog';
 
 /** What is being done, also while the dialog is closed. */

@@ -4,8 +4,8 @@ import { request } from '../../../desktop/seam';
 import { logBoot } from '../../../shell/boot-log';
 import { icon } from '../../../shell/icons';
 import { toast } from '../../../shell/toast';
+import { userAction } from '../../../shell/user-action';
 import { openProject } from '../opening';
-import { userAction } from '../user-action';
 
 let buildContent: (() => Promise<boolean>) | null = null;
 

@@ -3,8 +3,8 @@ import type { ProjectRecord } from '../../../contract/projects';
 import { request } from '../../../desktop/seam';
 import { icon } from '../../../shell/icons';
 import { fmtDate } from '../../../shell/page-elements';
+import { userAction } from '../../../shell/user-action';
 import { openProject } from '../opening';
-import { userAction } from '../user-action';
 
 /** So many of the account's newest projects have a card. */
 const SHOWN_PROJECTS = 5;
