@@ -20,7 +20,8 @@ const SWITCHES = [
   '--remote-debugging-pipe',
   '--no-first-run',
   '--no-default-browser-check',
-  '--no-sandbox',
+  // Chromium refuses to run as root in its sandbox.
+  ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   '--test-type',
   '--hide-crash-restore-bubble',
   '--disable-background-networking',
