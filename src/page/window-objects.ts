@@ -1,4 +1,4 @@
-import { resetCanvasInputState } from '../canvas/engine/input';
+import { resetCanvasInputState } from '../canvas/engine/input/input';
 import { projectScope } from '../canvas/engine/project-scope';
 import {
   COLLAPSED_PORTS,
@@ -15,7 +15,7 @@ import {
   SCHEMA_VERSION,
 } from '../canvas/graph/core';
 import { GraphStore } from '../canvas/graph/graph-store';
-import { importFromDialog } from '../canvas/nodes/import';
+import { importFromDialog } from '../canvas/nodes/import/import';
 import type { ProjectRecord } from '../contract/projects';
 import { logBoot } from '../shell/boot-log';
 import { setCanvasDrawer } from '../shell/chrome/drawers';

@@ -1,4 +1,4 @@
-import { registerSnapshots } from '../canvas/engine/history';
+import { registerSnapshots } from '../canvas/engine/history/history';
 import { serialize } from './canvas/canvas-state';
 import { openOnCanvas } from './canvas/loading';
 import { restoreState } from './canvas/restoring';

@@ -1,8 +1,8 @@
 import type { RuntimeStats } from '../../shell/runtime-stats';
-import { historyDepth } from './history';
+import { historyDepth } from './history/history';
 import { nodes } from './node-list';
 import { stage } from './stage';
-import { zoom } from './view';
+import { zoom } from './view/view';
 
 /** The engine's own figures of the open canvas. */
 export function engineStats(): Partial<RuntimeStats> {

@@ -17,6 +17,14 @@ export interface NodeFields {
    * the picture.
    */
   vdLodQuality?: number | 'placeholder';
+  /** The light behind a selected node; made when the node is first selected. */
+  vdSelectionGlow?: Attachment;
+}
+
+/** Something that is drawn beside a node, not in it, and hides and vanishes with it. */
+export interface Attachment {
+  visible(isVisible: boolean): unknown;
+  destroy(): unknown;
 }
 
 /** The scene object of one node on the main layer. */
@@ -64,6 +72,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   repaint?(node: Live): void;
   /** The node's pictures, the one that it shows first: names of stored files, or addresses. */
   pictures?(node: Live): string[];
+  /** What is drawn beside the node, apart from its selection glow. */
+  attachments?(node: Live): Attachment[];
   /** How the list of the canvas's pictures shows the node. Kinds without it are not listed. */
   listed?(node: Live): ListedPicture;
 }
@@ -77,6 +87,12 @@ export function registerNodeKind(kind: NodeKind): void {
 /** The registered kind; undefined for one that this version cannot build. */
 export function nodeKind(type: string): NodeKind | undefined {
   return kinds.get(type);
+}
+
+/** All that is drawn beside a node. */
+export function attachmentsOf(node: CanvasNode): Attachment[] {
+  const own = nodeKind(node.vdType)?.attachments?.(node) ?? [];
+  return node.vdSelectionGlow ? [node.vdSelectionGlow, ...own] : own;
 }
 
 /** The picture that a node shows: the name of a stored file, or an address. Empty when it has none. */

@@ -1,4 +1,4 @@
-import { resetCanvasInputState } from './input';
+import { resetCanvasInputState } from './input/input';
 import { nodeFromTarget, nodeKind } from './node-kinds';
 import { nodes, rebuildNodeIndex } from './node-list';
 import { layers, transformer } from './stage';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { drawGrid } from './grid';
 import { ensureStageSize, layers, mount, stage } from './stage';
 import { openTestCanvas, putCard } from './test-canvas';
-import { setView } from './view';
+import { drawGrid } from './view/grid';
+import { setView } from './view/view';
 
 openTestCanvas();
 

@@ -7,18 +7,18 @@ import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { openShortcutSheet } from '../../shell/settings/shortcut-sheet';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import { followTheme } from '../../shell/theme';
-import { bindKeyboard, registerCommand } from './commands';
 import { engineStats } from './engine-stats';
 import { toastScriptErrors } from './error-toasts';
-import { drawGrid, startGrid } from './grid';
-import { redo, undo } from './history';
-import { bindInput } from './input';
-import { startNavigation } from './navigation';
-import { drawPlaceholder } from './pictures';
+import { redo, undo } from './history/history';
+import { bindKeyboard, registerCommand } from './input/commands';
+import { bindInput } from './input/input';
+import { drawPlaceholder } from './media/pictures';
 import { repaintScene } from './scene';
 import { colorTransformer, ensureStageSize, init, mount } from './stage';
-import { startTextures } from './textures';
-import { fitView } from './view';
+import { startTextures } from './textures/textures';
+import { drawGrid, startGrid } from './view/grid';
+import { startNavigation } from './view/navigation';
+import { fitView } from './view/view';
 
 /** Builds the canvas into the page, before any project is open, and lets the user move about on it. */
 export function startEngine(): void {

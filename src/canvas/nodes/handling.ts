@@ -1,17 +1,18 @@
 import { html } from 'lit-html';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import { afterMutation } from '../engine/after-mutation';
-import { registerCommand } from '../engine/commands';
-import { focusNode } from '../engine/focus';
-import { pushUndoCommand } from '../engine/history';
-import { claimPress, registerGesture } from '../engine/input';
+import { pushUndoCommand } from '../engine/history/history';
+import { registerCommand } from '../engine/input/commands';
+import { claimPress, registerGesture } from '../engine/input/input';
 import { type CanvasNode, nodeFromTarget } from '../engine/node-kinds';
 import { nodeIndex } from '../engine/node-list';
 import { type ProjectScope, projectScope } from '../engine/project-scope';
+import { selection } from '../engine/selection';
 import { stage, transformer } from '../engine/stage';
-import { fitView, rafSync } from '../engine/view';
+import { focusNode } from '../engine/view/focus';
+import { fitView, rafSync } from '../engine/view/view';
 import { deleteNodes } from './removal';
-import { select, selection } from './selection';
+import { select } from './selection/selection';
 
 /** Where a node is and how large, apart from its own size. */
 interface Geometry {

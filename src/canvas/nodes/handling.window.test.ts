@@ -1,15 +1,15 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { afterMutation } from '../engine/after-mutation';
-import { emptyHistory, redo, undo } from '../engine/history';
+import { emptyHistory, redo, undo } from '../engine/history/history';
+import { placeholderPicture } from '../engine/media/pictures';
 import { nodeIndex, nodes } from '../engine/node-list';
-import { placeholderPicture } from '../engine/pictures';
 import { clearScene } from '../engine/scene';
+import { selection } from '../engine/selection';
 import { layers, mount, transformer } from '../engine/stage';
-import { setView, view } from '../engine/view';
+import { setView, view } from '../engine/view/view';
 import { graphStore } from '../graph/open-graph';
 import { createImageNode } from './image/image-node';
-import { selection } from './selection';
 import { openTestNodes } from './test-nodes';
 
 openTestNodes();

@@ -1,10 +1,11 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
-import { pushUndoCommand } from '../engine/history';
-import { resetCanvasInputState } from '../engine/input';
+import { pushUndoCommand } from '../engine/history/history';
+import { resetCanvasInputState } from '../engine/input/input';
 import { type NodeEntry, nodeIndex, nodes, rebuildNodeIndex } from '../engine/node-list';
+import { selection } from '../engine/selection';
 import { layers } from '../engine/stage';
 import { graphStore, restoreEdges, syncGraphStoreNodes } from '../graph/open-graph';
-import { select, selection } from './selection';
+import { select } from './selection/selection';
 
 /** Nodes that were taken off the canvas, with all that it needs to put them back. */
 interface Removed {

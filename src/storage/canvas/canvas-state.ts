@@ -1,7 +1,7 @@
 import { type NodeKind, nodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { readSections, resetSections, type SectionKey, writeSections } from '../../canvas/engine/state-sections';
-import { view } from '../../canvas/engine/view';
+import { view } from '../../canvas/engine/view/view';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { type CanvasState, SCHEMA_VERSION } from '../../contract/canvas-state';
 import { forgetKeptRecords, withKeptEdges, withKeptNodes } from './kept-records';

@@ -1,9 +1,9 @@
 import { refreshCanvas } from '../../canvas/engine/after-mutation';
-import { emptyHistory } from '../../canvas/engine/history';
+import { emptyHistory } from '../../canvas/engine/history/history';
 import { changeProject, type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
-import { refreshTextures } from '../../canvas/engine/textures';
-import { setView } from '../../canvas/engine/view';
+import { refreshTextures } from '../../canvas/engine/textures/textures';
+import { setView } from '../../canvas/engine/view/view';
 import type { CanvasLoadResult, CanvasState } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import { pushUndo, undo } from '../../canvas/engine/history';
+import { pushUndo, undo } from '../../canvas/engine/history/history';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';

@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { followMutations } from '../../canvas/engine/after-mutation';
-import { registerCommand } from '../../canvas/engine/commands';
+import { registerCommand } from '../../canvas/engine/input/commands';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import type { ThumbIndex } from '../../contract/canvas-state';

@@ -4,7 +4,7 @@ import type { ProjectScope } from '../../canvas/engine/project-scope';
 import { clearScene } from '../../canvas/engine/scene';
 import { ensureStageSize } from '../../canvas/engine/stage';
 import type { SectionKey } from '../../canvas/engine/state-sections';
-import { setView } from '../../canvas/engine/view';
+import { setView } from '../../canvas/engine/view/view';
 import { migrateCanvasState } from '../../canvas/graph/core';
 import { newGraphStore, restoreEdges } from '../../canvas/graph/open-graph';
 import type { CanvasState, NodeRecord } from '../../contract/canvas-state';

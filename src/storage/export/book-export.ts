@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
-import { selection } from '../../canvas/nodes/selection';
+import { selection } from '../../canvas/engine/selection';
 import { failureText } from '../../contract/plain';
 
 interface BookExport {

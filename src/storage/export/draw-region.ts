@@ -2,8 +2,9 @@ import type Konva from 'konva';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
 import { type CanvasNode, nodeFromTarget } from '../../canvas/engine/node-kinds';
 import { layers } from '../../canvas/engine/stage';
-import { prepareDrawing } from '../../canvas/engine/textures';
-import { type Box, view } from '../../canvas/engine/view';
+import { prepareDrawing } from '../../canvas/engine/textures/textures';
+import type { Box } from '../../canvas/engine/view/boxes';
+import { view } from '../../canvas/engine/view/view';
 import type { Quality } from './quality';
 import { isWithin } from './region';
 

@@ -1,7 +1,7 @@
 import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
-import { selection } from '../../canvas/nodes/selection';
+import { selection } from '../../canvas/engine/selection';
 import type { ExportRange } from './choices';
 import { isWithin, visibleRegion } from './region';
 

@@ -1,9 +1,10 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
+import { selection } from '../../canvas/engine/selection';
 import { stage } from '../../canvas/engine/stage';
-import { type Box, boundsOf, view, zoom } from '../../canvas/engine/view';
-import { selection } from '../../canvas/nodes/selection';
+import { type Box, boundsOf } from '../../canvas/engine/view/boxes';
+import { view, zoom } from '../../canvas/engine/view/view';
 import type { ExportRange } from './choices';
 
 /** Around all pictures, in world units. */

@@ -3,7 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { followMutations } from '../../canvas/engine/after-mutation';
 import { nodes } from '../../canvas/engine/node-list';
 import { wrap } from '../../canvas/engine/stage';
-import { importFromDialog } from '../../canvas/nodes/import';
+import { importFromDialog } from '../../canvas/nodes/import/import';
 import { $, part } from '../../shell/page-elements';
 import { type CanvasPhase, canvasPhase, followPhase } from '../canvas/canvas-phase';
 import { announce } from '../canvas/project-events';

@@ -1,5 +1,5 @@
+import { isStoredPicture, loadImageElement } from '../../canvas/engine/media/pictures';
 import { type CanvasNode, shownPicture } from '../../canvas/engine/node-kinds';
-import { isStoredPicture, loadImageElement } from '../../canvas/engine/pictures';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { asFileName } from '../../contract/file-names';

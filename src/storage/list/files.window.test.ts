@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import { placeholderPicture } from '../../canvas/engine/pictures';
+import { placeholderPicture } from '../../canvas/engine/media/pictures';
 import { changeProject } from '../../canvas/engine/project-scope';
 import { clearScene } from '../../canvas/engine/scene';
 import { createImageNode } from '../../canvas/nodes/image/image-node';

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { focusNode } from '../../canvas/engine/focus';
 import { nodeKind } from '../../canvas/engine/node-kinds';
 import type { NodeEntry } from '../../canvas/engine/node-list';
-import { select } from '../../canvas/nodes/selection';
+import { focusNode } from '../../canvas/engine/view/focus';
+import { select } from '../../canvas/nodes/selection/selection';
 import { icon, svg } from '../../shell/icons';
 import { whileBusy } from '../../shell/user-action';
 import { downloadImageByNode } from './files';

@@ -2,7 +2,7 @@ import './node-list.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { NodeEntry } from '../../canvas/engine/node-list';
-import { selection } from '../../canvas/nodes/selection';
+import { selection } from '../../canvas/engine/selection';
 import { part } from '../../shell/page-elements';
 import { whileBusy } from '../../shell/user-action';
 import { listedNodes, nodeSearchText } from './listed-nodes';

@@ -1,5 +1,5 @@
+import { isStoredPicture } from '../../canvas/engine/media/pictures';
 import { shownPicture } from '../../canvas/engine/node-kinds';
-import { isStoredPicture } from '../../canvas/engine/pictures';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { failureText } from '../../contract/plain';

@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { followMutations } from '../../canvas/engine/after-mutation';
-import { registerCommand } from '../../canvas/engine/commands';
-import { followSelection } from '../../canvas/nodes/selection';
+import { registerCommand } from '../../canvas/engine/input/commands';
+import { followSelection } from '../../canvas/engine/selection';
 import { drawerBody, setCanvasDrawer } from '../../shell/chrome/drawers';
 import { part } from '../../shell/page-elements';
 import { registerShortcut } from '../../shell/settings/shortcuts';

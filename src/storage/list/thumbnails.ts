@@ -1,6 +1,6 @@
+import { isStoredPicture, loadReduced } from '../../canvas/engine/media/pictures';
 import { shownPicture } from '../../canvas/engine/node-kinds';
 import type { NodeEntry } from '../../canvas/engine/node-list';
-import { isStoredPicture, loadReduced } from '../../canvas/engine/pictures';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { request } from '../../desktop/seam';
 

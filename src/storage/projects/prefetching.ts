@@ -1,5 +1,5 @@
 import { nodes } from '../../canvas/engine/node-list';
-import { followView } from '../../canvas/engine/view';
+import { followView } from '../../canvas/engine/view/view';
 import { busyJobs } from '../../shell/leaving';
 import { prefetchProjectState } from '../canvas/loading';
 import { projectTab, tabList } from './tab-list';

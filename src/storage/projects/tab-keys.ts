@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { isEditableActiveElement } from '../../canvas/engine/input';
+import { isEditableActiveElement } from '../../canvas/engine/input/input';
 import { guarded } from '../../shell/guarded';
 import { $ } from '../../shell/page-elements';
 import { registerShortcut } from '../../shell/settings/shortcuts';

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
-import { setView } from '../../canvas/engine/view';
+import { setView } from '../../canvas/engine/view/view';
 import type { ProjectRecord } from '../../contract/projects';
 import { enterApp, leaveApp } from '../../shell/entering';
 import { registerBusyJobs, registerSaveBeforeExit, registerUnsaved, unsavedProjects } from '../../shell/leaving';

@@ -1,5 +1,5 @@
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
-import { refreshTextures } from '../../canvas/engine/textures';
+import { refreshTextures } from '../../canvas/engine/textures/textures';
 import type { CanvasState } from '../../contract/canvas-state';
 import type { Outcome } from '../../contract/outcome';
 import type { ProjectRecord } from '../../contract/projects';

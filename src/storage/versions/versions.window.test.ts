@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import { undo } from '../../canvas/engine/history';
+import { undo } from '../../canvas/engine/history/history';
 import { nodeKind } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { deleteNodes } from '../../canvas/nodes/removal';

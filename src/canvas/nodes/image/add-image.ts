@@ -2,11 +2,11 @@ import { randomBase36 } from '../../../contract/ids';
 import { request } from '../../../desktop/seam';
 import { logBoot } from '../../../shell/boot-log';
 import { afterMutation } from '../../engine/after-mutation';
-import { pictureAddress } from '../../engine/pictures';
+import { pictureAddress } from '../../engine/media/pictures';
 import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { currentRoom } from '../../engine/state-sections';
-import { centerWorld, placeNode } from '../../engine/view';
+import { centerWorld, placeNode } from '../../engine/view/view';
 import { type ImageNode, prepareImageNode } from './image-node';
 
 /**

@@ -1,5 +1,4 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
-import type { NodeKind } from '../../engine/node-kinds';
 import {
   displayCopy,
   isPicture,
@@ -7,7 +6,8 @@ import {
   type Picture,
   pictureAddress,
   placeholderPicture,
-} from '../../engine/pictures';
+} from '../../engine/media/pictures';
+import type { NodeKind } from '../../engine/node-kinds';
 import { projectScope } from '../../engine/project-scope';
 import { cardBorder } from '../card-shell';
 import { amount, filled, number } from '../record-fields';

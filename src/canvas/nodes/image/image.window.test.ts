@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { NodeRecord } from '../../../contract/canvas-state';
+import { placeholderPicture } from '../../engine/media/pictures';
 import { nodes } from '../../engine/node-list';
-import { placeholderPicture } from '../../engine/pictures';
 import { clearScene } from '../../engine/scene';
-import { centerWorld, setView } from '../../engine/view';
+import { centerWorld, setView } from '../../engine/view/view';
 import { openProject, openTestNodes, pictureURL, storePicture, toasts } from '../test-nodes';
 import { addImage } from './add-image';
 import { imageKind } from './image-kind';

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { type CanvasNode, registerNodeKind } from './node-kinds';
-import { clearScene } from './scene';
-import { openTestCanvas, putCard } from './test-canvas';
+import { type CanvasNode, registerNodeKind } from '../node-kinds';
+import { clearScene } from '../scene';
+import { openTestCanvas, putCard } from '../test-canvas';
+import { setView } from '../view/view';
 import { refreshTextures } from './textures';
-import { setView } from './view';
 
 openTestCanvas();
 

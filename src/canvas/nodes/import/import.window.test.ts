@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { saveBeforeExit, unsavedProjects } from '../../shell/leaving';
-import { emptyHistory, redo, undo } from '../engine/history';
-import { nodes } from '../engine/node-list';
-import { changeProject } from '../engine/project-scope';
-import { clearScene } from '../engine/scene';
-import { layers, mount } from '../engine/stage';
-import { setView } from '../engine/view';
-import { openProject, openTestNodes, pictureURL, storePicture, toasts } from './test-nodes';
+import { saveBeforeExit, unsavedProjects } from '../../../shell/leaving';
+import { emptyHistory, redo, undo } from '../../engine/history/history';
+import { nodes } from '../../engine/node-list';
+import { changeProject } from '../../engine/project-scope';
+import { clearScene } from '../../engine/scene';
+import { layers, mount } from '../../engine/stage';
+import { setView } from '../../engine/view/view';
+import { openProject, openTestNodes, pictureURL, storePicture, toasts } from '../test-nodes';
 
 const answers = openTestNodes();
 

@@ -1,5 +1,5 @@
-import type { NodeEntry } from './node-list';
-import { layers, stage } from './stage';
+import type { NodeEntry } from '../node-list';
+import { layers, stage } from '../stage';
 import { setView, setZoom, zoom } from './view';
 
 /** The view is so many times as large as the node in the middle of it. */

@@ -1,5 +1,5 @@
-import { followStageSize, mount, updateDiag } from './stage';
-import { cssVar } from './theme-colors';
+import { followStageSize, mount, updateDiag } from '../stage';
+import { cssVar } from '../theme-colors';
 import { followView, view } from './view';
 
 /** The distance between two points of the grid in world units; every fifth is a major one. */

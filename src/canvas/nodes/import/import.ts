@@ -1,22 +1,22 @@
 import { html } from 'lit-html';
-import { failureText } from '../../contract/plain';
-import { request } from '../../desktop/seam';
-import { logBoot } from '../../shell/boot-log';
-import { registerRailButton } from '../../shell/chrome/rail';
-import { registerSaveBeforeExit, registerUnsaved } from '../../shell/leaving';
-import { registerShortcut } from '../../shell/settings/shortcuts';
-import { afterMutation } from '../engine/after-mutation';
-import { registerCommand } from '../engine/commands';
-import { canvasHasKeys } from '../engine/input';
-import { nodes } from '../engine/node-list';
-import { type ProjectScope, projectScope } from '../engine/project-scope';
-import { say } from '../engine/say';
-import { mount, stage, wrap } from '../engine/stage';
-import { centerWorld, clientToWorld, placeNode } from '../engine/view';
+import { failureText } from '../../../contract/plain';
+import { request } from '../../../desktop/seam';
+import { logBoot } from '../../../shell/boot-log';
+import { registerRailButton } from '../../../shell/chrome/rail';
+import { registerSaveBeforeExit, registerUnsaved } from '../../../shell/leaving';
+import { registerShortcut } from '../../../shell/settings/shortcuts';
+import { afterMutation } from '../../engine/after-mutation';
+import { registerCommand } from '../../engine/input/commands';
+import { canvasHasKeys } from '../../engine/input/input';
+import { nodes } from '../../engine/node-list';
+import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { say } from '../../engine/say';
+import { mount, stage, wrap } from '../../engine/stage';
+import { centerWorld, clientToWorld, placeNode } from '../../engine/view/view';
+import { prepareNewImage } from '../image/add-image';
+import type { ImageNode } from '../image/image-node';
+import { recordCreation } from '../removal';
 import { arrangeRow } from './arrange-row';
-import { prepareNewImage } from './image/add-image';
-import type { ImageNode } from './image/image-node';
-import { recordCreation } from './removal';
 
 /** A picture on its way to the canvas. */
 interface Incoming {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { openTestCanvas } from '../test-canvas';
 import { registerCommand } from './commands';
-import { openTestCanvas } from './test-canvas';
 
 openTestCanvas();
 

@@ -1,4 +1,4 @@
-import { cssVar } from './theme-colors';
+import { cssVar } from '../theme-colors';
 
 /** Anything decoded that can be drawn: an element, a canvas or a bitmap. */
 export type Picture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;

@@ -1,6 +1,6 @@
+import { nodes } from '../node-list';
+import { currentRoom, resetSections, setCurrentRoom } from '../state-sections';
 import { pushUndoCommand } from './history';
-import { nodes } from './node-list';
-import { currentRoom, resetSections, setCurrentRoom } from './state-sections';
 
 /** Which room is worked in, and the room of every node. */
 export interface SpaceState {

@@ -1,8 +1,9 @@
-import type { StageView } from '../../contract/canvas-state';
-import { ZOOM_MAX, ZOOM_MIN } from './constants';
-import type { CanvasNode } from './node-kinds';
-import { nodes } from './node-list';
-import { layers, mount, stage } from './stage';
+import type { StageView } from '../../../contract/canvas-state';
+import { ZOOM_MAX, ZOOM_MIN } from '../constants';
+import type { CanvasNode } from '../node-kinds';
+import { nodes } from '../node-list';
+import { layers, mount, stage } from '../stage';
+import { boundsOf } from './boxes';
 
 /**
  * When a follower is called:
@@ -15,13 +16,6 @@ export type ViewMoment = 'preview' | 'frame' | 'settled';
 /** Around all nodes, in world units. */
 const FIT_MARGIN = 60;
 const FIT_ZOOM_MAX = 1.2;
-
-export interface Box {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 
 type Follower = (view: StageView) => void;
 
@@ -94,7 +88,7 @@ export function centerWorld(): [x: number, y: number] {
 
 /** Moves the node so that all that is seen of it is centred on a world point. */
 export function placeNode(node: CanvasNode, x: number, y: number): void {
-  const box = worldRect(node);
+  const box = node.getClientRect({ relativeTo: layers().main });
   node.position({ x: node.x() + x - (box.x + box.width / 2), y: node.y() + y - (box.y + box.height / 2) });
 }
 
@@ -123,23 +117,6 @@ function tell(moment: ViewMoment): void {
       console.error(`[canvas] a follower of the ${moment} view failed`, failure);
     }
   }
-}
-
-/** What is seen of a node, border and shadow included, in world units. */
-function worldRect(node: CanvasNode): Box {
-  return node.getClientRect({ relativeTo: layers().main });
-}
-
-/** The box around all that is seen of some nodes, in world units; undefined without nodes. */
-export function boundsOf(nodes: CanvasNode[]): Box | undefined {
-  return nodes.map(worldRect).reduce<Box | undefined>((all, box) => {
-    if (!all) return box;
-    const x = Math.min(all.x, box.x);
-    const y = Math.min(all.y, box.y);
-    const right = Math.max(all.x + all.width, box.x + box.width);
-    const bottom = Math.max(all.y + all.height, box.y + box.height);
-    return { x, y, width: right - x, height: bottom - y };
-  }, undefined);
 }
 
 function stageCentre(): { x: number; y: number } {

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { layers, mount } from '../stage';
+import { openTestCanvas, putCard } from '../test-canvas';
+import { setView } from '../view/view';
 import { claimPress, registerGesture } from './input';
-import { layers, mount } from './stage';
-import { openTestCanvas, putCard } from './test-canvas';
-import { setView } from './view';
 
 openTestCanvas();
 

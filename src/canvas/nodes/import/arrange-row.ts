@@ -1,4 +1,4 @@
-import type { ImageNode } from './image/image-node';
+import type { ImageNode } from '../image/image-node';
 
 /** Between two pictures, in world units. */
 const ROW_GAP = 40;

@@ -1,8 +1,8 @@
 import Konva from 'konva';
-import { followMutations } from './after-mutation';
-import { type CanvasNode, nodeKind } from './node-kinds';
+import { followMutations } from '../after-mutation';
+import { type CanvasNode, nodeKind } from '../node-kinds';
+import { followView } from '../view/view';
 import { heldPixels, overBudget, planTextures, type TexturePlan } from './texture-plan';
-import { followView } from './view';
 
 /** Decoding an original of 24 megapixels takes 100 MB for a moment, so few are decoded at once. */
 const LOADS_AT_ONCE = 2;

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { clearScene } from './scene';
-import { openTestCanvas, putCard } from './test-canvas';
+import { clearScene } from '../scene';
+import { openTestCanvas, putCard } from '../test-canvas';
 import { centerWorld, clientToWorld, fitView, followView, placeNode, setView, setZoom, view, zoom } from './view';
 
 openTestCanvas();

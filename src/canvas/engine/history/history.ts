@@ -1,9 +1,9 @@
-import type { CanvasState } from '../../contract/canvas-state';
-import { clonePlain } from '../../contract/plain';
-import { afterMutation } from './after-mutation';
-import { MAX_UNDO } from './constants';
-import { say } from './say';
-import { rafSync } from './view';
+import type { CanvasState } from '../../../contract/canvas-state';
+import { clonePlain } from '../../../contract/plain';
+import { afterMutation } from '../after-mutation';
+import { MAX_UNDO } from '../constants';
+import { say } from '../say';
+import { rafSync } from '../view/view';
 
 /** One change that can be taken back and put back. It finds its nodes by id when it runs. */
 export interface HistoryCommand {

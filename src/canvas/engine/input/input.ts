@@ -1,7 +1,7 @@
 import type Konva from 'konva';
-import { type CanvasNode, nodeFromTarget } from './node-kinds';
-import { layers, mount, stage } from './stage';
-import { clientToWorld } from './view';
+import { type CanvasNode, nodeFromTarget } from '../node-kinds';
+import { layers, mount, stage } from '../stage';
+import { clientToWorld } from '../view/view';
 
 /** Who is asked first about a press on the stage. */
 const CLAIM_ORDER = ['cut', 'pan', 'connect', 'drag', 'edge', 'marquee'] as const;

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { layers, mount, wrap } from './stage';
-import { openTestCanvas, putCard } from './test-canvas';
+import { layers, mount, wrap } from '../stage';
+import { openTestCanvas, putCard } from '../test-canvas';
 import { clientToWorld, setView, view, zoom } from './view';
 
 openTestCanvas();

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { CanvasState } from '../../contract/canvas-state';
-import { followMutations } from './after-mutation';
+import type { CanvasState } from '../../../contract/canvas-state';
+import { followMutations } from '../after-mutation';
+import { nodes } from '../node-list';
+import { currentRoom, registerSection, setCurrentRoom } from '../state-sections';
+import { openTestCanvas, putCard } from '../test-canvas';
 import { emptyHistory, pushUndo, pushUndoCommand, redo, registerSnapshots, undo } from './history';
-import { nodes } from './node-list';
 import { captureSpaceState, pushSpaceCommand } from './space-history';
-import { currentRoom, registerSection, setCurrentRoom } from './state-sections';
-import { openTestCanvas, putCard } from './test-canvas';
 
 openTestCanvas();
 

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
-import { registerShortcut } from '../../shell/settings/shortcuts';
-import { canvasHasKeys, registerGesture } from './input';
-import { mount, stage, wrap } from './stage';
+import { registerShortcut } from '../../../shell/settings/shortcuts';
+import { canvasHasKeys, registerGesture } from '../input/input';
+import { mount, stage, wrap } from '../stage';
 import { followView, setView, setZoom, view, zoom } from './view';
 
 const ZOOM_STEP = 1.15;

@@ -1,7 +1,7 @@
-import { type CanvasNode, nodeKind } from './node-kinds';
-import { nodes } from './node-list';
-import { layers, stage } from './stage';
-import { view } from './view';
+import { type CanvasNode, nodeKind } from '../node-kinds';
+import { nodes } from '../node-list';
+import { layers, stage } from '../stage';
+import { view } from '../view/view';
 
 /**
  * The sizes that textures come in, by their longer side. Between two of them a zoom asks for nothing
