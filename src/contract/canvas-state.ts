@@ -55,8 +55,23 @@ export interface CanvasDiff {
 
 export type CanvasSource = 'cache' | 'primary' | 'backup' | 'temp';
 
-/** Stored thumbnails of a project by picture name; empty until thumbnails are made. */
-export type ThumbIndex = Record<string, unknown>;
+/** The longer sides that thumbnails come in. */
+export type ThumbTier = 32 | 256 | 512 | 768 | 1024;
+
+/** A thumbnail on the disk. */
+export interface StoredThumb {
+  ok: true;
+  /** Where the page finds it. */
+  url: string;
+  /** The thumbnail itself, where it is small enough to come along. */
+  dataURL?: string;
+  /** The full size of the picture; 0 where that is not known. */
+  width: number;
+  height: number;
+}
+
+/** The stored thumbnails of a project by the name of the picture, and by size. */
+export type ThumbIndex = Record<string, Partial<Record<ThumbTier, StoredThumb>>>;
 
 /**
  * The answer to a load.

@@ -120,6 +120,17 @@ interface ImageRequests {
   'asset:deleteImage': Call<string, { ok: boolean }>;
 }
 
+interface ThumbRequests {
+  'thumb:read': Call<
+    { projectPath: string; name: string; edge?: number },
+    Available<{ url?: string; dataURL?: string; width: number; height: number }>
+  >;
+  'thumb:write': Call<
+    { projectPath: string; name: string; edge: number; payload: { dataURL: string; width: number; height: number } },
+    { ok: boolean; msg?: string }
+  >;
+}
+
 interface ImageFileRequests {
   'img:thumbnail': Call<{ projectPath: string; name: string }, Available<{ dataURL: string }>>;
   'project:exportImages': Call<
