@@ -155,6 +155,7 @@ export interface Requests
     ExportRequests,
     CaptureRequests,
     ImageRequests,
+    ThumbRequests,
     ImageFileRequests {}
 
 /** The few requests for which the page's script waits. */
