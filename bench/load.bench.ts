@@ -1,13 +1,12 @@
 /** Opening a project of many pictures, against reading its file and making as many bare images in the same page. */
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type Konva from 'konva';
-import { photograph } from '../tests/driver/photograph';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { printRatio } from './figures';
-import { pictures } from './pictures';
+import { storePictures } from './stored-pictures';
 
 const PICTURES = 1000;
 const ROUNDS = 15;
@@ -15,7 +14,7 @@ const ROUNDS = 15;
 declare global {
   interface Window {
     Konva: typeof Konva;
-    VDCanvas: { forgetProject(project: unknown): void };
+    VDCanvas: { forgetProject(project: unknown): void; getRuntimeStats(): { images: { thumbCount: number } } };
     VDProjectState: { getCurrent(): { path: string } };
   }
 }
@@ -27,12 +26,10 @@ await first.register();
 await first.createProject('bench', folder);
 await first.close();
 
-const text = JSON.stringify(pictures(PICTURES), null, 2);
-const content = join(folder, 'bench', 'Content');
-await photograph(content, 'content-bench.jpg', { width: 600, height: 400 });
-writeFileSync(join(folder, 'bench', 'Config', 'canvas.json'), text);
+const project = join(folder, 'bench');
+await storePictures(project, PICTURES, 0.05);
 // The page can read files from here.
-writeFileSync(join(content, 'canvas.json'), text);
+copyFileSync(join(project, 'Config', 'canvas.json'), join(project, 'Content', 'canvas.json'));
 
 const studio = await openStudio({ userData: first.userData });
 await studio.projectOpen('bench');
@@ -43,7 +40,11 @@ const times = await studio.page.evaluate(
     const picture = await createImageBitmap(document.createElement('canvas'));
     const times = { fromDisk: [] as number[], fromMemory: [] as number[], read: [] as number[], made: [] as number[] };
     const measure = async (into: number[], run: () => Promise<unknown>) => {
-      await new Promise((rested) => setTimeout(rested, 400));
+      // The pictures of the round before are still being decoded for a while.
+      for (let before = -1, now = 0; now !== before; now = window.VDCanvas.getRuntimeStats().images.thumbCount) {
+        before = now;
+        await new Promise((rested) => setTimeout(rested, 400));
+      }
       const start = performance.now();
       await run();
       into.push(performance.now() - start);

@@ -1,11 +1,11 @@
 import type { CanvasState } from '../src/contract/canvas-state';
 
-/** A canvas of pictures in rows, as it is stored. */
-export function pictures(count: number, src = 'content-bench.jpg'): CanvasState {
+/** A canvas of pictures in rows, as it is stored. All show the same file unless `nameOf` names one for each place. */
+export function pictures(count: number, nameOf = (_place: number) => 'content-bench.jpg'): CanvasState {
   const nodes = Array.from({ length: count }, (_, place) => ({
     id: `n${place}`,
     type: 'image',
-    src,
+    src: nameOf(place),
     label: `参考图 ${place + 1}`,
     room: '客厅',
     x: (place % 40) * 660,

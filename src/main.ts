@@ -3,7 +3,14 @@ import { receiveBootLog } from './shell/main/logs';
 import { startApplication } from './shell/main/start-up';
 import { registerSupportRequests } from './shell/main/support-requests';
 import { registerWindowRequests } from './shell/main/window-requests';
-import { pictureRoute, registerStorageRequests, startAutomaticVersions, startCanvasMaintenance } from './storage/main';
+import {
+  pictureRoute,
+  registerStorageRequests,
+  startAutomaticVersions,
+  startCanvasMaintenance,
+  thumbnailRoute,
+  uploadRoute,
+} from './storage/main';
 
 /** Puts the main process together: one line for each thing that a subsystem adds. */
 await startApplication({
@@ -14,7 +21,7 @@ await startApplication({
     registerSupportRequests,
     registerStorageRequests,
   ],
-  routes: { pictures: pictureRoute },
+  routes: { pictures: pictureRoute, thumbnails: thumbnailRoute, uploads: uploadRoute },
   startSteps: [startCanvasMaintenance, startAutomaticVersions],
   quitSteps: [],
 });

@@ -32,7 +32,8 @@ test('a photograph put on the canvas on the first day is there after a crash, wh
   await firstDay.page.getByText('已导入 3 张并排开展开').waitFor();
   await firstDay.page.keyboard.press('Shift+F');
   const stage = { x: 740, y: 460 };
-  await firstDay.drag(stage, { x: stage.x - 10, y: stage.y + 180 });
+  // Over the last one, which would lie before it if nobody had laid it there.
+  await firstDay.drag(stage, { x: stage.x + 260, y: stage.y + 180 });
   await firstDay.page.mouse.click(740, 100);
   await firstDay.saved();
   const before = await look(firstDay);

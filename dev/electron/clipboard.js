@@ -23,15 +23,45 @@ export class ClipboardItem {
 
 /** The system's clipboard, which the browser reaches from its page. */
 export const clipboard = {
+  async read() {
+    /** @type {Record<string, string>[]} */
+    const items = (await shownPage()?.executeJavaScript(`(${readInPage})()`)) ?? [];
+    return items.map((forms) => {
+      const blobs = Object.entries(forms).map(([type, bytes]) => [
+        type,
+        new Blob([Buffer.from(bytes, 'base64')], { type }),
+      ]);
+      return new ClipboardItem(Object.fromEntries(blobs));
+    });
+  },
+
   /** @param {ClipboardItem[]} items */
   async write(items) {
-    const page = BrowserWindow.getAllWindows().find((window) => window.isVisible())?.webContents;
+    const page = shownPage();
     for (const item of items) {
       const forms = await Promise.all(item.types.map(async (type) => inPage(type, await item.getType(type))));
       await page?.executeJavaScript(`navigator.clipboard.write([new ClipboardItem({ ${forms} })])`);
     }
   },
 };
+
+function shownPage() {
+  return BrowserWindow.getAllWindows().find((window) => window.isVisible())?.webContents;
+}
+
+/** Runs in the page, from its source text. */
+async function readInPage() {
+  const items = await navigator.clipboard.read();
+  return Promise.all(
+    items.map(async (item) => {
+      const forms = item.types.map(async (type) => {
+        const bytes = new Uint8Array(await (await item.getType(type)).arrayBuffer());
+        return [type, btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''))];
+      });
+      return Object.fromEntries(await Promise.all(forms));
+    }),
+  );
+}
 
 /** One form as the page's own script says it. @param {string} type @param {Blob} blob */
 async function inPage(type, blob) {

@@ -54,7 +54,9 @@ async function serve(request, response) {
     return;
   }
   const headers = /** @type {[string, string][]} */ (Object.entries(request.headers));
-  const answer = await handler(new Request(address, { method: request.method, headers }));
+  const sent = request.method === 'POST' ? { body: Readable.toWeb(request), duplex: 'half' } : {};
+  const options = /** @type {RequestInit} */ ({ method: request.method, headers, ...sent });
+  const answer = await handler(new Request(address, options));
   response.writeHead(answer.status, Object.fromEntries(answer.headers));
   if (!answer.body) response.end();
   else await pipeline(Readable.fromWeb(/** @type {any} */ (answer.body)), response).catch(ignoreLeaving);

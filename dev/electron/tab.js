@@ -52,6 +52,8 @@ export async function openTab({ address, width, height, hidden }) {
       /** @type {Tab['send']} */
       const send = (method, params) => browser.send(method, params, sessionId);
       const { windowId } = await send('Browser.getWindowForTarget');
+      // The main process reads the clipboard, which the browser reaches only from its page.
+      await browser.send('Browser.setPermission', { permission: { name: 'clipboard-read' }, setting: 'granted' });
       // The application's window has no frame, and Chromium's has one.
       await send('Browser.setContentsSize', { windowId, width, height });
       return {

@@ -1,3 +1,5 @@
+import type { OrderChange } from './record-order';
+
 /** The version of CanvasState that this application writes. */
 export const SCHEMA_VERSION = 3;
 
@@ -44,13 +46,18 @@ export interface CanvasState {
 /** The part of CanvasState beside nodes and edges; a difference carries only what changed. */
 export type CanvasMeta = Partial<Omit<CanvasState, 'nodes' | 'edges'>>;
 
-/** What one save changes. Deletes are applied before upserts. */
+/**
+ * What one save changes. Deletes are applied before upserts: a record that is there keeps its place, a new one comes
+ * last. An order is given where that would not be the canvas's own.
+ */
 export interface CanvasDiff {
   nodeUpserts: NodeRecord[];
   nodeDeletes: string[];
   edgeUpserts: EdgeRecord[];
   edgeDeletes: string[];
   meta: CanvasMeta;
+  nodeOrder?: OrderChange;
+  edgeOrder?: OrderChange;
 }
 
 export type CanvasSource = 'cache' | 'primary' | 'backup' | 'temp';
@@ -70,8 +77,11 @@ export interface StoredThumb {
   height: number;
 }
 
-/** The stored thumbnails of a project by the name of the picture, and by size. */
-export type ThumbIndex = Record<string, Partial<Record<ThumbTier, StoredThumb>>>;
+/**
+ * The stored thumbnails of a project by size, and by the name of the picture. The other way round, thousands of
+ * small objects with numbers for keys would take the page 12 KB each.
+ */
+export type ThumbIndex = Partial<Record<ThumbTier, Record<string, StoredThumb>>>;
 
 /**
  * The answer to a load.
@@ -87,7 +97,7 @@ export type CanvasLoadResult =
       source: CanvasSource;
       journalOps: number;
       journalWarning: '' | 'trailing' | 'corrupt';
-      thumbIndex: ThumbIndex;
+      revision: number;
     }
   | { ok: false; state: null; source: 'none'; projectId: string }
   | { ok: false; state: null; source: 'error'; msg: string };
@@ -97,9 +107,15 @@ export type CanvasSaveResult = CanvasSaved | { ok: false; msg: string };
 export type CanvasSaved = {
   ok: true;
   bytes: number;
+  /** Stands for this state of the canvas as long as the main process runs: `canvas:isCurrent` asks by it. */
+  revision: number;
   /** Another program's changes had to give way to this canvas; they are kept in a copy beside it. */
   replaced?: true;
-} & ({ mode: 'full'; path?: string } | { mode: 'compact'; journalOps: 0 } | { mode: 'diff'; journalOps: number });
+} & CanvasSaveMode;
+
+/** How a canvas was written: whole, whole with an emptied journal, or as one more line of the journal. */
+export type CanvasSaveMode =
+  { mode: 'full'; path?: string } | { mode: 'compact'; journalOps: 0 } | { mode: 'diff'; journalOps: number };
 
 export type CanvasCompactResult =
   | { ok: true; compacted: true; journalOps: 0 }

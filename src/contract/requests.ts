@@ -74,6 +74,8 @@ interface SaveTarget {
 interface CanvasRequests {
   'canvas:apiVersion': Call<undefined, number>;
   'canvas:load': Call<string, CanvasLoadResult>;
+  /** Whether the files still hold the state that a load or a save has answered with this revision. */
+  'canvas:isCurrent': Call<{ projectPath: string; revision: number }, boolean>;
   'canvas:save': Call<SaveTarget & { state: CanvasState }, CanvasSaveResult>;
   'canvas:saveDiff': Call<SaveTarget & { diff?: CanvasDiff; fullState?: CanvasState }, CanvasSaveResult>;
   'canvas:compact': Call<string, CanvasCompactResult>;
@@ -102,6 +104,14 @@ interface CaptureRequests {
   'page:capture': Call<{ rect: PageRegion }, Outcome<{ dataURL: string }>>;
 }
 
+/** A file that the user has chosen; `img:writeChosen` stores it by its place. */
+export interface ChosenImage {
+  name: string;
+  place: number;
+  /** Upright; null for what is no picture. */
+  size: { width: number; height: number } | null;
+}
+
 interface ImageRequests {
   'img:write': Call<{ projectPath: string; dataURL: string }, Outcome<{ name: string; w: number; h: number }>>;
   'img:read': Call<{ projectPath: string; name: string }, Available<{ dataURL: string }>>;
@@ -112,6 +122,8 @@ interface ImageRequests {
     Outcome<{ name: string }>
   >;
   'dialog:importImages': Call<undefined, Array<{ name: string; dataURL: string }>>;
+  'dialog:chooseImages': Call<undefined, ChosenImage[]>;
+  'img:writeChosen': Call<{ projectPath: string; place: number }, Outcome<{ name: string; w: number; h: number }>>;
   'asset:saveImage': Call<
     { dataURL: string; label?: string },
     Outcome<{ name: string; thumb: string; width: number; height: number; label: string }>
@@ -123,16 +135,15 @@ interface ImageRequests {
 interface ThumbRequests {
   'thumb:read': Call<
     { projectPath: string; name: string; edge?: number },
-    Available<{ url?: string; dataURL?: string; width: number; height: number }>
+    Available<{ url?: string; mime?: string; dataURL?: string; width: number; height: number }>
   >;
   'thumb:write': Call<
     { projectPath: string; name: string; edge: number; payload: { dataURL: string; width: number; height: number } },
-    { ok: boolean; msg?: string }
+    { ok: true; url: string } | { ok: false; msg?: string }
   >;
 }
 
 interface ImageFileRequests {
-  'img:thumbnail': Call<{ projectPath: string; name: string }, Available<{ dataURL: string }>>;
   'project:exportImages': Call<
     { projectPath: string; items: Array<{ name: string; label: string }> },
     Outcome<{ dir: string; copied: number; skipped: number }>
@@ -140,6 +151,8 @@ interface ImageFileRequests {
   'project:openFolder': Call<{ projectPath: string; sub?: string }, Outcome<{ path: string }>>;
   'project:revealImage': Call<{ projectPath: string; name: string }, Outcome<{ path: string }>>;
   'clipboard:writeImage': Call<string, Outcome>;
+  /** The names of the forms that the clipboard's content comes in, and the picture, if there is one. */
+  'clipboard:read': Call<undefined, { formats: string[]; dataURL: string }>;
   'clipboard:paste': Call<undefined, boolean>;
 }
 

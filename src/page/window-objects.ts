@@ -1,5 +1,17 @@
 import { resetCanvasInputState } from '../canvas/engine/input/input';
+import { createImageRuntime } from '../canvas/engine/media/image-runtime';
+import {
+  chatPreviewDataURL,
+  type MediaOutputOptions,
+  mediaOutputDataURL,
+  readMediaOriginal,
+} from '../canvas/engine/media/outputs';
+import { mediaNodeTransform } from '../canvas/engine/media/sources';
+import type { CanvasNode } from '../canvas/engine/node-kinds';
+import { rebuildNodeIndex } from '../canvas/engine/node-list';
 import { projectScope } from '../canvas/engine/project-scope';
+import { sceneStats, setForceVisible, syncScene } from '../canvas/engine/scene/scene-runtime';
+import { rectIntersects } from '../canvas/engine/view/boxes';
 import {
   COLLAPSED_PORTS,
   canConnect,
@@ -15,7 +27,14 @@ import {
   SCHEMA_VERSION,
 } from '../canvas/graph/core';
 import { GraphStore } from '../canvas/graph/graph-store';
-import { importFromDialog } from '../canvas/nodes/import/import';
+import { captureSelectionTemplate, instantiateTemplate } from '../canvas/nodes/copies/templates';
+import { importDataURLs, importFromDialog } from '../canvas/nodes/import/import';
+import {
+  hasSelectedMediaForAsset,
+  selectedMediaId,
+  selectedMediaInfoFull,
+} from '../canvas/nodes/selection/selected-media';
+import { selectNodeById } from '../canvas/nodes/selection/selection';
 import type { ProjectRecord } from '../contract/projects';
 import { logBoot } from '../shell/boot-log';
 import { setCanvasDrawer } from '../shell/chrome/drawers';
@@ -54,6 +73,10 @@ const VDGraphCore = Object.freeze({
   migrateCanvasState,
 });
 
+const VDImageRuntime = { create: createImageRuntime };
+
+const VDSceneRuntime = { sync: syncScene, stats: sceneStats, setForceVisible, rectIntersects };
+
 const VDCanvas = {
   saveNow: () => saveCanvasNow({ toast: true }),
   saveFullNow: () => saveCanvasNow({ toast: true, full: true }),
@@ -65,6 +88,22 @@ const VDCanvas = {
   exportPNG,
   openExportDialog,
   getRuntimeStats: runtimeStats,
+  getMediaOutputDataURL: (id: string, options?: MediaOutputOptions | number) =>
+    mediaOutputDataURL(nodeById(id), options),
+  getChatPreviewDataURL: (id: string, { resultIndex, maxEdge, quality }: MediaOutputOptions = {}) =>
+    chatPreviewDataURL(nodeById(id), resultIndex, maxEdge, quality),
+  getMediaOriginalDataURL: (id: string, resultIndex?: number) => readMediaOriginal(nodeById(id), resultIndex),
+  getMediaTransformState: (id: string) => {
+    const node = nodeById(id);
+    return node ? mediaNodeTransform(node) : null;
+  },
+  importDataURLs,
+  captureSelectionTemplate,
+  instantiateTemplate,
+  selectNodeById,
+  selectedMediaId,
+  hasSelectedMediaForAsset,
+  selectedMediaInfoFull,
 };
 
 /** Puts on the window what tools outside the house's own code look for there. */
@@ -74,6 +113,8 @@ export function publishWindowObjects(): void {
     VDProjectState,
     VDGraphCore,
     VDCanvas,
+    VDImageRuntime,
+    VDSceneRuntime,
     VDRuntimeDiagnostics: runtimeHud,
     VD_createProject: createProject,
     VD_doImport: importFromDialog,
@@ -81,4 +122,8 @@ export function publishWindowObjects(): void {
     VD_setCanvasDrawer: setCanvasDrawer,
     __logBoot: logBoot,
   });
+}
+
+function nodeById(id: string): CanvasNode | undefined {
+  return rebuildNodeIndex().get(id)?.sceneNode;
 }

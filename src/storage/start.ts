@@ -1,8 +1,10 @@
 import { registerSnapshots } from '../canvas/engine/history/history';
+import { registerThumbIndex } from '../canvas/engine/media/runtimes';
 import { serialize } from './canvas/canvas-state';
 import { openOnCanvas } from './canvas/loading';
 import { restoreState } from './canvas/restoring';
 import { startSaving } from './canvas/saving';
+import { thumbIndexes } from './canvas/thumb-indexes';
 import { startExport } from './export/start';
 import { startCanvasHints } from './list/canvas-hints';
 import { startNodeList } from './list/start';
@@ -13,6 +15,7 @@ import { startVersions } from './versions/start';
 export function startStorage(): void {
   startSaving();
   registerSnapshots({ serialize, restoreState });
+  registerThumbIndex((projectPath) => thumbIndexes.get(projectPath));
   addEventListener('project-opened', ({ detail }) => void openOnCanvas(detail));
   startCanvasHints();
   startVersions();

@@ -24,6 +24,22 @@ export function canvas(page: Page) {
       await session.detach();
     },
 
+    /** Opens the import dialog with its key; it answers what `answerDialogs` says. */
+    importPictures: () => page.keyboard.press('Control+o'),
+
+    /** Copies the selected pictures. */
+    copy: () => page.keyboard.press('Control+c'),
+    paste: () => page.keyboard.press('Control+v'),
+
+    /** Takes a screenshot with another program, which puts it on the system's clipboard. */
+    async takeScreenshot(): Promise<void> {
+      const picture = (await page.screenshot()).toString('base64');
+      await page.evaluate(async (bytes) => {
+        const blob = new Blob([Uint8Array.from(atob(bytes), (letter) => letter.charCodeAt(0))], { type: 'image/png' });
+        await navigator.clipboard.write([new ClipboardItem({ 'image/png': blob })]);
+      }, picture);
+    },
+
     /** Presses at one point, moves to another and lets go. */
     async drag(from: Point, to: Point): Promise<void> {
       await page.mouse.move(from.x, from.y);

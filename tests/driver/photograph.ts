@@ -5,7 +5,7 @@ import sharp from 'sharp';
 export async function photograph(
   folder: string,
   name: string,
-  { width = 1200, height = 800, color = '#7a8f6a' } = {},
+  { width = 1200, height = 800, color = '#7a8f6a', orientation = 1 } = {},
 ): Promise<string> {
   const path = join(folder, name);
   const noise = { type: 'gaussian', mean: 128, sigma: 12 } as const;
@@ -14,6 +14,8 @@ export async function photograph(
     .toBuffer();
   await sharp({ create: { width, height, channels: 3, background: color } })
     .composite([{ input: grain, blend: 'soft-light' }])
+    // The camera's note of how it was held.
+    .withMetadata({ orientation })
     .toFile(path);
   return path;
 }

@@ -1,5 +1,9 @@
 import type Konva from 'konva';
-import type { NodeRecord } from '../../contract/canvas-state';
+import type { NodeRecord, ThumbTier } from '../../contract/canvas-state';
+import type { Picture, Size } from './media/pictures';
+
+/** How sharp a picture is: the longer side of its thumbnail, or the original itself. */
+export type LodQuality = ThumbTier | 'full';
 
 /** What every node's scene object carries beside the scene graph's own attributes. */
 export interface NodeFields {
@@ -9,16 +13,17 @@ export interface NodeFields {
   /** What the user calls the node. */
   vdLabel?: string;
   vdFavorite?: boolean;
+  /** The node that this one was made from. */
+  vdSourceId?: string;
   /** What the node shows is final. */
   vdStar?: boolean;
   /**
-   * How many pixels the picture that the node shows has on its longer side, about; `placeholder`
-   * while it shows none of its own. Written by the texture planner, and by a builder that defers
-   * the picture.
+   * In which quality the node shows its picture: as a thumbnail of that longer side, or whole; `placeholder` while it
+   * shows none of its own. Written by the texture planner, and by whoever builds a node.
    */
-  vdLodQuality?: number | 'placeholder';
-  /** The light behind a selected node; made when the node is first selected. */
-  vdSelectionGlow?: Attachment;
+  vdLodQuality?: LodQuality | 'placeholder';
+  /** The higher, the further to the front; missing while the node has never been raised. In its record, `stack`. */
+  vdStack?: number;
 }
 
 /** Something that is drawn beside a node, not in it, and hides and vanishes with it. */
@@ -41,6 +46,12 @@ export interface ListedPicture {
   fileName: string;
 }
 
+/** As the scene graph's attributes. */
+export interface Outline {
+  stroke: string;
+  strokeWidth: number;
+}
+
 /**
  * All that the canvas asks of one kind of node. A kind is written in its own folder and registered
  * once at start; nothing below switches on a kind's name.
@@ -49,30 +60,34 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   type: string;
   /**
    * Makes the live node from its record, puts it on the main layer and the node list, and binds its
-   * events. With `deferMedia` it shows a placeholder until `showTexture` is asked for the picture.
+   * events. With `deferMedia` it shows a placeholder until `showElement` brings the picture.
    */
   build(record: NodeRecord, options: { deferMedia: boolean }): Live | Promise<Live>;
   /** The node's record. The same node always gives the same text: keys in fixed order, empty ones left out. */
   write(node: Live): NodeRecord;
-  /** Shows the node's stored picture, drawn with about `pixels` on its longer side. */
-  showTexture?(node: Live, pixels: number): Promise<void>;
-  /** Shows at once what an earlier node of the same id shows, where that is the same picture. */
-  takeTexture?(node: Live, earlier: Live): void;
+  /** What the node shows as its picture now, the placeholder included. Kinds that show pictures have this and `showElement`. */
+  element?(node: Live): Picture | undefined;
+  /** Shows the same picture sharper or less sharp. The first one settles the size of a card whose record has none. */
+  showElement?(node: Live, picture: Picture): void;
   /**
-   * Makes do with a copy, of at most `pixels` on its longer side, of what the node shows already.
-   * It reads no file: it is asked of nodes that have long been out of view, to free their memory.
+   * The card's outline while the node is not selected, given the colour of lines; a selected one has the selection's.
+   * Kinds without it keep the outline that they have drawn.
    */
-  shrinkTexture?(node: Live, pixels: number): void;
-  /**
-   * Loads the stored picture with about `pixels` on its longer side for a drawing outside the canvas. The answer
-   * shows it, at once, and answers in turn what shows again what was there.
-   */
-  lendTexture?(node: Live, pixels: number): Promise<() => () => void>;
+  outline?(node: Live, line: string): Outline;
+  /** The node is a picture of its own, that can be compared with others, kept and handed on. */
+  isMedia?: true;
+  /** Shows the node large. A second click on it asks for this; kinds without it are selected by every click. */
+  open?(node: Live): unknown;
   /** Draws the node anew in the colours of the current theme. */
   repaint?(node: Live): void;
-  /** The node's pictures, the one that it shows first: names of stored files, or addresses. */
-  pictures?(node: Live): string[];
-  /** What is drawn beside the node, apart from its selection glow. */
+  /**
+   * The picture that the node stands for: the name of a stored file, or an address; empty without one. `resultIndex`
+   * asks a node that has several for another than the one that it shows.
+   */
+  picture?(node: Live, resultIndex?: number): string;
+  /** The full size of that picture, where the node knows it. */
+  fullSize?(node: Live): Size | undefined;
+  /** What is drawn beside the node. The light behind the selected ones is not among it: it follows by itself. */
   attachments?(node: Live): Attachment[];
   /** How the list of the canvas's pictures shows the node. Kinds without it are not listed. */
   listed?(node: Live): ListedPicture;
@@ -91,13 +106,12 @@ export function nodeKind(type: string): NodeKind | undefined {
 
 /** All that is drawn beside a node. */
 export function attachmentsOf(node: CanvasNode): Attachment[] {
-  const own = nodeKind(node.vdType)?.attachments?.(node) ?? [];
-  return node.vdSelectionGlow ? [node.vdSelectionGlow, ...own] : own;
+  return nodeKind(node.vdType)?.attachments?.(node) ?? [];
 }
 
 /** The picture that a node shows: the name of a stored file, or an address. Empty when it has none. */
 export function shownPicture(node: CanvasNode): string {
-  return nodeKind(node.vdType)?.pictures?.(node)[0] ?? '';
+  return nodeKind(node.vdType)?.picture?.(node) ?? '';
 }
 
 /** The node that a shape belongs to; null for the stage and for what lies between the nodes. */

@@ -146,8 +146,6 @@ function installLayerDrawGate(layer: Konva.Layer): void {
       return layer;
     }
     pendingDraws.delete(layer);
-    // Without it, a photograph shown much smaller than it is has jagged edges. A new size of the canvas forgets it.
-    layer.getContext().setAttr('imageSmoothingQuality', 'medium');
     return draw();
   };
 }

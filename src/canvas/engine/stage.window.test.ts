@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
 import { ensureStageSize, layers, mount, stage } from './stage';
 import { openTestCanvas, putCard } from './test-canvas';
-import { drawGrid } from './view/grid';
-import { setView } from './view/view';
 
 openTestCanvas();
 
@@ -41,20 +39,6 @@ test('nothing is drawn while the canvas is hidden, and all of it once the canvas
   mount().style.display = '';
   ensureStageSize();
   expect(drawn(bitmap)).toBe(100);
-});
-
-test('the dots are sparse in a far view and gone in the farthest', () => {
-  const dots = mount().previousElementSibling;
-  if (!(dots instanceof HTMLCanvasElement)) throw new Error('The grid does not lie behind the stage');
-  const dotsAt = (scale: number) => {
-    setView({ x: 0, y: 0, scale });
-    drawGrid();
-    return drawn(dots);
-  };
-  const far = dotsAt(0.2);
-  expect(far).toBeGreaterThan(0);
-  expect(dotsAt(0.25)).toBeGreaterThan(4 * far);
-  expect(dotsAt(0.07)).toBe(0);
 });
 
 test('uncaught failures reach the user as toasts', () => {

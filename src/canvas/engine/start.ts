@@ -12,22 +12,31 @@ import { toastScriptErrors } from './error-toasts';
 import { redo, undo } from './history/history';
 import { bindKeyboard, registerCommand } from './input/commands';
 import { bindInput } from './input/input';
+import { registerKeyHint } from './input/key-hints';
 import { drawPlaceholder } from './media/pictures';
+import { startMedia } from './media/start';
+import { startNodeReferences } from './node-references';
 import { repaintScene } from './scene';
+import { startScene } from './scene/start';
 import { colorTransformer, ensureStageSize, init, mount } from './stage';
-import { startTextures } from './textures/textures';
+import { startTextures } from './textures/start';
+import { fitView } from './view/fitting';
 import { drawGrid, startGrid } from './view/grid';
 import { startNavigation } from './view/navigation';
-import { fitView } from './view/view';
+import { startPanelsWorld } from './view/panels-world';
 
 /** Builds the canvas into the page, before any project is open, and lets the user move about on it. */
 export function startEngine(): void {
   toastScriptErrors();
   logBoot('init() 开始');
   init();
+  startScene();
+  startNodeReferences();
   startGrid();
+  startPanelsWorld();
   bindInput();
   startNavigation();
+  startMedia();
   startTextures();
   bindKeyboard();
   registerCommand({ id: 'undo', label: '撤销', keys: ['Ctrl+Z'], run: undo });
@@ -38,6 +47,7 @@ export function startEngine(): void {
     keys: html`<kbd>Ctrl</kbd>+<kbd>Z</kbd> / <kbd>Ctrl</kbd>+<kbd>Y</kbd><small>或</small><kbd>Ctrl</kbd>+<kbd>Shift</kbd>+<kbd>Z</kbd>`,
   });
   registerCommand({ id: 'help', label: '快捷键速查', keys: ['?', 'Shift+?', 'Shift+Slash'], run: openShortcutSheet });
+  registerKeyHint({ place: 6, keys: ['?'], text: '快捷键' });
   registerRailButton({
     id: 'fit',
     place: 41,

@@ -9,7 +9,7 @@ import { startEngine } from './start';
 export function openTestCanvas(): void {
   if (!window.desktop) openTestDesktop();
   document.body.innerHTML = `
-    <div id="canvas-wrap"><div id="canvas-mount"></div></div>
+    <div id="canvas-wrap"><div id="canvas-mount"></div><div id="vd-panels-world"></div></div>
     <span id="st-zoom"></span><span id="st-diag"></span><div id="toasts"></div>`;
   for (const id of ['canvas-wrap', 'canvas-mount']) {
     Object.assign(document.getElementById(id)?.style ?? {}, {

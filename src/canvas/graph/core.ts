@@ -1,7 +1,7 @@
 import type { CanvasState, EdgeRecord } from '../../contract/canvas-state';
 import { SCHEMA_VERSION } from '../../contract/canvas-state';
 import { randomBase36 } from '../../contract/ids';
-import { clonePlain, isRecord } from '../../contract/plain';
+import { copyStored, isRecord } from '../../contract/plain';
 import { type InputPort, NODE_DEFS, type NodeDef } from './node-defs';
 
 export { SCHEMA_VERSION } from '../../contract/canvas-state';
@@ -73,7 +73,7 @@ export function migrateCanvasState(input: object): CanvasState;
 export function migrateCanvasState<Input>(input: Input): Input;
 export function migrateCanvasState(input: unknown): unknown {
   if (typeof input !== 'object' || input === null) return input;
-  const state: Record<string, unknown> = { ...clonePlain(input) };
+  const state: Record<string, unknown> = { ...copyStored(input) };
   state.nodes = Array.isArray(state.nodes) ? state.nodes.map(migrateNode) : [];
   state.edges = Array.isArray(state.edges) ? state.edges : [];
   state.stage = { x: 0, y: 0, scale: 1, ...(isRecord(state.stage) ? state.stage : null) };

@@ -1,5 +1,6 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
+import { type Taken, withTaken } from '../engine/history/places';
 import { canConnect, resolvePort } from './core';
 
 /** What the graph knows of a node. */
@@ -63,13 +64,15 @@ export class GraphStore {
 
   /** Whether an edge between the two would close a directed cycle. */
   wouldCreateCycle(fromId: string, toId: string): boolean {
+    // Most edges begin at a picture, which has no inputs: thousands come back without a search each.
+    if (fromId !== toId && !this.incoming.get(fromId)?.size) return false;
     const visited = new Set<string>();
     const open = [toId];
     for (let id = open.pop(); id !== undefined; id = open.pop()) {
       if (id === fromId) return true;
       if (visited.has(id)) continue;
       visited.add(id);
-      for (const edge of this.edgesOut(id)) open.push(edge.to);
+      for (const edge of this.edgesOf(this.outgoing.get(id))) open.push(edge.to);
     }
     return false;
   }
@@ -86,7 +89,7 @@ export class GraphStore {
     if (!input || !canConnect(source.type, target.type, input.id)) throw new Error('端口类型不兼容');
     if (this.inputCount(to, input.id) >= (input.max ?? 1)) throw new Error('输入端口已满');
     if (this.wouldCreateCycle(from, to)) throw new Error('连接会形成循环');
-    for (const other of this.edgesOut(from)) if (other.to === to && other.port === input.id) return null;
+    if (this.hasEdge(from, to, input.id)) return null;
 
     // A given id can name another edge in a damaged file; both edges are kept.
     const id = edge.id && !this.edges.has(edge.id) ? edge.id : this.newEdgeId();
@@ -108,6 +111,24 @@ export class GraphStore {
     if (count > 0) this.inputCounts.set(inputKey(edge.to, edge.port), count);
     else this.inputCounts.delete(inputKey(edge.to, edge.port));
     return true;
+  }
+
+  /** Brings edges that were away back into their places in the order of all. */
+  putInPlace(returned: readonly Taken<EdgeRecord>[]): void {
+    const back = returned.filter(({ item }) => this.edges.has(item.id));
+    const staying = this.edges.size - back.length;
+    if (back.every(({ place }) => place >= staying)) return;
+    const moved = new Set(back.map(({ item }) => item.id));
+    const order = withTaken(
+      [...this.edges.keys()].filter((id) => !moved.has(id)),
+      back.map(({ item, place }) => ({ item: item.id, place })),
+    );
+    const edges = new Map(this.edges);
+    this.edges.clear();
+    for (const id of order) {
+      const edge = edges.get(id);
+      if (edge) this.edges.set(id, edge);
+    }
   }
 
   /** The edges that start or end at a node, in store order. */
@@ -138,8 +159,14 @@ export class GraphStore {
     return { nodes: this.nodes.size, edges: this.edges.size };
   }
 
-  private *edgesOut(nodeId: string): Iterable<EdgeRecord> {
-    for (const id of this.outgoing.get(nodeId) ?? []) {
+  private hasEdge(from: string, to: string, port: string): boolean {
+    // One picture can feed thousands of nodes, or thousands of pictures one node: the other end has few edges then.
+    const [few] = [this.outgoing.get(from), this.incoming.get(to)].sort((a, b) => (a?.size ?? 0) - (b?.size ?? 0));
+    return [...this.edgesOf(few)].some((edge) => edge.from === from && edge.to === to && edge.port === port);
+  }
+
+  private *edgesOf(ids: Iterable<string> = []): Iterable<EdgeRecord> {
+    for (const id of ids) {
       const edge = this.edges.get(id);
       if (edge) yield edge;
     }

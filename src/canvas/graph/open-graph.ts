@@ -2,6 +2,7 @@ import type { EdgeRecord } from '../../contract/canvas-state';
 import { failureText, isRecord } from '../../contract/plain';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { followMutations } from '../engine/after-mutation';
+import { type Taken, taken } from '../engine/history/places';
 import { nodes, rebuildNodeIndex } from '../engine/node-list';
 import { GraphStore } from './graph-store';
 
@@ -36,13 +37,23 @@ export function syncGraphStoreNodes(): void {
   store.syncNodes(nodes);
 }
 
+/** Takes edges off the graph. `restoreEdges` brings them back into their places in the order of all edges. */
+export function removeEdges(isLeaving: (edge: EdgeRecord) => boolean): Taken<EdgeRecord>[] {
+  const leaving = taken(store.edges.values(), isLeaving);
+  for (const { item } of leaving) store.removeEdge(item.id);
+  return leaving;
+}
+
 /**
- * Puts saved or removed edges back under their own ids. Answers those that cannot be: an end is not
- * on the canvas, or the graph refuses the edge. The caller keeps them, so that no save loses them.
+ * Puts saved or removed edges back under their own ids; `places` brings removed ones back into their places in the
+ * order of all edges. Answers those that cannot be: an end is not on the canvas, or the graph refuses the edge. A load
+ * keeps these, so that no save loses them.
  */
-export function restoreEdges(records: readonly EdgeRecord[]): EdgeRecord[] {
+export function restoreEdges(records: readonly EdgeRecord[], places: readonly Taken<EdgeRecord>[] = []): EdgeRecord[] {
   syncGraphStoreNodes();
-  return records.filter((record) => isRecord(record) && !restored(record));
+  const refused = records.filter((record) => isRecord(record) && !restored(record));
+  store.putInPlace(places);
+  return refused;
 }
 
 function restored(record: EdgeRecord): boolean {

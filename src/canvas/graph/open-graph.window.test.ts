@@ -2,7 +2,7 @@ import Konva from 'konva';
 import { expect, test, vi } from 'vitest';
 import { afterMutation } from '../engine/after-mutation';
 import { nodes } from '../engine/node-list';
-import { graphStore, newGraphStore, restoreEdges, startGraph } from './open-graph';
+import { graphStore, newGraphStore, removeEdges, restoreEdges, startGraph } from './open-graph';
 
 startGraph();
 
@@ -38,4 +38,21 @@ test('stored edges come back, and the ones that cannot are handed back to be kep
   nodes.shift();
   afterMutation();
   expect(graphStore().serialize()).toEqual([style]);
+});
+
+test('removed edges return to their places among the others, also when some of them are refused', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  nodes.length = 0;
+  for (const id of 'abcdef') put(id, 'image');
+  newGraphStore();
+  restoreEdges([...'bcdef'].map((to) => edge(`a${to}`, 'a', to, 'source')));
+  const order = () => [...graphStore().edges.keys()].join(' ');
+  const removed = removeEdges(({ id }) => ['ab', 'ad', 'ae'].includes(id));
+  expect(order()).toBe('ac af');
+  // In the meantime, something else has taken the only input of `d`.
+  restoreEdges([edge('bd', 'b', 'd', 'source')]);
+  const back = removed.map(({ item }) => item);
+  expect(restoreEdges(back, removed)).toEqual([back[1]]);
+  expect(order()).toBe('ab ac ae af bd');
+  warn.mockRestore();
 });

@@ -5,6 +5,7 @@ import {
   NODE_SHELL_SHADOW_OPACITY,
   NODE_SHELL_SHADOW_Y,
 } from '../engine/constants';
+import { drawCard, drawOutline } from '../engine/scene/card-drawing';
 import { cssVar } from '../engine/theme-colors';
 
 /** What every card looks like from outside: round corners, a fine border, a soft shadow. */
@@ -16,6 +17,10 @@ export const CARD_SHELL = {
   shadowOpacity: NODE_SHELL_SHADOW_OPACITY,
   shadowOffsetX: 0,
   shadowOffsetY: NODE_SHELL_SHADOW_Y,
+  sceneFunc: drawCard,
+  hitFunc: drawOutline,
+  // The scene graph would draw each card a second time, to blend border and fill as one.
+  perfectDrawEnabled: false,
 };
 
 /** The colour of a card's border in the current theme. */

@@ -1,14 +1,18 @@
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { registerNodeKind } from '../engine/node-kinds';
 import { selection } from '../engine/selection';
-import { startHandling } from './handling';
+import { startCopies } from './copies/start';
+import { startDragging } from './dragging/start';
 import { imageKind } from './image/image-kind';
 import { startImport } from './import/import';
+import { startSelection } from './selection/start';
 
 /** Makes the canvas know its kinds of nodes, and lets the user put pictures there and handle them. */
 export function startNodes(): void {
   registerNodeKind(imageKind);
-  startHandling();
+  startSelection();
+  startDragging();
   startImport();
+  startCopies();
   registerRuntimeStats(() => ({ selected: selection().length }));
 }

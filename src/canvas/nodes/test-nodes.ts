@@ -1,3 +1,4 @@
+import { dataURLOf } from '../engine/media/test-photographs';
 import { changeProject } from '../engine/project-scope';
 import { openTestCanvas } from '../engine/test-canvas';
 import { startGraph } from '../graph/open-graph';
@@ -11,9 +12,18 @@ export function storePicture({ dataURL }: { dataURL: string }): unknown {
   return { ok: true, name: dataURL, w: 1, h: 1 };
 }
 
-/** For tests: the canvas with its nodes, in an open project. Every picture can be stored, unless `answers` say otherwise. */
+/**
+ * For tests: the canvas with its nodes, in an open project. Every picture can be stored, unless `answers` say otherwise;
+ * `img:write` answers for those that come as files, too.
+ */
 export function openTestNodes(answers: Answers = {}): Answers {
   const all: Answers = { 'img:write': storePicture, ...answers };
+  const { fetch } = window;
+  window.fetch = async (address, options) => {
+    if (!String(address).startsWith('uploads/') || !(options?.body instanceof Blob)) return fetch(address, options);
+    const dataURL = await dataURLOf(options.body);
+    return Response.json(await all['img:write']?.({ dataURL } as never));
+  };
   window.desktop = {
     request: async (name, payload) => ({ answer: await all[name]?.(payload as never) }),
     requestSync: () => ({ answer: undefined }),

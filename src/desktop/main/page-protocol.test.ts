@@ -11,6 +11,7 @@ const handle = vi.spyOn(protocol, 'handle').mockImplementation(() => {});
 beforeAll(() => {
   mkdirSync(join(folder, 'page'));
   writeFileSync(join(folder, 'page', 'index.html'), 'page');
+  writeFileSync(join(folder, 'page', 'worker.js'), 'work');
   writeFileSync(join(folder, 'secret.txt'), 'secret');
   servePage(join(folder, 'page'), { pictures: async (parts) => new Response(parts.join('|')) });
 });
@@ -20,6 +21,7 @@ test.each([
   ['/', 200, 'page'],
   ['/index.html?x#y', 200, 'page'],
   ['/pictures/a%2Fb/%E5%9B%BE.png', 200, 'a/b|图.png'],
+  ['/worker.js', 200, 'work'],
   ['/none.js', 404, ''],
   ['/..%2Fsecret.txt', 404, ''],
   ['/a%2F..%2F..%2Fsecret.txt', 404, ''],
@@ -28,5 +30,7 @@ test.each([
 ])('%s answers %i', async (path, status, text) => {
   const answer = await handle.mock.calls[0]?.[1](new Request(PAGE_ORIGIN + path));
   expect([answer?.status, await answer?.text()]).toEqual([status, text]);
-  expect(answer?.headers.get('content-security-policy') ?? '').toContain(text === 'page' ? "default-src 'none'" : '');
+  expect(answer?.headers.get('content-security-policy') ?? '').toContain(
+    ['page', 'work'].includes(text) ? "default-src 'none'" : '',
+  );
 });

@@ -22,6 +22,11 @@ const CONTENT_POLICY = [
   "frame-ancestors 'none'",
 ].join('; ');
 
+/** A worker goes by the policy that its own script comes with. Other scripts go by the page's, whatever theirs says. */
+const WORKER_POLICY = "default-src 'none'; script-src 'self'; connect-src 'self' data: blob:";
+
+const POLICIES: Record<string, string> = { '.html': CONTENT_POLICY, '.js': WORKER_POLICY };
+
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
@@ -38,7 +43,7 @@ const TYPES: Record<string, string> = {
 };
 
 /** Answers the addresses below one first folder, given the decoded parts after it. */
-export type PageRoute = (parts: string[], address: URL) => Promise<Response>;
+export type PageRoute = (parts: string[], address: URL, request?: Request) => Promise<Response>;
 
 /** Must run before the platform is ready. */
 export function registerPageScheme(): void {
@@ -54,7 +59,7 @@ export function servePage(folder: string, routes: Record<string, PageRoute>): vo
     try {
       const parts = address.pathname.split('/').slice(1).map(decodeURIComponent);
       const route = Object.hasOwn(routes, parts[0] ?? '') ? routes[parts[0] ?? ''] : undefined;
-      if (route) return await route(parts.slice(1), address);
+      if (route) return await route(parts.slice(1), address, request);
       const path = normalize(join(folder, parts.join('/') || 'index.html'));
       if (!path.startsWith(folder + sep)) return notFound();
       return await fileResponse(path);
@@ -67,12 +72,15 @@ export function servePage(folder: string, routes: Record<string, PageRoute>): vo
 
 /** A file as an answer; fails when it cannot be read. */
 export async function fileResponse(path: string, headers: Record<string, string> = {}): Promise<Response> {
-  const type = TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream';
-  const policy: Record<string, string> = type.startsWith('text/html')
-    ? { 'content-security-policy': CONTENT_POLICY }
-    : {};
+  const extension = extname(path).toLowerCase();
+  const policy = POLICIES[extension];
   return new Response(await readFile(path), {
-    headers: { 'content-type': type, 'x-content-type-options': 'nosniff', ...policy, ...headers },
+    headers: {
+      'content-type': TYPES[extension] ?? 'application/octet-stream',
+      'x-content-type-options': 'nosniff',
+      ...(policy && { 'content-security-policy': policy }),
+      ...headers,
+    },
   });
 }
 

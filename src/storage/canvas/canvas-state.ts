@@ -1,10 +1,11 @@
 import { type NodeKind, nodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { readSections, resetSections, type SectionKey, writeSections } from '../../canvas/engine/state-sections';
-import { view } from '../../canvas/engine/view/view';
+import { shownView } from '../../canvas/engine/view/view';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { type CanvasState, SCHEMA_VERSION } from '../../contract/canvas-state';
-import { forgetKeptRecords, withKeptEdges, withKeptNodes } from './kept-records';
+import { clonePlain } from '../../contract/plain';
+import { forgetKeptRecords, holdKeptRecords, withKeptEdges, withKeptNodes } from './kept-records';
 
 type Sections = Partial<Pick<CanvasState, SectionKey>>;
 
@@ -24,9 +25,20 @@ export function serialize(): CanvasState {
     rooms: rooms ?? {},
     materials: materials ?? {},
     ...(currentRoom && { currentRoom }),
-    stage: view(),
+    // Also while a pan or a zoom is still going on.
+    stage: shownView(),
     edges: withKeptEdges(graphStore().serialize(), nodeRecords),
     nodes: nodeRecords,
+  };
+}
+
+/** The answer puts the sections and the kept records back as they are now. */
+export function holdState(): () => void {
+  const sections = clonePlain({ ...unowned, ...writeSections() });
+  const bringBackKept = holdKeptRecords();
+  return () => {
+    takeSections(sections);
+    bringBackKept();
   };
 }
 

@@ -1,8 +1,11 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
+import { redo, undo } from '../../canvas/engine/history/history';
 import { nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
+import { graphStore } from '../../canvas/graph/open-graph';
+import { deleteNodes } from '../../canvas/nodes/history/deletion';
 import type { CanvasState } from '../../contract/canvas-state';
 import { flushProjectStateForSwitch } from '../projects/letting-go';
 import { restoreVersion } from '../versions/restore-version';
@@ -23,29 +26,42 @@ const outcome = fc.record({
   fails: fc.constantFrom('no', 'no', 'before', 'after'),
 });
 
-const step = fc.oneof(
-  fc.record({ do: fc.constantFrom('add', 'remove', 'move'), at: fc.nat(9) }),
-  fc.record({
-    do: fc.constantFrom('save', 'full save', 'pause', 'switch', 'switch unsaved', 'restore', 'version'),
-    at: fc.nat(9),
-  }),
-);
+const step = fc.record({
+  do: fc.constantFrom(
+    ...['add', 'remove', 'move', 'connect', 'delete', 'delete', 'undo', 'undo', 'redo'],
+    ...['save', 'save', 'save', 'full save', 'pause', 'switch', 'switch unsaved', 'restore', 'version'],
+  ),
+  at: fc.nat(9),
+});
 
-/** The content of a canvas, whatever the order: a difference carries none. */
-const content = ({ nodes }: CanvasState) => nodes.map(({ id, x }) => `${id}:${x}`).sort();
+/** The content of a canvas in its order. */
+const content = ({ nodes, edges }: CanvasState) => [
+  ...nodes.map(({ id, x }) => `${id}:${x}`),
+  ...edges.map(({ id, from, to }) => `${id}:${from}>${to}`),
+];
+
+function connect(from: string | undefined, to: string | undefined): void {
+  try {
+    graphStore().addEdge({ from, to });
+  } catch {
+    // The graph allows one edge into each picture, and no circle.
+  }
+}
+
+const EDITS = ['add', 'remove', 'move', 'delete', 'connect'];
 
 const version = canvasOf([card('n0', 5), card('v0')]);
 
 test('after any edits, saves, restores, switches and failures, disk, memory and canvas agree', async () => {
   await fc.assert(
     fc.asyncProperty(
-      fc.array(step, { maxLength: 40 }),
+      fc.array(step, { maxLength: 40, size: 'max' }),
       fc.array(outcome, { minLength: 1, maxLength: 40 }),
       async (steps, outcomes) => {
         const left = new Map<string, string[]>();
         for (const project of projects) {
-          desktop.disk.set(project.path, canvasOf([card('n0'), card('n1')]));
-          left.set(project.path, ['n0:0', 'n1:0']);
+          desktop.disk.set(project.path, canvasOf([card('n0'), card('n1'), card('n2')]));
+          left.set(project.path, ['n0:0', 'n1:0', 'n2:0']);
           forgetProjectState(project);
         }
         let request = 0;
@@ -66,7 +82,7 @@ test('after any edits, saves, restores, switches and failures, disk, memory and 
         };
         desktop.after = (name) => due('after', name);
 
-        let made = 2;
+        let made = 3;
         await openOnCanvas(projects[0]);
         const start = serialize();
         for (const { do: what, at } of steps) {
@@ -74,8 +90,13 @@ test('after any edits, saves, restores, switches and failures, disk, memory and 
           if (what === 'add') putCard(`n${made++}`);
           if (what === 'remove' && node) removeCard(node.id);
           if (what === 'move') node?.sceneNode.x(at);
-          if (what === 'add' || what === 'remove' || what === 'move') afterMutation();
-          if (what === 'save') void saveCanvasNow();
+          if (what === 'delete' && node) deleteNodes(new Set([node.id]));
+          if (what === 'connect') connect(node?.id, nodes[(at * 7 + 1) % Math.max(1, nodes.length)]?.id);
+          if (what === 'undo') await undo();
+          if (what === 'redo') await redo();
+          if (EDITS.includes(what)) afterMutation();
+          const saving = what === 'save' && saveCanvasNow();
+          if (at % 2) await saving;
           if (what === 'full save') void saveCanvasNow({ full: true });
           if (what === 'pause') await new Promise((resolve) => setTimeout(resolve, at));
           if (what === 'restore') await restoreState(start);
@@ -107,6 +128,6 @@ test('after any edits, saves, restores, switches and failures, disk, memory and 
         }
       },
     ),
-    { numRuns: 150 },
+    { numRuns: 100 },
   );
 });

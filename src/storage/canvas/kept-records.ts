@@ -13,6 +13,14 @@ interface Kept<Item> {
 let nodes: Kept<NodeRecord> = { records: [], places: new Map() };
 let edges: Kept<EdgeRecord> = { records: [], places: new Map() };
 
+/** The answer brings back what is kept now, after another state has been tried on the canvas. */
+export function holdKeptRecords(): () => void {
+  const held = { nodes, edges };
+  return () => {
+    ({ nodes, edges } = held);
+  };
+}
+
 export function forgetKeptRecords(): void {
   keepNodes([], []);
   keepEdges([], []);

@@ -2,20 +2,21 @@ import { refreshCanvas } from '../../canvas/engine/after-mutation';
 import { emptyHistory } from '../../canvas/engine/history/history';
 import { changeProject, type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
-import { refreshTextures } from '../../canvas/engine/textures/textures';
+import { scheduleLodRefresh } from '../../canvas/engine/textures/planning';
 import { setView } from '../../canvas/engine/view/view';
-import type { CanvasLoadResult, CanvasState } from '../../contract/canvas-state';
+import type { CanvasLoadResult } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { request } from '../../desktop/seam';
 import { logBoot } from '../../shell/boot-log';
 import { enterPhase } from './canvas-phase';
-import { cachedProjectState, forgetProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
+import { cachedProjectState, doubtProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
 import { announce } from './project-events';
 import { emitCanvasDirtyState, isCanvasDirty, saveStatusText } from './save-status';
 import { cancelScheduledSave, saveEverything, startSavingFrom } from './saving';
 import { buildScene, emptyCanvas } from './scene-building';
 import { buildSaveDiff, snapshotState } from './snapshots';
+import { loadThumbIndex } from './thumb-indexes';
 import { inTurn } from './turns';
 
 /**
@@ -66,8 +67,8 @@ export async function prefetchProjectState(project: ProjectRecord): Promise<bool
 async function readProject(project: ProjectRecord): Promise<ProjectStateEntry | null> {
   const answer = await requestCanvas(project);
   if (!answer.ok) return null;
-  const { state, thumbIndex, source, journalWarning } = answer;
-  const entry = { state, thumbnailIndex: thumbIndex, source, journalWarning };
+  const { state, source, journalWarning, revision } = answer;
+  const entry = { state, source, journalWarning, revision };
   rememberProjectState(project, entry);
   return entry;
 }
@@ -81,7 +82,7 @@ function replaceProject(next: ProjectRecord | null): ProjectScope | null {
   emitCanvasDirtyState(false);
   const scope = changeProject(next);
   emptyCanvas();
-  startSavingFrom({ snapshot: null, thumbnailIndex: {} });
+  startSavingFrom(null);
   return scope;
 }
 
@@ -90,6 +91,8 @@ async function loadCanvas(scope: ProjectScope): Promise<void> {
   const remembered = cachedProjectState(project);
   const entry = remembered ?? (await readProject(project));
   if (!scope.isOpen()) return;
+  // The canvas does not wait for the list of its thumbnails; with it, the pictures come quicker.
+  void loadThumbIndex(project).then(() => scope.isOpen() && scheduleLodRefresh());
   if (entry) {
     warnOfRepair(entry);
     // The style anchor and the rooms' references last only as long as the project is open.
@@ -98,26 +101,27 @@ async function loadCanvas(scope: ProjectScope): Promise<void> {
   } else {
     setView({ x: 0, y: 0, scale: 1 }, 0);
   }
-  startSavingFrom({ snapshot: entry && snapshotState(entry.state), thumbnailIndex: entry?.thumbnailIndex ?? {} });
+  startSavingFrom(entry && snapshotState(entry.state));
   if (!isCanvasDirty()) saveStatusText('已保存', '画布已保存');
   enterPhase({ is: 'open' });
   performance.measure('project-load', { start: 'project-opened', detail: remembered ? 'memory' : entry?.source });
   announce('project-ready', describe(project));
-  refreshTextures();
-  if (remembered) void checkFiles(scope, remembered.state);
+  scheduleLodRefresh();
+  if (remembered) void checkFiles(scope, remembered);
 }
 
 /**
  * A remembered project is shown before anyone has looked at its files. They may have gone since, or another
  * computer may have changed them; then they are loaded, together with what the user has done meanwhile.
  */
-async function checkFiles(scope: ProjectScope, shown: CanvasState): Promise<void> {
+async function checkFiles(scope: ProjectScope, { state: shown, revision }: ProjectStateEntry): Promise<void> {
   const { project } = scope;
   try {
+    if (await request('canvas:isCurrent', { projectPath: project.path, revision })) return;
     const answer = await requestCanvas(project);
     if (!answer.ok || !buildSaveDiff(snapshotState(shown), answer.state).hasChanges) return;
     if (!scope.isOpen() || !(await saveEverything()) || !scope.isOpen()) return;
-    forgetProjectState(project);
+    doubtProjectState(project);
     say('项目已在别处更改，已载入最新内容');
     await openOnCanvas(project);
   } catch (failure) {

@@ -42,7 +42,7 @@ test('a save during a slow load writes nothing over the project', async () => {
   await loading;
   await saving;
   await saveCanvasNow();
-  expect(storedIds()).toEqual(['v1', 'v2', 'dropped']);
+  expect(storedIds()).toEqual(['dropped', 'v1', 'v2']);
 });
 
 test('a project that cannot be read stays unsaved, says why, and loads when asked again', async () => {
@@ -137,7 +137,7 @@ test.each([
 ])('a repaired canvas is told, also when it was read ahead, until it has been saved: %o', async (found, message) => {
   desktop.before = (name, path) =>
     name === 'canvas:load' && path === villa.path
-      ? { ok: true, state: desktop.disk.get(path), journalOps: 0, journalWarning: '', thumbIndex: {}, ...found }
+      ? { ok: true, state: desktop.disk.get(path), journalOps: 0, journalWarning: '', ...found }
       : undefined;
   expect(await prefetchProjectState(villa)).toBe(true);
   await openOnCanvas(villa);
@@ -151,14 +151,18 @@ test.each([
   expect(toasts()).toHaveLength(2);
 });
 
-test('a project from memory is there without waiting, and tells when its folder has gone', async () => {
+test('a project from memory is there without waiting or reading, and tells when its folder has gone', async () => {
   await openOnCanvas(villa);
   putCard('v3');
   expect(await flushProjectStateForSwitch()).toBe(true);
   await openOnCanvas(flat);
+  desktop.asked.length = 0;
+  await openOnCanvas(villa);
+  await openOnCanvas(flat);
+  expect(desktop.asked).toEqual(['canvas:isCurrent', 'canvas:isCurrent']);
   const reading = gate();
   desktop.before = async (name) => {
-    if (name !== 'canvas:load') return;
+    if (name !== 'canvas:isCurrent') return;
     await reading.wait;
     throw new Error('项目文件夹不存在');
   };

@@ -1,5 +1,7 @@
-import type { CanvasLoadResult, CanvasState, ThumbIndex } from '../../contract/canvas-state';
+import { forgetImageRuntime } from '../../canvas/engine/media/runtimes';
+import type { CanvasLoadResult, CanvasState } from '../../contract/canvas-state';
 import type { ProjectRecord } from '../../contract/projects';
+import { thumbIndexes } from './thumb-indexes';
 
 type Loaded = Extract<CanvasLoadResult, { ok: true }>;
 
@@ -7,10 +9,11 @@ type Loaded = Extract<CanvasLoadResult, { ok: true }>;
 export interface ProjectStateEntry {
   /** The state that the main process holds. Its records are private: whoever changes them copies them first. */
   state: CanvasState;
-  thumbnailIndex: ThumbIndex;
   /** Where the state was read from, and what was wrong with it, until a save has put it right. */
   source: Loaded['source'];
   journalWarning: Loaded['journalWarning'];
+  /** By which the main process knows the state. */
+  revision: number;
 }
 
 const PROJECT_STATE_CACHE_LIMIT = 6;
@@ -33,11 +36,19 @@ export function cachedProjectState(project: Pick<ProjectRecord, 'path'>): Projec
   return entry;
 }
 
-/** Forgets what is known of a project; the next load asks the main process. */
+/** Nobody knows any more what the files say; the next load asks the main process. */
+export function doubtProjectState({ path }: Pick<ProjectRecord, 'path'>): void {
+  projectStateCache.delete(path);
+}
+
+/** Forgets all that the window holds of a project, its pictures included. */
 export function forgetProjectState(project: Pick<ProjectRecord, 'path'> | string): void {
-  projectStateCache.delete(typeof project === 'string' ? project : project.path);
+  const path = typeof project === 'string' ? project : project.path;
+  projectStateCache.delete(path);
+  thumbIndexes.delete(path);
+  forgetImageRuntime(path);
 }
 
 export function forgetAllProjectStates(): void {
-  projectStateCache.clear();
+  for (const path of new Set([...projectStateCache.keys(), ...thumbIndexes.keys()])) forgetProjectState(path);
 }

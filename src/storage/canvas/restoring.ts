@@ -1,13 +1,20 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
-import { nodes, rebuildNodeIndex } from '../../canvas/engine/node-list';
+import { afterMutation, refreshCanvas } from '../../canvas/engine/after-mutation';
+import { resetCanvasInputState } from '../../canvas/engine/input/input';
+import { nodes } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
+import { takeTextures } from '../../canvas/engine/textures/taking-over';
+import { setView, shownView } from '../../canvas/engine/view/view';
+import { attachNodeEntries, detachNodeEntries, disposeEntries } from '../../canvas/nodes/history/detached';
 import type { CanvasState } from '../../contract/canvas-state';
-import { failCanvas } from './loading';
+import { isRecord } from '../../contract/plain';
+import { holdState } from './canvas-state';
 import { buildScene, emptyCanvas } from './scene-building';
 import { inTurn } from './turns';
 
-/** Replaces everything on the open canvas with the content of a state. Saves wait until it is whole. */
+/**
+ * Replaces everything on the open canvas with the content of a state; the undo steps stay. Saves wait until it is
+ * whole. When that fails, the canvas is as it was before.
+ */
 export async function restoreState(state: CanvasState): Promise<void> {
   const scope = projectScope();
   if (scope) await inTurn(scope.project.path, () => rebuildCanvas(scope, state));
@@ -16,27 +23,43 @@ export async function restoreState(state: CanvasState): Promise<void> {
 /** The same for a task that has the project's turn. Answers false when the project has been left meanwhile. */
 export async function rebuildCanvas(scope: ProjectScope, state: CanvasState, message?: string): Promise<boolean> {
   if (!scope.isOpen()) return false;
-  const earlier = nodes.map(({ sceneNode }) => sceneNode);
+  const { earlier, putBack } = setCanvasAside();
   try {
-    emptyCanvas();
-    const isWhole = await buildScene(state, scope, ['anchor', 'rooms', 'materials', 'currentRoom']);
-    if (isWhole) {
-      keepTextures(earlier);
-      afterMutation(message);
-    }
+    const isWhole = await buildScene(withAnchor(state), scope, ['anchor', 'rooms', 'materials', 'currentRoom']);
+    if (isWhole) takeTextures(earlier.entries.map(({ item }) => item.sceneNode));
+    disposeEntries(earlier);
+    if (isWhole) afterMutation(message);
     return isWhole;
   } catch (failure) {
-    // Half a canvas must not be saved over the whole one.
-    if (scope.isOpen()) failCanvas(scope.project, failure);
+    if (scope.isOpen()) putBack();
+    else disposeEntries(earlier);
     throw failure;
   }
 }
 
-/** Most pictures were on the canvas a moment ago; without this, all of them would go grey and come again. */
-function keepTextures(earlier: readonly CanvasNode[]): void {
-  const index = rebuildNodeIndex();
-  for (const before of earlier) {
-    const now = index.get(before.vdId);
-    if (now?.type === before.vdType) nodeKind(now.type)?.takeTexture?.(now.sceneNode, before);
-  }
+/** Empties the canvas, whose nodes live on until they are put back or disposed of. */
+function setCanvasAside() {
+  // A node may be in the middle of a drag, which ends as a step of its own.
+  resetCanvasInputState();
+  const shown = shownView();
+  const bringBackState = holdState();
+  const earlier = detachNodeEntries(new Set(nodes.map(({ id }) => id)));
+  emptyCanvas();
+  const putBack = () => {
+    emptyCanvas();
+    setView(shown, 0);
+    bringBackState();
+    attachNodeEntries(earlier);
+    refreshCanvas();
+  };
+  return { earlier, putBack };
+}
+
+/** Where no style anchor is stored, the reference of the current room is the anchor. */
+function withAnchor(state: CanvasState): CanvasState {
+  const { anchor, rooms, currentRoom } = state;
+  const reference = currentRoom && isRecord(rooms) && Object.hasOwn(rooms, currentRoom) && rooms[currentRoom];
+  return !anchor && isRecord(reference) && typeof reference.nodeId === 'string'
+    ? { ...state, anchor: reference.nodeId }
+    : state;
 }

@@ -3,12 +3,11 @@ import { followMutations } from '../../canvas/engine/after-mutation';
 import { registerCommand } from '../../canvas/engine/input/commands';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
-import type { ThumbIndex } from '../../contract/canvas-state';
 import { clonePlain, failureText } from '../../contract/plain';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import { serialize } from './canvas-state';
-import { forgetProjectState, rememberProjectState } from './project-cache';
+import { doubtProjectState, rememberProjectState } from './project-cache';
 import { sendCanvas } from './save-requests';
 import { emitCanvasDirtyState, isCanvasDirty, saveStatusText } from './save-status';
 import { buildSaveDiff, doubtSnapshot, type SaveSnapshot, snapshotContent, snapshotState } from './snapshots';
@@ -21,17 +20,12 @@ export interface SaveOptions {
   toast?: boolean;
 }
 
-/** What the main process holds of the open project. Without a snapshot only a whole state can follow. */
-interface Saved {
-  snapshot: SaveSnapshot | null;
-  thumbnailIndex: ThumbIndex;
-}
-
 const SAVE_DELAY = 800;
 
 const MODE_NAMES = { diff: '增量保存', compact: '合并保存', full: '完整保存' };
 
-let saved: Saved = { snapshot: null, thumbnailIndex: {} };
+/** What the main process holds of the open project. Without it only a whole state can follow. */
+let savedSnapshot: SaveSnapshot | null = null;
 
 let saveTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -60,8 +54,8 @@ export function cancelScheduledSave(): void {
 }
 
 /** From now on, differences are made against this state; without one, the next save carries everything. */
-export function startSavingFrom(state: Partial<Saved>): void {
-  saved = { ...saved, ...state };
+export function startSavingFrom(snapshot: SaveSnapshot | null): void {
+  savedSnapshot = snapshot;
 }
 
 /**
@@ -92,32 +86,31 @@ async function save(scope: ProjectScope, full: boolean): Promise<'saved' | 'unch
   if (!scope.isOpen()) return 'failed';
   const { project } = scope;
   const revision = canvasMutationRevision;
-  const before = saved;
-  let afterFailure = before.snapshot;
+  const before = savedSnapshot;
+  let afterFailure = before;
   try {
     const state = serialize();
-    const change = full || !before.snapshot ? null : buildSaveDiff(before.snapshot, state);
+    const change = full || !before ? null : buildSaveDiff(before, state);
     if (change && !change.hasChanges) {
       settle(scope, revision, '已保存', '没有需要保存的更改');
       return 'unchanged';
     }
     // Copies: the canvas may change while they are under way.
     const content = change ? snapshotContent(change.stateSnapshot) : clonePlain(state);
-    afterFailure = before.snapshot && change ? doubtSnapshot(before.snapshot, change.diff) : null;
-    const { mode, replaced } = await sendCanvas(project, change?.diff ?? null, content);
+    afterFailure = before && change ? doubtSnapshot(before, change.diff) : null;
+    const { mode, replaced, revision: savedRevision } = await sendCanvas(project, change?.diff ?? null, content);
 
-    const { thumbnailIndex } = before;
-    rememberProjectState(project, { state: content, thumbnailIndex, source: 'primary', journalWarning: '' });
-    if (scope.isOpen()) saved = { snapshot: change?.stateSnapshot ?? snapshotState(content), thumbnailIndex };
+    rememberProjectState(project, { state: content, source: 'primary', journalWarning: '', revision: savedRevision });
+    if (scope.isOpen()) savedSnapshot = change?.stateSnapshot ?? snapshotState(content);
     const now = new Date();
     const time = now.toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit' });
     settle(scope, revision, `已保存 ${time}`, `${now.toLocaleString('zh-CN')} · ${MODE_NAMES[mode]}`);
     if (replaced) say('画布文件曾在别处更改。已保存当前画布，别处的版本留在项目的 Config 文件夹中', true);
     return 'saved';
   } catch (failure) {
-    forgetProjectState(project);
+    doubtProjectState(project);
     if (scope.isOpen()) {
-      saved = { ...before, snapshot: afterFailure };
+      savedSnapshot = afterFailure;
       saveStatusText('保存失败');
     }
     say(`保存失败：${failureText(failure)}`, true);

@@ -2,6 +2,7 @@ import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
 import { nodes, rebuildNodeIndex } from '../../canvas/engine/node-list';
 import type { ProjectScope } from '../../canvas/engine/project-scope';
 import { clearScene } from '../../canvas/engine/scene';
+import { restack } from '../../canvas/engine/stacking';
 import { ensureStageSize } from '../../canvas/engine/stage';
 import type { SectionKey } from '../../canvas/engine/state-sections';
 import { setView } from '../../canvas/engine/view/view';
@@ -49,6 +50,7 @@ export async function buildScene(
     if (!node) unbuilt.push({ ...originals[place], id: record.id, type: record.type });
   }
   keepNodes(records, unbuilt);
+  restack();
   const edges = state.edges.filter(isRecord);
   keepEdges(edges, restoreEdges(edges));
   return true;

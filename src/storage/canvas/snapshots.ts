@@ -1,5 +1,6 @@
 import type { CanvasDiff, CanvasMeta, CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 import { clonePlain, isRecord } from '../../contract/plain';
+import { type OrderChange, orderChange } from '../../contract/record-order';
 
 /**
  * A canvas as the main process holds it. Its records are private copies: nothing changes them, so
@@ -17,6 +18,9 @@ export interface SaveDiff {
   /** What the main process holds once the difference is saved. */
   stateSnapshot: SaveSnapshot;
 }
+
+/** The id of the record that stands for one of which nobody knows whether and how it is saved. */
+const DOUBTED = '';
 
 const META_KEYS = ['stage', 'rooms', 'materials', 'currentRoom', 'anchor', 'version'] as const;
 
@@ -52,12 +56,13 @@ export function buildSaveDiff(saved: SaveSnapshot, state: CanvasState): SaveDiff
     edgeUpserts: edges.upserts,
     edgeDeletes: edges.deletes,
     meta,
+    ...(nodes.order && { nodeOrder: nodes.order }),
+    ...(edges.order && { edgeOrder: edges.order }),
   };
+  const lists = [nodes.upserts, nodes.deletes, nodes.order, edges.upserts, edges.deletes, edges.order, changedKeys];
   return {
     diff,
-    hasChanges: [nodes.upserts, nodes.deletes, edges.upserts, edges.deletes, changedKeys].some(
-      (list) => list.length > 0,
-    ),
+    hasChanges: lists.some((list) => list && list.length > 0),
     stateSnapshot: { nodes: nodes.now, edges: edges.now, meta: { ...saved.meta, ...meta } },
   };
 }
@@ -68,8 +73,14 @@ export function buildSaveDiff(saved: SaveSnapshot, state: CanvasState): SaveDiff
  */
 export function doubtSnapshot(saved: SaveSnapshot, diff: CanvasDiff): SaveSnapshot {
   return {
-    nodes: doubt(saved.nodes, diff.nodeUpserts, diff.nodeDeletes, { id: '', type: '' }),
-    edges: doubt(saved.edges, diff.edgeUpserts, diff.edgeDeletes, { id: '', from: '', to: '', port: '', role: '' }),
+    nodes: doubt(saved.nodes, { id: DOUBTED, type: '' }, diff.nodeUpserts, diff.nodeDeletes, diff.nodeOrder),
+    edges: doubt(
+      saved.edges,
+      { id: DOUBTED, from: '', to: '', port: '', role: '' },
+      diff.edgeUpserts,
+      diff.edgeDeletes,
+      diff.edgeOrder,
+    ),
     meta: Object.fromEntries(Object.entries(saved.meta).filter(([key]) => !Object.hasOwn(diff.meta, key))),
   };
 }
@@ -103,17 +114,20 @@ function compare<Item extends { id: string }>(saved: ReadonlyMap<string, Item>, 
       upserts.push(copy);
     }
   }
-  return { now, upserts, deletes: [...saved.keys()].filter((id) => !now.has(id)) };
+  const deletes = [...saved.keys()].filter((id) => !now.has(id));
+  return { now, upserts, deletes, order: orderChange(saved, now, (id) => saved.get(id)?.id !== DOUBTED) };
 }
 
 function doubt<Item extends { id: string }>(
   saved: ReadonlyMap<string, Item>,
+  unknown: Item,
   upserts: Item[],
   deletes: string[],
-  unknown: Item,
+  order: OrderChange = [],
 ): Map<string, Item> {
   const doubted = new Map(saved);
-  for (const id of [...upserts.map((record) => record.id), ...deletes]) doubted.set(id, unknown);
+  const moved = order.flatMap(([, ...ids]) => ids);
+  for (const id of [...upserts.map((record) => record.id), ...deletes, ...moved]) doubted.set(id, unknown);
   return doubted;
 }
 

@@ -7,6 +7,7 @@ import { startGraph } from '../../canvas/graph/open-graph';
 import type { CanvasDiff, CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
+import { inOrder, type OrderChange } from '../../contract/record-order';
 import type { Messages } from '../../contract/requests';
 import { startStorage } from '../start';
 
@@ -95,7 +96,7 @@ function fakeDesktop(): FakeDesktop {
           (await desktop.before(name, path)) ??
           (name === 'project:keptTabs'
             ? keptTabs.get(sent)
-            : carryOut(desktop.disk, name, path, (sent ?? {}) as SaveRequest));
+            : carryOut(desktop.disk, name, path, (sent ?? {}) as CanvasRequest));
         await desktop.after(name, path);
         return { answer: structuredClone(answer) };
       } catch (failure) {
@@ -113,36 +114,56 @@ function fakeDesktop(): FakeDesktop {
   return desktop;
 }
 
-interface SaveRequest {
+interface CanvasRequest {
   diff?: CanvasDiff;
   fullState?: CanvasState;
+  revision?: number;
 }
 
-function carryOut(disk: FakeDesktop['disk'], name: string, path: string, { diff, fullState }: SaveRequest): unknown {
+/** By state: another one on the disk has another number. */
+const revisions = new WeakMap<CanvasState, number>();
+let count = 0;
+
+function revisionOf(state: CanvasState): number {
+  const revision = revisions.get(state) ?? ++count;
+  revisions.set(state, revision);
+  return revision;
+}
+
+function carryOut(disk: FakeDesktop['disk'], name: string, path: string, sent: CanvasRequest): unknown {
+  const { diff, fullState, revision } = sent;
   const old = disk.get(path);
   if (name === 'canvas:apiVersion') return 2;
   if (name === 'canvas:load') {
     if (!old) return { ok: false, state: null, source: 'none', projectId: '' };
-    return { ok: true, state: old, projectId: '', source: 'cache', journalOps: 0, journalWarning: '', thumbIndex: {} };
+    const revision = revisionOf(old);
+    return { ok: true, state: old, projectId: '', source: 'cache', journalOps: 0, journalWarning: '', revision };
   }
+  if (name === 'canvas:isCurrent') return !!old && revisionOf(old) === revision;
   if (name !== 'canvas:saveDiff') return undefined;
   if (fullState) {
     disk.set(path, fullState);
-    return { ok: true, mode: 'full', bytes: 1 };
+    return { ok: true, mode: 'full', bytes: 1, revision: revisionOf(fullState) };
   }
   if (!old || !diff) return { ok: false, msg: '缺少可用的基础存档，请执行完整保存' };
-  disk.set(path, {
+  const changed = {
     ...old,
     ...diff.meta,
-    nodes: replaced(old.nodes, diff.nodeDeletes, diff.nodeUpserts),
-    edges: replaced(old.edges, diff.edgeDeletes, diff.edgeUpserts),
-  });
-  return { ok: true, mode: 'diff', bytes: 1, journalOps: 1 };
+    nodes: replaced(old.nodes, diff.nodeDeletes, diff.nodeUpserts, diff.nodeOrder),
+    edges: replaced(old.edges, diff.edgeDeletes, diff.edgeUpserts, diff.edgeOrder),
+  };
+  disk.set(path, changed);
+  return { ok: true, mode: 'diff', bytes: 1, journalOps: 1, revision: revisionOf(changed) };
 }
 
-function replaced<Item extends { id: string }>(old: Item[], deletes: string[], upserts: Item[]): Item[] {
+function replaced<Item extends { id: string }>(
+  old: Item[],
+  deletes: string[],
+  upserts: Item[],
+  order: OrderChange = [],
+): Item[] {
   const records = new Map(old.map((record) => [record.id, record]));
   for (const id of deletes) records.delete(id);
   for (const record of upserts) records.set(record.id, record);
-  return [...records.values()];
+  return [...inOrder(records, order).values()];
 }

@@ -1,8 +1,9 @@
 import type Konva from 'konva';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
 import { type CanvasNode, nodeFromTarget } from '../../canvas/engine/node-kinds';
+import { setForceVisible } from '../../canvas/engine/scene/scene-runtime';
 import { layers } from '../../canvas/engine/stage';
-import { prepareDrawing } from '../../canvas/engine/textures/textures';
+import { prepareDrawing } from '../../canvas/engine/textures/drawing';
 import type { Box } from '../../canvas/engine/view/boxes';
 import { view } from '../../canvas/engine/view/view';
 import type { Quality } from './quality';
@@ -70,10 +71,16 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
 
   const shapes = Object.values(layers()).flatMap((layer) => (layer.isVisible() ? layer.getChildren() : []));
   let done = 0;
-  for await (const draw of inOrder(shapes, LOADS_AT_ONCE, prepare)) {
-    if (!options.goOn(done, shapes.length)) return null;
-    draw();
-    done += 1;
+  // On the canvas itself, those out of view are hidden.
+  setForceVisible(true);
+  try {
+    for await (const draw of inOrder(shapes, LOADS_AT_ONCE, prepare)) {
+      if (!options.goOn(done, shapes.length)) return null;
+      draw();
+      done += 1;
+    }
+  } finally {
+    setForceVisible(false);
   }
   context.resetTransform();
   return { canvas: surface._canvas, reduced: pixelRatio < options.size, unread };

@@ -2,11 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { nodes } from '../../canvas/engine/node-list';
 import { changeProject, projectScope } from '../../canvas/engine/project-scope';
 import { clearScene } from '../../canvas/engine/scene';
+import { syncScene } from '../../canvas/engine/scene/scene-runtime';
 import { selection } from '../../canvas/engine/selection';
 import { putCard } from '../../canvas/engine/test-canvas';
+import { markViewportGesture } from '../../canvas/engine/view/activity';
 import { setView, view } from '../../canvas/engine/view/view';
 import { imageKind } from '../../canvas/nodes/image/image-kind';
-import { select } from '../../canvas/nodes/selection/selection';
+import { select, setSelection } from '../../canvas/nodes/selection/selection';
 import { openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
 import { registerBookExport } from './book-export';
 import { type ExportChoices, USUAL_EXPORT } from './choices';
@@ -14,7 +16,7 @@ import { openExportDialog } from './export-dialog';
 import { contentBounds } from './region';
 import { exportPNG, runExport } from './run-export';
 
-/** The settled view asks for textures; here, the canvas is to show nothing of its own accord. */
+/** The settled view asks for textures, and gets them after a gesture; here, the canvas is to show nothing of its own accord. */
 const NEVER = 1_000_000;
 
 openTestNodes({
@@ -27,8 +29,9 @@ const exported: string[] = [];
 
 beforeEach(() => {
   clearScene();
-  select([]);
+  select();
   setView({ x: 0, y: 0, scale: 1 }, NEVER);
+  markViewportGesture(NEVER);
   exported.length = 0;
   document.getElementById('toasts')?.replaceChildren();
 });
@@ -63,8 +66,10 @@ test('all of a hundred pictures are in the export, though the canvas has shown n
     await putPicture(`p${place}`, pictureURL(60, 40, `rgb(${hue(place)})`), x, y, 60, 40);
   }
   const [first] = nodes;
-  if (first) select([first.sceneNode]);
+  if (first) select(first.sceneNode);
   setView({ x: -300, y: 40, scale: 0.25 }, NEVER);
+  const hidden = syncScene().culled;
+  expect(hidden).toBeGreaterThan(0);
   const shown = () => nodes.map(({ sceneNode }) => [sceneNode.getAttrs().image, sceneNode.vdLodQuality]);
   const before = [view(), selection(), shown()];
 
@@ -80,6 +85,7 @@ test('all of a hundred pictures are in the export, though the canvas has shown n
     expect(at((middle[0] - bounds.x) / 4, (middle[1] - bounds.y) / 4)).toEqual([...hue(place), 255]);
   }
   expect([view(), selection(), shown()]).toEqual(before);
+  expect(nodes.filter(({ sceneNode }) => !sceneNode.visible())).toHaveLength(hidden);
 });
 
 test('at double size, a picture has the detail that the screen cannot show', async () => {
@@ -120,7 +126,7 @@ test('a watermark stands in the middle and in the corner, and leaves the rest al
 test('selected pictures are exported with 30 pixels of the screen around them', async () => {
   const node = await putPicture('picture', pictureURL(60, 40), 100, 100);
   setView({ x: 50, y: 0, scale: 0.5 }, NEVER);
-  select([node]);
+  select(node);
   const { width, height } = node.getClientRect();
   await runExport({ ...USUAL_EXPORT, range: 'sel' });
   expect((await picture()).size).toEqual([2 * Math.round(width + 60), 2 * Math.round(height + 60)]);
@@ -155,7 +161,7 @@ test('a picture whose file has gone is exported as the canvas shows it, and the 
 test('where there is nothing to export the user is told, and nothing is exported', async () => {
   await runExport({ ...USUAL_EXPORT, range: 'all' });
   putCard('generator');
-  select(nodes.map(({ sceneNode }) => sceneNode));
+  setSelection(nodes.map(({ sceneNode }) => sceneNode));
   await runExport({ ...USUAL_EXPORT, range: 'sel' });
   await runExport({ ...USUAL_EXPORT, format: 'pdf' });
   const project = projectScope()?.project ?? null;
@@ -199,7 +205,7 @@ test('the dialog exports the selected book as PDF, else the first one', async ()
   putCard('first');
   const broken = putCard('broken');
   await exportBook();
-  select([broken]);
+  select(broken);
   await exportBook();
   expect(toasts()).toEqual(['已导出方案册 PDF：/desk/first.pdf', 'PDF 导出失败：没有可导出的方案页']);
 });

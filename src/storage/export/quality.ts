@@ -26,7 +26,7 @@ export function prepareExportQuality(range: ExportRange): Quality {
   };
   const media = nodes
     .map(({ sceneNode }) => sceneNode)
-    .filter((node) => nodeKind(node.vdType)?.lendTexture && taken[range](node));
+    .filter((node) => nodeKind(node.vdType)?.showElement && taken[range](node));
   if (range === 'all' && media.length > SHARP) {
     media.length = SHARP;
     say(`大项目导出：仅前 ${SHARP} 个媒体节点按高清准备，其余保持预览质量`);

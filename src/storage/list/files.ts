@@ -1,4 +1,6 @@
+import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
 import { isStoredPicture, loadImageElement } from '../../canvas/engine/media/pictures';
+import { getImageRuntime } from '../../canvas/engine/media/runtimes';
 import { type CanvasNode, shownPicture } from '../../canvas/engine/node-kinds';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
@@ -22,22 +24,18 @@ export async function ensureImageDataURL(source: string): Promise<string> {
 }
 
 export async function srcToDataURL(source: string): Promise<string> {
-  const project = projectScope()?.project;
-  if (project && isStoredPicture(source)) {
-    const stored = await request('img:read', { projectPath: project.path, name: source });
-    if (stored.ok) return stored.dataURL;
-  }
   try {
+    if (isStoredPicture(source)) return (await getImageRuntime()?.readDataURL(source)) ?? '';
     return drawn(await loadImageElement(source)).toDataURL();
   } catch (cause) {
     throw new Error(`图片加载失败（来源：${source.slice(0, 60)}）`, { cause });
   }
 }
 
-/** Lets the user save the picture that a node shows. */
+/** Lets the user save the original of a node's picture, turned and mirrored as the canvas shows it. */
 export async function downloadImageByNode(node: CanvasNode, fileName: string): Promise<void> {
   try {
-    const dataURL = await ensureImageDataURL(shownPicture(node)).catch((failure) => {
+    const dataURL = await wholePicture(node).catch((failure) => {
       console.warn('[list] a picture cannot be read', failure);
       return '';
     });
@@ -47,6 +45,12 @@ export async function downloadImageByNode(node: CanvasNode, fileName: string): P
   } catch (failure) {
     say(`下载失败：${failureText(failure)}`, true);
   }
+}
+
+async function wholePicture(node: CanvasNode): Promise<string> {
+  // Of a file that is gone, the canvas still has a small copy: nobody should take that home for the original.
+  await ensureImageDataURL(shownPicture(node));
+  return ensureImageDataURL(await mediaOutputDataURL(node));
 }
 
 /** Puts a picture on the system's clipboard; fails with a message for the user. */

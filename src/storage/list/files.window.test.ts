@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import { placeholderPicture } from '../../canvas/engine/media/pictures';
+import { loadDataURLImage, placeholderPicture } from '../../canvas/engine/media/pictures';
 import { changeProject } from '../../canvas/engine/project-scope';
 import { clearScene } from '../../canvas/engine/scene';
 import { createImageNode } from '../../canvas/nodes/image/image-node';
@@ -15,7 +15,6 @@ const exported = vi.fn();
 const revealed = vi.fn();
 
 openTestNodes({
-  'img:read': ({ name }: { name: string }) => (name === 'a.png' ? { ok: true, dataURL: PICTURE } : { ok: false }),
   'export:png': saveDialog,
   'project:exportImages': exported,
   'project:openFolder': () => ({ ok: false, msg: '文件夹不存在：/projects/别墅/Content' }),
@@ -23,11 +22,19 @@ openTestNodes({
   'clipboard:writeImage': () => ({ ok: false, msg: '图片格式无法复制' }),
 });
 
+const readAddress = window.fetch;
+const stored = await (await fetch(PICTURE)).blob();
+
 beforeEach(() => {
   clearScene();
   openProject('别墅');
   document.getElementById('toasts')?.replaceChildren();
   vi.resetAllMocks();
+  // Of the project's pictures, there is one.
+  vi.spyOn(window, 'fetch').mockImplementation(async (address) => {
+    if (!String(address).startsWith('pictures/')) return readAddress(address);
+    return String(address).endsWith('/a.png') ? new Response(stored) : new Response(null, { status: 404 });
+  });
 });
 
 function node(src: string, label = '') {
@@ -42,13 +49,21 @@ test('a picture is downloaded under a name that every system takes', async () =>
     .mockResolvedValueOnce(null)
     .mockRejectedValueOnce('磁盘空间不足');
   for (const name of ['客厅/南: 一稿', ' ', '长'.repeat(99)]) await downloadImageByNode(node('a.png'), name);
-  await downloadImageByNode(node('gone.png'), '客厅');
+  const gone = node('gone.png');
+  await downloadImageByNode(gone, '客厅');
   await downloadImageByNode(node(''), '客厅');
   expect(saveDialog.mock.calls).toEqual(
     ['客厅-南- 一稿', '岚筑导出', '长'.repeat(80)].map((name) => [{ dataURL: PICTURE, name }]),
   );
+  const turned = node('a.png');
+  turned.rotation(90);
+  await downloadImageByNode(turned, '客厅');
+  expect(await loadDataURLImage(saveDialog.mock.calls.pop()?.[0].dataURL)).toMatchObject({ width: 2, height: 3 });
+  // The canvas still shows a small copy of this one.
+  gone.image(await createImageBitmap(stored));
+  await downloadImageByNode(gone, '客厅');
   const unavailable = '这张图没有可下载的原图';
-  expect(toasts()).toEqual(['图片已导出：/home/lin/客厅.png', '下载失败：磁盘空间不足', unavailable, unavailable]);
+  expect(toasts()).toEqual(['图片已导出：/home/lin/客厅.png', '下载失败：磁盘空间不足', ...Array(3).fill(unavailable)]);
 });
 
 test('any source becomes a data URL, or its failure names it', async () => {

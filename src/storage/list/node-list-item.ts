@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { nodeKind } from '../../canvas/engine/node-kinds';
 import type { NodeEntry } from '../../canvas/engine/node-list';
-import { focusNode } from '../../canvas/engine/view/focus';
+import { focusNode } from '../../canvas/engine/view/fitting';
 import { select } from '../../canvas/nodes/selection/selection';
 import { icon, svg } from '../../shell/icons';
 import { whileBusy } from '../../shell/user-action';
@@ -16,7 +16,7 @@ export function nodeListItem(entry: NodeEntry, selectedAt: number, selectedCount
   const { title = '', detail = '', fileName = '' } = nodeKind(entry.type)?.listed?.(node) ?? {};
   const isSelected = selectedAt >= 0;
   const show = () => {
-    select([node]);
+    select(node);
     focusNode(entry);
   };
   return html`

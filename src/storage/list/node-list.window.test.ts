@@ -3,31 +3,35 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { placeholderPicture } from '../../canvas/engine/media/pictures';
-import { registerNodeKind } from '../../canvas/engine/node-kinds';
+import { registerNodeKind, shownPicture } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { clearScene } from '../../canvas/engine/scene';
 import { selection } from '../../canvas/engine/selection';
 import { layers, stage } from '../../canvas/engine/stage';
 import { setView, zoom } from '../../canvas/engine/view/view';
 import { createImageNode } from '../../canvas/nodes/image/image-node';
-import { select } from '../../canvas/nodes/selection/selection';
+import { setSelection } from '../../canvas/nodes/selection/selection';
 import { openProject, openTestNodes } from '../../canvas/nodes/test-nodes';
 import { enterPhase } from '../canvas/canvas-phase';
 import { startNodeList } from './start';
 
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACw=';
 
-/** The names of the pictures whose thumbnails the main process was asked for. */
+/** The names of the pictures that small ones were asked for. */
 let asked: string[] = [];
-/** Answers a thumbnail. */
-let thumbnail: (name: string) => unknown;
+/** Answers the small picture; empty when there is none. */
+let thumbnail: (name: string) => string | Promise<string>;
 
-openTestNodes({
-  'img:thumbnail': ({ name }: { name: string }) => {
+vi.mock(import('../../canvas/engine/media/previews'), async (original) => ({
+  ...(await original()),
+  async resolveMediaThumbDataURL(node) {
+    const name = node ? shownPicture(node) : '';
     asked.push(name);
     return thumbnail(name);
   },
-});
+}));
+
+openTestNodes();
 const drawer = document.createElement('aside');
 drawer.id = 'side-left';
 Object.assign(drawer.style, { position: 'fixed', inset: '0 auto auto 0', width: '280px', height: '560px' });
@@ -43,7 +47,7 @@ startNodeList();
 beforeEach(() => {
   clearScene();
   asked = [];
-  thumbnail = () => ({ ok: true, dataURL: PIXEL });
+  thumbnail = () => PIXEL;
   enterPhase({ is: 'loading' });
   openProject('别墅');
   enterPhase({ is: 'open' });
@@ -138,27 +142,30 @@ test('a click selects a picture and brings it into the middle of the view', asyn
   expect(zoom()).toBeCloseTo(600 / 1.6 / 408);
   await until(() => expect(find('.selected .title')?.textContent.trim()).toBe('照片 3'));
 
-  select([2, 0].flatMap((place) => nodes[place]?.sceneNode ?? []));
+  setSelection(
+    [2, 0].flatMap((place) => nodes[place]?.sceneNode ?? []),
+    true,
+  );
   await until(() => expect(titles()).toEqual(['2 照片 1', '照片 2', '1 照片 3']));
 });
 
 test('small pictures come a few at a time, and only for rows that are still there', async () => {
   const waiting: (() => void)[] = [];
-  thumbnail = () => new Promise((resolve) => waiting.push(() => resolve({ ok: true, dataURL: PIXEL })));
+  thumbnail = () => new Promise((resolve) => waiting.push(() => resolve(PIXEL)));
   put(2000);
-  await until(() => expect(asked).toEqual(['content-0.png', 'content-1.png']));
+  await until(() => expect(asked).toEqual([0, 1, 2, 3].map((place) => `content-${place}.png`)));
   const list = find('#node-list');
   if (list) list.scrollTop = 1000 * 50;
   await until(() => expect(titles()).toContain('照片 1001'));
-  thumbnail = () => ({ ok: true, dataURL: PIXEL });
+  thumbnail = () => PIXEL;
   for (const answer of waiting) answer();
   await until(() => expect(rows().every((row) => row.querySelector('img'))).toBe(true));
-  expect(asked).toHaveLength(2 + rows().length);
+  expect(asked).toHaveLength(4 + rows().length);
 });
 
 test('a copy of the project shows its pictures, though the first one’s were still being made', async () => {
   const waiting: (() => void)[] = [];
-  thumbnail = () => new Promise((resolve) => waiting.push(() => resolve({ ok: true, dataURL: PIXEL })));
+  thumbnail = () => new Promise((resolve) => waiting.push(() => resolve(PIXEL)));
   put(2);
   await until(() => expect(asked).toHaveLength(2));
   enterPhase({ is: 'loading' });
@@ -172,11 +179,11 @@ test('a copy of the project shows its pictures, though the first one’s were st
 });
 
 test('a picture that cannot be read is tried again with the next change', async () => {
-  thumbnail = () => ({ ok: false });
+  thumbnail = () => '';
   put(1);
   await until(() => expect(find('.thumb-missing')?.title).toBe('缩略图不可用'));
   expect(asked).toHaveLength(1);
-  thumbnail = () => ({ ok: true, dataURL: PIXEL });
+  thumbnail = () => PIXEL;
   afterMutation();
   await until(() => expect(rows()[0]?.querySelector('img')?.src).toBe(PIXEL));
 });

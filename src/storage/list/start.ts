@@ -2,11 +2,14 @@ import { html, render } from 'lit-html';
 import { followMutations } from '../../canvas/engine/after-mutation';
 import { registerCommand } from '../../canvas/engine/input/commands';
 import { followSelection } from '../../canvas/engine/selection';
+import { followLearnedSizes } from '../../canvas/engine/textures/applying';
+import { isLargeProject } from '../../canvas/engine/textures/warm-up';
 import { drawerBody, setCanvasDrawer } from '../../shell/chrome/drawers';
 import { part } from '../../shell/page-elements';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import { canvasPhase, followPhase } from '../canvas/canvas-phase';
 import { cleanupVirtualNodeList, renderNodeList, searchField, showNodeList } from './node-list';
+import { pauseListThumbnailHydration } from './thumbnails';
 
 /** Fills the left drawer with the pictures of the open project, and keeps it up to date. */
 export function startNodeList(): void {
@@ -14,9 +17,14 @@ export function startNodeList(): void {
   showNodeList(part('asset-project-view', HTMLElement));
   followMutations('list', renderNodeList);
   followSelection(renderNodeList);
+  followLearnedSizes(renderNodeList);
   followPhase(() => {
-    if (canvasPhase().is === 'open') renderNodeList();
-    else cleanupVirtualNodeList();
+    if (canvasPhase().is !== 'open') {
+      cleanupVirtualNodeList();
+      return;
+    }
+    if (isLargeProject()) pauseListThumbnailHydration();
+    renderNodeList();
   });
   registerCommand({
     id: 'assets',

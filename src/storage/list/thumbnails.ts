@@ -1,12 +1,16 @@
-import { isStoredPicture, loadReduced } from '../../canvas/engine/media/pictures';
-import { shownPicture } from '../../canvas/engine/node-kinds';
+import { resolveMediaThumbDataURL } from '../../canvas/engine/media/previews';
+import { type CanvasNode, shownPicture } from '../../canvas/engine/node-kinds';
 import type { NodeEntry } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
-import { request } from '../../desktop/seam';
+import { isLodBusy } from '../../canvas/engine/textures/queue';
+import { quietView } from '../../canvas/engine/textures/quiet';
 
-/** Making one from a large photograph keeps a processor busy for a tenth of a second, which the canvas may need, too. */
-const AT_ONCE = 2;
+const AT_ONCE = 4;
 const SIDE = 96;
+
+/** So long, at most, the list of a project that has just been opened waits for the pictures on the canvas. */
+const PAUSE = 5000;
+const LOOK_AGAIN = 240;
 
 /**
  * The small pictures of the list as data URLs, by the source of the picture that they show; empty for one of
@@ -14,9 +18,10 @@ const SIDE = 96;
  */
 export const thumbCache = new Map<string, string>();
 
-/** The sources whose small pictures are still to be made, the first ones first. */
-let waiting: string[] = [];
+/** The nodes whose small pictures are still to be made, by their source, the first ones first. */
+let waiting: [source: string, node: CanvasNode][] = [];
 let underWay = new Set<string>();
+let pausedUntil = 0;
 
 /** The small picture of a node; undefined until it is there, and empty when there is none. */
 export function listThumbFor({ sceneNode }: NodeEntry): string | undefined {
@@ -35,27 +40,33 @@ export function retryMissingThumbs(): void {
   for (const [source, thumb] of thumbCache) if (!thumb) thumbCache.delete(source);
 }
 
+/** Leaves the machine to the pictures on the canvas until they are there. */
+export function pauseListThumbnailHydration(): void {
+  pausedUntil = performance.now() + PAUSE;
+}
+
 /**
  * Makes the small pictures of these nodes, a few at a time, and calls `ready` after each. What was asked for
  * before and has not been begun is forgotten: those rows have been scrolled past.
  */
 export function hydrateNodeListThumbs(entries: readonly NodeEntry[], ready: () => void): void {
-  const sources = new Set(entries.map(({ sceneNode }) => shownPicture(sceneNode)));
-  waiting = [...sources].filter((source) => !thumbCache.has(source) && !underWay.has(source));
+  const missing = new Map(entries.map(({ sceneNode }) => [shownPicture(sceneNode), sceneNode]));
+  waiting = [...missing].filter(([source]) => !thumbCache.has(source) && !underWay.has(source));
   makeMore(ready);
 }
 
 function makeMore(ready: () => void): void {
   const scope = projectScope();
   if (!scope) return;
-  for (const source of waiting.splice(0, AT_ONCE - underWay.size)) void make(scope, source, ready);
+  for (const [source, node] of waiting.splice(0, AT_ONCE - underWay.size)) void make(scope, source, node, ready);
 }
 
-async function make(scope: ProjectScope, source: string, ready: () => void): Promise<void> {
+async function make(scope: ProjectScope, source: string, node: CanvasNode, ready: () => void): Promise<void> {
   // A copy of the project has the same names: opened meanwhile, it makes its pictures itself.
   const ownUnderWay = underWay;
   ownUnderWay.add(source);
-  const thumb = await smallPicture(scope.project.path, source).catch((failure) => {
+  await canvasServed();
+  const thumb = await resolveMediaThumbDataURL(node, SIDE).catch((failure) => {
     console.warn('[list] a picture cannot be shown', failure);
     return '';
   });
@@ -66,11 +77,11 @@ async function make(scope: ProjectScope, source: string, ready: () => void): Pro
   makeMore(ready);
 }
 
-async function smallPicture(projectPath: string, source: string): Promise<string> {
-  if (isStoredPicture(source)) {
-    const answer = await request('img:thumbnail', { projectPath, name: source });
-    return answer.ok ? answer.dataURL : '';
+/** Waits for the pictures on the canvas after a large project has been opened, and for the end of every gesture. */
+async function canvasServed(): Promise<void> {
+  while (performance.now() < pausedUntil) {
+    await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN));
+    if (!isLodBusy()) pausedUntil = 0;
   }
-  const { picture } = await loadReduced(source, SIDE);
-  return picture instanceof HTMLCanvasElement ? picture.toDataURL() : source;
+  await quietView();
 }

@@ -4,10 +4,13 @@ import { registerExportRequests } from './export/export-requests';
 import { registerImageFileRequests } from './image-files/image-file-requests';
 import { registerImageRequests } from './images/image-requests';
 import { registerProjectRequests } from './projects/project-requests';
+import { registerThumbnailRequests } from './thumbnails/thumbnail-requests';
 import { registerVersionRequests } from './versions/version-requests';
 
 export { startCanvasMaintenance } from './canvas/maintenance';
 export { pictureRoute } from './images/picture-route';
+export { uploadRoute } from './images/upload-route';
+export { thumbnailRoute } from './thumbnails/thumbnail-route';
 export { startAutomaticVersions } from './versions/automatic-versions';
 
 export function registerStorageRequests(): void {
@@ -17,5 +20,6 @@ export function registerStorageRequests(): void {
   registerBackupRequests();
   registerImageRequests();
   registerImageFileRequests();
+  registerThumbnailRequests();
   registerExportRequests();
 }

@@ -42,7 +42,7 @@ test('the window creates a project, saves its canvas and finds it again', async 
       source: 'cache',
       journalOps: 1,
       journalWarning: '',
-      thumbIndex: {},
+      revision: expect.any(Number),
     },
   });
   expect(await ask('canvas:save', { projectPath: path, state: canvasOf() })).toMatchObject({

@@ -33,7 +33,7 @@ const step = fc.record({
   waits: fc.boolean(),
 });
 
-/** The nodes of a canvas with their places, whatever their order: a difference carries none. */
+/** The nodes of a canvas with their places, whatever their order. */
 type Content = Map<string, number>;
 const contentOf = ({ nodes }: CanvasState): Content => new Map(nodes.map(({ id, x }) => [id, Number(x)]));
 const inOrder = (content: Content | undefined) => [...(content ?? [])].sort();

@@ -13,7 +13,7 @@ import { announce } from '../canvas/project-events';
 import { saveCanvasNow } from '../canvas/saving';
 import { saveOpenProject } from '../projects/letting-go';
 import { formatVersionBytes, formatVersionTime } from './format';
-import { restoreVersion } from './restore-version';
+import { restoreRefusal, restoreVersion } from './restore-version';
 
 /** The dialog as it is open now. */
 interface History {
@@ -134,6 +134,11 @@ async function saveVersion(history: History): Promise<void> {
 }
 
 async function restore(history: History, { id }: CanvasVersionMeta): Promise<void> {
+  const refusal = restoreRefusal();
+  if (refusal) {
+    toast(refusal, true);
+    return;
+  }
   const question = { title: '恢复历史版本', message: '恢复这个版本？当前画布会先自动备份。', confirmLabel: '恢复' };
   if (!(await askAppConfirm(question))) return;
   await whileBusy(history, '恢复失败', async () => {

@@ -1,14 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { undo } from '../../canvas/engine/history/history';
-import { nodeKind } from '../../canvas/engine/node-kinds';
+import { nodeKind, registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
-import { deleteNodes } from '../../canvas/nodes/removal';
+import { projectScope } from '../../canvas/engine/project-scope';
+import { registerSection } from '../../canvas/engine/state-sections';
+import { deleteNodes } from '../../canvas/nodes/history/deletion';
+import { arriving } from '../../canvas/nodes/import/arrivals';
+import { registerBusyJobs } from '../../shell/leaving';
 import { openOnCanvas } from '../canvas/loading';
 import { forgetProjectState } from '../canvas/project-cache';
 import { isCanvasDirty } from '../canvas/save-status';
 import { saveCanvasNow } from '../canvas/saving';
 import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../canvas/test-storage';
+import { restoreVersion } from './restore-version';
 import { openVersionHistory } from './version-history';
 
 const desktop = openTestStorage();
@@ -75,7 +80,7 @@ test('the dialog lists the versions with their sizes', async () => {
 });
 
 test('a version is restored once the canvas is saved, and what follows is saved on top of it', async () => {
-  deleteNodes(['b']);
+  deleteNodes(new Set(['b']));
   moveFirst(5);
   await choose('恢复', '恢复');
   await vi.waitFor(() => expect(toasts()).toContain('已恢复版本：客厅 <b>方案</b>'));
@@ -100,14 +105,60 @@ test('a version is restored once the canvas is saved, and what follows is saved 
 
 test('pictures that are on the canvas already are not loaded again for a version', async () => {
   const kind = nodeKind('image');
-  if (!kind) throw new Error('there are no cards');
   const before = nodeIndex.get('a')?.sceneNode;
-  kind.takeTexture = vi.fn();
+  if (!kind || !before) throw new Error('there are no cards');
+  const picture = document.createElement('canvas');
+  const showElement = vi.fn();
+  const { build } = kind;
+  registerNodeKind({
+    ...kind,
+    build: (...from) => Object.assign(build(...from), { vdLodQuality: 'placeholder' as const }),
+    picture: () => 'content-1.jpg',
+    element: () => picture,
+    showElement,
+  });
+  before.vdLodQuality = 256;
   await choose('恢复', '恢复');
   await vi.waitFor(() => expect(toasts()).toContain('已恢复版本：客厅 <b>方案</b>'));
-  expect(kind.takeTexture).toHaveBeenCalledWith(nodeIndex.get('a')?.sceneNode, before);
+  expect(showElement).toHaveBeenCalledWith(nodeIndex.get('a')?.sceneNode, picture);
   expect(nodeIndex.get('a')?.sceneNode).not.toBe(before);
-  delete kind.takeTexture;
+  registerNodeKind(kind);
+});
+
+test('no version is restored while work runs that would end on another canvas than it began on', async () => {
+  let jobs = 1;
+  registerBusyJobs(() => jobs);
+  await openVersionHistory();
+  button('恢复')?.click();
+  // Also when it has begun after the question was answered.
+  expect(await restoreVersion(villa, version.id)).toMatchObject({ ok: false });
+  jobs = 0;
+  const importing = gate();
+  const scope = projectScope();
+  const arrival = scope && arriving(scope, importing.wait);
+  button('恢复')?.click();
+  expect(toasts()).toEqual(['当前项目还有生成任务运行中，完成后再恢复版本', '还有图片正在导入，完成后再恢复版本']);
+  expect(desktop.asked).not.toContain('version:restore');
+  importing.open();
+  await arrival;
+});
+
+test('a version that the canvas cannot take leaves it as it was, on the disk, too', async () => {
+  registerSection({
+    key: 'materials',
+    read: (value) => {
+      if (value?.broken) throw new Error('材质无法读取');
+    },
+    write: () => ({}),
+    reset: () => {},
+  });
+  moveFirst(5);
+  answers['version:restore'] = { ok: true, state: { ...kept, materials: { broken: 1 } }, bytes: 1, meta: version };
+  await choose('恢复', '恢复');
+  await vi.waitFor(() => expect(toasts()).toContain('恢复失败：材质无法读取'));
+  expect(places()).toEqual(['a5', 'b2']);
+  await vi.waitFor(() => expect(stored()).toEqual(['a5', 'b2']));
+  expect(isCanvasDirty()).toBe(false);
 });
 
 test('a save that falls due while a version is being restored adds nothing to it', async () => {

@@ -2,6 +2,7 @@ import type { CanvasState } from '../../../contract/canvas-state';
 import { clonePlain } from '../../../contract/plain';
 import { afterMutation } from '../after-mutation';
 import { MAX_UNDO } from '../constants';
+import { resetCanvasInputState } from '../input/input';
 import { say } from '../say';
 import { rafSync } from '../view/view';
 
@@ -13,8 +14,14 @@ export interface HistoryCommand {
   dispose?(): void;
 }
 
-/** A snapshot holds the whole canvas, for the few changes that replace many nodes at once. */
-type HistoryEntry = { kind: 'command'; command: HistoryCommand } | { kind: 'snapshot'; state: CanvasState };
+/**
+ * A snapshot holds the whole canvas, for the few changes that replace many nodes at once. `moment` says when the change
+ * began; both stacks are in this order.
+ */
+type HistoryEntry = { moment: number } & (
+  | { kind: 'command'; command: HistoryCommand }
+  | { kind: 'snapshot'; state: CanvasState }
+);
 
 interface Snapshots {
   serialize(): CanvasState;
@@ -41,12 +48,21 @@ export function registerSnapshots(through: Snapshots): void {
 
 /** Keeps the canvas as it is now; called just before a change that is undone as a whole. */
 export function pushUndo(): void {
-  push({ kind: 'snapshot', state: snapshot() });
+  push({ kind: 'snapshot', state: snapshot(), moment: historyMoment() });
 }
 
-/** Takes note of a change that has just been made. */
-export function pushUndoCommand(command: HistoryCommand): void {
-  push({ kind: 'command', command });
+/**
+ * Takes note of a change that has just been made. One that took its time hands over the moment at which it began:
+ * whatever the user has done since then, perhaps to what the change had already made, is undone before it.
+ */
+export function pushUndoCommand(command: HistoryCommand, moment = historyMoment()): void {
+  push({ kind: 'command', command, moment });
+}
+
+/** This moment among the changes of the open project. */
+export function historyMoment(): number {
+  history.moments += 1;
+  return history.moments;
 }
 
 /** Takes the newest change back. Asked for again while an earlier one still runs, it waits its turn. */
@@ -75,17 +91,25 @@ export function emptyHistory(): void {
 }
 
 function emptyStacks() {
-  return { undo: [] as HistoryEntry[], redo: [] as HistoryEntry[], pushes: 0 };
+  return { undo: [] as HistoryEntry[], redo: [] as HistoryEntry[], pushes: 0, moments: 0 };
 }
 
 function push(entry: HistoryEntry): void {
   history.pushes += 1;
-  add(history.undo, entry);
+  const { undo } = history;
+  // Undone, a snapshot takes everything with it that has come after it: nothing is put below one.
+  const below = undo.findLastIndex(({ kind, moment }) => kind === 'snapshot' || moment < entry.moment);
+  undo.splice(below + 1, 0, entry);
+  trim(undo);
   clearRedoHistory();
 }
 
 function add(stack: HistoryEntry[], entry: HistoryEntry): void {
   stack.push(entry);
+  trim(stack);
+}
+
+function trim(stack: HistoryEntry[]): void {
   if (stack.length > MAX_UNDO) for (const oldest of stack.splice(0, 1)) dispose(oldest);
 }
 
@@ -98,12 +122,14 @@ function inTurn(way: keyof typeof WAYS): Promise<void> {
 
 async function take(way: keyof typeof WAYS): Promise<void> {
   const { from, to, done, nothing } = WAYS[way];
+  // A drag in progress ends first, as a step of its own: it is what the user takes back then.
+  resetCanvasInputState();
   const own = history;
   const entry = own[from].at(-1);
   if (!entry) {
     say(nothing);
   } else if (entry.kind === 'snapshot') {
-    add(own[to], { kind: 'snapshot', state: snapshot() });
+    add(own[to], { kind: 'snapshot', state: snapshot(), moment: entry.moment });
     own[from].pop();
     await restore(entry.state);
     if (own === history) say(done);

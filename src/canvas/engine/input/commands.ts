@@ -11,6 +11,8 @@ export interface Command {
   keys: string[];
   /** Whether it can be done now; when not, its keys are left to the next command and to the page. */
   when?(): boolean;
+  /** A key that is held down runs it only once. */
+  once?: true;
   run(): unknown;
 }
 
@@ -34,7 +36,7 @@ export function bindKeyboard(): void {
     );
     if (!command) return;
     event.preventDefault();
-    command.run();
+    if (!event.repeat || !command.once) command.run();
   });
 }
 

@@ -1,6 +1,6 @@
 import type Konva from 'konva';
 import { type CanvasNode, nodeFromTarget } from '../node-kinds';
-import { layers, mount, stage } from '../stage';
+import { ensureStageSize, layers, mount, stage, wrap } from '../stage';
 import { clientToWorld } from '../view/view';
 
 /** Who is asked first about a press on the stage. */
@@ -27,11 +27,39 @@ export interface Gesture {
   cancel(): void;
 }
 
+/** A click or a tap on the stage. */
+export interface Click {
+  event: MouseEvent | TouchEvent;
+  /** The node that was hit; null beside the nodes. */
+  node: CanvasNode | null;
+  /** The very thing that was hit: a shape, or the stage itself. */
+  target: Konva.Node;
+}
+
+type ClickFollower = (click: Click) => void;
+
 const claimers = new Map<ClaimOrder, Claimer[]>();
 const gestures: Gesture[] = [];
+const clickFollowers: ClickFollower[] = [];
+
+/** Whether the press in progress, or the last one, has done its work: the click that it ends with means nothing more. */
+let pressIsSpent = false;
 
 export function claimPress(order: ClaimOrder, claimer: Claimer): void {
   claimers.set(order, [...(claimers.get(order) ?? []), claimer]);
+}
+
+/** `run` is told of every click and tap on the stage that is not the end of a drag, a pan or another gesture. */
+export function followClicks(run: ClickFollower): void {
+  clickFollowers.push(run);
+}
+
+/**
+ * Whoever makes more of a press than a click says so before the button goes up, or as it does. It holds for this
+ * press alone, whether or not a click follows.
+ */
+export function suppressNextStageClick(): void {
+  pressIsSpent = true;
 }
 
 /** Every kind of gesture registers once how it is cancelled when the window loses the user's attention. */
@@ -72,9 +100,15 @@ export function canvasHasKeys(): boolean {
   return isShown(mount()) && ![...document.querySelectorAll('.modal-mask')].some(isShown) && !isEditableActiveElement();
 }
 
-/** Asks the claimers about every press on the stage, and ends gestures that the user can no longer end. */
+/**
+ * Asks the claimers about every press on the stage, passes its clicks on, and ends gestures that the user can no longer
+ * end. What lies over the stage keeps its own presses and clicks.
+ */
 export function bindInput(): void {
+  // Before anybody can take the press over.
+  addEventListener('pointerdown', beginPress, { capture: true });
   stage().on('mousedown', ({ evt, target }) => {
+    ensureStageSize();
     const press: Press = {
       event: evt,
       world: clientToWorld(evt.clientX, evt.clientY),
@@ -85,8 +119,22 @@ export function bindInput(): void {
       if (claimers.get(order)?.some((claimer) => claimer(press))) return;
     }
   });
+  stage().on('click tap', ({ evt, target }: Konva.KonvaEventObject<MouseEvent | TouchEvent>) => {
+    const isPrimary = !('button' in evt && evt.button > 0);
+    if (!isPrimary || pressIsSpent) return;
+    for (const run of clickFollowers) run({ event: evt, node: nodeFromTarget(target), target });
+  });
+  mount().addEventListener('contextmenu', (event) => event.preventDefault());
   addEventListener('blur', resetCanvasInputState);
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) resetCanvasInputState();
   });
+}
+
+function beginPress({ target }: PointerEvent): void {
+  pressIsSpent = false;
+  const field = document.activeElement;
+  if (!(target instanceof Node && wrap().contains(target)) || !isEditableActiveElement()) return;
+  // A press that is taken over leaves the focus where it is, and the canvas's keys would go on being typed.
+  if (field instanceof HTMLElement && !field.contains(target)) field.blur();
 }

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { layers, mount } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';
+import { mouse } from '../test-mouse';
 import { setView } from '../view/view';
-import { claimPress, registerGesture } from './input';
+import { claimPress, followClicks, registerGesture, suppressNextStageClick } from './input';
 
 openTestCanvas();
 
@@ -46,4 +47,36 @@ test('when the window loses the user, every gesture is cancelled, also after one
   dispatchEvent(new Event('blur'));
   expect(cancel).toHaveBeenCalledTimes(1);
   expect(failures).toHaveBeenCalledTimes(1);
+});
+
+test('the click that ends a gesture is swallowed, and only that one', async () => {
+  const clicked: (string | undefined)[] = [];
+  followClicks(({ node }) => clicked.push(node?.vdId));
+  putCard('far', 300, 300);
+  setView({ x: 0, y: 0, scale: 1 });
+  layers().main.draw();
+  const click = async (during = () => {}, x = 350) => {
+    await mouse.press(350, 350);
+    during();
+    await mouse.release(x, 350);
+  };
+  await click();
+  await click(suppressNextStageClick);
+  await click();
+  // Let go elsewhere, this press ends without a click.
+  await click(suppressNextStageClick, 700);
+  await click();
+  await mouse.press(350, 350, 'right');
+  await mouse.release(350, 350);
+  expect(clicked).toEqual(['far', 'far', 'far']);
+});
+
+test('a press on the canvas takes the focus from a text field, and the page shows no menu there', async () => {
+  document.body.insertAdjacentHTML('beforeend', '<input id="field">');
+  const field = document.getElementById('field');
+  field?.focus();
+  mount().dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  expect(document.activeElement).toBe(document.body);
+  field?.remove();
+  expect(mount().dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))).toBe(false);
 });

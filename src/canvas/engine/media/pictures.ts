@@ -1,7 +1,18 @@
 import { cssVar } from '../theme-colors';
 
+/** What a decoded picture carries of the one that it was made from. */
+interface PictureFields {
+  /** The full size, where it is known: a thumbnail is smaller. */
+  _vdNaturalWidth?: number;
+  _vdNaturalHeight?: number;
+  /** The stored file or the address. */
+  _vdSrc?: string;
+  /** It only stands in for a picture, and must not be taken for one. */
+  _vdCanvasPlaceholder?: true;
+}
+
 /** Anything decoded that can be drawn: an element, a canvas or a bitmap. */
-export type Picture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
+export type Picture = (HTMLImageElement | HTMLCanvasElement | ImageBitmap) & PictureFields;
 
 export interface Size {
   width: number;
@@ -33,19 +44,6 @@ export function loadDataURLImage(dataURL: string): Promise<HTMLImageElement> {
   return decode(dataURL, '图片解码失败');
 }
 
-/**
- * The picture at an address with at most `longestSide` pixels on its longer side, and its full size.
- * A stored original is decoded beside the page's own work, where an image element would hold it up for
- * a fifth of a second, and let go at once.
- */
-export async function loadReduced(address: string, longestSide: number): Promise<{ picture: Picture; full: Size }> {
-  const original = await decodeAside(address);
-  const full = pictureSize(original);
-  const picture = displayCopy(original, longestSide);
-  if (picture !== original && original instanceof ImageBitmap) original.close();
-  return { picture, full };
-}
-
 export function isPicture(value: unknown): value is Picture {
   return value instanceof HTMLImageElement || value instanceof HTMLCanvasElement || value instanceof ImageBitmap;
 }
@@ -54,6 +52,12 @@ export function isPicture(value: unknown): value is Picture {
 export function pictureSize(picture: Picture): Size {
   if (picture instanceof HTMLImageElement) return { width: picture.naturalWidth, height: picture.naturalHeight };
   return { width: picture.width, height: picture.height };
+}
+
+/** The full size of the picture that this one was made from, as far as it is known. */
+export function naturalSize(picture: Picture): Size {
+  const { _vdNaturalWidth: width, _vdNaturalHeight: height } = picture;
+  return width && height ? { width, height } : pictureSize(picture);
 }
 
 /** The picture with at most `longestSide` pixels on its longer side; one that is small enough is itself. */
@@ -76,7 +80,11 @@ export function placeholderPicture(): HTMLCanvasElement {
   if (!placeholder) {
     // The scene graph puts a load listener for each node on a picture that does not call itself complete, and
     // thousands on one canvas are slow to add.
-    placeholder = Object.assign(document.createElement('canvas'), { complete: true, src: 'placeholder' });
+    placeholder = Object.assign(document.createElement('canvas'), {
+      complete: true,
+      src: 'placeholder',
+      _vdCanvasPlaceholder: true,
+    });
     placeholder.width = 64;
     placeholder.height = 64;
     drawPlaceholder();
@@ -96,17 +104,6 @@ export function drawPlaceholder(): void {
   gradient.addColorStop(1, cssVar('--panel', '#ffffff'));
   context.fillStyle = gradient;
   context.fillRect(0, 0, 64, 64);
-}
-
-async function decodeAside(address: string): Promise<Picture> {
-  // The page may fetch from its own origin only, so what stands in its memory takes the usual way.
-  if (/^(data|blob):/i.test(address)) return loadImageElement(address);
-  try {
-    const answer = await fetch(address);
-    return await createImageBitmap(await answer.blob());
-  } catch (cause) {
-    throw new Error('图片加载失败', { cause });
-  }
 }
 
 async function decode(address: string, message: string): Promise<HTMLImageElement> {

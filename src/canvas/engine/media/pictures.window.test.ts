@@ -1,5 +1,7 @@
-import { expect, test, vi } from 'vitest';
-import { displayCopy, loadDataURLImage, loadImageElement, loadReduced, pictureAddress, pictureSize } from './pictures';
+import { expect, test } from 'vitest';
+import { displayCopy, loadDataURLImage, loadImageElement, pictureAddress, pictureSize } from './pictures';
+import { loadReduced } from './reduced';
+import { dataURLOf, photographFile } from './test-photographs';
 
 function canvasOf(width: number, height: number): HTMLCanvasElement {
   return Object.assign(document.createElement('canvas'), { width, height });
@@ -25,18 +27,16 @@ test('a stored picture is found whatever its project is called, and an address s
   expect(pictureAddress('/家', 'data:image/png;base64,AA==')).toBe('data:image/png;base64,AA==');
 });
 
-test('a picture is loaded small, with the size that it really has; a broken one says so', async () => {
-  const file = await new Promise<Blob | null>((resolve) => canvasOf(300, 200).toBlob(resolve, 'image/jpeg'));
-  if (!file) throw new Error('No picture to load');
-  vi.spyOn(window, 'fetch').mockResolvedValueOnce(new Response(file));
-  for (const address of ['pictures/content-1.jpg', URL.createObjectURL(file)]) {
+test('any address is loaded small, with the size that its picture really has; a broken one says so', async () => {
+  const file = await photographFile(300, 200);
+  for (const address of [URL.createObjectURL(file), await dataURLOf(file)]) {
     const { picture, full } = await loadReduced(address, 150);
     expect([pictureSize(picture), full]).toEqual([
       { width: 150, height: 100 },
       { width: 300, height: 200 },
     ]);
   }
-  const broken = URL.createObjectURL(file.slice(0, 100));
+  const broken = URL.createObjectURL(new Blob(['no picture']));
   await expect(loadReduced(broken, 150)).rejects.toThrow('图片加载失败');
   await expect(loadReduced('missing/picture.jpg', 150)).rejects.toThrow('图片加载失败');
   await expect(loadImageElement(broken)).rejects.toThrow('图片加载失败');

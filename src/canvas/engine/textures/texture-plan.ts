@@ -1,83 +1,117 @@
-import { type CanvasNode, nodeKind } from '../node-kinds';
+import type { ThumbTier } from '../../../contract/canvas-state';
+import { indexedThumb } from '../media/runtimes';
+import { type CanvasNode, shownPicture } from '../node-kinds';
 import { nodes } from '../node-list';
-import { layers, stage } from '../stage';
+import { isCulled } from '../scene/scene-runtime';
+import { selection } from '../selection';
+import { stage } from '../stage';
+import { type Box, fastVisualNodeRect, rectIntersects } from '../view/boxes';
 import { view } from '../view/view';
+import { hasTexture, LARGEST, SMALLEST, tierFor } from './qualities';
 
-/**
- * The sizes that textures come in, by their longer side. Between two of them a zoom asks for nothing
- * new. The last is the size at which a new picture is put on the canvas.
- */
-const SIZES = [64, 128, 256, 512, 1024, 1600] as const;
-const SMALLEST = SIZES[0];
-const LARGEST = 1600;
-
-/** All textures together hold about so many pixels at most, of 4 bytes each. */
-const PIXEL_BUDGET = 64_000_000;
-
+/** What a node should show. */
 export interface TexturePlan {
   node: CanvasNode;
-  /** What the node needs to look sharp where it is now, on its longer side. */
-  needed: number;
-  /** What it shows. */
-  held: number;
-  inView: boolean;
+  quality: ThumbTier;
+  /** From 0 to 10. */
+  priority: number;
   /** From the middle of the view, squared. */
   distance: number;
 }
 
-/** What every node with a stored picture needs and shows, the nearest to the middle of the view first. */
+interface NearPlan extends TexturePlan {
+  /** The shorter side of the node in relation to the longer one. */
+  slimness: number;
+}
+
+/** All pictures in and around the view together hold about so much at most, at 4 bytes a pixel. */
+const BYTE_BUDGET = 256 * 1024 * 1024;
+
+/** Pictures that lie so many pixels outside the view are made ready to be panned to, but no sharper than this. */
+const AROUND = 500;
+const AROUND_VIEW: ThumbTier = 256;
+
+/** From this zoom on, a picture of at least so many pixels stays as it is: a designer zooms out only to look closer again. */
+const KEPT_ZOOM = 0.55;
+const KEPT_PIXELS = 512;
+
+/** So many selected nodes are as sharp as can be, ready to be worked on. More are selected to be moved. */
+const SHARP_SELECTED = 8;
+
+/** The nodes that should show their picture in another quality than they do now. */
 export function planTextures(): TexturePlan[] {
-  const plans = nodes
-    .filter(({ type, sceneNode }) => nodeKind(type)?.showTexture && sceneNode.getStage())
-    .map(({ sceneNode }) => planTexture(sceneNode))
-    .sort((one, other) => one.distance - other.distance);
-  // Of hundreds of pictures on top of each other, each would get a whole screen's pixels.
-  const seen = plans.filter(({ inView }) => inView);
-  const limit = SIZES.findLast((size) => total(seen, ({ needed }) => Math.min(needed, size)) <= PIXEL_BUDGET);
-  return plans.map((plan) => ({ ...plan, needed: Math.min(plan.needed, limit ?? SMALLEST) }));
-}
-
-/** The nodes that must make do with less to keep all textures within their budget, the farthest first. */
-export function overBudget(plans: TexturePlan[]): TexturePlan[] {
-  let excess = total(plans, ({ held }) => held) - PIXEL_BUDGET;
-  return plans
-    .toReversed()
-    .filter(({ held, needed }) => held > needed)
-    .filter(({ held, needed }) => {
-      if (excess <= 0) return false;
-      excess -= held ** 2 - needed ** 2;
-      return true;
-    });
-}
-
-function planTexture(node: CanvasNode): TexturePlan {
-  const { x, y, scale } = view();
+  const chosen = selection();
+  const selected = new Set(chosen.length > SHARP_SELECTED ? [] : chosen);
   const { width, height } = stage().size();
-  const box = node.getClientRect({ relativeTo: layers().main, skipShadow: true, skipStroke: true });
-  const halfWidth = (box.width * scale) / 2;
-  const halfHeight = (box.height * scale) / 2;
-  const fromCentreX = box.x * scale + x + halfWidth - width / 2;
-  const fromCentreY = box.y * scale + y + halfHeight - height / 2;
-  const inView = Math.abs(fromCentreX) <= width / 2 + halfWidth && Math.abs(fromCentreY) <= height / 2 + halfHeight;
-  return {
-    node,
-    needed: inView ? sizeFor(2 * Math.max(halfWidth, halfHeight)) : SMALLEST,
-    held: heldPixels(node),
-    inView,
-    distance: fromCentreX ** 2 + fromCentreY ** 2,
-  };
+  const inView = { x: 0, y: 0, width, height };
+  const around = { x: -AROUND, y: -AROUND, width: width + 2 * AROUND, height: height + 2 * AROUND };
+  const near: NearPlan[] = [];
+  const far: TexturePlan[] = [];
+  for (const { sceneNode: node } of nodes) {
+    // Most nodes of a large canvas are far away and as they should be.
+    if (!hasTexture(node) || (isCulled(node) && node.vdLodQuality === SMALLEST)) continue;
+    const box = onScreen(fastVisualNodeRect(node));
+    const distance = (box.x + (box.width - width) / 2) ** 2 + (box.y + (box.height - height) / 2) ** 2;
+    const isSelected = selected.has(node);
+    if (!isSelected && !rectIntersects(box, around)) {
+      if (isEasilySmall(node)) far.push({ node, quality: SMALLEST, priority: 0, distance });
+      continue;
+    }
+    const longest = Math.max(box.width, box.height);
+    const isInView = rectIntersects(box, inView);
+    const needed = isInView ? tierFor(longest) : lower(tierFor(longest), AROUND_VIEW);
+    near.push({
+      node,
+      quality: isSelected ? LARGEST : keptQuality(node, needed),
+      priority: isSelected ? 10 : isInView ? 9 : 4,
+      distance,
+      slimness: Math.min(box.width, box.height) / longest,
+    });
+  }
+  saveMemory(near);
+  return [...near, ...far].filter(({ node, quality }) => node.vdLodQuality !== quality);
 }
 
-function sizeFor(pixels: number): number {
-  return SIZES.find((size) => size >= pixels) ?? LARGEST;
+/**
+ * Out of sight, a picture gives its memory back. One that shows nothing yet gets the little that came along with the
+ * project, so that no pan finds a grey card, but no file is read for it.
+ */
+function isEasilySmall(node: CanvasNode): boolean {
+  return node.vdLodQuality !== 'placeholder' || !!indexedThumb(shownPicture(node), SMALLEST)?.dataURL;
 }
 
-/** How many pixels a node's picture has on its longer side as it is shown. */
-export function heldPixels({ vdLodQuality }: CanvasNode): number {
-  if (vdLodQuality === 'placeholder') return 0;
-  return vdLodQuality ?? LARGEST;
+function lower(one: ThumbTier, other: ThumbTier): ThumbTier {
+  return one < other ? one : other;
 }
 
-function total(plans: TexturePlan[], side: (plan: TexturePlan) => number): number {
-  return plans.reduce((pixels, plan) => pixels + side(plan) ** 2, 0);
+function keptQuality({ vdLodQuality: shown }: CanvasNode, needed: ThumbTier): ThumbTier {
+  const isKept = typeof shown === 'number' && shown >= KEPT_PIXELS && shown > needed && view().scale >= KEPT_ZOOM;
+  return isKept ? shown : needed;
+}
+
+/**
+ * A screen has room for few pictures that fill much of it, so this is for piles: the undermost of hundreds of them
+ * are made less sharp, those outside the view first, until the rest can be as it should.
+ */
+function saveMemory(plans: NearPlan[]): void {
+  const bytes = ({ slimness }: NearPlan, quality: ThumbTier) => 4 * quality ** 2 * slimness;
+  let excess = plans.reduce((sum, plan) => sum + bytes(plan, plan.quality), -BYTE_BUDGET);
+  if (excess <= 0) return;
+  const leastSeenFirst = plans.toSorted(
+    (one, other) => one.priority - other.priority || one.node.zIndex() - other.node.zIndex(),
+  );
+  for (const limit of [AROUND_VIEW, SMALLEST]) {
+    for (const plan of leastSeenFirst) {
+      if (excess <= 0) return;
+      const quality = lower(plan.quality, limit);
+      excess -= bytes(plan, plan.quality) - bytes(plan, quality);
+      plan.quality = quality;
+    }
+  }
+}
+
+function onScreen({ x, y, width, height }: Box): Box {
+  const shown = view();
+  const { scale } = shown;
+  return { x: x * scale + shown.x, y: y * scale + shown.y, width: width * scale, height: height * scale };
 }

@@ -1,117 +1,183 @@
+import Konva from 'konva';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { StoredThumb } from '../../../contract/canvas-state';
+import { isPicture, placeholderPicture } from '../media/pictures';
+import { registerThumbIndex } from '../media/runtimes';
 import { type CanvasNode, registerNodeKind } from '../node-kinds';
+import { nodes } from '../node-list';
+import { changeProject } from '../project-scope';
 import { clearScene } from '../scene';
-import { openTestCanvas, putCard } from '../test-canvas';
+import { changeSelection } from '../selection';
+import { layers } from '../stage';
+import { openTestCanvas } from '../test-canvas';
+import { markViewportGesture } from '../view/activity';
 import { setView } from '../view/view';
-import { refreshTextures } from './textures';
+import { scheduleLodRefresh } from './planning';
+import { longestSide } from './qualities';
+import { isLodBusy } from './queue';
+import { planTextures } from './texture-plan';
 
 openTestCanvas();
 
-/** The settled view asks for textures of its own accord; these tests ask themselves. */
+/** The settled view plans textures of its own accord; these tests ask themselves. */
 const NEVER = 1_000_000;
 
-const asked: string[] = [];
-let atOnce = 0;
-let most = 0;
-let loading = async () => {};
+type Photo = Konva.Image & CanvasNode & { source: string };
+
+/** Which picture was shown, in the order in which they came. */
+let came: string[] = [];
 
 registerNodeKind({
-  type: 'card',
-  build: () => putCard('unused'),
+  type: 'photo',
+  build: () => photo('unused'),
   write: ({ vdId, vdType }) => ({ id: vdId, type: vdType }),
-  async showTexture({ vdId }, pixels) {
-    asked.push(`${vdId} ${pixels}`);
-    atOnce += 1;
-    most = Math.max(most, atOnce);
-    await loading().finally(() => {
-      atOnce -= 1;
-    });
+  picture: (node) => (node as Photo).source,
+  element: (node) => {
+    const shown = (node as Photo).image();
+    return isPicture(shown) ? shown : undefined;
   },
-  shrinkTexture({ vdId }, pixels) {
-    asked.push(`${vdId} down to ${pixels}`);
+  showElement(node, picture) {
+    (node as Photo).image(picture);
+    came.push(`${node.vdId} ${longestSide(picture)}`);
   },
 });
+
+const original = drawn(2000, 1000);
+
+/** The thumbnails that came along with each project; the smallest ones came whole. */
+registerThumbIndex(() => ({ 32: stored(drawn(32, 16), true), 256: stored(drawn(256, 128), false) }));
 
 beforeEach(() => {
   clearScene();
+  changeSelection([]);
   setView({ x: 0, y: 0, scale: 1 }, NEVER);
-  asked.length = 0;
-  most = 0;
+  came = [];
 });
 
-function putPicture(id: string, x: number, y = 200, size = 200): CanvasNode {
-  return Object.assign(putCard(id, x, y, size, size), { vdLodQuality: 'placeholder' as const });
+/** A grey card that stands for a picture of 2000 × 1000. */
+function photo(id: string, x = 0, y = 100, width = 200, source = original): Photo {
+  const shape = new Konva.Image({ x, y, width, height: width / 2, image: placeholderPicture() });
+  const node = Object.assign(shape, {
+    vdId: id,
+    vdType: 'photo',
+    vdLodQuality: 'placeholder' as const,
+    source,
+  });
+  layers().main.add(node);
+  nodes.push({ id, type: 'photo', sceneNode: node });
+  return node;
 }
 
-/** Lets every texture that is wanted now arrive; answers what was asked for. */
+function drawn(width: number, height: number): string {
+  return Object.assign(document.createElement('canvas'), { width, height }).toDataURL();
+}
+
+function stored(url: string, isInline: boolean): Record<string, StoredThumb> {
+  const thumb = { ok: true, url, ...(isInline && { dataURL: url }), width: 2000, height: 1000 } as const;
+  return { 'a.jpg': thumb, 'b.jpg': thumb };
+}
+
+function openProject(name: string): void {
+  changeProject({ id: name, name, path: `/projects/${name}`, createdAt: 1, lastOpened: 1 });
+}
+
+/** Plans now and waits until nothing more comes; answers what came. */
 async function textures(): Promise<string[]> {
-  refreshTextures();
-  // Ten timers in a row, not a length of time: however slow the machine, each lets what is under way go on.
-  let before = -1;
-  while (before < asked.length) {
-    before = asked.length;
-    for (let turn = 0; turn < 10; turn += 1) await new Promise((resolve) => setTimeout(resolve, 4));
-  }
-  return asked.splice(0);
+  scheduleLodRefresh();
+  await Promise.resolve();
+  await vi.waitFor(() => expect(isLodBusy()).toBe(false));
+  return came.splice(0);
 }
 
-test('pictures in view are loaded with the pixels that they need, the nearest to the middle first', async () => {
-  putPicture('edge', 650);
-  putPicture('out of view', 900);
-  putPicture('middle', 300);
+test('every picture in view becomes as sharp as it is seen, the nearest to the middle first', async () => {
+  photo('edge', 610);
+  photo('middle', 300);
+  photo('far away', 9000);
   expect(await textures()).toEqual(['middle 256', 'edge 256']);
-  setView({ x: 0, y: 0, scale: 1.2 }, NEVER);
-  expect(await textures()).toEqual([]);
-  setView({ x: 0, y: 0, scale: 2 }, NEVER);
-  expect(await textures()).toEqual(['middle 512']);
-  setView({ x: 0, y: 0, scale: 0.5 }, NEVER);
-  expect(await textures()).toEqual(['out of view 128']);
+  for (const [scale, shown] of [
+    [1.5, []],
+    [2, ['middle 512']],
+    [3, []],
+  ] as const) {
+    setView({ x: 400 - 400 * scale, y: 0, scale }, NEVER);
+    expect(await textures()).toEqual(shown);
+  }
 });
 
-test('a hundred pictures are loaded a few at a time, also while the view goes on moving', async () => {
-  for (let place = 0; place < 100; place += 1) putPicture(`p${place}`, (place % 10) * 70, 0, 60);
-  loading = () => new Promise((resolve) => setTimeout(resolve, 2));
-  for (let move = 0; move < 10; move += 1) {
-    refreshTextures();
-    await new Promise((resolve) => setTimeout(resolve, 10));
-  }
-  await textures();
-  loading = async () => {};
-  expect(most).toBe(2);
+test('zooming out a little keeps what is sharp; far out, and out of sight, pictures give their memory back', async () => {
+  const node = photo('one', 0, 0, 800);
+  expect(await textures()).toEqual(['one 768']);
+  setView({ x: 0, y: 0, scale: 0.6 }, NEVER);
   expect(await textures()).toEqual([]);
+  // Nothing is read again for what is less sharp: the file could have gone.
+  node.source = 'gone.png';
+  setView({ x: 0, y: 0, scale: 0.3 }, NEVER);
+  expect(await textures()).toEqual(['one 256']);
+  node.x(9000);
+  expect(await textures()).toEqual(['one 32']);
+});
+
+test('nothing is loaded or shown while the user pans, and everything afterwards', async () => {
+  photo('under way', 300);
+  scheduleLodRefresh();
+  await Promise.resolve();
+  markViewportGesture(1500);
+  photo('later', 500);
+  scheduleLodRefresh();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(came).toEqual([]);
+  await vi.waitFor(() => expect(came).toEqual(['under way 256', 'later 256']));
+});
+
+test('what came along with a project is seen first, all of it, and then what is sharp', async () => {
+  openProject('别墅');
+  for (const [place, name] of ['a.jpg', 'b.jpg'].entries()) photo(name, 300 + place, 100, 200, name);
+  expect(await textures()).toEqual(['a.jpg 32', 'b.jpg 32', 'a.jpg 256', 'b.jpg 256']);
+});
+
+test('a project that comes back shows its pictures before the page is drawn again', async () => {
+  openProject('别墅');
+  photo('villa', 300, 100, 200, 'a.jpg');
+  await textures();
+  clearScene();
+  openProject('公寓');
+  photo('flat', 300, 100, 200, 'b.jpg');
+  await textures();
+  clearScene();
+  openProject('别墅');
+  photo('villa', 300, 100, 200, 'a.jpg');
+  scheduleLodRefresh();
+  await Promise.resolve();
+  expect(came).toEqual(['villa 256']);
+});
+
+test('pictures of a project that has been left are not loaded any more', async () => {
+  const left = Array.from({ length: 30 }, (_, place) => photo(`p${place}`, place * 20));
+  scheduleLodRefresh();
+  await vi.waitFor(() => expect(came.length).toBeGreaterThan(0));
+  clearScene();
+  came = [];
+  photo('next', 300);
+  expect(await textures()).toEqual(['next 256']);
+  expect(left.some(({ vdLodQuality }) => vdLodQuality === 'placeholder')).toBe(true);
 });
 
 test('a picture that cannot be loaded keeps no other from coming, and is tried again later', async () => {
   const failures = vi.spyOn(console, 'error').mockImplementation(() => {});
-  for (const id of ['one', 'two', 'three']) putPicture(id, 300);
-  loading = () => Promise.reject(new Error('图片加载失败'));
-  expect(await textures()).toHaveLength(3);
-  loading = async () => {};
-  expect(await textures()).toHaveLength(3);
-  expect(failures).toHaveBeenCalledTimes(3);
+  const broken = photo('broken', 300);
+  broken.source = 'data:image/png;base64,AAAA';
+  photo('sound', 310);
+  expect(await textures()).toEqual(['sound 256']);
+  expect(failures).toHaveBeenCalledWith('[lod]', expect.objectContaining({ message: '图片加载失败' }));
+  broken.source = original;
+  expect(await textures()).toEqual(['broken 256']);
 });
 
-test('pictures of a project that has been left are not loaded any more', async () => {
-  for (let place = 0; place < 9; place += 1) putPicture(`p${place}`, place * 50);
-  refreshTextures();
-  await vi.waitFor(() => expect(asked.length).toBeGreaterThan(0));
-  clearScene();
-  asked.length = 0;
-  putPicture('next', 300);
-  expect(await textures()).toEqual(['next 256']);
-});
-
-test('memory is bounded: far pictures shrink, and a pile in view shares what there is', async () => {
-  for (let place = 0; place < 100; place += 1) {
-    putPicture(`far${place}`, 10_000 + place * 1000, 0, 1000).vdLodQuality = 1600;
-  }
-  const shrunk = await textures();
-  // 100 textures of 1600 × 1600 are 256 million pixels; 64 million may stay.
-  expect(shrunk).toHaveLength(76);
-  expect(shrunk[0]).toBe('far99 down to 64');
-
-  clearScene();
-  for (let place = 0; place < 1000; place += 1) putPicture(`pile${place}`, 0, 0, 1000);
-  refreshTextures();
-  await vi.waitFor(() => expect(asked[0]).toBe('pile0 128'));
+test('in a pile of hundreds, those on top are sharp, and all together keep within their memory', () => {
+  for (let place = 0; place < 1000; place += 1) photo(`p${place}`, 0, 0, 800);
+  const plans = planTextures();
+  const bytes = plans.reduce((sum, { quality }) => sum + 2 * quality ** 2, 0);
+  expect(bytes).toBeLessThan(300e6);
+  expect(plans.find(({ node }) => node.vdId === 'p999')?.quality).toBe(768);
+  expect(plans.find(({ node }) => node.vdId === 'p0')?.quality).toBe(256);
 });

@@ -21,6 +21,53 @@ export function visualNodeRect(node: CanvasNode): Box {
   return node.getClientRect({ relativeTo: layers().main, skipShadow: true, skipStroke: true });
 }
 
+/** What the scene graph keeps of a node's size and place; what is missing has its usual value. */
+interface Placement {
+  width?: number;
+  height?: number;
+  x?: number;
+  y?: number;
+  offsetX?: number;
+  offsetY?: number;
+  scaleX?: number;
+  scaleY?: number;
+  rotation?: number;
+  skewX?: number;
+  skewY?: number;
+}
+
+/** The same, worked out from nothing but the node's own size and place: for thousands of nodes at a time. */
+export function fastVisualNodeRect(node: CanvasNode): Box {
+  // Not through the getters, which take longer than all the rest.
+  const own: Placement = node.attrs;
+  const { width = 0, height = 0, x = 0, y = 0, offsetX = 0, offsetY = 0, scaleX = 1, scaleY = 1, rotation } = own;
+  if (!(width > 0 && height > 0) || own.skewX || own.skewY) return visualNodeRect(node);
+
+  // From the node's origin to the middle of its box, and from there to its sides.
+  const middleX = (width / 2 - offsetX) * scaleX;
+  const middleY = (height / 2 - offsetY) * scaleY;
+  const halfWidth = Math.abs(width * scaleX) / 2;
+  const halfHeight = Math.abs(height * scaleY) / 2;
+  if (!rotation) {
+    return {
+      x: x + middleX - halfWidth,
+      y: y + middleY - halfHeight,
+      width: 2 * halfWidth,
+      height: 2 * halfHeight,
+    };
+  }
+  const angle = (rotation * Math.PI) / 180;
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const turnedWidth = Math.abs(halfWidth * cos) + Math.abs(halfHeight * sin);
+  const turnedHeight = Math.abs(halfWidth * sin) + Math.abs(halfHeight * cos);
+  return {
+    x: x + middleX * cos - middleY * sin - turnedWidth,
+    y: y + middleX * sin + middleY * cos - turnedHeight,
+    width: 2 * turnedWidth,
+    height: 2 * turnedHeight,
+  };
+}
+
 /** The box around all that is seen of some nodes, borders and shadows included, in world units; undefined without nodes. */
 export function boundsOf(nodes: readonly CanvasNode[]): Box | undefined {
   return unionOf(nodes.map((node) => node.getClientRect({ relativeTo: layers().main })));

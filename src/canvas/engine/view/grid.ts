@@ -1,6 +1,6 @@
 import { followStageSize, mount, updateDiag } from '../stage';
 import { cssVar } from '../theme-colors';
-import { followView, view } from './view';
+import { followView, isPreview, previewTransform, view } from './view';
 
 /** The distance between two points of the grid in world units; every fifth is a major one. */
 const SPACING = 22;
@@ -15,8 +15,17 @@ export function startGrid(): void {
   canvas.className = 'canvas-grid';
   mount().before(canvas);
   followStageSize(drawGrid);
-  followView('preview', drawGridThrottled);
+  followView('preview', () => {
+    if (isPreview()) return;
+    canvas?.style.removeProperty('transform');
+    drawGridThrottled();
+  });
   drawGrid();
+}
+
+/** Moves the drawn grid along with the drawn canvas, for a zoom in progress. */
+export function moveGridAlong(): void {
+  if (canvas) canvas.style.transform = previewTransform();
 }
 
 /** Draws the grid in the next frame; asked for several times, once. */

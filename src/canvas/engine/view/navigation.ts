@@ -2,22 +2,28 @@ import { html } from 'lit-html';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { canvasHasKeys, registerGesture } from '../input/input';
 import { mount, stage, wrap } from '../stage';
-import { followView, setView, setZoom, view, zoom } from './view';
+import { beginFastPan, commitFastPan, updateFastPan } from './fast-pan';
+import { commitFastZoom, queueZoom } from './fast-zoom';
+import { panelsWorld } from './panels-world';
+import { followView, isPreview, stagePoint } from './view';
 
 const ZOOM_STEP = 1.15;
-const PANNING = 'vd-middle-panning';
 
-/** The pointer's last place on the page while the view is panned; null at other times. */
-let pan: { x: number; y: number } | null = null;
+/** The bit of `PointerEvent.buttons` that a pan goes on with; null while nobody pans. */
+let panButton: number | null = null;
 let spaceDown = false;
+/** The pointer's last move over the page. */
+let lastMove: PointerEvent | null = null;
 
 /** The user's own ways over the canvas: the wheel zooms, the middle button or Space and a drag pans. */
 export function startNavigation(): void {
   // All of these are seen before the stage and what lies over it, and kept from them: what pans or
   // zooms does nothing else, and costs no search for a shape under the pointer.
-  mount().addEventListener('wheel', zoomAtPointer, { capture: true, passive: false });
-  wrap().addEventListener('pointerdown', beginPan, { capture: true });
-  addEventListener('pointermove', movePan, { capture: true });
+  wrap().addEventListener('wheel', zoomAtPointer, { capture: true, passive: false });
+  wrap().addEventListener('pointerdown', press, { capture: true });
+  // With another button held already, a middle press is no `pointerdown`. It must not begin anything either.
+  wrap().addEventListener('mousedown', (event) => event.button === 1 && takeOver(event), { capture: true });
+  addEventListener('pointermove', followPointer, { capture: true });
   addEventListener('pointerup', endPan, { capture: true });
   addEventListener('pointercancel', endPan, { capture: true });
 
@@ -29,9 +35,15 @@ export function startNavigation(): void {
     cancel: () => {
       spaceDown = false;
       endPan();
+      commitFastZoom();
     },
   });
-  followView('preview', showZoom);
+  followView('preview', ({ scale }) => {
+    const field = document.getElementById('st-zoom');
+    if (field) field.textContent = `${Math.round(scale * 100)}%`;
+    // The stage has seen nothing of the pointer meanwhile, or only where it was over the moved drawing.
+    if (lastMove && !isPreview()) stage().setPointersPositions(lastMove);
+  });
   registerShortcut({ place: 1, action: '缩放画布', keys: html`<kbd>滚轮</kbd>` });
   registerShortcut({
     place: 2,
@@ -40,34 +52,46 @@ export function startNavigation(): void {
   });
 }
 
-/** One step, however far the wheel has turned. */
+/** One step, however far the wheel has turned. A drawer or a menu over the canvas scrolls by itself. */
 function zoomAtPointer(event: WheelEvent): void {
+  if (!isInside(event, mount()) && !isInside(event, panelsWorld())) return;
   takeOver(event);
-  setZoom(event.deltaY > 0 ? zoom() / ZOOM_STEP : zoom() * ZOOM_STEP, stagePoint(event));
+  queueZoom(event.deltaY > 0 ? 1 / ZOOM_STEP : ZOOM_STEP, stagePoint(event));
 }
 
-function beginPan(event: PointerEvent): void {
-  const withSpace = event.button === 0 && spaceDown && isOnEmptyStage(event);
-  if (event.button !== 1 && !withSpace) return;
+function press(event: PointerEvent): void {
+  // Whatever the press is for, it is for what the user sees. The stage finds it in what is drawn.
+  if (isPreview()) {
+    commitFastZoom();
+    stage().draw();
+  }
+  const isSpacePan = event.button === 0 && spaceDown && isOnEmptyStage(event);
+  if (event.button !== 1 && !isSpacePan) return;
   // Keeps the mouse events of this press from everyone, too.
   takeOver(event);
-  pan = { x: event.clientX, y: event.clientY };
-  wrap().classList.add(PANNING);
+  // The pan goes on outside the window, and learns there that the button is let go.
+  wrap().setPointerCapture(event.pointerId);
+  panButton = event.buttons;
+  beginFastPan(event.clientX, event.clientY);
 }
 
-function movePan(event: PointerEvent): void {
-  if (!pan) return;
+function followPointer(event: PointerEvent): void {
+  lastMove = event;
+  if (panButton === null) return;
+  // Another button that is still held keeps the release of this one from being a `pointerup`.
+  if (!(event.buttons & panButton)) {
+    endPan(event);
+    return;
+  }
   takeOver(event);
-  const { x, y, scale } = view();
-  setView({ x: x + event.clientX - pan.x, y: y + event.clientY - pan.y, scale });
-  pan = { x: event.clientX, y: event.clientY };
+  updateFastPan(event.clientX, event.clientY);
 }
 
 function endPan(event?: Event): void {
-  if (!pan) return;
+  if (panButton === null) return;
   if (event) takeOver(event);
-  pan = null;
-  wrap().classList.remove(PANNING);
+  panButton = null;
+  commitFastPan();
 }
 
 function holdSpace(event: KeyboardEvent): void {
@@ -78,19 +102,12 @@ function holdSpace(event: KeyboardEvent): void {
   spaceDown = true;
 }
 
-function showZoom(): void {
-  const field = document.getElementById('st-zoom');
-  if (field) field.textContent = `${Math.round(zoom() * 100)}%`;
-}
-
 function isOnEmptyStage(event: PointerEvent): boolean {
-  const overStage = event.target instanceof Node && mount().contains(event.target);
-  return overStage && !stage().getIntersection(stagePoint(event));
+  return isInside(event, mount()) && !stage().getIntersection(stagePoint(event));
 }
 
-function stagePoint({ clientX, clientY }: MouseEvent): { x: number; y: number } {
-  const { left, top } = mount().getBoundingClientRect();
-  return { x: clientX - left, y: clientY - top };
+function isInside(event: Event, element: Element): boolean {
+  return event.target instanceof Node && element.contains(event.target);
 }
 
 function takeOver(event: Event): void {

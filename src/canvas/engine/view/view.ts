@@ -1,37 +1,36 @@
 import type { StageView } from '../../../contract/canvas-state';
 import { ZOOM_MAX, ZOOM_MIN } from '../constants';
 import type { CanvasNode } from '../node-kinds';
-import { nodes } from '../node-list';
-import { layers, mount, stage } from '../stage';
-import { boundsOf } from './boxes';
+import { layers, mount, stage, wrap } from '../stage';
+import { markViewportGesture } from './activity';
+import { tellFollowers } from './moments';
 
-/**
- * When a follower is called:
- * - `preview`: at each step of a pan or a zoom, with the view that the user sees now;
- * - `frame`: at most once a frame, after the view or something on the canvas has moved;
- * - `settled`: once the view has come to rest. Whatever costs more than a few transforms waits for it.
- */
-export type ViewMoment = 'preview' | 'frame' | 'settled';
+export { followView, type ViewMoment } from './moments';
 
-/** Around all nodes, in world units. */
-const FIT_MARGIN = 60;
-const FIT_ZOOM_MAX = 1.2;
+export interface Point {
+  x: number;
+  y: number;
+}
 
-type Follower = (view: StageView) => void;
-
-const followers: Record<ViewMoment, Follower[]> = { preview: [], frame: [], settled: [] };
-
+/** What the user sees while a pan or a wheel zoom lasts: the stage itself takes this view once, at the end. */
+let preview: StageView | null = null;
 let frameQueued = false;
 let settleTimer: number | undefined;
 
-export function followView(moment: ViewMoment, run: Follower): void {
-  followers[moment].push(run);
-}
-
-/** Where the world's origin lies on the stage, in pixels, and the zoom. */
+/** The stage's own view: where the world's origin lies on it, in pixels, and the zoom. Hit tests and drawing go by it. */
 export function view(): StageView {
   const shown = stage();
   return { x: shown.x(), y: shown.y(), scale: shown.scaleX() };
+}
+
+/** What the user sees: ahead of the stage's own view while a pan or a wheel zoom lasts. */
+export function shownView(): StageView {
+  return preview ?? view();
+}
+
+/** Whether a pan or a wheel zoom is in progress that the stage has not taken yet. */
+export function isPreview(): boolean {
+  return preview !== null;
 }
 
 export function zoom(): number {
@@ -43,47 +42,73 @@ export function setView(next: StageView, settleIn = 160): void {
   const [x, y] = [next.x, next.y].map((offset) => (Number.isFinite(offset) ? offset : 0));
   const scale = withinZoom(next.scale);
   stage().setAttrs({ x, y, scaleX: scale, scaleY: scale });
-  tell('preview');
-  rafSync();
+  if (preview) {
+    preview = null;
+    Object.assign(mount().style, { transform: '', willChange: '' });
+  }
+  tellFollowers('preview', view());
   scheduleViewportSettle(settleIn);
 }
 
 /** Zooms; the world point under `centre` (on the stage, in pixels) stays where it is. */
 export function setZoom(scale: number, centre = stageCentre()): void {
-  const old = view();
-  const next = withinZoom(scale);
-  const grown = next / old.scale;
-  setView({ x: centre.x - (centre.x - old.x) * grown, y: centre.y - (centre.y - old.y) * grown, scale: next });
+  markViewportGesture(220);
+  setView(zoomedView(shownView(), scale, centre));
 }
 
-/** Shows every node, centred; an empty canvas goes back to its origin at zoom 1. */
-export function fitView(): void {
-  const bounds = boundsOf(nodes.map(({ sceneNode }) => sceneNode).filter((node) => node.getStage()));
-  if (!bounds) {
-    setView({ x: 0, y: 0, scale: 1 }, 0);
-    return;
-  }
-  const { width, height } = stage().size();
-  const scale = withinZoom(
-    Math.min(width / (bounds.width + 2 * FIT_MARGIN), height / (bounds.height + 2 * FIT_MARGIN), FIT_ZOOM_MAX),
-  );
-  const x = (width - bounds.width * scale) / 2 - bounds.x * scale;
-  const y = (height - bounds.height * scale) / 2 - bounds.y * scale;
-  setView({ x, y, scale }, 0);
+/** Shows a view by moving what is drawn already: nothing is drawn anew, and the stage keeps its own view until `commitView`. */
+export function previewView(next: StageView): void {
+  preview = next;
+  // The end of this gesture asks for it again; the pass of an earlier one would draw in the middle of it.
+  clearTimeout(settleTimer);
+  Object.assign(mount().style, { transform: previewTransform(), willChange: 'transform' });
+  tellFollowers('preview', next);
 }
 
-/** The world point under a point of the page, such as a pointer event's. */
-export function clientToWorld(clientX: number, clientY: number): { x: number; y: number } {
-  const { left, top } = mount().getBoundingClientRect();
-  const { x, y, scale } = view();
-  return { x: (clientX - left - x) / scale, y: (clientY - top - y) / scale };
+/** What brings something drawn for the stage's own view to where the user sees it now. */
+export function previewTransform(): string {
+  const [drawn, shown] = [view(), shownView()];
+  const grown = shown.scale / drawn.scale;
+  return `translate3d(${shown.x - drawn.x * grown}px, ${shown.y - drawn.y * grown}px, 0) scale(${grown})`;
+}
+
+/** Gives the stage the view that the user sees; nothing when it has it. */
+export function commitView(settleIn: number): void {
+  if (preview) setView(preview, settleIn);
+}
+
+/** `from` with another zoom, within the limits; the world point under `centre` stays where it is. */
+export function zoomedView(from: StageView, wanted: number, centre: Point): StageView {
+  const scale = withinZoom(wanted);
+  const grown = scale / from.scale;
+  return { x: centre.x - (centre.x - from.x) * grown, y: centre.y - (centre.y - from.y) * grown, scale };
+}
+
+/** The nearest zoom that the canvas can show. */
+export function withinZoom(scale: number): number {
+  return Number.isFinite(scale) ? Math.min(ZOOM_MAX, Math.max(ZOOM_MIN, scale)) : 1;
+}
+
+/** A point of the page, such as a pointer event's, as one of the stage as the user sees it, in pixels. */
+export function stagePoint({ clientX, clientY }: { clientX: number; clientY: number }): Point {
+  // The stage fills the canvas area, but is moved itself while a preview lasts.
+  const { left, top } = wrap().getBoundingClientRect();
+  return { x: clientX - left, y: clientY - top };
+}
+
+export function stageCentre(): Point {
+  return { x: stage().width() / 2, y: stage().height() / 2 };
+}
+
+/** The world point that the user sees under a point of the page, such as a pointer event's. */
+export function clientToWorld(clientX: number, clientY: number): Point {
+  return worldPoint(stagePoint({ clientX, clientY }));
 }
 
 /** The world point in the middle of the visible canvas. */
 export function centerWorld(): [x: number, y: number] {
-  const centre = stageCentre();
-  const { x, y, scale } = view();
-  return [(centre.x - x) / scale, (centre.y - y) / scale];
+  const { x, y } = worldPoint(stageCentre());
+  return [x, y];
 }
 
 /** Moves the node so that all that is seen of it is centred on a world point. */
@@ -92,37 +117,23 @@ export function placeNode(node: CanvasNode, x: number, y: number): void {
   node.position({ x: node.x() + x - (box.x + box.width / 2), y: node.y() + y - (box.y + box.height / 2) });
 }
 
-/** Asks for one update, in the next frame, of everything that moves along with nodes and view. */
+/** Asks for one update, in the next frame, of everything that moves along with nodes. */
 export function rafSync(): void {
   if (frameQueued) return;
   frameQueued = true;
   requestAnimationFrame(() => {
     frameQueued = false;
-    tell('frame');
+    tellFollowers('frame', shownView());
   });
 }
 
 /** Announces the settled view after a delay; a new call begins the wait anew. */
 export function scheduleViewportSettle(delay = 160): void {
   clearTimeout(settleTimer);
-  settleTimer = window.setTimeout(() => tell('settled'), delay);
+  settleTimer = window.setTimeout(() => tellFollowers('settled', shownView()), delay);
 }
 
-function tell(moment: ViewMoment): void {
-  const now = view();
-  for (const run of followers[moment]) {
-    try {
-      run(now);
-    } catch (failure) {
-      console.error(`[canvas] a follower of the ${moment} view failed`, failure);
-    }
-  }
-}
-
-function stageCentre(): { x: number; y: number } {
-  return { x: stage().width() / 2, y: stage().height() / 2 };
-}
-
-function withinZoom(scale: number): number {
-  return Number.isFinite(scale) ? Math.min(ZOOM_MAX, Math.max(ZOOM_MIN, scale)) : 1;
+function worldPoint(point: Point): Point {
+  const { x, y, scale } = shownView();
+  return { x: (point.x - x) / scale, y: (point.y - y) / scale };
 }

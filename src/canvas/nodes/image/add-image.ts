@@ -1,13 +1,22 @@
-import { randomBase36 } from '../../../contract/ids';
-import { request } from '../../../desktop/seam';
-import { logBoot } from '../../../shell/boot-log';
 import { afterMutation } from '../../engine/after-mutation';
-import { pictureAddress } from '../../engine/media/pictures';
-import { projectScope } from '../../engine/project-scope';
+import { getDisplayImage } from '../../engine/media/runtimes';
+import { type ProjectScope, projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
+import { raise } from '../../engine/stacking';
 import { currentRoom } from '../../engine/state-sections';
 import { centerWorld, placeNode } from '../../engine/view/view';
-import { type ImageNode, prepareImageNode } from './image-node';
+import { buildImageNode, type ImageNode, newImageId } from './image-node';
+import { storeImage } from './store-image';
+
+/** What a new picture is shown with: the largest thumbnail. Making it makes the smaller ones, too. */
+const FIRST_EDGE = 1024;
+
+/** What a new node is told beside its picture. */
+interface NewImage {
+  label?: string;
+  /** What the user's own file was called. */
+  fileName?: string;
+}
 
 /**
  * Stores a picture in the open project and puts it on the canvas, centred on a world point or in the
@@ -19,9 +28,19 @@ export async function addImage(
   at?: { x: number; y: number } | null,
   label?: string,
 ): Promise<ImageNode | null> {
-  logBoot('addImage 调用');
-  const build = await prepareNewImage(dataURL, label, (refusal) => say(refusal, true));
-  const node = build?.();
+  const scope = projectScope();
+  if (!scope) {
+    say('请先打开项目', true);
+    return null;
+  }
+  const stored = await storeImage(scope.project, dataURL);
+  if (!scope.isOpen()) return null;
+  if (!stored.ok) {
+    say(stored.msg, true);
+    return null;
+  }
+  const build = await prepareImage(scope, stored.name);
+  const node = build({ label });
   if (!node) return null;
   const [x, y] = at ? [at.x, at.y] : centerWorld();
   placeNode(node, x, y);
@@ -30,33 +49,21 @@ export async function addImage(
 }
 
 /**
- * Stores and decodes a picture. The answer makes its node; the caller gives it a place and ends the change.
- * `refused` is told why a picture cannot be stored; one that cannot be decoded fails.
+ * Decodes a stored picture. The answer makes its node, unless another project has been opened meanwhile; the caller
+ * gives it a place and ends the change.
  */
-export async function prepareNewImage(
-  dataURL: string,
-  label: string | undefined,
-  refused: (reason: string) => void,
-): Promise<(() => ImageNode | null) | null> {
-  const scope = projectScope();
-  if (!scope) {
-    refused('请先打开项目');
-    return null;
-  }
-  const stored = await request('img:write', { projectPath: scope.project.path, dataURL });
-  logBoot(`img:write 返回: ${JSON.stringify(stored)}`);
-  if (!scope.isOpen()) return null;
-  if (!stored.ok) {
-    refused(stored.msg);
-    return null;
-  }
-  const record = {
-    id: `n${Date.now()}${randomBase36(4)}`,
-    type: 'image',
-    src: stored.name,
-    label: label || '参考图',
-    room: currentRoom(),
+export async function prepareImage(scope: ProjectScope, src: string): Promise<(what: NewImage) => ImageNode | null> {
+  const picture = await getDisplayImage(src, FIRST_EDGE).catch((cause) => {
+    throw new Error('图片解码失败（导入文件损坏）', { cause });
+  });
+  return ({ label, fileName }) => {
+    if (!scope.isOpen()) return null;
+    const node = buildImageNode(
+      { id: newImageId(), type: 'image', src, label: label || '参考图', room: currentRoom(), fileName },
+      picture,
+    );
+    node.vdLodQuality = FIRST_EDGE;
+    raise([node]);
+    return node;
   };
-  // The stored file, unlike a data URL, is decoded without holding up the page.
-  return prepareImageNode(record, pictureAddress(scope.project.path, stored.name));
 }

@@ -1,81 +1,50 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
-import {
-  displayCopy,
-  isPicture,
-  loadReduced,
-  type Picture,
-  pictureAddress,
-  placeholderPicture,
-} from '../../engine/media/pictures';
+import { isPicture, type Picture, placeholderPicture, type Size } from '../../engine/media/pictures';
+import { getSourcePreviewImage } from '../../engine/media/runtimes';
 import type { NodeKind } from '../../engine/node-kinds';
-import { projectScope } from '../../engine/project-scope';
-import { cardBorder } from '../card-shell';
 import { amount, filled, number } from '../record-fields';
 import { keepStored, storedUnlessChanged } from '../stored-record';
-import { buildImageNode, cardWidth, type ImageNode } from './image-node';
+import { buildImageNode, cardWidth, type ImageNode, imageOutline } from './image-node';
 
 /** The size of a picture of which nothing is known yet. */
 const UNKNOWN_EDGE = 1024;
 
+/** What a node that is built with its picture shows first; sharper ones follow. */
+const FIRST_EDGE = 256;
+
+/** Nodes whose record does not say how large their picture is. */
+const guessed = new WeakSet<ImageNode>();
+
 export const imageKind: NodeKind<ImageNode> = {
   type: 'image',
 
-  build(record, { deferMedia }) {
-    const width = amount(record.ow) || amount(record.w) || UNKNOWN_EDGE;
-    const height = amount(record.oh) || amount(record.h) || UNKNOWN_EDGE;
-    const node = buildImageNode(record, placeholderPicture(), { width, height });
-    if (record.sx || record.sy) node.scale({ x: number(record.sx) || 1, y: number(record.sy) || 1 });
-    node.vdLodQuality = 'placeholder';
-    keepStored(node, record, describe(node));
-    return deferMedia ? node : withPicture(node);
-  },
+  isMedia: true,
+
+  build: (record, { deferMedia }) => (deferMedia || !record.src ? withPlaceholder(record) : withPicture(record)),
 
   write: (node) => storedUnlessChanged(node, describe(node)),
 
-  async showTexture(node, pixels) {
-    const picture = await storedPicture(node, pixels);
-    if (picture) node.image(picture);
-  },
-
-  async lendTexture(node, pixels) {
-    const picture = await storedPicture(node, pixels);
-    return () => {
-      const shown = node.image();
-      if (picture) node.image(picture);
-      return () => node.image(shown);
-    };
-  },
-
-  takeTexture(node, earlier) {
-    if (node.vdSrc !== earlier.vdSrc || earlier.vdLodQuality === 'placeholder') return;
-    node.image(earlier.image());
-    node.vdLodQuality = earlier.vdLodQuality;
-  },
-
-  shrinkTexture(node, pixels) {
+  element(node) {
     const shown = node.image();
-    if (isPicture(shown)) node.image(displayCopy(shown, pixels));
+    return isPicture(shown) ? shown : undefined;
   },
 
-  repaint(node) {
-    node.stroke(cardBorder());
+  showElement(node, picture) {
+    node.image(picture);
+    if (guessed.has(node)) takeFullSize(node, picture);
   },
 
-  pictures: ({ vdSrc }) => (vdSrc ? [vdSrc] : []),
+  outline: ({ vdUpscale }, line) => imageOutline(vdUpscale, line),
 
-  listed({ vdLabel, vdOw, vdOh }) {
+  picture: ({ vdSrc }) => vdSrc ?? '',
+
+  fullSize: (node) => (guessed.has(node) ? undefined : { width: node.vdOw, height: node.vdOh }),
+
+  listed({ vdLabel, vdFileName, vdOw, vdOh }) {
     const name = vdLabel || '图片';
-    return { title: name, detail: `原始 ${vdOw}×${vdOh}`, words: ['图片'], fileName: name };
+    return { title: name, detail: `原始 ${vdOw}×${vdOh}`, words: ['图片', vdFileName], fileName: name };
   },
 };
-
-async function storedPicture(node: ImageNode, pixels: number): Promise<Picture | null> {
-  const project = projectScope()?.project;
-  if (!project || !node.vdSrc) return null;
-  const { picture, full } = await loadReduced(pictureAddress(project.path, node.vdSrc), pixels);
-  takeRealSize(node, full);
-  return picture;
-}
 
 function describe(node: ImageNode): NodeRecord {
   const { x = 0, y = 0, rotation = 0, scaleX = 1, scaleY = 1, width = 0, height = 0 } = node.getAttrs();
@@ -94,6 +63,7 @@ function describe(node: ImageNode): NodeRecord {
       imageVersions: node.vdImageVersions.length && node.vdImageVersions,
       confirmed: node.vdConfirmed,
       room: node.vdRoom,
+      fileName: node.vdFileName,
     }),
     x: Math.round(x),
     y: Math.round(y),
@@ -105,24 +75,49 @@ function describe(node: ImageNode): NodeRecord {
       rotation: Math.round(rotation),
       sx: scaleX !== 1 && scaleX,
       sy: scaleY !== 1 && scaleY,
+      stack: node.vdStack,
     }),
   };
 }
 
-async function withPicture(node: ImageNode): Promise<ImageNode> {
-  try {
-    await imageKind.showTexture?.(node, UNKNOWN_EDGE);
-    node.vdLodQuality = UNKNOWN_EDGE;
-  } catch (failure) {
-    // The node stays, and is asked for its picture again while it is in view.
-    console.error('[canvas] a picture cannot be shown', failure);
-  }
+function withPlaceholder(record: NodeRecord): ImageNode {
+  const full = recordedSize(record);
+  const width = amount(record.ow) || amount(record.w) || UNKNOWN_EDGE;
+  const height = amount(record.oh) || amount(record.h) || UNKNOWN_EDGE;
+  const node = buildImageNode(record, placeholderPicture(), full ?? { width, height });
+  node.vdLodQuality = 'placeholder';
+  if (!full) guessed.add(node);
+  return asStored(node, record);
+}
+
+/** Fails when the picture cannot be read. */
+async function withPicture(record: NodeRecord): Promise<ImageNode> {
+  const picture = await getSourcePreviewImage(String(record.src), FIRST_EDGE);
+  if (!picture) throw new Error('图片加载失败');
+  const node = buildImageNode(record, picture, recordedSize(record));
+  node.vdLodQuality = FIRST_EDGE;
+  return asStored(node, record);
+}
+
+/** The size of the stored picture. A thumbnail's own is rounded, and a card made from it a little too wide. */
+function recordedSize({ ow, oh }: NodeRecord): Size | undefined {
+  const [width, height] = [amount(ow), amount(oh)];
+  return width && height ? { width, height } : undefined;
+}
+
+function asStored(node: ImageNode, record: NodeRecord): ImageNode {
+  if (record.sx || record.sy) node.scale({ x: number(record.sx) || 1, y: number(record.sy) || 1 });
+  keepStored(node, record, describe(node));
   return node;
 }
 
-/** Goes by the file where the record was wrong or silent. That is no change of the user's: nothing is to be saved. */
-function takeRealSize(node: ImageNode, { width, height }: { width: number; height: number }): void {
-  if (width === node.vdOw && height === node.vdOh) return;
+/**
+ * The first picture that knows how large its original is settles the card's width. That is no change of the user's:
+ * nothing is to be saved.
+ */
+function takeFullSize(node: ImageNode, { _vdNaturalWidth: width, _vdNaturalHeight: height }: Picture): void {
+  if (!width || !height) return;
+  guessed.delete(node);
   const record = imageKind.write(node);
   node.vdOw = width;
   node.vdOh = height;

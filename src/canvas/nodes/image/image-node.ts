@@ -1,9 +1,10 @@
 import Konva from 'konva';
 import type { NodeRecord } from '../../../contract/canvas-state';
+import { randomBase36 } from '../../../contract/ids';
 import { clonePlain } from '../../../contract/plain';
-import { NODE_CARD_H } from '../../engine/constants';
-import { displayCopy, loadReduced, type Picture, pictureSize } from '../../engine/media/pictures';
-import type { NodeFields } from '../../engine/node-kinds';
+import { NODE_CARD_H, NODE_SHELL_BORDER, SELECT_BLUE } from '../../engine/constants';
+import { displayCopy, loadDataURLImage, type Picture, pictureSize, type Size } from '../../engine/media/pictures';
+import type { CanvasNode, NodeFields, Outline } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
 import { layers } from '../../engine/stage';
@@ -13,6 +14,8 @@ import { normalizeUpscaleMetadata, type UpscaleMetadata } from './upscale-metada
 
 interface ImageFields extends NodeFields {
   vdLabel?: string;
+  /** What the user's own file was called, where the picture came from one. */
+  vdFileName: string;
   /** The picture is a final one. */
   vdStar: boolean;
   vdFavorite: boolean;
@@ -38,35 +41,44 @@ export type ImageNode = Konva.Image & ImageFields;
 /** What a card shows has at most this many pixels on its longer side. */
 const DISPLAY_EDGE = 1600;
 
+/** Whether the node is a plain picture, and no card that shows one. */
+export function isImageNode(node: CanvasNode): node is ImageNode {
+  return node.vdType === 'image' && node instanceof Konva.Image;
+}
+
+export function newImageId(): string {
+  return `n${Date.now()}${randomBase36(4)}`;
+}
+
 /**
  * The one builder of image nodes. It puts the card where the record says, as high as every card and as
  * wide as the picture asks; no undo step, and no save before the caller ends the change.
  *
- * The picture of an address is decoded first. The answer is null when another project has been opened meanwhile.
+ * A data URL is decoded first. The answer is null when another project has been opened meanwhile.
  */
 export function createImageNode(record: NodeRecord, picture: Picture): ImageNode;
-export function createImageNode(record: NodeRecord, address: string): Promise<ImageNode | null>;
+export function createImageNode(record: NodeRecord, dataURL: string): Promise<ImageNode | null>;
 export function createImageNode(record: NodeRecord, picture: Picture | string): ImageNode | Promise<ImageNode | null> {
   return typeof picture === 'string' ? decodeAndBuild(record, picture) : buildImageNode(record, picture);
 }
 
 /** `full` is the size of the picture that the node stands for, where `picture` only stands in for it. */
-export function buildImageNode(record: NodeRecord, picture: Picture, full = pictureSize(picture)): ImageNode {
+export function buildImageNode(record: NodeRecord, picture: Picture, full = fullSizeOf(picture)): ImageNode {
+  const vdOw = amount(record.ow) || full.width;
+  const vdOh = amount(record.oh) || full.height;
+  const vdUpscale = normalizeUpscaleMetadata(record, { width: vdOw, height: vdOh });
   const shape = new Konva.Image({
     ...CARD_SHELL,
+    ...imageOutline(vdUpscale, cardBorder()),
     image: displayCopy(picture, DISPLAY_EDGE),
     x: number(record.x) ?? 0,
     y: number(record.y) ?? 0,
     rotation: number(record.rotation) ?? 0,
     width: cardWidth(full.width, full.height),
     height: NODE_CARD_H,
-    stroke: cardBorder(),
     name: 'vd-node',
-    draggable: true,
     perfectDrawEnabled: false,
   });
-  const vdOw = amount(record.ow) || full.width;
-  const vdOh = amount(record.oh) || full.height;
   const node = Object.assign(shape, {
     vdId: record.id,
     vdType: 'image',
@@ -75,6 +87,7 @@ export function buildImageNode(record: NodeRecord, picture: Picture, full = pict
     vdFavorite: !!record.favorite,
     vdConfirmed: !!record.confirmed,
     vdSrc: text(record.src),
+    vdFileName: text(record.fileName) ?? '',
     vdToolKind: text(record.toolKind) ?? '',
     vdRoom: text(record.room) ?? '',
     vdSourceId: text(record.source) ?? '',
@@ -82,11 +95,17 @@ export function buildImageNode(record: NodeRecord, picture: Picture, full = pict
     vdImageVersions: Array.isArray(record.imageVersions) ? clonePlain(record.imageVersions) : [],
     vdOw,
     vdOh,
-    vdUpscale: normalizeUpscaleMetadata(record, { width: vdOw, height: vdOh }),
+    vdUpscale,
+    vdStack: amount(record.stack),
   });
   layers().main.add(node);
   nodes.push({ id: node.vdId, type: 'image', sceneNode: node, src: node.vdSrc });
   return node;
+}
+
+/** The outline of a picture that is not selected: one that has been upscaled is told by it. */
+export function imageOutline(upscale: UpscaleMetadata | null, line: string): Outline {
+  return upscale ? { stroke: SELECT_BLUE, strokeWidth: 2.5 } : { stroke: line, strokeWidth: NODE_SHELL_BORDER };
 }
 
 /** How wide the card of a picture is. */
@@ -94,16 +113,16 @@ export function cardWidth(pictureWidth: number, pictureHeight: number): number {
   return Math.round((pictureWidth / Math.max(1, pictureHeight)) * NODE_CARD_H);
 }
 
-async function decodeAndBuild(record: NodeRecord, address: string): Promise<ImageNode | null> {
-  const build = await prepareImageNode(record, address);
-  return build();
-}
-
-/** Decodes the picture of an address. The answer makes the node, unless another project has been opened meanwhile. */
-export async function prepareImageNode(record: NodeRecord, address: string): Promise<() => ImageNode | null> {
+async function decodeAndBuild(record: NodeRecord, dataURL: string): Promise<ImageNode | null> {
   const scope = projectScope();
-  const { picture, full } = await loadReduced(address, DISPLAY_EDGE).catch((cause) => {
+  const picture = await loadDataURLImage(dataURL).catch((cause) => {
     throw new Error('图片解码失败（导入文件损坏）', { cause });
   });
-  return () => (scope === projectScope() ? buildImageNode(record, picture, full) : null);
+  return scope === projectScope() ? buildImageNode(record, picture) : null;
+}
+
+/** A thumbnail stands for the picture that it was made from. */
+function fullSizeOf(picture: Picture): Size {
+  const { _vdNaturalWidth: width, _vdNaturalHeight: height } = picture;
+  return width && height ? { width, height } : pictureSize(picture);
 }

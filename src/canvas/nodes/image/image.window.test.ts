@@ -1,8 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { NodeRecord } from '../../../contract/canvas-state';
-import { placeholderPicture } from '../../engine/media/pictures';
+import { isPicture, pictureSize, placeholderPicture } from '../../engine/media/pictures';
 import { nodes } from '../../engine/node-list';
 import { clearScene } from '../../engine/scene';
+import { applyNodeQuality } from '../../engine/textures/applying';
+import { takeTextures } from '../../engine/textures/taking-over';
 import { centerWorld, setView } from '../../engine/view/view';
 import { openProject, openTestNodes, pictureURL, storePicture, toasts } from '../test-nodes';
 import { addImage } from './add-image';
@@ -25,9 +27,7 @@ function load(record: Omit<NodeRecord, 'id' | 'type'>): ImageNode {
 
 function shownSize(node: ImageNode): number[] {
   const picture = node.image();
-  return picture instanceof HTMLImageElement || picture instanceof HTMLCanvasElement
-    ? [picture.width, picture.height]
-    : [];
+  return isPicture(picture) ? Object.values(pictureSize(picture)) : [];
 }
 
 test.each([
@@ -104,25 +104,30 @@ test('a changed picture is written in today’s form: rounded, in fixed order, w
   );
 });
 
-test('the file has the last word on a picture’s size, and nothing is to be saved for it', async () => {
-  const src = pictureURL(300, 200);
-  const node = load({ src });
-  await imageKind.showTexture?.(node, 150);
-  expect(shownSize(node)).toEqual([150, 100]);
-  expect(node.size()).toEqual({ width: 612, height: 408 });
-  expect(imageKind.write(node)).toEqual({ id: 'n1', type: 'image', src });
-  node.x(10);
-  expect(imageKind.write(node)).toMatchObject({ ow: 300, oh: 200 });
+test('no picture changes the size of a card whose record knows it; the first one settles that of any other', async () => {
+  // A thumbnail of 32 pixels is 32 × 21, and a card of its proportions would be 622 wide.
+  const src = pictureURL(1000, 667);
+  const sized = load({ src, ow: 1000, oh: 667 });
+  const silent = load({ src, w: 560 });
+  expect([sized.width(), silent.width()]).toEqual([612, 223]);
+  for (const node of [sized, silent]) {
+    await applyNodeQuality(node, 32);
+    expect(shownSize(node)).toEqual([32, 21]);
+    expect(node.size()).toEqual({ width: 612, height: 408 });
+  }
+  // That was no change of the user's, so nothing is to be saved for it.
+  expect(imageKind.write(silent)).toEqual({ id: 'n1', type: 'image', src, w: 560 });
+  silent.x(10);
+  expect(imageKind.write(silent)).toMatchObject({ ow: 1000, oh: 667 });
 });
 
 test('a node that is built anew shows at once what its earlier one showed, unless the picture is another', async () => {
   const src = pictureURL(300, 200);
   const earlier = load({ src });
-  await imageKind.showTexture?.(earlier, 150);
-  earlier.vdLodQuality = 150;
+  await applyNodeQuality(earlier, 256);
   const [same, other] = [load({ src }), load({ src: pictureURL(30, 20) })];
-  for (const node of [same, other]) imageKind.takeTexture?.(node, earlier);
-  expect([shownSize(same), same.vdLodQuality]).toEqual([[150, 100], 150]);
+  takeTextures([earlier], [same, other]);
+  expect([shownSize(same), same.vdLodQuality]).toEqual([[256, 171], 256]);
   expect([shownSize(other), other.vdLodQuality]).toEqual([[64, 64], 'placeholder']);
 });
 
@@ -142,20 +147,20 @@ test('a picture that is not stored does not appear, and the reason does', async 
   expect(toasts()).toEqual(['保存失败：磁盘已满']);
 });
 
-test.each(['img:write', 'decoding'])(
+test.each(['img:write', 'thumb:read'])(
   'a project switch during %s keeps the picture out of the next project',
   async (when) => {
-    const decode = vi.spyOn(HTMLImageElement.prototype, 'decode');
-    if (when === 'decoding') decode.mockImplementation(async () => openProject('公寓'));
-    else {
-      answers['img:write'] = (picture) => {
+    const answer = {
+      'img:write': () => ({ ok: true, name: 'content-1.jpg' }),
+      'thumb:read': () => ({ ok: true, dataURL: pictureURL(3, 2) }),
+    };
+    Object.assign(answers, answer, {
+      [when]: () => {
         openProject('公寓');
-        return storePicture(picture);
-      };
-    }
+        return answer[when as keyof typeof answer]();
+      },
+    });
     expect(await addImage(pictureURL(3, 2))).toBeNull();
-    expect(nodes).toEqual([]);
-    expect(toasts()).toEqual([]);
-    decode.mockRestore();
+    expect([nodes, toasts()]).toEqual([[], []]);
   },
 );

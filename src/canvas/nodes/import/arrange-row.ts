@@ -1,37 +1,47 @@
-import type { ImageNode } from '../image/image-node';
+import type { Size } from '../../engine/media/pictures';
+import type { Point } from '../../engine/view/view';
+import { cardWidth, type ImageNode } from '../image/image-node';
 
 /** Between two pictures, in world units. */
-const ROW_GAP = 40;
+const GAP = 40;
+
+/** A picture narrower than half its height, such as a long screenshot, is a strip. */
+const STRIP = 0.5;
 
 /**
- * Lays pictures out from where the first of them begin: up to three in a row of one height, more in two
- * columns of one width.
+ * Lays new pictures out side by side, the first of them centred on a world point: up to three in a row, as high as they
+ * are; more in two columns of one width. `sizes` are those of all that are expected: each picture that comes gets its
+ * place and its size for good, and one that fails leaves no gap.
  */
-export function arrangeRow(images: readonly ImageNode[], inColumns = images.length > 3): void {
-  if (images.length < 2) return;
-  const left = Math.min(...images.map((image) => image.x()));
-  const side = Math.min(...images.map((image) => (inColumns ? shownWidth(image) : shownHeight(image))));
-  let x = left;
-  let y = Math.min(...images.map((image) => image.y()));
+export function arrangeRow(sizes: readonly Size[], centre: Point): (image: ImageNode) => void {
+  const perRow = sizes.length > 3 ? 2 : Number.POSITIVE_INFINITY;
+  const shared = perRow === 2 ? columnWidth(sizes) : undefined;
+  const corner = { ...centre };
+  const next = { ...centre };
+  let count = 0;
   let rowHeight = 0;
-  for (const [index, image] of images.entries()) {
-    if (inColumns && index > 0 && index % 2 === 0) {
-      x = left;
-      y += rowHeight + ROW_GAP;
+  return (image) => {
+    const scale = shared ? shared / image.width() : 1;
+    const [width, height] = [image.width() * scale, image.height() * scale];
+    if (count === 0) {
+      corner.x -= width / 2;
+      corner.y -= height / 2;
+      Object.assign(next, corner);
+    } else if (count % perRow === 0) {
+      next.x = corner.x;
+      next.y += rowHeight + GAP;
       rowHeight = 0;
     }
-    const scale = side / (inColumns ? image.width() : image.height());
-    image.position({ x, y });
+    image.position(next);
     image.scale({ x: scale, y: scale });
-    x += shownWidth(image) + ROW_GAP;
-    rowHeight = Math.max(rowHeight, shownHeight(image));
-  }
+    next.x += width + GAP;
+    rowHeight = Math.max(rowHeight, height);
+    count += 1;
+  };
 }
 
-function shownWidth(image: ImageNode): number {
-  return image.width() * Math.abs(image.scaleX());
-}
-
-function shownHeight(image: ImageNode): number {
-  return image.height() * Math.abs(image.scaleY());
+/** That of the narrowest card. Next to a strip, every photograph would be a stamp: it counts only among its like. */
+function columnWidth(sizes: readonly Size[]): number {
+  const measures = sizes.filter(({ width, height }) => width >= STRIP * height);
+  return Math.min(...(measures.length ? measures : sizes).map(({ width, height }) => cardWidth(width, height)));
 }

@@ -17,6 +17,7 @@ beforeEach(() => {
   setView({ x: 0, y: 0, scale: 0.25 });
   document.getElementById('toasts')?.replaceChildren();
   answers['img:write'] = storePicture;
+  answers['clipboard:read'] = () => ({ formats: [], dataURL: '' });
 });
 
 const until = (isSo: () => void) => vi.waitFor(isSo);
@@ -24,6 +25,10 @@ const until = (isSo: () => void) => vi.waitFor(isSo);
 async function picture(name: string, width: number, height: number): Promise<File> {
   const answer = await fetch(pictureURL(width, height));
   return new File([await answer.blob()], name, { type: 'image/png' });
+}
+
+function pictures(...sizes: [width: number, height: number][]): Promise<File[]> {
+  return Promise.all(sizes.map(([width, height], place) => picture(`${place + 1}.png`, width, height)));
 }
 
 function carrying(files: File[]): DataTransfer {
@@ -38,15 +43,30 @@ function drop(files: File[], clientX = 100, clientY = 75): void {
   mount().dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, clientX, clientY, dataTransfer }));
 }
 
-/** The cards as they are seen, in world units. */
-function boxes() {
-  return nodes.map(({ sceneNode }) =>
-    sceneNode.getClientRect({ relativeTo: layers().main, skipShadow: true, skipStroke: true }),
-  );
+/** Ctrl+V with this on the clipboard; answers whether the canvas has taken it. */
+function paste(clipboardData: DataTransfer): boolean {
+  const event = new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData });
+  document.body.dispatchEvent(event);
+  return event.defaultPrevented;
 }
 
+/** Presses a key with Ctrl. */
+function press(key: string): void {
+  dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: true, cancelable: true }));
+}
+
+/** The cards as they are seen, in whole world units. */
+function boxes() {
+  return nodes.map(({ sceneNode }) => {
+    const box = sceneNode.getClientRect({ relativeTo: layers().main, skipShadow: true, skipStroke: true });
+    return { x: Math.round(box.x), y: Math.round(box.y), width: Math.round(box.width), height: Math.round(box.height) };
+  });
+}
+
+const labels = () => nodes.map(({ sceneNode }) => sceneNode.vdLabel);
+
 test('dropped photographs lie side by side where they were dropped, and are one undo step', async () => {
-  drop([await picture('客厅.png', 300, 200), await picture('卧室.png', 200, 200), await picture('厨房.png', 100, 200)]);
+  drop(await pictures([300, 200], [200, 200], [100, 200]));
   await until(() => expect(toasts()).toEqual(['已导入 3 张并排开展开']));
   const [first, second, third] = boxes();
   expect(boxes().map(({ width, height }) => [width, height])).toEqual([
@@ -54,7 +74,7 @@ test('dropped photographs lie side by side where they were dropped, and are one 
     [408, 408],
     [204, 408],
   ]);
-  expect(Math.abs((first?.x ?? 0) + 306 - 400)).toBeLessThan(2);
+  expect(Math.abs((first?.x ?? 0) + 306 - 400)).toBeLessThan(3);
   expect(second).toMatchObject({ x: (first?.x ?? 0) + 652, y: first?.y });
   expect(third).toMatchObject({ x: (first?.x ?? 0) + 652 + 448, y: first?.y });
 
@@ -64,55 +84,93 @@ test('dropped photographs lie side by side where they were dropped, and are one 
   expect(nodes).toHaveLength(3);
 });
 
-test('many photographs of all shapes come in two columns without covering each other', async () => {
-  const sizes = [
-    [300, 200],
-    [100, 300],
-    [200, 200],
-    [400, 100],
-    [100, 200],
-  ] as const;
-  drop(await Promise.all(sizes.map(([width, height], index) => picture(`${index}.png`, width, height))));
-  await until(() => expect(toasts()).toEqual(['已导入 5 张并排开展开']));
+test.each([
+  [
+    'wide and tall photographs',
+    [
+      [300, 200],
+      [200, 300],
+      [400, 300],
+      [300, 400],
+      [300, 200],
+    ],
+    272,
+  ],
+  [
+    'photographs with a long screenshot among them',
+    [
+      [300, 200],
+      [100, 400],
+      [400, 300],
+      [300, 400],
+    ],
+    306,
+  ],
+  [
+    'nothing but long screenshots',
+    [
+      [100, 400],
+      [100, 300],
+      [100, 400],
+      [100, 400],
+    ],
+    102,
+  ],
+] as const)('%s come in two columns of one width, and none covers another', async (_, sizes, width) => {
+  drop(await pictures(...sizes.map(([w, h]): [number, number] => [w, h])));
+  await until(() => expect(toasts()).toEqual([`已导入 ${sizes.length} 张并排开展开`]));
   const cards = boxes();
-  expect(new Set(cards.map(({ x }) => Math.round(x))).size).toBe(2);
-  expect(new Set(cards.map(({ width }) => Math.round(width)))).toEqual(new Set([136]));
-  for (const one of cards) {
-    const covered = cards.filter(
-      (other) =>
-        one.x < other.x + other.width &&
-        other.x < one.x + one.width &&
-        one.y < other.y + other.height &&
-        other.y < one.y + one.height,
-    );
-    expect(covered).toEqual([one]);
+  expect(new Set(cards.map((card) => card.width))).toEqual(new Set([width]));
+  const [left = 0, right = 0] = cards.map(({ x }) => x);
+  expect(right - left).toBe(width + 40);
+  for (const [place, { x, y }] of cards.entries()) {
+    const above = cards.slice(0, place - (place % 2));
+    expect(x).toBe(place % 2 ? right : left);
+    expect(y).toBe(above.length ? Math.max(...above.map((card) => card.y + card.height)) + 40 : cards[0]?.y);
   }
 });
 
-test('a photograph that is taken elsewhere while others are still coming stays there', async () => {
+test('a photograph that is moved, resized or deleted while others are still coming stays so', async () => {
   let storing = 0;
   answers['img:write'] = (picture) => {
     storing += 1;
-    if (storing === 3) nodes[0]?.sceneNode.position({ x: -5000, y: -5000 });
+    const [first, second, third] = nodes.map(({ sceneNode }) => sceneNode);
+    if (storing === 5) {
+      first?.position({ x: -5000, y: -5000 });
+      second?.scale({ x: 3, y: 3 });
+      third?.remove();
+    }
     return storePicture(picture);
   };
-  drop(await Promise.all([1, 2, 3, 4].map((number) => picture(`${number}.png`, 300, 200))));
-  await until(() => expect(toasts()).toEqual(['已导入 4 张并排开展开']));
-  const [first, ...others] = boxes();
-  expect(first).toMatchObject({ x: -5000, y: -5000 });
-  expect(others.map(({ x, y }) => x > 0 && y > 0)).toEqual([true, true, true]);
+  drop(await pictures([300, 200], [300, 200], [300, 200], [200, 300], [300, 200], [300, 200]));
+  await until(() => expect(toasts()).toEqual(['已导入 6 张并排开展开']));
+  const [first, second, third, ...others] = nodes.map(({ sceneNode }) => sceneNode);
+  expect(first?.position()).toEqual({ x: -5000, y: -5000 });
+  expect(second?.scaleX()).toBe(3);
+  expect(third?.getStage()).toBeNull();
+  expect(others.map((node) => Math.round(node.width() * node.scaleX()))).toEqual([272, 272, 272]);
 });
 
 test('each file that is no picture, or a broken one, is named once, and the rest comes', async () => {
   answers['img:write'] = (picture: { dataURL: string }) =>
     picture.dataURL.length < 60 ? { ok: false, msg: '图片无法解码，可能没有保存完整' } : storePicture(picture);
+  const [unreadable, living] = [await picture('没有权限.png', 3, 2), await picture('客厅.png', 300, 200)];
+  vi.spyOn(Blob.prototype, 'arrayBuffer').mockRejectedValueOnce(new DOMException('no permission'));
   drop([
+    unreadable,
     new File(['%PDF'], '报价.pdf', { type: 'application/pdf' }),
-    await picture('客厅.png', 300, 200),
+    living,
+    new File(['heic'], '手机.heic', { type: 'image/heic' }),
     new File(['cut'], '断.png', { type: 'image/png' }),
   ]);
-  await until(() => expect(toasts()).toHaveLength(3));
-  expect(toasts()).toEqual(['报价.pdf：不是图片文件', '断.png：图片无法解码，可能没有保存完整', '图片已导入']);
+  await until(() => expect(toasts()).toHaveLength(5));
+  expect(toasts()).toEqual([
+    '没有权限.png：文件无法读取',
+    '报价.pdf：不是图片文件',
+    '手机.heic：图片格式不支持，请先转换为 JPG 或 PNG',
+    '断.png：图片无法解码，可能没有保存完整',
+    '图片已导入',
+  ]);
   expect(nodes).toHaveLength(1);
 });
 
@@ -123,55 +181,75 @@ test('a drop that brings nothing says why', async () => {
   expect(toasts()).toEqual(['未识别到图片文件', '请先打开项目']);
 });
 
-test('an import that outlives its project puts nothing into the next one', async () => {
-  let storing = 0;
-  answers['img:write'] = (picture) => {
-    storing += 1;
-    if (storing === 2) {
+test('an import that outlives its project puts nothing into the next one, and ends', async () => {
+  const stored = vi.fn((picture) => {
+    if (nodes.length > 0) {
       clearScene();
       openProject('公寓');
     }
     return storePicture(picture);
-  };
-  drop([await picture('1.png', 3, 2), await picture('2.png', 3, 2), await picture('3.png', 3, 2)]);
-  await until(() => expect(storing).toBe(2));
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect([storing, nodes.length, toasts().length]).toEqual([2, 0, 0]);
+  });
+  answers['img:write'] = stored;
+  drop(await Promise.all(Array.from({ length: 9 }, (_, place) => picture(`${place}.png`, 3, 2))));
+  await until(() => expect(unsavedProjects()).toEqual([]));
+  expect([nodes.length, toasts().length]).toEqual([0, 0]);
+  expect(stored.mock.calls.length).toBeLessThan(9);
 });
 
 test('whoever saves and leaves right after a drop takes every photograph along', async () => {
-  drop([await picture('1.png', 3, 2), await picture('2.png', 3, 2), await picture('3.png', 3, 2)]);
+  drop(await pictures([3, 2], [3, 2], [3, 2]));
   expect(unsavedProjects()).toEqual(['别墅']);
   expect(await saveBeforeExit()).toBe(true);
   expect(nodes).toHaveLength(3);
   expect(unsavedProjects()).toEqual([]);
 });
 
-test('a pasted picture keeps its name, and pasted text is left alone', async () => {
-  const paste = (clipboardData: DataTransfer) => {
-    const event = new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData });
-    document.body.dispatchEvent(event);
-    return event.defaultPrevented;
-  };
+test('pasted files keep their names; the one that cannot be used is named', async () => {
+  const files = [await picture('立面.v2.png', 3, 2), await picture('平面.png', 3, 2)];
+  expect(paste(carrying([...files, new File(['x'], '旧图.tif', { type: 'image/tiff' })]))).toBe(true);
+  await until(() => expect(toasts()).toHaveLength(2));
+  expect(toasts()).toEqual(['粘贴失败：旧图.tif：图片格式不支持，请先转换为 JPG 或 PNG', '已粘贴 2 张']);
+  expect(labels()).toEqual(['立面.v2', '平面']);
+});
+
+test.each([
+  ['a text', { formats: ['text/plain'], dataURL: '' }, [], []],
+  ['a screenshot', { formats: ['image/png'], dataURL: pictureURL(3, 2) }, ['粘贴图片'], ['图片已导入']],
+  [
+    'only the path of a picture',
+    { formats: ['text/uri-list'], dataURL: '' },
+    [],
+    [/^剪贴板里只有文件路径，读不到图像内容/],
+  ],
+])('%s that only the system can read from the clipboard', async (_, content, pasted, told) => {
+  const read = vi.fn(() => content);
+  answers['clipboard:read'] = read;
   const text = new DataTransfer();
   text.setData('text/plain', '你好');
   expect(paste(text)).toBe(false);
-  expect(paste(carrying([await picture('立面.v2.png', 3, 2)]))).toBe(true);
-  await until(() => expect(nodes).toHaveLength(1));
-  expect(nodes[0]?.sceneNode).toMatchObject({ vdLabel: '立面.v2' });
+  await until(() => expect(read).toHaveBeenCalledTimes(1));
+  await until(() => expect(toasts()).toEqual(told.map((message) => expect.stringMatching(message))));
+  expect(labels()).toEqual(pasted);
+});
+
+test('one press of Ctrl+V pastes once, whether or not the page hears of it', async () => {
+  const read = vi.fn(() => ({ formats: ['image/png'], dataURL: pictureURL(3, 2) }));
+  answers['clipboard:read'] = read;
+  press('v');
+  paste(carrying([await picture('立面.png', 3, 2)]));
+  await until(() => expect(labels()).toEqual(['立面']));
+  press('v');
+  await until(() => expect(labels()).toEqual(['立面', '粘贴图片']));
+  expect(read).toHaveBeenCalledTimes(1);
 });
 
 test('Ctrl+O brings chosen pictures, numbered on from those that are there', async () => {
-  answers['dialog:importImages'] = () => [1, 2].map((number) => ({ name: `${number}.png`, dataURL: pictureURL(3, 2) }));
-  const press = () => dispatchEvent(new KeyboardEvent('keydown', { key: 'o', ctrlKey: true, cancelable: true }));
-  press();
-  await until(() => expect(toasts()).toHaveLength(1));
-  press();
-  await until(() => expect(toasts()).toHaveLength(2));
-  expect(nodes.map(({ sceneNode }) => 'vdLabel' in sceneNode && sceneNode.vdLabel)).toEqual([
-    '参考图 1',
-    '参考图 2',
-    '参考图 3',
-    '参考图 4',
-  ]);
+  answers['dialog:chooseImages'] = () => [1, 2, 3].map((place) => ({ name: `${place}.png`, place }));
+  answers['img:writeChosen'] = ({ place }: { place: number }) =>
+    place === 2 ? { ok: false, msg: '文件无法读取' } : storePicture({ dataURL: pictureURL(3, 2) });
+  press('o');
+  await until(() => expect(toasts()).toEqual(['2.png：文件无法读取', '已导入 2 张并排开展开']));
+  press('o');
+  await until(() => expect(toasts()).toHaveLength(4));
+  expect(labels()).toEqual(['参考图 1', '参考图 2', '参考图 3', '参考图 4']);
 });

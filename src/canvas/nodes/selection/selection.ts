@@ -1,11 +1,79 @@
 import type { CanvasNode } from '../../engine/node-kinds';
-import { changeSelection } from '../../engine/selection';
+import { nodeIndex } from '../../engine/node-list';
+import { changeSelection, selection } from '../../engine/selection';
+import { raise } from '../../engine/stacking';
 import { transformer } from '../../engine/stage';
+import { scheduleLodRefresh } from '../../engine/textures/planning';
+import { scheduleRelatedMediaWarmup } from '../warm-up/related-warm-up';
+import { updateSelStyles } from './outlines';
+import { spatialSelectionOrder } from './reading-order';
 
-/** Selects exactly these nodes, and brings them before all others. */
-export function select(nodes: readonly CanvasNode[]): void {
-  for (const node of nodes) node.moveToTop();
-  transformer().nodes([...nodes]);
-  transformer().moveToTop();
-  changeSelection(nodes);
+declare global {
+  interface WindowEventMap {
+    /** The selected nodes in the order of their selection; also when the same ones have been selected again. */
+    'vd-selection-changed': CustomEvent<{ ids: string[] }>;
+  }
+}
+
+/** More nodes than these get no handles to scale them by. */
+const MOST_WITH_HANDLES = 50;
+
+/** Before the pictures of the selected nodes are looked after: a burst of changes asks once. */
+const TEXTURE_DELAY = 60;
+
+/**
+ * Makes these nodes the selection. Their order carries meaning: the first picture is the reference wherever two are
+ * compared. Without `keepOrder` it is the reading order.
+ */
+export function setSelection(nodes: Iterable<CanvasNode> = [], keepOrder = false): void {
+  const before = new Set(selection());
+  const alive = [...new Set(nodes)].filter(nodeIsAlive);
+  const selected = keepOrder ? alive : spatialSelectionOrder(alive);
+  bringForward(selected.length === 1 ? selected : selected.filter((node) => !before.has(node)));
+  putHandlesOn(selected.length > MOST_WITH_HANDLES ? [] : selected);
+  changeSelection(selected);
+  updateSelStyles(new Set([...before, ...selected]));
+  scheduleLodRefresh(TEXTURE_DELAY);
+  const ids = selected.map((node) => node.vdId);
+  window.dispatchEvent(new CustomEvent('vd-selection-changed', { detail: { ids } }));
+}
+
+/** Makes one node the whole selection, or nothing. */
+export function select(node?: CanvasNode | null): void {
+  setSelection(node ? [node] : [], true);
+  if (node) scheduleRelatedMediaWarmup(node);
+}
+
+/** Adds the node at the selection's end, or takes it out. */
+export function toggleNodeSelection(node: CanvasNode): void {
+  if (!nodeIsAlive(node)) return;
+  const selected = selection();
+  const others = selected.filter((each) => each !== node);
+  setSelection(others.length < selected.length ? others : [...selected, node], true);
+}
+
+/** Selects the node with this id; false when it is not on the canvas. */
+export function selectNodeById(id: string): boolean {
+  const node = nodeIndex.get(id)?.sceneNode;
+  if (!node || !nodeIsAlive(node)) return false;
+  select(node);
+  return true;
+}
+
+/** Whether the node is on the canvas. */
+export function nodeIsAlive(node: CanvasNode): boolean {
+  return node.getStage() !== null;
+}
+
+/** Among themselves the nodes stay as they lie: whoever selects a whole collage has not laid it anew. */
+function bringForward(nodes: readonly CanvasNode[]): void {
+  raise(nodes.toSorted((one, other) => one.zIndex() - other.zIndex()));
+}
+
+/** The press on a node selects it and the click does so again: what is there already is not drawn anew. */
+function putHandlesOn(nodes: readonly CanvasNode[]): void {
+  const handles = transformer();
+  const held = handles.nodes();
+  if (held.length !== nodes.length || nodes.some((node, place) => node !== held[place])) handles.nodes([...nodes]);
+  handles.moveToTop();
 }

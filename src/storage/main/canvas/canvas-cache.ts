@@ -17,6 +17,8 @@ export interface CanvasCacheEntry {
   /** The files have to be put in order before the next write, which is a compaction. */
   needsFull: boolean;
   journalWarning: '' | 'trailing' | 'corrupt';
+  /** Another number for every state that was read or saved; the window knows the state by it. */
+  revision: number;
   /** Of the canvas files as they were read or left. */
   fingerprint: string;
   lastSaveAt: number;
@@ -26,6 +28,13 @@ export interface CanvasCacheEntry {
 
 /** By `canvasKey`. Changed only under the project's lock. */
 export const canvasCache = new Map<string, CanvasCacheEntry>();
+
+let revisions = 0;
+
+export function newRevision(): number {
+  revisions += 1;
+  return revisions;
+}
 
 /** Whether a project's files are still as this entry left or read them. */
 export async function filesUnchanged(entry: CanvasCacheEntry): Promise<boolean> {

@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { canvasCache } from './canvas-cache';
 import { canvasFilePaths } from './canvas-paths';
 import { readJournal } from './journal';
-import { loadCanvasState } from './load-canvas';
+import { isCurrentCanvas, loadCanvasState } from './load-canvas';
 import { startCanvasMaintenance } from './maintenance';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 import { canvasOf, card, change, newProjectFolder } from './test-canvas';
@@ -52,18 +52,22 @@ describe('saving', () => {
     });
     expect(JSON.parse(readFileSync(files.base, 'utf8'))).toEqual(canvasOf(card('a'), card('b'), card('c')));
 
-    expect(await move('b', 5)).toEqual({ ok: true, mode: 'diff', bytes: statSync(files.journal).size, journalOps: 1 });
+    expect(await move('b', 5)).toMatchObject({ mode: 'diff', bytes: statSync(files.journal).size, journalOps: 1 });
     // Taken off and put back in one save: it is the last one now.
     await saveCanvasDiff(project, change({ nodeDeletes: ['a'], nodeUpserts: [card('a', 9)], meta: { anchor: null } }));
     expect(journalLines().map((line) => JSON.parse(line))).toMatchObject([{ nodeDeletes: [] }, { nodeDeletes: ['a'] }]);
     expect(await cardsAfterReopening()).toBe('b5 c0 a9');
+    // A deleted one that an undo has brought back into its place.
+    await saveCanvasDiff(project, change({ nodeUpserts: [card('d')], nodeOrder: [['b', 'd']] }));
+    expect(await cardsAfterReopening()).toBe('b5 d0 c0 a9');
+    await compactCanvas(project, true);
+    expect(await cardsAfterReopening()).toBe('b5 d0 c0 a9');
   });
 
   test('the journal is folded into the base file when it grows, for a long line, and on demand', async () => {
     await saveCanvas(project, canvasOf(card('a')));
     for (let x = 1; x <= 100; x++) expect(await move('a', x)).toMatchObject({ mode: 'diff', journalOps: x });
-    expect(await move('a', 101)).toEqual({
-      ok: true,
+    expect(await move('a', 101)).toMatchObject({
       mode: 'compact',
       bytes: statSync(files.base).size,
       journalOps: 0,
@@ -227,6 +231,19 @@ test('the journal opens with its longest sound part, wherever it is cut and whic
 });
 
 describe('a folder that is not as it was left', () => {
+  test('is told from one that nothing but a compaction has changed', async () => {
+    await saveCanvas(project, canvasOf(card('a')));
+    const answer = await move('a', 1);
+    const isCurrent = () => isCurrentCanvas(project, answer.ok ? answer.revision : 0);
+    await compactCanvas(project, true);
+    expect(await isCurrent()).toBe(true);
+    expect(await loadCanvasState(project)).toMatchObject({ revision: answer.ok && answer.revision });
+    writeFileSync(files.base, JSON.stringify(canvasOf(card('theirs'))));
+    expect(await isCurrent()).toBe(false);
+    await reopen();
+    expect(await isCurrent()).toBe(false);
+  });
+
   test('another project in its place, or none, takes no save', async () => {
     await saveCanvas(project, canvasOf(card('a')));
     const moved = `${project}-moved`;

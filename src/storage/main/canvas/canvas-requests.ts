@@ -5,7 +5,7 @@ import { projectFilePath, projectFolder, readProjectFile } from '../projects/pro
 import { canvasFilePaths } from './canvas-paths';
 import { canvasDiffSchema, canvasStateSchema } from './canvas-schemas';
 import { PROJECT_HAS_GONE } from './entry-to-save';
-import { loadCanvasState } from './load-canvas';
+import { isCurrentCanvas, loadCanvasState } from './load-canvas';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 
 /** The window sends differences from version 2 on. */
@@ -16,6 +16,11 @@ const target = { projectPath: projectFolder, projectId: z.string().optional() };
 export function registerCanvasRequests(): void {
   handle('canvas:apiVersion', nothing, () => SAVE_PROTOCOL);
   handle('canvas:load', projectFolder, loadCanvasState);
+  handle(
+    'canvas:isCurrent',
+    z.object({ projectPath: projectFolder, revision: z.number() }),
+    ({ projectPath, revision }) => isCurrentCanvas(projectPath, revision),
+  );
   handle(
     'canvas:save',
     z.object({ ...target, state: canvasStateSchema }),

@@ -7,12 +7,16 @@ import { validCanvasState } from './live-state';
 const stored = <Stored extends { id: string }>() =>
   z.custom<Stored>((value) => isRecord(value) && typeof value.id === 'string' && value.id !== '');
 
+const order = z.array(z.array(z.string()));
+
 const changes = {
   nodeUpserts: z.array(stored<NodeRecord>()),
   nodeDeletes: z.array(z.string()),
   edgeUpserts: z.array(stored<EdgeRecord>()),
   edgeDeletes: z.array(z.string()),
   meta: z.custom<CanvasMeta>(isRecord),
+  nodeOrder: order.optional(),
+  edgeOrder: order.optional(),
 };
 
 export const canvasDiffSchema: z.ZodType<CanvasDiff> = z.object(changes);

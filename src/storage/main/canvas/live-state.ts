@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { CanvasDiff, CanvasState, EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
 import { isRecord } from '../../../contract/plain';
+import { inOrder } from '../../../contract/record-order';
 
 /**
  * A canvas state in the form in which a difference is applied in the time of the difference.
@@ -46,6 +47,8 @@ export function applyCanvasDiff(state: LiveState, diff: CanvasDiff): LiveState {
   for (const node of diff.nodeUpserts) state.nodes.set(node.id, node);
   for (const id of diff.edgeDeletes) state.edges.delete(id);
   for (const edge of diff.edgeUpserts) state.edges.set(edge.id, edge);
+  if (diff.nodeOrder) state.nodes = inOrder(state.nodes, diff.nodeOrder);
+  if (diff.edgeOrder) state.edges = inOrder(state.edges, diff.edgeOrder);
   return state;
 }
 

@@ -35,6 +35,15 @@ export function loadCanvasState(projectPath: string): Promise<CanvasLoadResult> 
   });
 }
 
+/** Whether a project's files still hold the state of this revision, by their sizes and times. */
+export function isCurrentCanvas(projectPath: string, revision: number): Promise<boolean> {
+  const key = canvasKey(projectPath);
+  return withCanvasLock(key, async () => {
+    const entry = canvasCache.get(key);
+    return entry?.revision === revision && filesUnchanged(entry);
+  });
+}
+
 /** What is known of a project's canvas, read first when nothing is. Null when there is no canvas. */
 export function ensureCanvasCache(projectPath: string): Promise<CanvasCacheEntry | null> {
   const key = canvasKey(projectPath);
@@ -47,8 +56,8 @@ export function ensureCanvasCache(projectPath: string): Promise<CanvasCacheEntry
 }
 
 function loaded(entry: CanvasCacheEntry, source: CanvasSource): CanvasLoadResult {
-  const { projectId, journalOps, journalWarning } = entry;
-  return { ok: true, state: plainState(entry.state), projectId, source, journalOps, journalWarning, thumbIndex: {} };
+  const { projectId, journalOps, journalWarning, revision } = entry;
+  return { ok: true, state: plainState(entry.state), projectId, source, journalOps, journalWarning, revision };
 }
 
 function failed(msg: string): CanvasLoadResult {

@@ -3,7 +3,7 @@ import type { CanvasState } from '../../../contract/canvas-state';
 import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
 import { errorCode, fileSize, isMissing } from '../durable-files';
 import { projectFilePath, readProjectFile } from '../projects/project-file';
-import type { CanvasCacheEntry } from './canvas-cache';
+import { type CanvasCacheEntry, newRevision } from './canvas-cache';
 import { type CanvasFilePaths, canvasFilePaths, canvasStateFingerprint } from './canvas-paths';
 import { readJournal } from './journal';
 import { applyCanvasDiff, liveState, validCanvasState } from './live-state';
@@ -19,7 +19,7 @@ export async function readCanvas(projectPath: string): Promise<CanvasReading> {
   const paths = canvasFilePaths(projectPath);
   const fingerprint = await canvasStateFingerprint(projectPath);
   const projectId = (await readProjectFile(projectFilePath(projectPath)))?.id ?? '';
-  const about = { projectPath, projectId, fingerprint, lastSaveAt: Date.now() };
+  const about = { projectPath, projectId, fingerprint, revision: newRevision(), lastSaveAt: Date.now() };
 
   const base = await readState(paths.base);
   if (base) {

@@ -2,12 +2,13 @@ import type {
   CanvasCompactResult,
   CanvasDiff,
   CanvasSaved,
+  CanvasSaveMode,
   CanvasSaveResult,
   CanvasState,
 } from '../../../contract/canvas-state';
 import { clonePlain } from '../../../contract/plain';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
-import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
+import { type CanvasCacheEntry, canvasCache, filesUnchanged, newRevision } from './canvas-cache';
 import { withCanvasLock } from './canvas-lock';
 import { canvasKey } from './canvas-paths';
 import { entryToSave } from './entry-to-save';
@@ -35,7 +36,7 @@ export function saveCanvasDiff(projectPath: string, diff: CanvasDiff = NO_CHANGE
     const line = journalLine(change);
     if (needsCompaction(entry, line)) return saveByCompaction(entry, change, 'compact');
     await appendChange(entry, change, line);
-    return saved(entry, { ok: true, mode: 'diff', bytes: line.length, journalOps: entry.journalOps });
+    return saved(entry, line.length, { mode: 'diff', journalOps: entry.journalOps });
   });
 }
 
@@ -51,7 +52,7 @@ export async function replaceCanvas(projectPath: string, state: CanvasState): Pr
   if (entry) return saveByCompaction(entry, wholeDiff(entry.state, next), 'full');
   const started = await startCanvas(projectPath, next);
   canvasCache.set(canvasKey(projectPath), started.entry);
-  return saved(started.entry, { ok: true, mode: 'full', bytes: started.bytes });
+  return saved(started.entry, started.bytes, { mode: 'full' });
 }
 
 /** Folds the journal into the base file; without `force` only when the project has been idle. */
@@ -78,20 +79,20 @@ async function saveByCompaction(
   const text = await appendLastChange(entry, change);
   try {
     const bytes = await foldJournal(entry, text);
-    return saved(entry, mode === 'full' ? { ok: true, mode, bytes } : { ok: true, mode, bytes, journalOps: 0 });
+    return saved(entry, bytes, mode === 'full' ? { mode } : { mode, journalOps: 0 });
   } catch (failure) {
     console.warn('[save] no new base file; the journal holds the change', failure);
-    const bytes = entry.journalBytes - before;
-    return saved(entry, { ok: true, mode: 'diff', bytes, journalOps: entry.journalOps });
+    return saved(entry, entry.journalBytes - before, { mode: 'diff', journalOps: entry.journalOps });
   }
 }
 
-async function saved(entry: CanvasCacheEntry, result: CanvasSaved): Promise<CanvasSaved> {
+async function saved(entry: CanvasCacheEntry, bytes: number, how: CanvasSaveMode): Promise<CanvasSaved> {
   entry.journalWarning = '';
+  entry.revision = newRevision();
   await finishWriting(entry);
-  const { replaced } = entry;
+  const { replaced, revision } = entry;
   delete entry.replaced;
-  return replaced ? { ...result, replaced } : result;
+  return { ok: true, ...how, bytes, revision, ...(replaced && { replaced }) };
 }
 
 function saving(projectPath: string, save: () => Promise<CanvasSaveResult>): Promise<CanvasSaveResult> {

@@ -2,6 +2,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { CanvasDiff, CanvasState, EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
+import type { OrderChange } from '../../../contract/record-order';
 
 /** For tests: a new project folder with nothing in it but its project file. */
 export function newProjectFolder(id = 'project-1'): string {
@@ -27,9 +28,17 @@ export function changed(state: CanvasState, diff: CanvasDiff): CanvasState {
   return {
     ...state,
     ...diff.meta,
-    edges: changedList<EdgeRecord>(state.edges, diff.edgeDeletes, diff.edgeUpserts),
-    nodes: changedList<NodeRecord>(state.nodes, diff.nodeDeletes, diff.nodeUpserts),
+    edges: ordered(changedList<EdgeRecord>(state.edges, diff.edgeDeletes, diff.edgeUpserts), diff.edgeOrder),
+    nodes: ordered(changedList<NodeRecord>(state.nodes, diff.nodeDeletes, diff.nodeUpserts), diff.nodeOrder),
   };
+}
+
+function ordered<Item extends { id: string }>(items: Item[], order: OrderChange = []): Item[] {
+  return order.reduce((list, [before, ...ids]) => {
+    const staying = list.filter(({ id }) => !ids.includes(id));
+    const place = staying.findIndex(({ id }) => id === before) + 1;
+    return staying.toSpliced(place, 0, ...ids.flatMap((id) => list.filter((item) => item.id === id)));
+  }, items);
 }
 
 function changedList<Item extends { id: string }>(items: Item[], deletes: string[], upserts: Item[]): Item[] {

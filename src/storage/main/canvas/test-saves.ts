@@ -36,6 +36,10 @@ export function nextSave(seed: number, state: CanvasState | null): TestSave {
     edgeDeletes: [`e${upTo(5)}`],
     meta,
   });
+  const ids = changed(state, diff).nodes.map(({ id }) => id);
+  // One of them goes to another place, as after an undo.
+  const [moved = ''] = ids.splice(upTo(ids.length), 1);
+  if (random() < 0.3) diff.nodeOrder = [[ids[upTo(ids.length + 1) - 1] ?? '', moved]];
   return { after: changed(state, diff), diff, compactsFirst: random() < 0.3 };
 }
 

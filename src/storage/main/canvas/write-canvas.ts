@@ -3,7 +3,7 @@ import { setAside } from '../../../desktop/main/files';
 import { fileSize, makeFolder, moveFile, writeFlushed } from '../durable-files';
 import { projectFilePath, readProjectFile } from '../projects/project-file';
 import { writeJSONAtomic } from './base-file';
-import type { CanvasCacheEntry } from './canvas-cache';
+import { type CanvasCacheEntry, newRevision } from './canvas-cache';
 import { canvasFilePaths, canvasFolder, writtenFingerprint } from './canvas-paths';
 import { appendLine, baseDigest, clearCanvasJournal, journalLine } from './journal';
 import { applyCanvasDiff, copyState, type LiveState, plainState, stateText } from './live-state';
@@ -77,6 +77,7 @@ export async function startCanvas(
     journalBytes: 0,
     needsFull: false,
     journalWarning: '',
+    revision: newRevision(),
     fingerprint: '',
     lastSaveAt: 0,
   };

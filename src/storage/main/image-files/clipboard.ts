@@ -12,6 +12,17 @@ export async function writeClipboardImage(dataURL: string): Promise<Outcome> {
   return { ok: true };
 }
 
+/** What lies on the system's clipboard: the names of its forms, and the picture as a data URL; empty without one. */
+export async function readClipboard(): Promise<{ formats: string[]; dataURL: string }> {
+  const items = await clipboard.read();
+  const picture = await items.find(({ types }) => types.includes('image/png'))?.getType('image/png');
+  const bytes = picture && Buffer.from(await picture.arrayBuffer());
+  return {
+    formats: items.flatMap(({ types }) => types),
+    dataURL: bytes?.length ? `data:image/png;base64,${bytes.toString('base64')}` : '',
+  };
+}
+
 /** Makes the page paste, as Ctrl+V does. Only so it gets files that were copied in the file manager. */
 export function pasteIntoPage(): boolean {
   const page = mainWindow()?.webContents;

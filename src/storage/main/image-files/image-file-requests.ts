@@ -2,16 +2,14 @@ import { z } from 'zod';
 import { handle, nothing } from '../../../desktop/main/seam';
 import { isBareFileName } from '../file-names';
 import { projectFolder } from '../projects/project-file';
-import { pasteIntoPage, writeClipboardImage } from './clipboard';
+import { pasteIntoPage, readClipboard, writeClipboardImage } from './clipboard';
 import { exportImages } from './copy-out';
 import { openProjectFolder, revealImage } from './file-manager';
-import { readThumbnail } from './thumbnail';
 
 const storedImage = z.object({ projectPath: projectFolder, name: z.string() });
 
 /** What the user does with the files of pictures outside of the canvas. */
 export function registerImageFileRequests(): void {
-  handle('img:thumbnail', storedImage, ({ projectPath, name }) => readThumbnail(projectPath, name));
   handle(
     'project:exportImages',
     z.object({ projectPath: projectFolder, items: z.array(z.object({ name: z.string(), label: z.string() })) }),
@@ -24,5 +22,6 @@ export function registerImageFileRequests(): void {
   );
   handle('project:revealImage', storedImage, ({ projectPath, name }) => revealImage(projectPath, name));
   handle('clipboard:writeImage', z.string(), writeClipboardImage);
+  handle('clipboard:read', nothing, readClipboard);
   handle('clipboard:paste', nothing, pasteIntoPage);
 }

@@ -7,7 +7,6 @@ import { newUserData } from '../test-user-data';
 import { pasteIntoPage, writeClipboardImage } from './clipboard';
 import { exportImages } from './copy-out';
 import { openProjectFolder, revealImage } from './file-manager';
-import { readThumbnail } from './thumbnail';
 
 let project: string;
 
@@ -82,7 +81,7 @@ test('the file manager opens folders and shows stored pictures, and nothing else
   expect(show.mock.calls).toEqual([[picture]]);
 });
 
-test('photographs of every format reach clipboard and list upright', async () => {
+test('photographs of every format reach the clipboard upright', async () => {
   const write = vi.spyOn(clipboard, 'write').mockResolvedValue();
   const sideways = { create: { width: 400, height: 200, channels: 3, background: '#456' } } as const;
   const photo = await sharp(sideways).withMetadata({ orientation: 6 }).webp().toBuffer();
@@ -93,11 +92,4 @@ test('photographs of every format reach clipboard and list upright', async () =>
   const refused = { ok: false, msg: '图片格式无法复制' };
   expect(await writeClipboardImage('data:image/png;base64,bm8gcGljdHVyZQ==')).toEqual(refused);
   expect(pasteIntoPage()).toBe(false);
-
-  store('a.webp', photo);
-  store('b.webp');
-  const small = await readThumbnail(project, 'a.webp');
-  const bytes = Buffer.from(small.ok ? small.dataURL.replace('data:image/webp;base64,', '') : '', 'base64');
-  expect(await sharp(bytes).metadata()).toMatchObject({ width: 48, height: 96 });
-  expect(await readThumbnail(project, 'b.webp')).toEqual({ ok: false });
 });

@@ -17,6 +17,15 @@ export async function decodedSize(bytes: Buffer): Promise<ImageSize | null> {
   }
 }
 
+/** The size of a picture's file, upright, from its header alone; null for a file that is none. */
+export async function headerSize(path: string): Promise<{ width: number; height: number } | null> {
+  try {
+    return (await (await decoder())(path).metadata()).autoOrient;
+  } catch {
+    return null;
+  }
+}
+
 /** The picture upright at a given width, with the full size; null when it cannot be decoded. */
 export async function miniature(bytes: Buffer, width: number): Promise<Miniature | null> {
   try {
@@ -35,12 +44,6 @@ export async function uprightPNG(bytes: Buffer): Promise<Buffer | null> {
   } catch {
     return null;
   }
-}
-
-/** A small upright copy of a picture's file, with at most `side` pixels on its longer side; fails when there is none. */
-export async function smallWebP(path: string, side: number): Promise<Buffer> {
-  const fitting = { width: side, height: side, fit: 'inside', withoutEnlargement: true } as const;
-  return (await decoder())(path).autoOrient().resize(fitting).webp({ quality: 76 }).toBuffer();
 }
 
 /** Loaded when first needed: starting the application must not pay for it. */

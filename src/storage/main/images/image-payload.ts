@@ -6,7 +6,8 @@ const JPEG_START = Buffer.from([0xff, 0xd8, 0xff]);
 const JPEG_END = Buffer.from([0xff, 0xd9]);
 /** Engines put little after a picture. An end mark further away can belong to a picture inside the picture. */
 const JPEG_END_REACH = 65_536;
-const MAX_SIDE = 30_000;
+/** A picture with a longer side is refused. */
+export const MAX_SIDE = 30_000;
 
 /** Where in some data a picture begins. */
 export interface DetectedPayload {

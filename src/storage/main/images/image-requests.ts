@@ -3,7 +3,7 @@ import { handle, nothing } from '../../../desktop/main/seam';
 import { projectFolder } from '../projects/project-file';
 import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
 import { copyImage, deleteImage, listImages, readImage, writeImage } from './image-store';
-import { importImages } from './import-dialog';
+import { chooseImages, importImages, writeChosenImage } from './import-dialog';
 
 const storedImage = z.object({ projectPath: projectFolder, name: z.string() });
 
@@ -21,6 +21,12 @@ export function registerImageRequests(): void {
       copyImage(sourceProjectPath, sourceName, targetProjectPath),
   );
   handle('dialog:importImages', nothing, importImages);
+  handle('dialog:chooseImages', nothing, chooseImages);
+  handle(
+    'img:writeChosen',
+    z.object({ projectPath: projectFolder, place: z.number().int().min(0) }),
+    ({ projectPath, place }) => writeChosenImage(projectPath, place),
+  );
   handle('asset:saveImage', z.object({ dataURL: z.string(), label: z.string().optional() }), ({ dataURL, label }) =>
     saveAssetImage(dataURL, label),
   );

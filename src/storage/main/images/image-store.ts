@@ -2,12 +2,19 @@ import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import { access, copyFile, readdir, readFile, rm } from 'node:fs/promises';
 import { extname, join } from 'node:path';
+import { imageSizeFromHeader } from '../../../contract/image-header';
 import type { Available, Outcome } from '../../../contract/outcome';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { flushFolder, makeFolder, writeFlushed } from '../durable-files';
 import { imageDataURL, isBareFileName } from '../file-names';
 import { download, RefusedDownload } from './download';
-import { type DetectedPayload, decodeBase64Image, detectImagePayload, validateImagePayload } from './image-payload';
+import {
+  type DetectedPayload,
+  decodeBase64Image,
+  detectImagePayload,
+  MAX_SIDE,
+  validateImagePayload,
+} from './image-payload';
 
 const LINE_ENDS = ['\n', '\r', '\u2028', '\u2029'];
 
@@ -23,7 +30,18 @@ export async function writeImage(projectPath: string, source: string): Promise<W
   try {
     return await (source.startsWith('http') ? storeDownload(projectPath, source) : storeDataURL(projectPath, source));
   } catch (failure) {
-    return { ok: false, msg: `保存失败：${fileFailureText(failure)}（请检查项目目录权限）` };
+    return cannotStore(failure);
+  }
+}
+
+/** Stores a picture file of the user's own, which can be anything. */
+export async function writeImageFile(projectPath: string, bytes: Buffer): Promise<Written> {
+  try {
+    const detected = detectImagePayload(bytes);
+    const written = detected && (await store(projectPath, bytes, detected));
+    return written ?? { ok: false, msg: whyNot(bytes, detected) };
+  } catch (failure) {
+    return cannotStore(failure);
   }
 }
 
@@ -101,6 +119,19 @@ async function storeDownload(projectPath: string, address: string): Promise<Writ
   const detected = detectImagePayload(bytes);
   if (!detected) return { ok: false, msg: '下载的图片不完整或格式不支持，请重试' };
   return (await store(projectPath, bytes, detected)) ?? { ok: false, msg: '图片无法解码，可能没有保存完整，请重试' };
+}
+
+function cannotStore(failure: unknown): Written {
+  return { ok: false, msg: `保存失败：${fileFailureText(failure)}（请检查项目目录权限）` };
+}
+
+/** Why a file cannot be stored as a picture, in words that help whoever has it. */
+function whyNot(bytes: Buffer, detected: DetectedPayload | null): string {
+  const size = detected && imageSizeFromHeader(bytes.subarray(detected.start), detected.format);
+  if (size && Math.max(size.w, size.h) > MAX_SIDE) {
+    return `图片过大（${size.w}×${size.h}），边长不能超过 ${MAX_SIDE} 像素`;
+  }
+  return '图片无法解码，可能没有保存完整，或格式不支持';
 }
 
 /** Writes the picture found in the data. Null when it cannot be shown. */

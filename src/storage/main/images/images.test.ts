@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -8,8 +8,9 @@ import { type ImageFormat, imageSizeFromHeader } from '../../../contract/image-h
 import { newUserData, userChooses } from '../test-user-data';
 import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
 import { copyImage, deleteImage, listImages, readImage, writeImage } from './image-store';
-import { importImages } from './import-dialog';
+import { chooseImages, importImages, writeChosenImage } from './import-dialog';
 import { pictureRoute } from './picture-route';
+import { uploadRoute } from './upload-route';
 
 /** A photograph with enough in it that no format makes it trivial. */
 const photo = sharp({
@@ -225,6 +226,45 @@ test('chosen files travel as they are, whatever their extension looks like', asy
   expect(await importImages()).toEqual([{ name: 'A.JPG', dataURL: dataURL(jpg, 'jpeg') }]);
   userChooses(join(folder, 'gone.png'));
   await expect(importImages()).rejects.toThrow('无法读取 gone.png：文件或文件夹不存在，可能已被移动或删除');
+});
+
+test('a file of the user’s is stored as it is, or refused with a reason that helps', async () => {
+  const send = async (file: Buffer, folder = project, method = 'POST') => {
+    const address = new URL('virda://studio/');
+    const body = method === 'POST' ? new Uint8Array(file) : null;
+    return uploadRoute([folder], address, new Request(address, { method, body }));
+  };
+  const stored = (await (await send(jpg)).json()) as { name: string };
+  expect(stored).toMatchObject({ ok: true, name: expect.stringMatching(/^content-.*\.jpg$/), w: 90, h: 61 });
+  expect(readFileSync(join(project, 'Content', stored.name)).equals(jpg)).toBe(true);
+
+  const unreadable = '图片无法解码，可能没有保存完整，或格式不支持';
+  const wide = await sharp({ create: { width: 30_001, height: 1, channels: 3, background: '#888' } })
+    .png()
+    .toBuffer();
+  for (const [file, msg] of [
+    [Buffer.from('客户要求：暖色'), unreadable],
+    [jpg.subarray(0, 1000), unreadable],
+    [wide, '图片过大（30001×1），边长不能超过 30000 像素'],
+  ] as const) {
+    expect(await (await send(file)).json()).toEqual({ ok: false, msg });
+  }
+  expect([(await send(jpg, project, 'GET')).status, (await send(jpg, 'project')).status]).toEqual([404, 404]);
+});
+
+test('chosen files are stored by their places, also after the next choice', async () => {
+  for (const name of ['a.jpg', 'b.jpg', 'c.jpg']) writeFileSync(join(folder, name), jpg);
+  userChooses(join(folder, 'a.jpg'), join(folder, 'b.jpg'));
+  const [first, second] = await chooseImages();
+  userChooses(join(folder, 'c.jpg'));
+  expect(await chooseImages()).toMatchObject([{ name: 'c.jpg' }]);
+  rmSync(join(folder, 'b.jpg'));
+  expect(first?.name).toBe('a.jpg');
+  expect(await writeChosenImage(project, first?.place ?? -1)).toMatchObject({ ok: true });
+  expect(await writeChosenImage(project, second?.place ?? -1)).toEqual({
+    ok: false,
+    msg: '文件无法读取：文件或文件夹不存在，可能已被移动或删除',
+  });
 });
 
 test('the asset library stores a picture with a small copy, upright', async () => {

@@ -5,7 +5,8 @@ import { imageType, isBareFileName } from '../file-names';
 import { projectFilePath, readProjectFile } from '../projects/project-file';
 import { contentPath } from './image-store';
 
-const FOR_GOOD = 'public, max-age=31536000, immutable';
+/** For what never changes under its name. */
+export const FOR_GOOD = 'public, max-age=31536000, immutable';
 
 /** Serves the stored pictures of project folders to the page: `<folder>/<name>`, and nothing else of the disk. */
 export const pictureRoute: PageRoute = async ([projectPath = '', name = '', ...more]) => {
@@ -17,7 +18,7 @@ export const pictureRoute: PageRoute = async ([projectPath = '', name = '', ...m
 };
 
 /** A canvas opens without a readable project file, and must not open without its pictures then. */
-async function holdsProject(folder: string): Promise<boolean> {
+export async function holdsProject(folder: string): Promise<boolean> {
   if (await readProjectFile(projectFilePath(folder))) return true;
   return (await fileSize(canvasFilePaths(folder).base)) !== null;
 }

@@ -1,88 +1,62 @@
 import { readdir, readFile } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename } from 'node:path';
 import type { NodeRecord } from '../../../contract/canvas-state';
 import type { Available } from '../../../contract/outcome';
 import { isRecord } from '../../../contract/plain';
 import { ensureCanvasCache } from '../canvas/load-canvas';
-import { fileSize } from '../durable-files';
 import { imageDataURL } from '../file-names';
-import { smallWebP } from '../images/decoder';
-import { contentPath } from '../images/image-store';
+import { forEach } from '../thumbnails/for-each';
+import { readThumbMeta, type ThumbMeta } from '../thumbnails/thumb-meta';
+import { thumbCacheInfo, thumbsPath } from '../thumbnails/thumbnail-files';
 
 type Cover = Available<{ dataURL: string; width: number; height: number; name: string; cached: true }>;
 
-/** A stored thumbnail, with the size of the full picture; 0 when that was not recorded. */
-interface Thumbnail {
-  source: string;
-  file: string;
-  tier: number;
-  width: number;
-  height: number;
-}
-
 const MIN_SIDE = 160;
-const MADE_SIDE = 1024;
 
 /** A picture for the project's card, from its stored thumbnails: what was generated before what was imported. */
 export async function projectCover(projectPath: string): Promise<Cover> {
   if (!projectPath) return { ok: false };
   try {
-    const thumbnails = await storedThumbnails(join(projectPath, 'cache', 'thumbs')).catch(() => []);
-    if (thumbnails.length === 0) return await madeCover(projectPath);
-    const cover = (await shownThumbnail(projectPath, thumbnails)) ?? largestThumbnail(thumbnails);
+    const files = new Set(await readdir(thumbsPath(projectPath)));
+    const cover = (await shownThumbnail(projectPath, files)) ?? (await largestThumbnail(projectPath, files));
+    if (!cover) return { ok: false };
     const { file, width, height, source } = cover;
-    return { ok: true, dataURL: imageDataURL(file, await readFile(file)), width, height, name: source, cached: true };
+    const bytes = await readFile(thumbsPath(projectPath, file));
+    return { ok: true, dataURL: imageDataURL(file, bytes), width, height, name: source, cached: true };
   } catch {
     return { ok: false };
   }
 }
 
-/** Made each time it is asked for, as long as nothing stores thumbnails. */
-async function madeCover(projectPath: string): Promise<Cover> {
-  const canvas = await ensureCanvasCache(projectPath);
-  const [name] = picturesByRank([...(canvas?.state.nodes.values() ?? [])]);
-  if (!name) return { ok: false };
-  const picture = await smallWebP(contentPath(projectPath, name), MADE_SIDE);
-  return { ok: true, dataURL: imageDataURL('cover.webp', picture), width: 0, height: 0, name, cached: true };
-}
-
-async function storedThumbnails(folder: string): Promise<Thumbnail[]> {
-  const found = await Promise.all((await readdir(folder)).map((name) => readThumbnail(folder, name)));
-  return found.flatMap((thumbnail) => thumbnail ?? []);
-}
-
-async function readThumbnail(folder: string, name: string): Promise<Thumbnail | null> {
-  const tier = Number(/^[0-9a-f]{20}-(1024|256|32)\.meta\.json$/i.exec(name)?.[1]);
-  if (!tier) return null;
-  try {
-    const meta: unknown = JSON.parse(await readFile(join(folder, name), 'utf8'));
-    if (!isRecord(meta)) return null;
-    const source = nameOf(meta.source);
-    const file = join(folder, nameOf(meta.file));
-    if (!source || !nameOf(meta.file) || (await fileSize(file)) === null) return null;
-    return { source, file, tier, width: side(meta.width), height: side(meta.height) };
-  } catch {
-    return null;
-  }
-}
-
 /** The best thumbnail of the first picture on the canvas that has one and is not tiny. */
-async function shownThumbnail(projectPath: string, thumbnails: Thumbnail[]): Promise<Thumbnail | undefined> {
+async function shownThumbnail(projectPath: string, files: ReadonlySet<string>): Promise<ThumbMeta | null> {
   const canvas = await ensureCanvasCache(projectPath).catch(() => null);
   for (const name of picturesByRank([...(canvas?.state.nodes.values() ?? [])])) {
-    const [best] = thumbnails
-      .filter(
-        ({ source, width, height }) => source === name && (!width || !height || Math.max(width, height) >= MIN_SIDE),
-      )
-      .sort((one, other) => other.tier - one.tier);
-    if (best) return best;
+    for (const edge of [1024, 256, 32]) {
+      const place = await thumbCacheInfo(projectPath, name, edge).catch(() => null);
+      const meta = place && (await metaOf(projectPath, `${basename(place.base)}.meta.json`, files));
+      if (!meta) continue;
+      const { width, height } = meta;
+      if (!width || !height || Math.max(width, height) >= MIN_SIDE) return meta;
+    }
   }
-  return undefined;
+  return null;
 }
 
-function largestThumbnail(thumbnails: Thumbnail[]): Thumbnail {
-  const area = ({ width, height }: Thumbnail) => width * height;
-  return thumbnails.reduce((best, next) => ((area(next) - area(best) || next.tier - best.tier) > 0 ? next : best));
+async function largestThumbnail(projectPath: string, files: ReadonlySet<string>): Promise<ThumbMeta | null> {
+  let largest: ThumbMeta | null = null;
+  const area = ({ width, height }: ThumbMeta) => width * height;
+  await forEach(files, async (name) => {
+    const meta = name.endsWith('.meta.json') && (await metaOf(projectPath, name, files));
+    if (meta && (!largest || (area(meta) - area(largest) || meta.edge - largest.edge) > 0)) largest = meta;
+  });
+  return largest;
+}
+
+/** Null for a thumbnail that is not whole. */
+async function metaOf(projectPath: string, name: string, files: ReadonlySet<string>): Promise<ThumbMeta | null> {
+  const meta = files.has(name) ? await readThumbMeta(thumbsPath(projectPath, name)) : null;
+  return meta?.source && files.has(meta.file) ? meta : null;
 }
 
 /** The canvas's stored pictures, newest first within each kind: results, comparisons, layouts, imports. */
@@ -105,8 +79,4 @@ function picturesByRank(nodes: NodeRecord[]): Set<string> {
 
 function nameOf(source: unknown): string {
   return typeof source === 'string' ? basename(source) : '';
-}
-
-function side(value: unknown): number {
-  return Math.max(0, Math.round(Number(value) || 0));
 }

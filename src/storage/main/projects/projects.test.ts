@@ -6,6 +6,8 @@ import type { ProjectRecord } from '../../../contract/projects';
 import { saveCanvas, saveCanvasDiff } from '../canvas/save-canvas';
 import { canvasOf, card, change } from '../canvas/test-canvas';
 import { newUserData, userChooses } from '../test-user-data';
+import { thumbCacheInfo } from '../thumbnails/thumbnail-files';
+import { storeThumbnail } from '../thumbnails/write-thumbnail';
 import { createProject } from './create-project';
 import { openGuideProject } from './guide-project';
 import { openProjects } from './open-projects';
@@ -147,17 +149,12 @@ test('the guide keeps its edits until the application brings another version of 
 
 test('a cover shows what was generated last, then what was imported, and small pictures only for want of others', async () => {
   const { path } = await created('卧室');
-  const thumbs = join(path, 'cache', 'thumbs');
   expect(await projectCover(path)).toEqual({ ok: false });
-  mkdirSync(thumbs);
-  let count = 0;
-  const addThumbnail = (source: string, tier: number, side: number) => {
-    const name = `${String(count++).padStart(20, 'a')}-${tier}`;
-    writeFileSync(join(thumbs, `${name}.jpg`), `${source} ${tier}`);
-    writeFileSync(
-      join(thumbs, `${name}.meta.json`),
-      JSON.stringify({ source, file: `${name}.jpg`, width: side, height: side }),
-    );
+  const addThumbnail = async (source: string, tier: 32 | 256 | 1024, side: number) => {
+    writeFileSync(join(path, 'Content', source), '');
+    const { base = '' } = (await thumbCacheInfo(path, source, tier)) ?? {};
+    const picture = { bytes: Buffer.from(`${source} ${tier}`), format: 'jpg' } as const;
+    await storeThumbnail(base, tier, picture, { source, width: side, height: side });
   };
   const cover = async () => {
     const answer = await projectCover(path);
@@ -175,15 +172,16 @@ test('a cover shows what was generated last, then what was imported, and small p
       { id: '1', type: 'variant', results: ['old.png', 'shown.png'], cur: 1 },
       { id: '2', type: 'layout', layout: { items: [{ src: 'laid-out.png' }] } },
       { id: '3', type: 'image', src: 'imported.png' },
+      { id: '4', type: 'image', src: 'small.png' },
     ),
   );
-  addThumbnail('tiny.png', 32, 100);
-  addThumbnail('small.png', 32, 120);
+  await addThumbnail('tiny.png', 32, 100);
+  await addThumbnail('small.png', 32, 120);
   expect(await cover()).toEqual(['small.png 32', 'small.png', 120]);
-  addThumbnail('imported.png', 1024, 4000);
+  await addThumbnail('imported.png', 1024, 4000);
   expect(await cover()).toEqual(['imported.png 1024', 'imported.png', 4000]);
-  addThumbnail('old.png', 1024, 800);
-  addThumbnail('shown.png', 256, 0);
-  addThumbnail('shown.png', 1024, 0);
+  await addThumbnail('old.png', 1024, 800);
+  await addThumbnail('shown.png', 256, 0);
+  await addThumbnail('shown.png', 1024, 0);
   expect(await cover()).toEqual(['shown.png 1024', 'shown.png', 0]);
 });

@@ -1,0 +1,226 @@
+/** Drawing the canvas, against a bare stage of the scene graph that holds the same pictures. */
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type Konva from 'konva';
+import { photograph } from '../tests/driver/photograph';
+import { removeUserData } from '../tests/driver/run-application';
+import { openStudio } from '../tests/driver/studio';
+import { printRatio } from './figures';
+import { pictures } from './pictures';
+
+const PHOTOGRAPHS = 24;
+const DRAWS = 30;
+/** Holds 2,000 upright pictures at the least zoom, and 70 at half their size. */
+const WINDOW = { width: 1920, height: 1000 };
+const COLUMNS = 58;
+const PROJECTS = {
+  'all in view': [2000, 0.05],
+  'some in view': [2000, 0.5],
+  large: [10_000, 0.5],
+  small: [1000, 0.5],
+} as const;
+
+declare global {
+  interface Window {
+    Konva: typeof Konva;
+    VDProjectState: { getCurrent(): { path: string } };
+    /** How often each layer has been drawn, from the lowest to the highest. */
+    draws: number[];
+  }
+}
+
+interface Times {
+  /** The redraw after a pan. */
+  pan: number[];
+  /** The redraw after anything else. */
+  full: number[];
+  bare: number[];
+  inView: number;
+}
+
+const folder = mkdtempSync(join(tmpdir(), 'bench-draw-'));
+const first = await openStudio();
+await first.acceptAgreement();
+await first.register();
+for (const name of Object.keys(PROJECTS)) await first.createProject(name, folder);
+await first.close();
+for (const [name, [count, scale]] of Object.entries(PROJECTS)) {
+  const names = Array.from({ length: PHOTOGRAPHS }, (_, place) => `content-${place}.jpg`);
+  for (const [place, file] of names.entries()) {
+    const color = `hsl(${place * 15}, 35%, 55%)`;
+    await photograph(join(folder, name, 'Content'), file, { width: 800, height: 1200, color });
+  }
+  const nodes = pictures(count).nodes.map((node, place) => ({
+    ...node,
+    src: names[place % PHOTOGRAPHS],
+    x: (place % COLUMNS) * 290,
+    y: Math.floor(place / COLUMNS) * 426,
+    w: 272,
+    ow: 800,
+    oh: 1200,
+  }));
+  const state = { ...pictures(0), stage: { x: 20, y: 20, scale }, nodes };
+  writeFileSync(join(folder, name, 'Config', 'canvas.json'), JSON.stringify(state));
+}
+
+const studio = await openStudio({ userData: first.userData });
+const { page } = studio;
+await page.setViewportSize(WINDOW);
+
+const far = await measure('all in view');
+const near = await measure('some in view');
+const counts = await countDraws();
+const large: number[] = [];
+const small: number[] = [];
+for (let round = 0; round < 3; round += 1) {
+  large.push(...(await measure('large')).pan);
+  small.push(...(await measure('small')).pan);
+}
+await studio.kill();
+await removeUserData(first.userData);
+rmSync(folder, { recursive: true });
+
+for (const [when, count] of Object.entries(counts)) console.log(`  draws ${when}: ${count} (target: 0)`);
+printRatio(`the redraw after a pan, ${far.inView} pictures in view`, far.pan, far.bare, 'at most 0.6');
+printRatio(`the same, ${near.inView} of 2000 in view`, near.pan, near.bare, 'at most 1');
+printRatio('the same view in a project of 10000 and of 1000', large, small, 'at most 1.2');
+printRatio(`the redraw after a zoom, ${far.inView} in view`, far.full, far.bare, 'none');
+printRatio(`the same, ${near.inView} of 2000 in view`, near.full, near.bare, 'none');
+
+/** Goes to a project, and waits until every picture in view is there. */
+async function show(name: keyof typeof PROJECTS): Promise<void> {
+  await studio.switchTo(name);
+  await page.getByText(`${PROJECTS[name][0]} 个对象`).waitFor();
+  await page.waitForFunction(
+    () => {
+      const nodes = window.Konva.stages[0]?.getLayers()[2]?.find('.vd-node') ?? [];
+      const isWaiting = (node: object) => 'vdLodQuality' in node && node.vdLodQuality === 'placeholder';
+      return nodes.length > 0 && !nodes.some((node) => node.visible() && isWaiting(node));
+    },
+    undefined,
+    { timeout: 300_000 },
+  );
+  await page.waitForTimeout(1500);
+}
+
+/** Draws the view again and again, each time a little further, and in turns with the bare stage. */
+async function measure(name: keyof typeof PROJECTS): Promise<Times> {
+  await show(name);
+  return page.evaluate(async (draws) => {
+    const { Konva } = window;
+    const stage = Konva.stages[0];
+    const main = stage?.getLayers()[2];
+    if (!stage || !main) throw new Error('there is no canvas');
+    const nodes = main.find<Konva.Image>('.vd-node');
+
+    const bare = new Konva.Stage({ container: document.createElement('div'), ...stage.size() });
+    const layer = new Konva.Layer({ listening: false });
+    const pictures = new Map<unknown, Promise<ImageBitmap>>();
+    const pictureOf = async (source: unknown) => {
+      const { path } = window.VDProjectState.getCurrent();
+      const answer = await fetch(`pictures/${encodeURIComponent(path)}/${source}`);
+      return createImageBitmap(await answer.blob(), { resizeHeight: 256, resizeQuality: 'high' });
+    };
+    for (const node of nodes) {
+      const source = 'vdSrc' in node && node.vdSrc;
+      const picture = pictures.get(source) ?? pictureOf(source);
+      pictures.set(source, picture);
+      layer.add(new Konva.Image({ ...node.position(), ...node.size(), image: await picture }));
+    }
+    bare.add(layer);
+
+    const time = (drawn: Konva.Layer) => {
+      const start = performance.now();
+      drawn.draw();
+      drawn.getNativeCanvasElement().getContext('2d')?.getImageData(0, 0, 1, 1);
+      return performance.now() - start;
+    };
+    const { width, height } = stage.size();
+    const isInView = (node: Konva.Node) => {
+      const box = node.getClientRect({ skipShadow: true, skipStroke: true });
+      return box.x < width && box.y < height && box.x + box.width > 0 && box.y + box.height > 0;
+    };
+    const times = { pan: [] as number[], full: [] as number[], bare: [] as number[], inView: 0 };
+    times.inView = nodes.filter(isInView).length;
+    const { scaleX, scaleY } = stage.getAttrs();
+    for (let draw = 0; draw < draws; draw += 1) {
+      const view = { x: 20 - (draw % 2) * 60, y: 20 - (draw % 2) * 35, scaleX, scaleY };
+      for (const what of ['pan', 'bare', 'full'] as const) {
+        (what === 'bare' ? bare : stage).setAttrs(view);
+        if (what === 'full') main.batchDraw();
+        times[what].push(time(what === 'bare' ? layer : main));
+        // Whatever follows a new view has its turn.
+        await new Promise((resolve) => setTimeout(resolve, 30));
+      }
+    }
+    bare.destroy();
+    return times;
+  }, DRAWS);
+}
+
+/** Handles the canvas as a user does, and counts how often a layer is drawn meanwhile. */
+async function countDraws() {
+  await page.evaluate(() => {
+    window.draws = (window.Konva.stages[0]?.getLayers() ?? []).map((layer, place) => {
+      layer.on('draw', () => {
+        window.draws[place] = (window.draws[place] ?? 0) + 1;
+      });
+      return 0;
+    });
+  });
+  const begin = () => page.evaluate(() => void window.draws.fill(0));
+  const all = () => page.evaluate(() => window.draws.reduce((sum, count) => sum + count, 0));
+  const { mouse } = page;
+
+  await begin();
+  await page.waitForTimeout(10_000);
+  const atRest = await all();
+
+  await mouse.move(900, 500);
+  await mouse.down({ button: 'middle' });
+  await begin();
+  await mouse.move(700, 400, { steps: 40 });
+  const panning = await all();
+  await mouse.up({ button: 'middle' });
+  await page.waitForTimeout(1500);
+
+  await begin();
+  // One step a frame: what is drawn when the wheel has come to rest does not count.
+  const zooming = await page.evaluate(async () => {
+    const canvas = document.getElementById('canvas-mount');
+    for (let step = 0; step < 20; step += 1) {
+      const deltaY = step < 10 ? 100 : -100;
+      canvas?.dispatchEvent(
+        new WheelEvent('wheel', { deltaY, clientX: 900, clientY: 500, bubbles: true, cancelable: true }),
+      );
+      await new Promise(requestAnimationFrame);
+    }
+    return window.draws.reduce((sum, count) => sum + count, 0);
+  });
+  await page.waitForTimeout(1500);
+
+  const picture = () =>
+    page.evaluate(() => {
+      const node = window.Konva.stages[0]?.findOne((each: object) => 'vdId' in each && each.vdId === 'n121');
+      const { left = 0, top = 0 } = document.getElementById('canvas-mount')?.getBoundingClientRect() ?? {};
+      const box = node?.getClientRect() ?? { x: 0, y: 0, width: 0, height: 0 };
+      return { x: left + box.x + box.width / 2, y: top + box.y + box.height / 2 };
+    });
+  const { x, y } = await picture();
+  await mouse.move(x, y);
+  await mouse.down();
+  await mouse.move(x + 20, y + 10, { steps: 4 });
+  await page.waitForTimeout(500);
+  await begin();
+  await mouse.move(x + 200, y + 100, { steps: 40 });
+  const dragging = await page.evaluate(() => window.draws[2]);
+  await mouse.up();
+  if (Math.round((await picture()).x - x) !== 200) throw new Error('the picture has not been dragged');
+  return {
+    'during a pan': panning,
+    'during a wheel zoom': zooming,
+    'in 10 s at rest': atRest,
+    'of the main layer while a picture is dragged': dragging,
+  };
+}

@@ -1,0 +1,29 @@
+import './key-hints.css';
+import { html, render } from 'lit-html';
+import { mount } from '../stage';
+
+/** A key that is worth knowing, with what it does in a few words. */
+interface KeyHint {
+  /** Counted from the left. */
+  place: number;
+  keys: string[];
+  text: string;
+}
+
+const hints = new Map<number, KeyHint>();
+let strip: HTMLElement | undefined;
+
+/** Adds a key to the strip at the canvas's edge. Like the grid it lies on the table: pictures cover it. */
+export function registerKeyHint(hint: KeyHint): void {
+  hints.set(hint.place, hint);
+  if (!strip) {
+    strip = document.createElement('div');
+    strip.className = 'key-hints';
+    mount().before(strip);
+  }
+  const inOrder = [...hints.values()].sort((one, other) => one.place - other.place);
+  render(
+    inOrder.map(({ keys, text }) => html`<span>${keys.map((key) => html`<kbd>${key}</kbd>`)} ${text}</span>`),
+    strip,
+  );
+}

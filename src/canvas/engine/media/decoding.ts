@@ -1,0 +1,59 @@
+import { imageSizeFromHeader } from '../../../contract/image-header';
+import type { Size } from './pictures';
+
+/** A picture as it can be drawn: upright, with the colours that the page shows. */
+export interface Decoded {
+  drawable: ImageBitmap | VideoFrame | HTMLImageElement | HTMLCanvasElement;
+  /** The size of the original; the drawable can have fewer pixels. */
+  full: Size;
+}
+
+/** What there is nothing at the address is told by. */
+export const MISSING = 'NotFoundError';
+
+/**
+ * Decodes the picture at an address with at least `edge` pixels on its longer side, or all that it has. Runs in a
+ * worker: no step of it may hold up the page.
+ */
+export async function decodeAtLeast(address: string, edge: number): Promise<Decoded> {
+  const file = await fetchPicture(address);
+  const smaller = file.type === 'image/jpeg' && (await decodeSmaller(file, edge));
+  if (smaller) return smaller;
+  const drawable = await createImageBitmap(file);
+  return { drawable, full: { width: drawable.width, height: drawable.height } };
+}
+
+async function fetchPicture(address: string): Promise<Blob> {
+  const answer = await fetch(address).catch(() => null);
+  if (!answer?.ok) throw new DOMException('There is no picture', MISSING);
+  return answer.blob();
+}
+
+/**
+ * A JPEG can be decoded in eighths of its size, in half the time and with a sixteenth of the memory for a photograph of
+ * 24 megapixels. Null where that is no gain, and for a damaged one.
+ */
+async function decodeSmaller(file: Blob, edge: number): Promise<Decoded | null> {
+  const data = await file.arrayBuffer();
+  const coded = imageSizeFromHeader(new Uint8Array(data), 'jpg');
+  if (!coded || !('ImageDecoder' in self)) return null;
+  const eighths = Math.ceil((8 * edge) / Math.max(coded.w, coded.h));
+  if (eighths > 4) return null;
+  const decoder = new ImageDecoder({
+    type: file.type,
+    data,
+    desiredWidth: Math.ceil((coded.w * eighths) / 8),
+    desiredHeight: Math.ceil((coded.h * eighths) / 8),
+  });
+  try {
+    const { image } = await decoder.decode();
+    // The header knows nothing of how the camera was held.
+    const isTurned = image.displayWidth === image.codedHeight && image.codedWidth !== image.codedHeight;
+    const full = isTurned ? { width: coded.h, height: coded.w } : { width: coded.w, height: coded.h };
+    return { drawable: image, full };
+  } catch {
+    return null;
+  } finally {
+    decoder.close();
+  }
+}

@@ -1,0 +1,153 @@
+import Konva from 'konva';
+import { logBoot } from '../../../shell/boot-log';
+import { type CanvasNode, nodeKind } from '../node-kinds';
+import { absolute, oneOriginalAtATime } from './decode-aside';
+import { rememberedMediaOutput, rememberMediaOutput } from './output-cache';
+import { type Baking, bake, bakedSize, staysAsItIs } from './picture-work';
+import { isPicture, isStoredPicture, loadImageElement, naturalSize, type Picture, pictureSize } from './pictures';
+import { getImageRuntime, getSourcePreviewImage } from './runtimes';
+import {
+  type MediaTransform,
+  mediaNodeSource,
+  mediaNodeTransform,
+  mediaSourceToken,
+  mediaTransformToken,
+} from './sources';
+import { withSpareWorker } from './spare-worker';
+
+type Node = CanvasNode | null | undefined;
+
+export interface MediaOutputOptions {
+  /** Which of several results; the one that the node shows when it is not given. */
+  resultIndex?: number;
+  /** The most pixels on the longer side; 0 for no limit. */
+  maxEdge?: number;
+  /** Of a JPEG, from 0.8 to 1. */
+  quality?: number;
+}
+
+/** Turning a large photograph and writing it anew takes seconds on a slow machine. */
+const BAKING_PATIENCE = 120_000;
+
+/**
+ * The one way by which a node's picture leaves the canvas: the original, turned and mirrored as the canvas shows it.
+ * Empty when there is none.
+ */
+export async function mediaOutputDataURL(node: Node, options: MediaOutputOptions | number = {}): Promise<string> {
+  const { src, key, resultIndex, maxEdge, quality } = mediaOutputCacheContext(node, options);
+  if (!node || !src) return '';
+  // As the node is now: it may be turned while its original is read.
+  const baking = { ...mediaNodeTransform(node), maxEdge, quality };
+  const make = async () => bakeOriginal(await readMediaOriginal(node, resultIndex), mediaNodeSource(node), baking);
+  return rememberedMediaOutput(key) ?? rememberMediaOutput(key, make());
+}
+
+/** What an output is remembered by; `''` without a node. */
+export function mediaOutputCacheKey(node: Node, options?: MediaOutputOptions | number): string {
+  return node ? mediaOutputCacheContext(node, options).key : '';
+}
+
+function mediaOutputCacheContext(node: Node, options: MediaOutputOptions | number = {}) {
+  const wanted = typeof options === 'number' ? { maxEdge: options } : options;
+  const resultIndex = wanted.resultIndex === undefined ? undefined : Math.max(0, wanted.resultIndex || 0);
+  const maxEdge = Math.max(0, Math.round(wanted.maxEdge || 0));
+  const quality = within(wanted.quality || 0.95, 0.8, 1);
+  const src = mediaNodeSource(node, resultIndex);
+  const what = [resultIndex ?? '', mediaSourceToken(src), mediaTransformToken(node)];
+  return { resultIndex, maxEdge, quality, src, key: [...what, maxEdge, quality].join('|') };
+}
+
+/** The original of a node's picture as it is stored, as an address that can be used anywhere. Empty when there is none. */
+export async function readMediaOriginal(node: Node, resultIndex?: number): Promise<string> {
+  const source = mediaNodeSource(node, resultIndex);
+  if (!node || !source || !isStoredPicture(source)) return source;
+  try {
+    const runtime = getImageRuntime();
+    if (!runtime) throw new Error('还没有打开项目');
+    return await runtime.readDataURL(source);
+  } catch {
+    logBoot(`[media] 原文件读取失败，尝试节点缓存：${source}`);
+    return shownOriginal(node);
+  }
+}
+
+/** What a plain picture's node still shows of a file that is gone. A placeholder is no picture. */
+function shownOriginal(node: CanvasNode): string {
+  const shown = node instanceof Konva.Image ? node.image() : undefined;
+  if (!isPicture(shown) || shown._vdCanvasPlaceholder || !pictureSize(shown).width) return '';
+  if (shown instanceof HTMLImageElement && /^(data:image\/|blob:)/i.test(shown.src)) return shown.src;
+  const canvas = document.createElement('canvas');
+  Object.assign(canvas, pictureSize(shown));
+  canvas.getContext('2d')?.drawImage(shown, 0, 0);
+  return canvas.toDataURL();
+}
+
+/** An original turned and mirrored. One that needs neither, nor to be smaller, stays as it is. */
+async function bakeOriginal(original: string, source: string, wanted: Omit<Baking, 'type'>): Promise<string> {
+  if (!original) return '';
+  const isJPEG = /^data:image\/jpe?g/i.test(original);
+  const becomesJPEG = isJPEG || /\.jpe?g([?#]|$)/i.test(source);
+  const baking: Baking = { ...wanted, type: becomesJPEG ? 'image/jpeg' : 'image/png' };
+  return (await oneOriginalAtATime(() => bakeAside(original, baking, isJPEG || !becomesJPEG))) || original;
+}
+
+async function bakeAside(address: string, baking: Baking, mayStay: boolean): Promise<string> {
+  try {
+    return await withSpareWorker((worker) =>
+      worker.run('bake', { address: absolute(address), baking, mayStay }, [], BAKING_PATIENCE),
+    );
+  } catch {
+    const element = await loadImageElement(address);
+    const full = pictureSize(element);
+    if (!full.width || !full.height) throw new Error('图片尺寸不可用');
+    return mayStay && staysAsItIs(full, baking) ? '' : bake(element, full, baking);
+  }
+}
+
+/** The size of the node's picture as it leaves the canvas at its full size; 0 where it is not known. */
+export function mediaNodeSizeForOutput(node: CanvasNode): { w: number; h: number } {
+  const full = nodeKind(node.vdType)?.fullSize?.(node);
+  if (!full?.width || !full.height) return { w: 0, h: 0 };
+  const { width, height } = bakedSize(full, { ...mediaNodeTransform(node), maxEdge: 0 });
+  return { w: width, h: height };
+}
+
+/** A small JPEG of a node's picture for a conversation. Empty when there is none. */
+export async function chatPreviewDataURL(
+  node: Node,
+  resultIndex?: number,
+  maxEdge?: number,
+  quality?: number,
+): Promise<string> {
+  const edge = within(Math.round(maxEdge || 640), 256, 1024);
+  const picture = await getSourcePreviewImage(mediaNodeSource(node, resultIndex), Math.max(edge, 768));
+  return bakePreview(node, picture, {
+    maxEdge: edge,
+    type: 'image/jpeg',
+    quality: within(quality || 0.84, 0.72, 0.9),
+    background: '#ffffff',
+  });
+}
+
+/** A decoded picture turned and mirrored as the node shows it, with at most `maxEdge` pixels on its longer side. */
+export async function transformedMediaPreviewDataURL(
+  node: Node,
+  picture: Picture | null | undefined,
+  maxEdge: number,
+): Promise<string> {
+  return bakePreview(node, picture, { maxEdge, type: 'image/webp', quality: 0.9 });
+}
+
+async function bakePreview(
+  node: Node,
+  picture: Picture | null | undefined,
+  look: Omit<Baking, keyof MediaTransform>,
+): Promise<string> {
+  if (!picture || picture._vdCanvasPlaceholder) return '';
+  const full = naturalSize(picture);
+  return full.width && full.height ? bake(picture, full, { ...mediaNodeTransform(node), ...look }) : '';
+}
+
+function within(value: number, least: number, most: number): number {
+  return Math.min(most, Math.max(least, value));
+}

@@ -1,0 +1,55 @@
+import { type Decoded, decodeAtLeast } from './decoding';
+import { type Baking, bake, encodeThumbs, inSizes, staysAsItIs } from './picture-work';
+import type { Size } from './pictures';
+
+/** What the page can have done beside its own work, by name. */
+export interface PictureJobs {
+  /** The picture in each of these sizes, and its full size. Infinity stands for the whole. */
+  decode(job: { address: string; edges: readonly number[] }): Promise<{ full: Size; pictures: ImageBitmap[] }>;
+  encode(job: { picture: ImageBitmap; edges: readonly number[] }): Promise<string[]>;
+  /** The picture as a data URL; empty when it may stay as it is, and would only be encoded anew. */
+  bake(job: { address: string; baking: Baking; mayStay: boolean }): Promise<string>;
+}
+
+const jobs: PictureJobs = {
+  async decode({ address, edges }) {
+    const decoded = await decodeAtLeast(address, Math.max(...edges));
+    const { drawable, full } = decoded;
+    if (edges.length === 1 && edges[0] === Number.POSITIVE_INFINITY && drawable instanceof ImageBitmap) {
+      return { full, pictures: [drawable] };
+    }
+    return { full, pictures: using(decoded, () => inSizes(decoded, edges)) };
+  },
+
+  encode({ picture, edges }) {
+    return encodeThumbs(picture, edges).finally(() => picture.close());
+  },
+
+  async bake({ address, baking, mayStay }) {
+    const isWhole = !baking.maxEdge && !(mayStay && staysAsItIs({ width: 1, height: 1 }, baking));
+    // Also a picture that stays as it is must be one.
+    const decoded = await decodeAtLeast(address, isWhole ? Number.POSITIVE_INFINITY : baking.maxEdge || 1);
+    const { drawable, full } = decoded;
+    return using(decoded, () => (mayStay && staysAsItIs(full, baking) ? '' : bake(drawable, full, baking)));
+  },
+};
+
+/** The decoded original is drawn before the first wait, and can go at once: it may take 100 MB. */
+function using<Result>({ drawable }: Decoded, run: () => Result): Result {
+  try {
+    return run();
+  } finally {
+    if ('close' in drawable) drawable.close();
+  }
+}
+
+self.addEventListener('message', async ({ data }) => {
+  const { id, name, job }: { id: number; name: keyof PictureJobs; job: never } = data;
+  try {
+    const answer = await jobs[name](job);
+    const transfer = typeof answer === 'object' && 'pictures' in answer ? answer.pictures : [];
+    self.postMessage({ id, answer }, { transfer });
+  } catch (failure) {
+    self.postMessage({ id, failure });
+  }
+});

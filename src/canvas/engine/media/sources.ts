@@ -1,0 +1,33 @@
+import { type CanvasNode, nodeKind } from '../node-kinds';
+
+/** How a node turns and mirrors its picture. */
+export interface MediaTransform {
+  /** In degrees, from 0 to below 360. */
+  rotation: number;
+  flipX: boolean;
+  flipY: boolean;
+}
+
+type Node = CanvasNode | null | undefined;
+
+/** A node's picture: the name of a stored file, or an address; empty without one. */
+export function mediaNodeSource(node: Node, resultIndex?: number): string {
+  return (node && nodeKind(node.vdType)?.picture?.(node, resultIndex)) ?? '';
+}
+
+export function mediaNodeTransform(node: Node): MediaTransform {
+  const { rotation = 0, scaleX = 1, scaleY = 1 } = node?.getAttrs() ?? {};
+  return { rotation: ((rotation % 360) + 360) % 360 || 0, flipX: scaleX < 0, flipY: scaleY < 0 };
+}
+
+/** A short name for a source: pictures that differ, also as data URLs, have different ones. */
+export function mediaSourceToken(source: string): string {
+  if (!source.startsWith('data:')) return source;
+  const middle = Math.max(0, Math.floor(source.length / 2) - 32);
+  return ['data', source.length, source.slice(0, 64), source.slice(middle, middle + 64), source.slice(-64)].join(':');
+}
+
+export function mediaTransformToken(node: Node): string {
+  const { rotation, flipX, flipY } = mediaNodeTransform(node);
+  return [rotation.toFixed(3), flipX && 'x', flipY && 'y'].filter(Boolean).join('|');
+}

@@ -1,0 +1,51 @@
+import type { CanvasState } from '../../contract/canvas-state';
+import { isRecord } from '../../contract/plain';
+import { registerSection } from './state-sections';
+
+/** What the canvas remembers of single nodes: the style anchor's id, and by room the node that the room goes by. */
+export interface NodeReferences {
+  readonly anchor: string | null;
+  readonly rooms: Readonly<CanvasState['rooms']>;
+}
+
+const NONE: NodeReferences = { anchor: null, rooms: {} };
+
+/** Replaced as a whole, never patched: an undo step keeps what was there. */
+let references = NONE;
+
+export function startNodeReferences(): void {
+  registerSection({
+    key: 'anchor',
+    read: (anchor) => setNodeReferences({ ...references, anchor: anchor ?? null }),
+    write: () => references.anchor,
+    reset: () => setNodeReferences({ ...references, anchor: null }),
+  });
+  registerSection({
+    key: 'rooms',
+    read: (rooms) => setNodeReferences({ ...references, rooms: rooms ?? {} }),
+    write: () => ({ ...references.rooms }),
+    reset: () => setNodeReferences({ ...references, rooms: {} }),
+  });
+}
+
+export function nodeReferences(): NodeReferences {
+  return references;
+}
+
+export function setNodeReferences(next: NodeReferences): void {
+  references = next;
+}
+
+/** What pointed to one of these nodes goes back to what it was in `earlier`, or to nothing. */
+export function clearNodeReferences(ids: ReadonlySet<string>, earlier = NONE): void {
+  const pointsThere = (reference: unknown) => isRecord(reference) && ids.has(String(reference.nodeId));
+  const rooms = Object.entries(references.rooms).flatMap(([room, reference]) => {
+    if (!pointsThere(reference)) return [[room, reference]];
+    return Object.hasOwn(earlier.rooms, room) ? [[room, earlier.rooms[room]]] : [];
+  });
+  const { anchor } = references;
+  references = {
+    anchor: anchor !== null && ids.has(anchor) ? earlier.anchor : anchor,
+    rooms: Object.fromEntries(rooms),
+  };
+}

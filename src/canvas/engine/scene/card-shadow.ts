@@ -1,0 +1,147 @@
+import type Konva from 'konva';
+
+/** A card's outline in its own units. */
+export interface Outline {
+  width: number;
+  height: number;
+  radius: number;
+}
+
+/** Shadows drawn once for cards of any size: four corners, and a line between each two that is stretched. */
+interface Frame {
+  picture: HTMLCanvasElement;
+  /** How far the shadow reaches beyond the card, in pixels. */
+  around: number;
+  /** The side of one corner. */
+  corner: number;
+}
+
+/** Between two zooms that lie closer together than this, nobody sees a difference in a shadow. */
+const ZOOMS_IN_TWICE = 8;
+
+/** Each zoom needs one for each size that cards have been scaled to. */
+const MOST_FRAMES = 40;
+
+/** So much of a shadow lies under the card's edge, which can begin between two pixels. */
+const UNDER_EDGE = 1;
+
+/** A shadow with a blur of no more pixels is left out: from that far away there are hundreds, and each is a pale line. */
+export const UNSEEN_BLUR = 4;
+/** From here on, it is as strong as it should be. */
+const FULL_BLUR = 8;
+
+const frames = new Map<string, Frame>();
+
+/**
+ * Draws the shadow that a card casts around itself; under the card there is none, for a picture can be transparent.
+ * A browser blurs each shadow anew, which takes longer than all else of a card. So one is drawn for each zoom, and laid
+ * around the cards in pieces.
+ */
+export function drawCardShadow(pen: CanvasRenderingContext2D, shape: Konva.Shape, outline: Outline): void {
+  if (!shape.hasShadow()) return;
+  const transform = pen.getTransform();
+  const { a, b, c, d, e, f } = transform;
+  const scale = Math.min(Math.hypot(a, b), Math.hypot(c, d));
+  // Cards of all sizes lose their shadows together.
+  const blur = shape.shadowBlur() * (shape.getStage()?.scaleX() ?? 1);
+  const strength = Math.min(1, (blur - UNSEEN_BLUR) / (FULL_BLUR - UNSEEN_BLUR));
+  if (strength > 0) {
+    const opacity = pen.globalAlpha;
+    pen.globalAlpha = opacity * strength;
+    const frame = b || c ? undefined : frameFor(shape, outline.radius, scale);
+    const left = Math.round(Math.min(e, e + outline.width * a));
+    const top = Math.round(Math.min(f, f + outline.height * d));
+    const width = Math.round(outline.width * Math.abs(a));
+    const height = Math.round(outline.height * Math.abs(d));
+    if (frame && Math.min(width, height) >= 2 * (frame.corner - frame.around)) {
+      pen.resetTransform();
+      pen.shadowColor = 'transparent';
+      pen.imageSmoothingEnabled = false;
+      layFrame(pen, frame, { left, top, width, height });
+      pen.imageSmoothingEnabled = true;
+      pen.setTransform(transform);
+    } else {
+      // The scene graph has set the pen to cast this shadow.
+      castShadow(pen, outline);
+    }
+    pen.globalAlpha = opacity;
+  }
+  pen.shadowColor = 'transparent';
+}
+
+/**
+ * Draws only the shadow that the pen casts, and only around the outline, or from so far within it: what casts it lies
+ * far to the left.
+ */
+function castShadow(pen: CanvasRenderingContext2D, { width, height, radius }: Outline, within = 0): void {
+  const aside = 2 ** 15;
+  const around = aside * 2;
+  pen.save();
+  pen.beginPath();
+  pen.rect(-around, -around, 2 * around, 2 * around);
+  pen.roundRect(within, within, width - 2 * within, height - 2 * within, Math.max(0, radius - within));
+  pen.clip('evenodd');
+  const { a, b, c, d, e, f } = pen.getTransform();
+  pen.setTransform(a, b, c, d, e - aside, f);
+  pen.shadowOffsetX += aside;
+  pen.beginPath();
+  pen.roundRect(0, 0, width, height, radius);
+  pen.fillStyle = '#000000';
+  pen.fill();
+  pen.restore();
+}
+
+function frameFor(shape: Konva.Shape, cardRadius: number, exactScale: number): Frame {
+  const scale = 2 ** (Math.round(Math.log2(exactScale) * ZOOMS_IN_TWICE) / ZOOMS_IN_TWICE);
+  const color = shape.getShadowRGBA();
+  const blur = shape.shadowBlur() * scale;
+  const x = shape.shadowOffsetX() * scale;
+  const y = shape.shadowOffsetY() * scale;
+  const radius = cardRadius * scale;
+  const key = [color, blur, x, y, radius].join();
+  const known = frames.get(key);
+  if (known) return known;
+
+  const reach = blur + Math.max(Math.abs(x), Math.abs(y));
+  const around = Math.ceil(reach);
+  const corner = around + Math.ceil(reach + radius);
+  const picture = document.createElement('canvas');
+  picture.width = picture.height = 2 * corner + 1;
+  const pen = picture.getContext('2d');
+  if (!pen) throw new Error('a shadow cannot be drawn');
+  Object.assign(pen, { shadowColor: color, shadowBlur: blur, shadowOffsetX: x, shadowOffsetY: y });
+  pen.translate(around, around);
+  const side = picture.width - 2 * around;
+  castShadow(pen, { width: side, height: side, radius }, UNDER_EDGE);
+
+  const frame = { picture, around, corner };
+  if (frames.size >= MOST_FRAMES) frames.clear();
+  frames.set(key, frame);
+  return frame;
+}
+
+interface Card {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
+function layFrame(pen: CanvasRenderingContext2D, { picture, around, corner }: Frame, card: Card): void {
+  const left = card.left - around;
+  const top = card.top - around;
+  const width = card.width + 2 * around - 2 * corner;
+  const height = card.height + 2 * around - 2 * corner;
+  const [right, bottom, far] = [left + corner + width, top + corner + height, corner + 1];
+  pen.drawImage(picture, 0, 0, corner, corner, left, top, corner, corner);
+  pen.drawImage(picture, far, 0, corner, corner, right, top, corner, corner);
+  pen.drawImage(picture, 0, far, corner, corner, left, bottom, corner, corner);
+  pen.drawImage(picture, far, far, corner, corner, right, bottom, corner, corner);
+  // Between the corners, there is a shadow only outside the card.
+  const deep = around + UNDER_EDGE;
+  const end = picture.width - deep;
+  pen.drawImage(picture, corner, 0, 1, deep, left + corner, top, width, deep);
+  pen.drawImage(picture, corner, end, 1, deep, left + corner, card.top + card.height - UNDER_EDGE, width, deep);
+  pen.drawImage(picture, 0, corner, deep, 1, left, top + corner, deep, height);
+  pen.drawImage(picture, end, corner, deep, 1, card.left + card.width - UNDER_EDGE, top + corner, deep, height);
+}

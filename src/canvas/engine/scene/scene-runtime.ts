@@ -1,0 +1,142 @@
+import Konva from 'konva';
+import { attachmentsOf, type CanvasNode } from '../node-kinds';
+import { nodes } from '../node-list';
+import { selection } from '../selection';
+import { layers, stage } from '../stage';
+import { type Box, fastVisualNodeRect, rectIntersects } from '../view/boxes';
+
+/** What the last pass over the canvas has found. */
+export interface SceneStats {
+  /** Nodes on the canvas. */
+  total: number;
+  visible: number;
+  culled: number;
+  /** Whether nodes out of view are hidden at all. */
+  enabled: boolean;
+}
+
+/** A canvas with fewer nodes hides none. */
+const FEWEST_NODES = 8;
+
+/** Around the view, in pixels: a short pan finds its nodes there already. */
+const MARGIN = 500;
+
+let isForced = false;
+let last: SceneStats = { total: 0, visible: 0, culled: 0, enabled: false };
+/** The part of the world in which the last pass has left the nodes visible. */
+let lastWide: Box = { x: 0, y: 0, width: 0, height: 0 };
+let changes = 0;
+
+/** What is hidden here. Others hide nodes too, such as those that are dragged, and show them again themselves. */
+const culled = new WeakSet<Konva.Node>();
+const reported = new WeakMap<CanvasNode, boolean>();
+const followers: ((node: CanvasNode, isVisible: boolean) => void)[] = [];
+
+/**
+ * Hides the nodes that lie well outside the view and shows those within, with all that is attached to them. Selected
+ * ones are always visible.
+ */
+export function syncScene(): SceneStats {
+  if (cull()) layers().main.batchDraw();
+  return sceneStats();
+}
+
+/** Does the same for a drawing that is under way, when the view has left what the last pass has looked at. */
+export function syncToView(): void {
+  if (!isWithin(worldBox(), lastWide)) cull();
+}
+
+/** How many times nodes have been hidden or shown. */
+export function cullings(): number {
+  return changes;
+}
+
+/** Whether something is hidden because it lies out of view. */
+export function isCulled(node: Konva.Node): boolean {
+  return culled.has(node);
+}
+
+export function sceneStats(): SceneStats {
+  return { ...last };
+}
+
+/** While forced, every node is visible wherever it lies. For drawings of more than the view. */
+export function setForceVisible(value: boolean): void {
+  isForced = value;
+  syncScene();
+}
+
+/** `run` is told of each node that becomes visible or hidden, and of every new one. */
+export function followVisibility(run: (node: CanvasNode, isVisible: boolean) => void): void {
+  followers.push(run);
+}
+
+/** Answers whether a node has appeared where the user sees it. */
+function cull(): boolean {
+  const seen = worldBox();
+  const wide = worldBox(MARGIN);
+  lastWide = wide;
+  const selected = new Set(selection());
+  const present = nodes.filter(({ sceneNode }) => sceneNode.getStage()).map(({ sceneNode }) => sceneNode);
+  const enabled = !isForced && present.length >= FEWEST_NODES;
+  let visible = 0;
+  let hasAppeared = false;
+  const reports: (() => void)[] = [];
+  for (const node of present) {
+    const box = fastVisualNodeRect(node);
+    const isVisible = !enabled || selected.has(node) || rectIntersects(box, wide);
+    if (isVisible) visible += 1;
+    if (isVisible === culled.has(node)) {
+      setVisible(node, isVisible);
+      hasAppeared ||= isVisible && rectIntersects(box, seen);
+    }
+    for (const attachment of attachmentsOf(node)) attachment.visible(isVisible);
+    if (!isForced && reported.get(node) !== isVisible) reports.push(() => report(node, isVisible));
+  }
+  last = { total: present.length, visible, culled: present.length - visible, enabled };
+  for (const tell of reports) tell();
+  return hasAppeared;
+}
+
+function setVisible(node: CanvasNode, isVisible: boolean): void {
+  if (isVisible) culled.delete(node);
+  else culled.add(node);
+  changes += 1;
+  // What changes lies out of sight, mostly; the layer would be drawn anew for it.
+  const { autoDrawEnabled } = Konva;
+  Konva.autoDrawEnabled = false;
+  node.visible(isVisible);
+  Konva.autoDrawEnabled = autoDrawEnabled;
+}
+
+function report(node: CanvasNode, isVisible: boolean): void {
+  reported.set(node, isVisible);
+  for (const run of followers) {
+    try {
+      run(node, isVisible);
+    } catch (failure) {
+      console.error('[canvas] a follower of the visible nodes failed', failure);
+    }
+  }
+}
+
+/** The part of the world that the stage shows, grown by some pixels on each side. */
+function worldBox(margin = 0): Box {
+  const { width, height } = stage().size();
+  const scale = stage().scaleX() || 1;
+  return {
+    x: (-stage().x() - margin) / scale,
+    y: (-stage().y() - margin) / scale,
+    width: (width + 2 * margin) / scale,
+    height: (height + 2 * margin) / scale,
+  };
+}
+
+function isWithin(inner: Box, outer: Box): boolean {
+  return (
+    inner.x >= outer.x &&
+    inner.y >= outer.y &&
+    inner.x + inner.width <= outer.x + outer.width &&
+    inner.y + inner.height <= outer.y + outer.height
+  );
+}

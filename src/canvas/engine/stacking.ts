@@ -1,0 +1,61 @@
+import { type CanvasNode, nodeFromTarget } from './node-kinds';
+import { nodes } from './node-list';
+import { layers } from './stage';
+
+/** The largest number that a raised node carries. */
+let highest = 0;
+
+/** Brings these nodes before all others, the last of them to the very front. */
+export function raise(raised: Iterable<CanvasNode>): void {
+  const front = [...new Set(raised)].filter((node) => node.getParent() === layers().main);
+  if (front.length === 0) return;
+  const moved = new Set(front);
+  const drawn = drawnNodes();
+  const others = drawn.filter((node) => !moved.has(node));
+  const isInFront = front.every((node, place) => node === drawn[others.length + place]);
+  if (isInFront && (others.length === 0 || liesThereAfterLoad(front))) return;
+  for (const node of front) {
+    highest += 1;
+    node.vdStack = highest;
+  }
+  if (!isInFront) arrange([...others, ...front]);
+}
+
+/**
+ * Lays the nodes over one another as their numbers say: those that have never been raised lowest, in the order of the
+ * list. For a canvas that has been loaded, and for nodes that come back to where they were.
+ */
+export function restack(): void {
+  const { main } = layers();
+  const listed = nodes.map(({ sceneNode }) => sceneNode).filter((node) => node.getParent() === main);
+  const height = ({ vdStack = 0 }: CanvasNode) => vdStack;
+  highest = listed.reduce((most, node) => Math.max(most, height(node)), 0);
+  arrange(listed.sort((one, other) => height(one) - height(other)));
+}
+
+/** Whether the nodes in front would lie there again after the project has been closed and opened. */
+function liesThereAfterLoad(front: readonly CanvasNode[]): boolean {
+  if (highest === 0) return front.every((node, place) => node === nodes.at(place - front.length)?.sceneNode);
+  return (
+    front.at(-1)?.vdStack === highest &&
+    front.every(({ vdStack = 0 }, place) => vdStack > (front[place - 1]?.vdStack ?? 0))
+  );
+}
+
+/** The nodes on the main layer, the lowest first. */
+function drawnNodes(): CanvasNode[] {
+  return layers()
+    .main.children.map(nodeFromTarget)
+    .filter((node) => node !== null);
+}
+
+/**
+ * Puts the nodes into this order; what lies between them stays where it is. The scene graph's own way, node by node,
+ * numbers all the others anew each time.
+ */
+function arrange(order: readonly CanvasNode[]): void {
+  const { main } = layers();
+  const next = order.values();
+  main.children = main.children.map((child) => (nodeFromTarget(child) && next.next().value) || child);
+  main._setChildrenIndices();
+}

@@ -1,0 +1,66 @@
+import type { CDPSession } from '@vitest/browser-playwright';
+import { cdp } from 'vitest/browser';
+
+type Button = 'none' | 'left' | 'middle' | 'right';
+const BITS: Record<Button, number> = { none: 0, left: 1, right: 2, middle: 4 };
+
+interface MouseInput {
+  dispatch: 'mousePressed' | 'mouseReleased' | 'mouseMoved' | 'mouseWheel';
+  button?: Button;
+  buttons?: number;
+  deltaY?: number;
+}
+
+const ALT = 1;
+const CTRL = 2;
+
+let held: Button = 'none';
+let modifiers = 0;
+
+/** For tests: the mouse as the system moves it. Points are those of the tested page. */
+export const mouse = {
+  move: (x: number, y: number) => send(x, y, { dispatch: 'mouseMoved', button: held, buttons: BITS[held] }),
+
+  async press(x: number, y: number, button: Button = 'left'): Promise<void> {
+    held = button;
+    await send(x, y, { dispatch: 'mousePressed', button, buttons: BITS[button] });
+  },
+
+  async release(x: number, y: number): Promise<void> {
+    const button = held;
+    held = 'none';
+    await send(x, y, { dispatch: 'mouseReleased', button, buttons: 0 });
+  },
+
+  /** What the mouse does meanwhile, it does with Ctrl held. */
+  async withCtrl(run: () => Promise<void>): Promise<void> {
+    modifiers = CTRL;
+    await run();
+    modifiers = 0;
+  },
+
+  async withAlt(run: () => Promise<void>): Promise<void> {
+    modifiers = ALT;
+    await run();
+    modifiers = 0;
+  },
+
+  /** One notch of the wheel, towards the user when `deltaY` is positive. */
+  wheel: (x: number, y: number, deltaY: number) => send(x, y, { dispatch: 'mouseWheel', deltaY }),
+};
+
+/** The tested page is a frame in the browser's own page, and may be shown smaller there than it is. */
+async function send(x: number, y: number, { dispatch: type, ...input }: MouseInput): Promise<void> {
+  const frame = window.frameElement?.getBoundingClientRect() ?? { left: 0, top: 0, width: innerWidth };
+  const scale = frame.width / innerWidth;
+  const session: CDPSession = cdp();
+  await session.send('Input.dispatchMouseEvent', {
+    type,
+    x: frame.left + x * scale,
+    y: frame.top + y * scale,
+    deltaX: 0,
+    clickCount: 1,
+    modifiers,
+    ...input,
+  });
+}

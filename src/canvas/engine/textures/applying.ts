@@ -1,0 +1,84 @@
+import Konva from 'konva';
+import { letGoOfPicture } from '../media/closing';
+import type { Picture } from '../media/pictures';
+import { type CanvasNode, type LodQuality, nodeKind } from '../node-kinds';
+import { layers } from '../stage';
+import { hasTexture, isSized } from './qualities';
+import { quietView } from './quiet';
+import { readPicture } from './reading';
+
+/** From the first of several new pictures until the canvas is drawn, once for all of them. */
+const DRAW_DELAY = 96;
+/** While hundreds of them come, each draw is followed by a rest of so many times its length: the machine has more to do. */
+const DRAW_REST = 4;
+
+/** The last request for each node's picture: what an earlier one brings comes too late. */
+const latest = new WeakMap<CanvasNode, symbol>();
+
+const sizeFollowers: (() => void)[] = [];
+
+let isStale = false;
+let isDrawing = false;
+
+/** `run` is called when a node has learned from its picture how large it is. */
+export function followLearnedSizes(run: () => void): void {
+  sizeFollowers.push(run);
+}
+
+/** Loads a node's picture in this quality and shows it, once no gesture is under way. */
+export async function applyNodeQuality(node: CanvasNode, quality: LodQuality): Promise<void> {
+  if (!hasTexture(node)) return;
+  const request = Symbol();
+  latest.set(node, request);
+  const picture = await readPicture(node, quality);
+  await quietView();
+  if (latest.get(node) === request && node.getStage()) showTexture(node, picture, quality);
+}
+
+/** Shows a picture that is there. Whatever was asked for before comes too late. */
+export function showTexture(node: CanvasNode, picture: Picture, quality: CanvasNode['vdLodQuality']): void {
+  latest.delete(node);
+  const wasSized = isSized(node);
+  const kind = nodeKind(node.vdType);
+  const before = kind?.element?.(node);
+  withoutDrawing(() => kind?.showElement?.(node, picture));
+  if (before !== picture) letGoOfPicture(before);
+  node.vdLodQuality = quality;
+  if (!wasSized && isSized(node)) for (const run of sizeFollowers) run();
+  if (node.isVisible()) scheduleLodDraw();
+}
+
+/** Draws in the next frame what has been shown so far, without waiting for more. */
+export function drawTextures(): void {
+  if (isStale) layers().main.batchDraw();
+  isStale = false;
+}
+
+/** The scene graph would draw a layer anew for each change of a picture. */
+export function withoutDrawing(run: () => void): void {
+  Konva.autoDrawEnabled = false;
+  try {
+    run();
+  } finally {
+    Konva.autoDrawEnabled = true;
+  }
+}
+
+function scheduleLodDraw(): void {
+  isStale = true;
+  if (!isDrawing) void drawWhileStale();
+}
+
+async function drawWhileStale(): Promise<void> {
+  isDrawing = true;
+  for (let delay = DRAW_DELAY; isStale; ) {
+    await new Promise((resolve) => setTimeout(resolve, delay));
+    await quietView();
+    const begun = performance.now();
+    drawTextures();
+    // What is drawn in the next frame is on the screen when the one after it begins.
+    for (let frame = 0; frame < 2; frame += 1) await new Promise(requestAnimationFrame);
+    delay = Math.max(DRAW_DELAY, DRAW_REST * (performance.now() - begun));
+  }
+  isDrawing = false;
+}

@@ -1,0 +1,113 @@
+import { inSizes } from '../media/picture-work';
+import { type Picture, pictureSize } from '../media/pictures';
+import { heldDisplayImage, indexedThumb } from '../media/runtimes';
+import { nodeKind, shownPicture } from '../node-kinds';
+import { viewportGestureActive } from '../view/activity';
+import { drawTextures, showTexture } from './applying';
+import { fullSide, isSized, longestSide, pixelsOf, SMALLEST, TIERS } from './qualities';
+import { type LodTask, replaceLodQueue } from './queue';
+import { freeFrame, quietView } from './quiet';
+import { planTextures, type TexturePlan } from './texture-plan';
+
+const AFTER_GESTURE = 140;
+
+/** Pictures that are in memory are shown for so many milliseconds at a time; a frame comes in between. */
+const SLICE = 6;
+/** The first frame of a project that comes back may take longer, but must not be full of grey cards. */
+const FIRST_SLICE = 50;
+
+let timer: number | undefined;
+let isPending = false;
+/** Tells the newest pass from earlier ones that have not ended yet. */
+let pass = 0;
+
+/**
+ * Plans anew which picture each node should show, after a delay; a new call begins the delay anew. Without a delay it
+ * is done before the page is drawn again.
+ */
+export function scheduleLodRefresh(delay = 0): void {
+  clearTimeout(timer);
+  if (delay > 0) {
+    timer = window.setTimeout(applyLodToScene, delay);
+  } else if (!isPending) {
+    isPending = true;
+    queueMicrotask(() => {
+      isPending = false;
+      applyLodToScene();
+    });
+  }
+}
+
+/** Shows what is in memory, and has the rest loaded. */
+function applyLodToScene(): void {
+  if (viewportGestureActive()) {
+    scheduleLodRefresh(AFTER_GESTURE);
+    return;
+  }
+  const plans = planTextures().sort((one, other) => other.priority - one.priority || one.distance - other.distance);
+  const steps = plans.map(nextSteps);
+  const isGrey = plans.some(({ node }) => node.vdLodQuality === 'placeholder');
+  void showInSlices(
+    steps.flatMap(({ show }) => show ?? []),
+    isGrey ? FIRST_SLICE : SLICE,
+  );
+  replaceLodQueue(steps.flatMap(({ load }) => load ?? []));
+}
+
+interface Steps {
+  /** Shows a picture that is in memory. */
+  show?(): void;
+  load?: LodTask[];
+}
+
+function nextSteps(plan: TexturePlan): Steps {
+  const { node, quality } = plan;
+  if (!isSized(node)) return { load: [plan] };
+  const source = shownPicture(node);
+  const held = heldDisplayImage(source, quality);
+  if (held) return { show: () => showTexture(node, held, quality) };
+
+  const shown = nodeKind(node.vdType)?.element?.(node);
+  if (node.vdLodQuality === 'placeholder' || !shown) return firstSteps(plan, source);
+  // What is shown is larger than asked for: no file is read to make it smaller.
+  if (pixelsOf(node.vdLodQuality) > quality)
+    return { show: () => showTexture(node, smallerCopy(shown, quality), quality) };
+  if (longestSide(shown) < Math.min(quality, fullSide(shown))) return { load: [plan] };
+  // It is as sharp as that already.
+  return { show: () => showTexture(node, shown, quality) };
+}
+
+/** Instead of a grey card, any picture is welcome until the right one is there. */
+function firstSteps(plan: TexturePlan, source: string): Steps {
+  const { node, quality } = plan;
+  for (const tier of [...TIERS.filter((tier) => tier > quality), ...TIERS.toReversed()]) {
+    const held = heldDisplayImage(source, tier);
+    if (held) return { show: () => showTexture(node, held, tier), load: tier < quality ? [plan] : [] };
+  }
+  if (quality === SMALLEST || !indexedThumb(source, SMALLEST)) return { load: [plan] };
+  return { load: [{ ...plan, quality: SMALLEST, priority: plan.priority + 0.5, isMakeshift: true }, plan] };
+}
+
+/** Begins at once, before the page is drawn again. */
+async function showInSlices(shows: (() => void)[], first: number): Promise<void> {
+  const current = ++pass;
+  let end = performance.now() + first;
+  for (const show of shows) {
+    if (performance.now() > end) {
+      drawTextures();
+      await freeFrame();
+      await quietView();
+      end = performance.now() + SLICE;
+    }
+    // A newer pass has found all that is still to be shown.
+    if (current !== pass) return;
+    show();
+  }
+  drawTextures();
+}
+
+function smallerCopy(picture: Picture, edge: number): Picture {
+  const [copy = picture] = inSizes({ drawable: picture, full: pictureSize(picture) }, [edge]);
+  const { _vdNaturalWidth, _vdNaturalHeight, _vdSrc } = picture;
+  return Object.assign(copy, { _vdNaturalWidth, _vdNaturalHeight, _vdSrc });
+}

@@ -1,0 +1,44 @@
+import type { ThumbTier } from '../../../contract/canvas-state';
+import { type Picture, pictureSize } from '../media/pictures';
+import { type CanvasNode, nodeKind } from '../node-kinds';
+
+export const SMALLEST: ThumbTier = 32;
+export const LARGEST: ThumbTier = 1024;
+/** From the smallest to the largest. */
+export const TIERS: readonly ThumbTier[] = [SMALLEST, 256, 512, 768, LARGEST];
+
+/** A picture may be drawn so many times larger than it is: nobody sees it yet. */
+const ENLARGED = 1.25;
+
+/** The thumbnail that looks sharp on so many pixels of the screen. All that is larger makes do with the largest. */
+export function tierFor(screenPixels: number): ThumbTier {
+  return TIERS.find((tier) => tier * ENLARGED >= screenPixels) ?? LARGEST;
+}
+
+/** The longer side of a quality in pixels. */
+export function pixelsOf(quality: CanvasNode['vdLodQuality']): number {
+  if (quality === 'placeholder') return 0;
+  return typeof quality === 'number' ? quality : Number.POSITIVE_INFINITY;
+}
+
+/** Whether the node's picture can be shown in other qualities at all. */
+export function hasTexture(node: CanvasNode): boolean {
+  const kind = nodeKind(node.vdType);
+  return !!kind?.showElement && !!kind.picture?.(node);
+}
+
+/** Whether the node knows how large its picture is; if not, the first one that it shows must. */
+export function isSized(node: CanvasNode): boolean {
+  const kind = nodeKind(node.vdType);
+  return !kind?.fullSize || !!kind.fullSize(node);
+}
+
+export function longestSide(picture: Picture): number {
+  const { width, height } = pictureSize(picture);
+  return Math.max(width, height);
+}
+
+/** The longer side of the original that a picture was made from. */
+export function fullSide({ _vdNaturalWidth: width = 0, _vdNaturalHeight: height = 0 }: Picture): number {
+  return Math.max(width, height) || Number.POSITIVE_INFINITY;
+}

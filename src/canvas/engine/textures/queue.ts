@@ -1,0 +1,97 @@
+import { indexedThumb } from '../media/runtimes';
+import { type CanvasNode, type LodQuality, shownPicture } from '../node-kinds';
+import { viewportGestureActive } from '../view/activity';
+import { applyNodeQuality } from './applying';
+import { freeFrame, quietView } from './quiet';
+
+export interface LodTask {
+  node: CanvasNode;
+  quality: LodQuality;
+  /** From 0 to 10; the highest goes first. */
+  priority: number;
+  /** Among equals, the smallest goes first. */
+  distance: number;
+  /** It is only better than a grey card. */
+  isMakeshift?: boolean;
+}
+
+/** What is under way together weighs at most so much. */
+const CAPACITY = 64;
+const WEIGHTS = {
+  /** It came along with the project, and needs only be decoded. */
+  inline: 1,
+  /** A small file, read and decoded beside the page's own work. */
+  stored: 4,
+  /** It is still to be made from an original, which takes 100 MB and a processor for a moment. One at a time. */
+  original: 40,
+};
+
+/** The most urgent last. */
+let waiting: LodTask[] = [];
+const underWay = new Map<CanvasNode, LodTask>();
+let weight = 0;
+
+/** Lets a node show its picture in another quality when its turn comes. The highest priority, of 0 to 10, goes first. */
+export function enqueueLod(node: CanvasNode, quality: LodQuality, priority: number): void {
+  const others = waiting.filter((task) => task.node !== node);
+  replaceLodQueue([...others, { node, quality, priority, distance: 0 }]);
+}
+
+/** These are the pictures to be loaded now. What has waited and is not among them is wanted no more. */
+export function replaceLodQueue(tasks: readonly LodTask[]): void {
+  waiting = tasks
+    .filter(({ node, quality }) => underWay.get(node)?.quality !== quality)
+    .sort((one, other) => one.priority - other.priority || other.distance - one.distance);
+  pumpLodQueue();
+}
+
+/** Whether pictures are being loaded or wait for it. */
+export function isLodBusy(): boolean {
+  return waiting.length + underWay.size > 0;
+}
+
+function pumpLodQueue(): void {
+  // Whatever is under way comes back here once the gesture has ended.
+  if (viewportGestureActive() && underWay.size > 0) return;
+  for (let task = takeNext(); task; task = takeNext()) void carryOut(task);
+}
+
+async function carryOut(task: LodTask): Promise<void> {
+  const own = weigh(task);
+  weight += own;
+  underWay.set(task.node, task);
+  try {
+    await quietView();
+    await applyNodeQuality(task.node, task.quality);
+  } catch (failure) {
+    console.error('[lod]', failure);
+  }
+  await freeFrame();
+  await quietView();
+  weight -= own;
+  underWay.delete(task.node);
+  pumpLodQueue();
+}
+
+/** The most urgent one that can be begun now. */
+function takeNext(): LodTask | undefined {
+  while (weight < CAPACITY) {
+    const place = waiting.findLastIndex((task) => !underWay.has(task.node) && weight + weigh(task) <= CAPACITY);
+    const [task] = place < 0 ? [] : waiting.splice(place, 1);
+    if (!task || isWanted(task)) return task;
+  }
+  return undefined;
+}
+
+function isWanted({ node, quality, isMakeshift }: LodTask): boolean {
+  // The nodes of a project that has been left are no longer on the stage.
+  if (!node.getStage() || node.vdLodQuality === quality) return false;
+  return !isMakeshift || node.vdLodQuality === 'placeholder';
+}
+
+function weigh({ node, quality }: LodTask): number {
+  if (quality === 'full') return WEIGHTS.original;
+  const thumb = indexedThumb(shownPicture(node), quality);
+  if (!thumb) return WEIGHTS.original;
+  return thumb.dataURL ? WEIGHTS.inline : WEIGHTS.stored;
+}

@@ -1,0 +1,25 @@
+import { type CanvasNode, nodeKind, shownPicture } from '../node-kinds';
+import { nodes } from '../node-list';
+import { showTexture } from './applying';
+import { pixelsOf } from './qualities';
+
+/**
+ * Nodes that show nothing yet show at once what earlier ones showed of the same picture, also when those are no longer
+ * on the canvas. Without this, a canvas that is built anew, or a copy, would be grey until its pictures come again.
+ */
+export function takeTextures(
+  earlier: readonly CanvasNode[],
+  newer: readonly CanvasNode[] = nodes.map(({ sceneNode }) => sceneNode),
+): void {
+  const sharpest = new Map<string, CanvasNode>();
+  for (const node of earlier) {
+    const source = shownPicture(node);
+    const other = sharpest.get(source)?.vdLodQuality ?? 'placeholder';
+    if (pixelsOf(node.vdLodQuality) > pixelsOf(other)) sharpest.set(source, node);
+  }
+  for (const node of newer) {
+    const before = node.vdLodQuality === 'placeholder' && sharpest.get(shownPicture(node));
+    const picture = before && nodeKind(before.vdType)?.element?.(before);
+    if (picture) showTexture(node, picture, before.vdLodQuality);
+  }
+}

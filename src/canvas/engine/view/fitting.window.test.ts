@@ -1,0 +1,103 @@
+import { beforeEach, expect, test } from 'vitest';
+import { nodes, rebuildNodeIndex } from '../node-list';
+import { clearScene } from '../scene';
+import { mount } from '../stage';
+import { openTestCanvas, putCard } from '../test-canvas';
+import { fitToNodes, fitView, focusCanvasNode } from './fitting';
+import { centerWorld, setView, view, zoom } from './view';
+
+/** The canvas is 800 × 600 pixels large. */
+openTestCanvas();
+
+beforeEach(() => {
+  clearScene();
+  setView({ x: 0, y: 0, scale: 1 });
+});
+
+const centre = () => centerWorld().map((at) => Math.round(at * 1000) / 1000);
+
+test('an empty canvas goes back to its origin', () => {
+  setView({ x: 50, y: 60, scale: 2 });
+  fitView();
+  expect(view()).toEqual({ x: 0, y: 0, scale: 1 });
+});
+
+test.each([
+  ['all, never closer than 1.2', fitView, [[1000, 1000]], 1.2, [1050, 1050]],
+  [
+    'all, with a margin of 60',
+    fitView,
+    [
+      [1000, 1000],
+      [-900, 0],
+    ],
+    800 / 2120,
+    [100, 550],
+  ],
+  [
+    'all, however far apart',
+    fitView,
+    [
+      [900_000, 0],
+      [-900, 0],
+    ],
+    0.05,
+    [449_600, 50],
+  ],
+  ['some, never closer than 1', () => fitToNodes(cards()), [[1000, 1000]], 1, [1050, 1050]],
+  [
+    'some, with a margin of 80',
+    () => fitToNodes(cards()),
+    [
+      [1000, 1000],
+      [-900, 0],
+    ],
+    800 / 2160,
+    [100, 550],
+  ],
+  [
+    'some, never farther than 0.08',
+    () => fitToNodes(cards()),
+    [
+      [900_000, 0],
+      [-900, 0],
+    ],
+    0.08,
+    [449_600, 50],
+  ],
+] as const)('fitting shows %s', (_, show, places, scale, middle) => {
+  for (const [x, y] of places) putCard(`at ${x}`, x, y);
+  show();
+  expect(zoom()).toBeCloseTo(scale, 6);
+  expect(centre()).toEqual(middle);
+});
+
+test('nodes that are not on the canvas cannot be shown, and a hidden canvas keeps its view', () => {
+  const card = putCard('gone', 300, 300);
+  mount().style.display = 'none';
+  fitView();
+  fitToNodes([card]);
+  focusCanvasNode(card);
+  mount().style.display = '';
+  card.remove();
+  expect(fitToNodes([card])).toBe(false);
+  expect(view()).toEqual({ x: 0, y: 0, scale: 1 });
+});
+
+test.each([
+  ['a small one fills 1/1.6 of the view, as far as the zoom goes', 100, 1, 3],
+  ['a large one, too', 400, 0.5, 600 / 1.6 / 400],
+  ['but what is seen gets no smaller', 4000, 0.5, 0.5],
+  ['unless it was larger than life', 4000, 2, 1],
+])('focusing a node: %s', (_, size, from, to) => {
+  const card = putCard('card', 1000, 500, size, size);
+  rebuildNodeIndex();
+  setView({ x: 0, y: 0, scale: from });
+  focusCanvasNode(card);
+  expect(zoom()).toBeCloseTo(to, 6);
+  expect(centre()).toEqual([1000 + size / 2, 500 + size / 2]);
+});
+
+function cards() {
+  return nodes.map(({ sceneNode }) => sceneNode);
+}

@@ -1,0 +1,134 @@
+import * as fc from 'fast-check';
+import type Konva from 'konva';
+import { beforeEach, expect, test } from 'vitest';
+import { nodes } from '../engine/node-list';
+import { clearScene } from '../engine/scene';
+import { layers, transformer } from '../engine/stage';
+import { setView, view } from '../engine/view/view';
+import { createImageNode } from './image/image-node';
+import { openTestNodes } from './test-nodes';
+
+/** The settled view asks for textures; here, each card keeps its picture. */
+const NEVER = 1_000_000;
+
+openTestNodes();
+
+beforeEach(() => {
+  clearScene();
+  setView({ x: 0, y: 0, scale: 1 }, NEVER);
+});
+
+/** A card of 408 × 408. */
+function putCard(x: number, y: number, color = '#c04020'): Konva.Shape {
+  const picture = document.createElement('canvas');
+  picture.width = picture.height = 51;
+  const pen = picture.getContext('2d');
+  if (pen) {
+    pen.fillStyle = color;
+    pen.fillRect(0, 0, 51, 51);
+  }
+  return createImageNode({ id: `card ${nodes.length}`, type: 'image', x, y }, picture);
+}
+
+/** All pixels of the canvas, as four bytes each. */
+function drawn(): Uint8ClampedArray {
+  const { main } = layers();
+  main.draw();
+  return pixelsOf(main.getNativeCanvasElement());
+}
+
+/** The same as the user sees it, on the light theme's ground. */
+function seen(): Uint8ClampedArray {
+  drawn();
+  const canvas = document.createElement('canvas');
+  Object.assign(canvas, { width: 800, height: 600 });
+  const pen = canvas.getContext('2d');
+  if (pen) {
+    pen.fillStyle = '#f6f4f0';
+    pen.fillRect(0, 0, 800, 600);
+    pen.drawImage(layers().main.getNativeCanvasElement(), 0, 0);
+  }
+  return pixelsOf(canvas);
+}
+
+function pixelsOf(canvas: HTMLCanvasElement): Uint8ClampedArray {
+  return canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height).data ?? new Uint8ClampedArray();
+}
+
+const alphaAt = (pixels: Uint8ClampedArray, x: number, y: number) => pixels[4 * (y * 800 + x) + 3] ?? 0;
+
+/** The largest difference of two drawings in any byte. */
+function difference(one: Uint8ClampedArray, other: Uint8ClampedArray): number {
+  return one.reduce((most, byte, place) => Math.max(most, Math.abs(byte - (other[place] ?? 0))), 0);
+}
+
+test('a card casts a soft shadow around itself and none under a transparent picture, turned or not', () => {
+  const card = putCard(200, 100, 'transparent');
+  for (const [rotation, x, y] of [
+    [0, 200, 100],
+    [90, 608, 100],
+  ] as const) {
+    card.setAttrs({ rotation, x, y });
+    const pixels = drawn();
+    const below = [3, 9, 15, 40].map((distance) => alphaAt(pixels, 400, 508 + distance));
+    const above = alphaAt(pixels, 400, 100 - 9);
+    expect(below, `turned by ${rotation}`).toEqual(below.toSorted((one, other) => other - one));
+    expect(below[1]).toBeGreaterThan(above);
+    expect([above > 0, below[3], alphaAt(pixels, 400, 300)]).toEqual([true, 0, 0]);
+  }
+  card.shadowEnabled(false);
+  expect(alphaAt(drawn(), 400, 517)).toBe(0);
+});
+
+test('cards that are far away look as they do near, but for a shade in their corners', () => {
+  // 49 pixels wide, with round corners of less than two.
+  setView({ x: 30, y: 30, scale: 49 / 408 }, NEVER);
+  const cards = [0, 816, 1632].map((x) => putCard(x, 0));
+  cards[1]?.setAttrs({ stroke: '#83A0B2', strokeWidth: 4 });
+  const far = seen();
+  // What shines through is drawn the usual way.
+  for (const card of cards) card.opacity(0.9999);
+  const near = seen();
+  // Cards and the gaps between them are equally wide.
+  const fromEdge = (place: number) => Math.min((place + 19) % 49, 49 - ((place + 19) % 49));
+  const isInCorner = (x: number, y: number) => fromEdge(x) <= 3 && fromEdge(y) <= 3;
+  const differences = near.map((byte, place) => Math.abs(byte - (far[place] ?? 0)));
+  const elsewhere = differences.filter((_, place) => {
+    const pixel = Math.floor(place / 4);
+    return !isInCorner(pixel % 800, Math.floor(pixel / 800));
+  });
+  expect(Math.max(0, ...new Set(elsewhere))).toBeLessThanOrEqual(3);
+  expect(Math.max(0, ...new Set(differences))).toBeLessThan(128);
+});
+
+test('after any pans and changes, the canvas shows what a complete drawing does', () => {
+  const pan = (x: number, y: number) => () => setView({ ...view(), x: view().x + x, y: view().y + y }, NEVER);
+  const first = () => nodes[0]?.sceneNode;
+  const steps: Record<string, () => unknown> = {
+    'a pan': pan(-40, 25),
+    'a pan by parts of a pixel': pan(0.4, -30.7),
+    'a pan out of sight': pan(2000, 0),
+    'a pan back': pan(-1960, -20),
+    'a zoom': () => setView({ ...view(), scale: view().scale === 1 ? 0.1 : 1 }, NEVER),
+    'a move': () => first()?.move({ x: 30, y: 10 }),
+    'a new card': () => putCard(300, 200, '#2040c0'),
+    'a card raised': () => first()?.moveToTop(),
+    'a card gone': () => first()?.hide(),
+    handles: () => transformer().nodes(nodes.slice(0, 1).map(({ sceneNode }) => sceneNode)),
+  };
+  fc.assert(
+    fc.property(fc.array(fc.constantFrom(...Object.keys(steps)), { maxLength: 12 }), (names) => {
+      clearScene();
+      setView({ x: 0, y: 0, scale: 1 }, NEVER);
+      for (const x of [-700, -100, 350, 900]) putCard(x, 80);
+      for (const name of names) {
+        steps[name]?.();
+        const shown = drawn();
+        layers().main.batchDraw();
+        if (difference(shown, drawn()) > 0) return false;
+      }
+      return true;
+    }),
+    { numRuns: 30 },
+  );
+});

@@ -1,0 +1,179 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { NodeRecord } from '../../../contract/canvas-state';
+import { emptyHistory, redo, undo } from '../../engine/history/history';
+import { placeholderPicture } from '../../engine/media/pictures';
+import { type CanvasNode, nodeFromTarget, nodeKind } from '../../engine/node-kinds';
+import { nodes } from '../../engine/node-list';
+import { clearScene } from '../../engine/scene';
+import { selection } from '../../engine/selection';
+import { raise, restack } from '../../engine/stacking';
+import { layers } from '../../engine/stage';
+import { centerWorld, setView } from '../../engine/view/view';
+import { graphStore } from '../../graph/open-graph';
+import { imageKind } from '../image/image-kind';
+import { setSelection } from '../selection/selection';
+import { openProject, openTestNodes, pictureURL, toasts } from '../test-nodes';
+import { captureSelectionTemplate, instantiateTemplate } from './templates';
+
+const answers = openTestNodes();
+
+beforeEach(() => {
+  clearScene();
+  emptyHistory();
+  openProject('别墅');
+  setView({ x: 0, y: 0, scale: 0.25 });
+  document.getElementById('toasts')?.replaceChildren();
+});
+
+const until = (isSo: () => void) => vi.waitFor(isSo);
+
+function put(id: string, fields: Partial<NodeRecord> = {}): CanvasNode {
+  const node = imageKind.build(
+    { id, type: 'image', w: 612, h: 408, ow: 300, oh: 200, ...fields },
+    { deferMedia: true },
+  );
+  if (node instanceof Promise) throw new Error('a placeholder needs no waiting');
+  return node;
+}
+
+/** What is saved of a node, apart from what makes it itself. */
+function recordOf(node: CanvasNode | undefined) {
+  const { id, x, y, stack, ...rest } = { ...(node && nodeKind(node.vdType)?.write(node)) };
+  return rest;
+}
+
+function press(key: string, repeat = false): void {
+  dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: true, cancelable: true, repeat }));
+}
+
+const places = () => nodes.map(({ sceneNode }) => [sceneNode.x(), sceneNode.y()]);
+
+test('Ctrl+D copies the selected nodes exactly, with what joins them, as one step', async () => {
+  const everything = {
+    src: pictureURL(3, 2),
+    label: '客厅',
+    star: true,
+    favorite: true,
+    room: '客厅',
+    fileName: 'IMG_1.jpg',
+    generationContext: { prompt: '暖光' },
+    rotation: 90,
+    sx: -0.5,
+    sy: 0.5,
+  };
+  const [sofa, render] = [
+    put('sofa', { ...everything, x: 100, y: 250 }),
+    put('render', { x: 900, y: -40, source: 'sofa' }),
+  ];
+  put('other', { source: 'sofa' });
+  graphStore().syncNodes(nodes);
+  graphStore().addEdge({ id: 'e1', from: 'sofa', to: 'render' });
+  graphStore().addEdge({ id: 'e2', from: 'sofa', to: 'other' });
+  setSelection([sofa, render]);
+
+  press('d');
+  await until(() => expect(toasts()).toEqual(['已复制节点组 · 2 个节点']));
+  const [sofaCopy, renderCopy] = selection();
+  expect(recordOf(sofaCopy)).toEqual(recordOf(sofa));
+  expect(recordOf(renderCopy)).toEqual({ ...recordOf(render), source: sofaCopy?.vdId });
+  expect(places().slice(3)).toEqual([
+    [140, 290],
+    [940, 0],
+  ]);
+  const copiedEdges = graphStore().serialize().slice(2);
+  expect(copiedEdges).toMatchObject([{ from: sofaCopy?.vdId, to: renderCopy?.vdId }]);
+
+  await undo();
+  expect(nodes.map(({ id }) => id)).toEqual(['sofa', 'render', 'other']);
+  expect(graphStore().serialize()).toHaveLength(2);
+  await redo();
+  expect(graphStore().serialize().slice(2)).toEqual(copiedEdges);
+});
+
+test('copies show at once what their originals show, and lie over one another as they do', async () => {
+  const [first, second] = [put('1', { src: 'content-1.jpg' }), put('2', { src: 'content-gone.jpg' })];
+  const shown = document.createElement('canvas');
+  imageKind.showElement?.(first as never, shown);
+  first.vdLodQuality = 1024;
+  setSelection([second, first], true);
+  raise([first]);
+  const copies = await instantiateTemplate(captureSelectionTemplate(), { x: 0, y: 0 });
+  expect(copies.map((copy) => [imageKind.element?.(copy as never), copy.vdLodQuality])).toEqual([
+    [shown, 1024],
+    [placeholderPicture(), 'placeholder'],
+  ]);
+  const drawn = layers().main.children.flatMap((child) => nodeFromTarget(child)?.vdId ?? []);
+  expect(drawn).toEqual(['2', '1', ...copies.map(({ vdId }) => vdId).toReversed()]);
+  // So it is after a load, too.
+  restack();
+  expect(layers().main.children.flatMap((child) => nodeFromTarget(child)?.vdId ?? [])).toEqual(drawn);
+});
+
+test('a template of another canvas leaves out what cannot be shown, and keeps its own place', async () => {
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const image = (id: string, x: number, src: string) => ({ id, type: 'image', x, y: 0, src });
+  const template = {
+    version: 1 as const,
+    nodes: [image('a', 0, pictureURL(300, 200)), image('b', 500, 'content-gone.jpg'), { id: 'c', type: 'of-tomorrow' }],
+    edges: [{ id: 'e', from: 'a', to: 'b', port: 'input', role: 'flow' }],
+  };
+  const [made, ...more] = await instantiateTemplate(template);
+  const [x, y] = centerWorld();
+  expect([made?.position(), more]).toEqual([{ x: x - 80, y: y - 80 }, []]);
+  expect([made?.width(), made && imageKind.fullSize?.(made as never)]).toEqual([612, { width: 300, height: 200 }]);
+  expect([toasts(), graphStore().edges.size]).toEqual([['已调用工作流模板 · 1 个节点'], 0]);
+  await expect(instantiateTemplate({ version: 1, nodes: [], edges: [] })).rejects.toThrow('工作流模板为空');
+  expect(warnings).toHaveBeenCalled();
+  warnings.mockRestore();
+});
+
+test('a template that is still being placed when the project changes leaves nothing in the next one', async () => {
+  const placing = instantiateTemplate({
+    version: 1,
+    nodes: [{ id: 'a', type: 'image', src: pictureURL(300, 200) }],
+    edges: [],
+  });
+  openProject('公寓');
+  expect([await placing, nodes, toasts()]).toEqual([[], [], []]);
+});
+
+test('Ctrl+C and Ctrl+V copy pictures as they look, once a key press, whatever else the clipboard holds', async () => {
+  const flipped = put('1', { src: pictureURL(3, 2), label: '客厅', sx: -0.5, sy: 0.5, rotation: 90, star: true });
+  setSelection([flipped]);
+  press('c');
+  expect(toasts()).toEqual(['已复制 1 张图']);
+  press('v');
+  press('v', true);
+  document.body.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData: new DataTransfer() }));
+  await until(() => expect(toasts()).toEqual(['已复制 1 张图', '已粘贴 1 张']));
+  const { star, ...look } = recordOf(flipped);
+  expect(nodes.map(({ sceneNode }) => recordOf(sceneNode))).toEqual([{ star, ...look }, look]);
+  await undo();
+  expect(nodes).toHaveLength(1);
+});
+
+test('in another project, copied pictures bring their files along', async () => {
+  setSelection([
+    put('1', { src: 'content-1.jpg', label: '客厅', room: '客厅', source: '0' }),
+    put('2', { src: 'content-gone.jpg' }),
+  ]);
+  press('c');
+  clearScene();
+  openProject('公寓');
+  answers['img:copy'] = vi.fn(({ sourceName }: { sourceName: string }) =>
+    sourceName === 'content-1.jpg' ? { ok: true, name: pictureURL(30, 20) } : { ok: false, msg: '源项目图片不存在' },
+  );
+  press('v');
+  await until(() => expect(toasts()).toContain('已粘贴 1 张'));
+  expect(answers['img:copy']).toHaveBeenCalledWith({
+    sourceProjectPath: '/projects/别墅',
+    sourceName: 'content-1.jpg',
+    targetProjectPath: '/projects/公寓',
+  });
+  expect(nodes.map(({ sceneNode }) => recordOf(sceneNode))).toMatchObject([{ label: '客厅', src: pictureURL(30, 20) }]);
+  expect(Object.keys(recordOf(nodes[0]?.sceneNode))).not.toContain('source');
+
+  answers['img:copy'] = () => ({ ok: false, msg: '源项目图片不存在' });
+  press('v');
+  await until(() => expect(toasts()).toContain('粘贴失败：源项目图片不存在'));
+});

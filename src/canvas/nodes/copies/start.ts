@@ -1,0 +1,26 @@
+import { html } from 'lit-html';
+import { registerShortcut } from '../../../shell/settings/shortcuts';
+import { registerCommand } from '../../engine/input/commands';
+import { duplicateSelection } from './duplicate';
+import { copySelectedImages, hasCopiedImages, hasSelectedImages, pasteCopiedImages } from './image-clipboard';
+
+/** Lets the user copy nodes with Ctrl+D, and pictures with Ctrl+C and Ctrl+V, also into another project. */
+export function startCopies(): void {
+  registerCommand({ id: 'duplicate', label: '快速复制节点', keys: ['Ctrl+D'], once: true, run: duplicateSelection });
+  registerCommand({ id: 'copy', label: '复制', keys: ['Ctrl+C'], when: hasSelectedImages, run: copySelectedImages });
+  // Without copies of its own, the canvas leaves the key to the page, whose paste event brings the system's clipboard.
+  registerCommand({
+    id: 'paste',
+    label: '粘贴',
+    keys: ['Ctrl+V'],
+    when: hasCopiedImages,
+    once: true,
+    run: pasteCopiedImages,
+  });
+  registerShortcut({
+    place: 20,
+    action: '复制 / 粘贴',
+    keys: html`<kbd>Ctrl</kbd>+<kbd>C</kbd> / <kbd>Ctrl</kbd>+<kbd>V</kbd>`,
+  });
+  registerShortcut({ place: 21, action: '快速复制节点', keys: html`<kbd>Ctrl</kbd>+<kbd>D</kbd>` });
+}

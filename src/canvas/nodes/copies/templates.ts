@@ -1,0 +1,134 @@
+import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
+import { randomBase36 } from '../../../contract/ids';
+import { clonePlain, failureText } from '../../../contract/plain';
+import { afterMutation } from '../../engine/after-mutation';
+import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
+import { nodes, rebuildNodeIndex } from '../../engine/node-list';
+import { projectScope } from '../../engine/project-scope';
+import { selection } from '../../engine/selection';
+import { raise } from '../../engine/stacking';
+import { takeTextures } from '../../engine/textures/taking-over';
+import { centerWorld, type Point } from '../../engine/view/view';
+import { graphStore, restoreEdges } from '../../graph/open-graph';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
+import { detachNodeEntries, disposeEntries } from '../history/detached';
+import { amount, number } from '../record-fields';
+import { setSelection } from '../selection/selection';
+import { withNewIds } from './references';
+
+/**
+ * The portable form of a group of nodes: their records, placed from the group's own corner, and the edges among them.
+ * Records can hold live objects of the nodes that they were taken from, so nobody changes them.
+ */
+export interface WorkflowTemplate {
+  version: 1;
+  nodes: NodeRecord[];
+  edges: EdgeRecord[];
+}
+
+/** Without a place of its own, a template begins so far left of and above the middle of the view. */
+const FROM_CENTRE = 80;
+
+/** The selected nodes as a template; null when nothing is selected. */
+export function captureSelectionTemplate(): WorkflowTemplate | null {
+  const chosen = new Set(selection().map(({ vdId }) => vdId));
+  const records = nodes.flatMap(({ id, type, sceneNode }) => {
+    const record = chosen.has(id) && nodeKind(type)?.write(sceneNode);
+    return record ? [record] : [];
+  });
+  if (!records.length) return null;
+  const corner = { x: least(records.map(({ x }) => x)), y: least(records.map(({ y }) => y)) };
+  return {
+    version: 1,
+    nodes: records.map((record) => ({
+      ...record,
+      x: Math.round((number(record.x) ?? 0) - corner.x),
+      y: Math.round((number(record.y) ?? 0) - corner.y),
+    })),
+    edges: graphStore()
+      .serialize()
+      .filter(({ from, to }) => chosen.has(from) && chosen.has(to)),
+  };
+}
+
+/**
+ * Places a template with its corner at a world point, or in the middle of the view, as fresh nodes: one undo step,
+ * and the new selection. Answers the nodes that could be made; none when another project has been opened meanwhile.
+ */
+export async function instantiateTemplate(
+  template: WorkflowTemplate | null | undefined,
+  at?: Point,
+  { label = '已调用工作流模板' }: { label?: string } = {},
+): Promise<CanvasNode[]> {
+  if (!template?.nodes.length) throw new Error('工作流模板为空');
+  const scope = projectScope();
+  const capture = beginCreationCapture();
+  const [centreX, centreY] = centerWorld();
+  const { x, y } = at ?? { x: centreX - FROM_CENTRE, y: centreY - FROM_CENTRE };
+  const stamp = Date.now().toString(36) + randomBase36(2);
+  const present = rebuildNodeIndex();
+  const newIds = new Map(template.nodes.map(({ id }, place) => [id, `tpl${stamp}${place}`]));
+
+  const made: { node: CanvasNode; height: number }[] = [];
+  for (const [place, original] of template.nodes.entries()) {
+    const record = withNewIds(clonePlain(original), newIds);
+    record.id = `tpl${stamp}${place}`;
+    record.x = Math.round((number(record.x) ?? 0) + x);
+    record.y = Math.round((number(record.y) ?? 0) + y);
+    const node = await instantiateNodeRecord(record, present.get(original.id)?.sceneNode);
+    if (scope !== projectScope()) return [];
+    if (!node) continue;
+    addToCapture(capture, node);
+    made.push({ node, height: amount(original.stack) ?? 0 });
+  }
+
+  const created = made.map(({ node }) => node);
+  if (created.length) {
+    restoreEdges(copiedEdges(template.edges, newIds, stamp));
+    // The copies lie over one another as the originals do.
+    raise(made.sort((one, other) => one.height - other.height).map(({ node }) => node));
+    setSelection(created, true);
+  }
+  afterMutation(`${label} · ${created.length} 个节点`);
+  commitCreationCapture(capture, '调用工作流模板');
+  return created;
+}
+
+/**
+ * Makes one node from its record, under the record's own id. While the node that it copies is still there, it shows
+ * the same picture at once. Null, and a warning, for what cannot be built; null also when another project has been
+ * opened meanwhile.
+ */
+export async function instantiateNodeRecord(record: NodeRecord, copied?: CanvasNode): Promise<CanvasNode | null> {
+  const scope = projectScope();
+  // New nodes lie before all others, and not at the height of what they copy.
+  const { stack, ...fresh } = record;
+  try {
+    const node = await nodeKind(record.type)?.build(fresh, { deferMedia: !!copied });
+    if (!node) return null;
+    if (scope !== projectScope()) {
+      disposeEntries(detachNodeEntries(new Set([node.vdId])));
+      return null;
+    }
+    if (copied) takeTextures([copied], [node]);
+    return node;
+  } catch (failure) {
+    console.warn('[template] 节点实例化失败', record.type, failureText(failure));
+    return null;
+  }
+}
+
+/** The edges among the template's own nodes, as edges among the new ones. */
+function copiedEdges(edges: readonly EdgeRecord[], newIds: ReadonlyMap<string, string>, stamp: string): EdgeRecord[] {
+  return edges
+    .flatMap((edge) => {
+      const from = newIds.get(edge.from);
+      const to = newIds.get(edge.to);
+      return from && to ? [{ ...edge, from, to }] : [];
+    })
+    .map((edge, place) => ({ ...edge, id: `tple${stamp}${place}` }));
+}
+
+function least(values: readonly unknown[]): number {
+  return values.reduce<number>((smallest, value) => Math.min(smallest, number(value) ?? 0), Number.POSITIVE_INFINITY);
+}

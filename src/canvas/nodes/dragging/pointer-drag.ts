@@ -1,0 +1,168 @@
+import { afterMutation } from '../../engine/after-mutation';
+import { DRAG_THRESHOLD } from '../../engine/constants';
+import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
+import type { CanvasNode } from '../../engine/node-kinds';
+import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { followClear } from '../../engine/scene';
+import { selection } from '../../engine/selection';
+import { layers } from '../../engine/stage';
+import { markViewportGesture } from '../../engine/view/activity';
+import { clientToWorld, type Point, zoom } from '../../engine/view/view';
+import { captureSelectionTemplate, type WorkflowTemplate } from '../copies/templates';
+import { captureNodeGeometry, type GeometryRecord, pushGeometryCommand } from '../history/geometry';
+import { moveSelectionGlows, restoreSelectionGlowsAfterDrag } from '../selection/glow';
+import { select } from '../selection/selection';
+import { type DragCopies, showDragCopies } from './drag-copies';
+import { hideFromPicture } from './painting';
+import { placeCopies } from './place-copies';
+
+/** From the press on a node until the button is let go. */
+interface Drag {
+  scope: ProjectScope | null;
+  nodes: CanvasNode[];
+  before: GeometryRecord[];
+  /** With Alt, the nodes stay where they are and this is placed instead. */
+  template: WorkflowTemplate | null;
+  /** Where the press was on the page, and in the world: the view may change meanwhile. */
+  pressed: Point;
+  grip: Point;
+  /** How far everything has been dragged, in world units. */
+  offset: Point;
+  /** What the user sees of it; none until the pointer has moved far enough. */
+  shown: { copies: DragCopies; showNodes(): void } | null;
+}
+
+/** A node can be held still for long: until it is let go, the pictures around it stay as they are drawn. */
+const STILL_BUSY = 150;
+
+let drag: Drag | null = null;
+let busy: number | undefined;
+
+/** Nodes are dragged with the pointer. Only copies of them move; the nodes follow when the button is let go. */
+export function startPointerDrag(): void {
+  claimPress('drag', ({ event, node }) => !!node && startPointerNodeDrag(node, event));
+  registerGesture({ cancel: drop });
+  // Copies that are still being placed belong to the project that is left.
+  followClear(() => layers().drag.destroyChildren());
+}
+
+/** The nodes in the user's hand: whoever lays out others leaves them alone. */
+export function draggedNodes(): readonly CanvasNode[] {
+  return drag?.nodes ?? [];
+}
+
+/**
+ * Asked about every press on a node: answers whether it begins a drag. A node that is not selected becomes the selection,
+ * and all that is selected goes along.
+ */
+export function startPointerNodeDrag(node: CanvasNode, event: MouseEvent): boolean {
+  if (drag || event.button !== 0 || event.ctrlKey || event.metaKey || !node.getStage()) return false;
+  // Some kinds are moved by the scene graph itself.
+  if (node.draggable()) return false;
+  markViewportGesture(240);
+  if (!selection().includes(node)) select(node);
+  const template = event.altKey ? captureSelectionTemplate() : null;
+  if (event.altKey && !template?.nodes.length) return false;
+
+  const nodes = selection();
+  drag = {
+    scope: projectScope(),
+    nodes,
+    before: nodes.map(captureNodeGeometry),
+    template,
+    pressed: { x: event.clientX, y: event.clientY },
+    grip: clientToWorld(event.clientX, event.clientY),
+    offset: { x: 0, y: 0 },
+    shown: null,
+  };
+  // Whatever the pointer comes over, the drag goes on.
+  addEventListener('pointermove', follow, { capture: true });
+  addEventListener('pointerup', release, { capture: true });
+  addEventListener('pointercancel', drop, { capture: true });
+  addEventListener('keydown', giveUp, { capture: true });
+  return true;
+}
+
+function follow(event: PointerEvent): void {
+  if (!drag) return;
+  // The button was let go where no event of it came from.
+  if (!(event.buttons & 1)) {
+    drop();
+    return;
+  }
+  moveTo(drag, event);
+}
+
+function moveTo(moving: Drag, { clientX, clientY }: PointerEvent): void {
+  const { pressed, grip, nodes, template } = moving;
+  if (!moving.shown) {
+    if (Math.max(Math.abs(clientX - pressed.x), Math.abs(clientY - pressed.y)) < DRAG_THRESHOLD) return;
+    suppressNextStageClick();
+    markViewportGesture();
+    busy = window.setInterval(markViewportGesture, STILL_BUSY);
+    const copies = showDragCopies(nodes);
+    moving.shown = { copies, showNodes: template ? () => {} : hideFromPicture(nodes) };
+  }
+  const { x, y } = clientToWorld(clientX, clientY);
+  // By whole pixels: what lies between two of them would look different after the drag.
+  const scale = zoom();
+  const offset = { x: Math.round((x - grip.x) * scale) / scale, y: Math.round((y - grip.y) * scale) / scale };
+  moving.offset = offset;
+  moving.shown.copies.moveTo(offset);
+  moveSelectionGlows(nodes, offset.x, offset.y);
+}
+
+function release(event: PointerEvent): void {
+  if (drag) moveTo(drag, event);
+  drop();
+}
+
+/** Lets go of the nodes where they are. */
+function drop(): void {
+  const ended = end();
+  if (!ended?.shown) return;
+  const { scope, nodes, before, template, offset, shown } = ended;
+  const isOpen = scope === projectScope();
+  if (isOpen && template) {
+    void placeCopies(template, before, offset).finally(() => putDown(shown));
+    return;
+  }
+  for (const [place, node] of nodes.entries()) {
+    const from = before[place];
+    if (isOpen && from && node.getStage()) node.position({ x: from.x + offset.x, y: from.y + offset.y });
+  }
+  putDown(shown);
+  if (isOpen && pushGeometryCommand(before, nodes.map(captureNodeGeometry))) afterMutation();
+}
+
+/** Escape gives the drag up: everything is where it was. */
+function giveUp(event: KeyboardEvent): void {
+  if (event.key !== 'Escape') return;
+  // It means this drag, and not the selection.
+  event.preventDefault();
+  const shown = end()?.shown;
+  if (shown) putDown(shown);
+}
+
+function end(): Drag | null {
+  const ended = drag;
+  drag = null;
+  clearInterval(busy);
+  removeEventListener('pointermove', follow, { capture: true });
+  removeEventListener('pointerup', release, { capture: true });
+  removeEventListener('pointercancel', drop, { capture: true });
+  removeEventListener('keydown', giveUp, { capture: true });
+  return ended;
+}
+
+function putDown({ copies, showNodes }: NonNullable<Drag['shown']>): void {
+  showNodes();
+  restoreSelectionGlowsAfterDrag();
+  removeOnceDrawn(copies);
+}
+
+/** The copies go in the very frame in which the nodes are drawn again: earlier, the canvas would flash. */
+function removeOnceDrawn(copies: DragCopies): void {
+  layers().main.batchDraw();
+  requestAnimationFrame(copies.remove);
+}

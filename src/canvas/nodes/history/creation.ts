@@ -1,0 +1,68 @@
+import { logBoot } from '../../../shell/boot-log';
+import { historyMoment, pushUndoCommand } from '../../engine/history/history';
+import type { CanvasNode } from '../../engine/node-kinds';
+import { nodes } from '../../engine/node-list';
+import { type NodeReferences, nodeReferences } from '../../engine/node-references';
+import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { graphStore } from '../../graph/open-graph';
+import { select } from '../selection/selection';
+import { presenceOf } from './detached';
+
+/** An operation that makes nodes or edges, from its beginning until it is one undo step. */
+export interface CreationCapture {
+  readonly scope: ProjectScope | null;
+  /** The nodes and edges that were there before, by id. */
+  readonly present: { nodes: ReadonlySet<string>; edges: ReadonlySet<string> };
+  readonly references: NodeReferences;
+  /** The nodes that the operation has named as its own. */
+  readonly own: Set<string>;
+  /** When the first of them was made. */
+  moment?: number;
+  /** Whether the operation has waited for anything since it began. */
+  hasWaited: boolean;
+}
+
+/** An operation that makes nodes or edges begins. */
+export function beginCreationCapture(): CreationCapture {
+  const capture: CreationCapture = {
+    scope: projectScope(),
+    present: { nodes: new Set(nodes.map(({ id }) => id)), edges: new Set(graphStore().edges.keys()) },
+    references: nodeReferences(),
+    own: new Set(),
+    hasWaited: false,
+  };
+  queueMicrotask(() => {
+    capture.hasWaited = true;
+  });
+  return capture;
+}
+
+/**
+ * Whoever waits between beginning and committing (for files, pictures, an engine) names each node as soon as it has
+ * made it: only these count then, and nothing that the user has made meanwhile.
+ */
+export function addToCapture(capture: CreationCapture, node: CanvasNode): void {
+  capture.own.add(node.vdId);
+  capture.moment ??= historyMoment();
+}
+
+/**
+ * Makes one undo step of what the operation has made: the nodes that it has named, or all nodes and edges that are new
+ * when it has never waited. Nothing new, or another project opened meanwhile: no step. The caller ends the change.
+ */
+export function commitCreationCapture(capture: CreationCapture | null | undefined, label?: string): void {
+  if (!capture || capture.scope !== projectScope()) return;
+  const { present, references, own, moment, hasWaited } = capture;
+  const made = hasWaited ? [] : nodes.map(({ id }) => id).filter((id) => !present.nodes.has(id));
+  const ids = new Set([...own, ...made]);
+  const edgeIds = new Set(hasWaited ? [] : [...graphStore().edges.keys()].filter((id) => !present.edges.has(id)));
+  if (!ids.size && !edgeIds.size) return;
+
+  const { takeOff, putBack, dispose } = presenceOf(ids, { edgeIds, references });
+  const undo = () => {
+    takeOff();
+    select();
+  };
+  pushUndoCommand({ undo, redo: putBack, dispose }, moment);
+  if (label) logBoot(`[history] ${label}`);
+}

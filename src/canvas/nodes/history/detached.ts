@@ -1,0 +1,117 @@
+import type { EdgeRecord } from '../../../contract/canvas-state';
+import { type Taken, taken, withTaken } from '../../engine/history/places';
+import { attachmentsOf, type CanvasNode } from '../../engine/node-kinds';
+import { type NodeEntry, nodes, rebuildNodeIndex } from '../../engine/node-list';
+import {
+  clearNodeReferences,
+  type NodeReferences,
+  nodeReferences,
+  setNodeReferences,
+} from '../../engine/node-references';
+import { selection } from '../../engine/selection';
+import { restack } from '../../engine/stacking';
+import { layers } from '../../engine/stage';
+import { removeEdges, restoreEdges, syncGraphStoreNodes } from '../../graph/open-graph';
+import { setSelection } from '../selection/selection';
+
+/**
+ * Nodes that were taken off the canvas alive, with all that it needs to put them back. One undo step holds them at a
+ * time: the one that took them off last.
+ */
+export interface DetachedNodes {
+  entries: Taken<NodeEntry>[];
+  edges: Taken<EdgeRecord>[];
+  /** What the canvas remembered of single nodes when they left. */
+  references: NodeReferences;
+}
+
+interface Leaving {
+  /** Edges between nodes that stay; the edges of the leaving ones go with them anyway. */
+  edgeIds?: ReadonlySet<string>;
+  /** What the style anchor and the rooms' references go back to where they point to a leaving node. */
+  references?: NodeReferences;
+}
+
+/** Takes those of these nodes that are on the canvas off it, with their edges. */
+export function detachNodeEntries(ids: ReadonlySet<string>, { edgeIds, references }: Leaving = {}): DetachedNodes {
+  const entries = taken(nodes, ({ id }) => ids.has(id));
+  const leaving = new Set(entries.map(({ item }) => item.sceneNode));
+  const detached = {
+    entries,
+    edges: removeEdges(({ id, from, to }) => ids.has(from) || ids.has(to) || !!edgeIds?.has(id)),
+    references: nodeReferences(),
+  };
+  clearNodeReferences(ids, references);
+  const selected = selection();
+  const staying = selected.filter((node) => !leaving.has(node));
+  if (staying.length < selected.length) setSelection(staying, true);
+  list(nodes.filter(({ sceneNode }) => !leaving.has(sceneNode)));
+  takeOffLayer(leaving);
+  return detached;
+}
+
+/**
+ * Puts detached nodes back into their places, in the list and over one another. A restored version may have brought
+ * some of them back already.
+ */
+export function attachNodeEntries({ entries, edges, references }: DetachedNodes): void {
+  const index = rebuildNodeIndex();
+  const back = entries.filter(({ item }) => !index.has(item.id));
+  list(withTaken(nodes, back));
+  const returned = back.map(({ item }) => item.sceneNode);
+  layers().main.add(...returned);
+  restack();
+  for (const attachment of returned.flatMap(attachmentsOf)) attachment.visible(true);
+  restoreEdges(
+    edges.map(({ item }) => item),
+    edges,
+  );
+  setNodeReferences(references);
+  disposeEntries({ entries });
+}
+
+/** The same nodes taken off the canvas and put back, again and again, by one undo step. */
+export function presenceOf(ids: ReadonlySet<string>, leaving?: Leaving) {
+  let detached: DetachedNodes | null = null;
+  return {
+    takeOff: (): void => {
+      detached = detachNodeEntries(ids, leaving);
+    },
+    putBack: (): void => {
+      if (detached) attachNodeEntries(detached);
+      detached = null;
+    },
+    dispose: (): void => {
+      if (detached) disposeEntries(detached);
+      detached = null;
+    },
+  };
+}
+
+/** Nobody will put these nodes back: those that are off the canvas are destroyed, with all that is attached to them. */
+export function disposeEntries({ entries }: Pick<DetachedNodes, 'entries'>): void {
+  for (const { sceneNode } of entries.map(({ item }) => item)) {
+    if (sceneNode.getStage()) continue;
+    for (const attachment of attachmentsOf(sceneNode)) attachment.destroy();
+    sceneNode.destroy();
+  }
+}
+
+function list(entries: readonly NodeEntry[]): void {
+  nodes.length = 0;
+  for (const entry of entries) nodes.push(entry);
+  syncGraphStoreNodes();
+}
+
+/** One by one, each node would number all the others anew when it leaves the layer. */
+function takeOffLayer(leaving: Iterable<CanvasNode>): void {
+  const { main } = layers();
+  const gone = new Set<unknown>(leaving);
+  main.children = main.children.filter((child) => !gone.has(child));
+  for (const node of leaving) {
+    for (const attachment of attachmentsOf(node)) attachment.visible(false);
+    node.parent = null;
+    node.remove();
+  }
+  main._setChildrenIndices();
+}

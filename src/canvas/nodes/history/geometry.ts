@@ -1,0 +1,77 @@
+import { pushUndoCommand } from '../../engine/history/history';
+import type { CanvasNode } from '../../engine/node-kinds';
+import { nodeIndex } from '../../engine/node-list';
+import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { dimSceneShadows, restoreSceneShadows } from '../../engine/scene/shadows';
+import { selection } from '../../engine/selection';
+
+/** Where a node is and how large, apart from its own size. */
+export interface GeometryRecord {
+  id: string;
+  x: number;
+  y: number;
+  scaleX: number;
+  scaleY: number;
+  rotation: number;
+}
+
+/** What a gesture moves: the whole selection by its corner handles, or the one node that is dragged. */
+export type GeometryMode = 'drag' | 'transform';
+
+/** The gesture in progress, with the moving nodes as they were when it began. */
+let gesture: { before: GeometryRecord[]; scope: ProjectScope | null } | null = null;
+
+export function captureNodeGeometry(node: CanvasNode): GeometryRecord {
+  return {
+    id: node.vdId,
+    x: node.x(),
+    y: node.y(),
+    scaleX: node.scaleX(),
+    scaleY: node.scaleY(),
+    rotation: node.rotation(),
+  };
+}
+
+/** Puts each node that is on the canvas where its record says. */
+export function applyGeometryRecords(records: readonly GeometryRecord[]): void {
+  for (const { id, ...attributes } of records) nodeIndex.get(id)?.sceneNode.setAttrs(attributes);
+}
+
+/** Makes one undo step of nodes that have moved; false, and no step, when none has. The caller ends the change. */
+export function pushGeometryCommand(before: readonly GeometryRecord[], after: readonly GeometryRecord[]): boolean {
+  if (JSON.stringify(before) === JSON.stringify(after)) return false;
+  pushUndoCommand({ undo: () => applyGeometryRecords(before), redo: () => applyGeometryRecords(after) });
+  return true;
+}
+
+/** A gesture begins in which the scene graph itself moves or scales nodes. */
+export function beginGeometryHistory(mode: GeometryMode, node: CanvasNode): void {
+  if (gesture) return;
+  const moving = mode === 'drag' ? [node] : selection();
+  dimSceneShadows(moving);
+  gesture = { before: moving.map(captureNodeGeometry), scope: projectScope() };
+}
+
+/** The gesture has ended: it is one undo step. Answers whether it has changed anything; the caller then ends the change. */
+export function commitGeometryHistory(): boolean {
+  if (!gesture) return false;
+  const { before, scope } = gesture;
+  gesture = null;
+  restoreSceneShadows();
+  // A project switch ends the gesture too, and the next project's history knows nothing of it.
+  if (scope !== projectScope()) return false;
+  return pushGeometryCommand(before, now(before));
+}
+
+/** The gesture is given up: every node goes back to where it was. */
+export function revertGeometryHistory(): void {
+  if (gesture) applyGeometryRecords(gesture.before);
+}
+
+/** The same nodes as they are now; one that has left the canvas has not moved. */
+function now(records: readonly GeometryRecord[]): GeometryRecord[] {
+  return records.map((record) => {
+    const node = nodeIndex.get(record.id)?.sceneNode;
+    return node ? captureNodeGeometry(node) : record;
+  });
+}

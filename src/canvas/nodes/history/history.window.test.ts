@@ -1,0 +1,250 @@
+import fc from 'fast-check';
+import type Konva from 'konva';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { EdgeRecord } from '../../../contract/canvas-state';
+import { afterMutation } from '../../engine/after-mutation';
+import { emptyHistory, historyDepth, redo, registerSnapshots, undo } from '../../engine/history/history';
+import { placeholderPicture } from '../../engine/media/pictures';
+import { nodeIndex, nodes } from '../../engine/node-list';
+import { nodeReferences, setNodeReferences } from '../../engine/node-references';
+import { clearScene } from '../../engine/scene';
+import { graphStore, newGraphStore, restoreEdges } from '../../graph/open-graph';
+import { createImageNode } from '../image/image-node';
+import { setSelection } from '../selection/selection';
+import { openProject, openTestNodes, toasts } from '../test-nodes';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from './creation';
+import { deleteSelectionReversible } from './deletion';
+import { captureNodeGeometry, pushGeometryCommand } from './geometry';
+
+openTestNodes();
+
+beforeEach(() => {
+  clearScene();
+  newGraphStore();
+  emptyHistory();
+  setNodeReferences({ anchor: null, rooms: {} });
+  document.getElementById('toasts')?.replaceChildren();
+});
+
+const put = (id: string, x = 0) => createImageNode({ id, type: 'image', x, y: 0 }, placeholderPicture());
+const ids = () => nodes.map(({ id }) => id).join(' ');
+const edges = () => [...graphStore().edges.keys()].join(' ');
+const nodesOf = (names: string) => names.split(' ').flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []);
+
+function putAll(names: string): void {
+  for (const id of names.split(' ')) put(id);
+  afterMutation();
+}
+
+function connect(id: string, from: string, to: string): EdgeRecord {
+  graphStore().addEdge({ id, from, to });
+  return { id, from, to, port: 'source', role: 'flow' };
+}
+
+function whenDestroyed(node: Konva.Node, run: () => void): void {
+  node.on('destroy', run);
+}
+
+function remove(names: string): void {
+  setSelection(nodesOf(names), true);
+  deleteSelectionReversible();
+}
+
+/** All that an undo of everything, or a redo of everything, has to bring back. */
+function whole(): unknown {
+  return [nodes.map(({ sceneNode }) => captureNodeGeometry(sceneNode)), graphStore().serialize(), nodeReferences()];
+}
+
+async function times(count: number, run: () => Promise<void>): Promise<void> {
+  for (let step = 0; step < count; step += 1) await run();
+}
+
+test('what is deleted comes back in its place, with its edges in theirs, the style anchor and the rooms’ references', async () => {
+  putAll('a b c d');
+  connect('ab', 'a', 'b');
+  connect('bc', 'b', 'c');
+  connect('ad', 'a', 'd');
+  setNodeReferences({ anchor: 'b', rooms: { 客厅: { nodeId: 'b' }, 卧室: { nodeId: 'c' } } });
+  const beginning = whole();
+
+  remove('b');
+  expect([ids(), edges(), nodeReferences()]).toEqual([
+    'a c d',
+    'ad',
+    { anchor: null, rooms: { 卧室: { nodeId: 'c' } } },
+  ]);
+  remove('a c');
+  const end = whole();
+  await times(2, undo);
+  expect(whole()).toEqual(beginning);
+  // Selected nodes lie before all others, in the order in which they were selected.
+  expect(nodes.toSorted((one, other) => one.sceneNode.index - other.sceneNode.index).map(({ id }) => id)).toEqual([
+    ...'dbac',
+  ]);
+  await times(2, redo);
+  expect(whole()).toEqual(end);
+});
+
+test('a step finds its nodes by id when a restored canvas has made all of them anew', async () => {
+  putAll('a b c');
+  remove('b');
+  clearScene();
+  newGraphStore();
+  putAll('a b c d');
+  await undo();
+  expect(ids()).toBe('a b c d');
+  await redo();
+  expect(ids()).toBe('a c d');
+  await undo();
+  expect(ids()).toBe('a b c d');
+  expect(nodesOf('a b c d').every((node) => node.getStage())).toBe(true);
+});
+
+test('a node is destroyed once, when no step can bring it back any more', async () => {
+  const destroyed = vi.fn();
+  const capture = beginCreationCapture();
+  putAll('a b');
+  for (const node of nodesOf('a b')) whenDestroyed(node, () => destroyed(node.vdId));
+  commitCreationCapture(capture);
+  remove('a');
+  await undo();
+  remove('a');
+  await undo();
+  await undo();
+  expect([ids(), destroyed.mock.calls]).toEqual(['', []]);
+  await times(2, redo);
+  expect(ids()).toBe('b');
+  emptyHistory();
+  expect(destroyed.mock.calls).toEqual([['a']]);
+});
+
+test('an operation that does not wait takes all that is new, edges between old nodes included', async () => {
+  putAll('a b');
+  let capture = beginCreationCapture();
+  connect('ab', 'a', 'b');
+  commitCreationCapture(capture, '创建节点连线');
+  capture = beginCreationCapture();
+  putAll('c');
+  connect('bc', 'b', 'c');
+  commitCreationCapture(capture);
+  commitCreationCapture(beginCreationCapture());
+  expect(historyDepth().undo).toBe(2);
+  await undo();
+  expect([ids(), edges()]).toEqual(['a b', 'ab']);
+  await undo();
+  expect([ids(), edges()]).toEqual(['a b', '']);
+  await times(2, redo);
+  expect([ids(), edges()]).toEqual(['a b c', 'ab bc']);
+});
+
+test('while pictures arrive, what the user makes and deletes keeps its own steps', async () => {
+  putAll('old');
+  const beginning = whole();
+  const arriving = beginCreationCapture();
+  const arrive = async (id: string) => {
+    await Promise.resolve();
+    addToCapture(arriving, put(id));
+    afterMutation();
+  };
+  await arrive('p1');
+  const note = beginCreationCapture();
+  putAll('note');
+  commitCreationCapture(note);
+  await arrive('p2');
+  remove('p1');
+  await arrive('p3');
+  commitCreationCapture(arriving, '导入图片');
+  const end = whole();
+  expect(ids()).toBe('old note p2 p3');
+
+  // The deletion is the user's last step: it is the first to be taken back.
+  await undo();
+  expect(ids()).toBe('old p1 note p2 p3');
+  await undo();
+  expect(ids()).toBe('old p1 p2 p3');
+  await undo();
+  expect(whole()).toEqual(beginning);
+  await times(3, redo);
+  expect(whole()).toEqual(end);
+});
+
+test('a capture ends without a word when another project is open, or when nothing has come', async () => {
+  const failed = beginCreationCapture();
+  await Promise.resolve();
+  putAll('users own');
+  commitCreationCapture(failed, '导入图片');
+  const late = beginCreationCapture();
+  openProject('公寓');
+  putAll('next');
+  commitCreationCapture(late);
+  expect(historyDepth().undo).toBe(0);
+});
+
+test('more than 5,000 nodes are not kept alive for an undo: the whole canvas is written down', async () => {
+  const state = { version: 3, rooms: {}, materials: {}, stage: { x: 0, y: 0, scale: 1 }, edges: [], nodes: [] };
+  const restoreState = vi.fn(async () => {});
+  registerSnapshots({ serialize: () => state, restoreState });
+  for (let count = 0; count < 5001; count += 1) put(`n${count}`);
+  afterMutation();
+  const destroyed = vi.fn();
+  for (const node of nodesOf('n0')) whenDestroyed(node, destroyed);
+  setSelection(nodes.map(({ sceneNode }) => sceneNode));
+  deleteSelectionReversible();
+  expect([nodes.length, destroyed.mock.calls.length, toasts()]).toEqual([
+    0,
+    1,
+    ['已删除（超过 5000 个节点，使用快照撤销）'],
+  ]);
+  await undo();
+  expect(restoreState).toHaveBeenCalledWith(state);
+});
+
+test('whatever is made, moved, joined and deleted while pictures arrive, undoing all and redoing all lead back', async () => {
+  // An input takes one edge: the others are refused, with a word in the log.
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const actions = ['make', 'arrive', 'delete', 'move', 'connect', 'undo', 'redo'] as const;
+  const steps = fc.array(fc.tuple(fc.constantFrom(...actions), fc.nat(9), fc.nat(9)), { maxLength: 25 });
+  await fc.assert(
+    fc.asyncProperty(steps, async (chosen) => {
+      clearScene();
+      newGraphStore();
+      emptyHistory();
+      putAll('a b c');
+      connect('ab', 'a', 'b');
+      const beginning = whole();
+      const arriving = beginCreationCapture();
+      await Promise.resolve();
+      for (const [step, [action, one, other]] of chosen.entries()) {
+        const [node, next] = [nodes[one % nodes.length]?.sceneNode, nodes[other % nodes.length]?.sceneNode];
+        const capture = beginCreationCapture();
+        if (action === 'make') put(`made${step}`);
+        if (action === 'arrive') addToCapture(arriving, put(`arrived${step}`));
+        if (action === 'connect' && one < other && node && next && one % nodes.length < other % nodes.length) {
+          restoreEdges([{ id: `edge${step}`, from: node.vdId, to: next.vdId, port: 'source', role: 'flow' }]);
+        }
+        if (action === 'make' || action === 'connect') commitCreationCapture(capture);
+        if (action === 'delete' && node && next) {
+          setSelection([node, next], true);
+          deleteSelectionReversible();
+        }
+        if (action === 'move' && node) {
+          const before = captureNodeGeometry(node);
+          node.x(node.x() + one);
+          pushGeometryCommand([before], [captureNodeGeometry(node)]);
+        }
+        if (action === 'undo') await undo();
+        if (action === 'redo') await redo();
+        afterMutation();
+      }
+      commitCreationCapture(arriving);
+      const end = whole();
+      const depth = historyDepth().undo;
+      await times(depth, undo);
+      expect(whole()).toEqual(beginning);
+      await times(depth, redo);
+      expect(whole()).toEqual(end);
+    }),
+    { numRuns: 150 },
+  );
+  warnings.mockRestore();
+});

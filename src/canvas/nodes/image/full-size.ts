@@ -1,0 +1,25 @@
+import { pictureSize, type Size } from '../../engine/media/pictures';
+import { isStorable } from './picture-files';
+import type { NewPicture } from './store-image';
+
+/** The beginning of nearly every picture that says how large it is. A multiple of four, as a data URL needs it. */
+const HEAD = 2 ** 18;
+
+/** How large a new picture will be, upright, from the first of its bytes; null where these do not tell. */
+export async function fullSizeOf(picture: NewPicture): Promise<Size | null> {
+  if (typeof picture === 'string') return sizeAt(picture.slice(0, picture.indexOf(',') + 1 + HEAD));
+  if (!(picture instanceof File)) return picture.size;
+  if (!isStorable(picture)) return null;
+  const address = URL.createObjectURL(picture.slice(0, HEAD));
+  return sizeAt(address).finally(() => URL.revokeObjectURL(address));
+}
+
+/** The browser reads the head of a picture at once, and the picture itself only when it is drawn. */
+function sizeAt(address: string): Promise<Size | null> {
+  return new Promise((resolve) => {
+    const image = new Image();
+    image.onload = () => resolve(pictureSize(image));
+    image.onerror = () => resolve(null);
+    image.src = address;
+  });
+}

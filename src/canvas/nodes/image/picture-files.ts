@@ -1,0 +1,35 @@
+/** Endings of names that stand for pictures, where the system does not say what a file is. */
+const PICTURE_NAME = /\.(png|jpe?g|jfif|webp|bmp|gif|tiff?|heic)$/i;
+
+/** The types of picture that a project stores. */
+const STORED_TYPE = /^image\/(png|jpe?g|webp|gif|avif)$/;
+
+export function isPicture(file: File): boolean {
+  return file.type.startsWith('image/');
+}
+
+/** Whether a file says that it is a picture of a type that a project stores. */
+export function isStorable(file: File): boolean {
+  return STORED_TYPE.test(file.type);
+}
+
+/** The files that are pictures by their type or by their name. */
+export function clipboardImageFileList(files: Iterable<File>): File[] {
+  return [...files].filter((file) => isPicture(file) || PICTURE_NAME.test(file.name));
+}
+
+/** Whether a file is there and may be read. */
+export async function isReadable(file: File): Promise<boolean> {
+  try {
+    // One that is missing is empty, and reading it would not fail.
+    return (await file.slice(0, 1).arrayBuffer()).byteLength > 0;
+  } catch {
+    return false;
+  }
+}
+
+/** Why a file cannot be a picture of the project; undefined for one that has to be tried. */
+export async function refusalOf(file: File): Promise<string | undefined> {
+  if (isStorable(file)) return (await isReadable(file)) ? undefined : '文件无法读取';
+  return clipboardImageFileList([file]).length ? '图片格式不支持，请先转换为 JPG 或 PNG' : '不是图片文件';
+}

@@ -1,0 +1,25 @@
+import { registerSaveBeforeExit, registerUnsaved } from '../../../shell/leaving';
+import type { ProjectScope } from '../../engine/project-scope';
+
+/** What is on its way onto the canvas, with the names of the projects. */
+const underWay = new Map<Promise<unknown>, string>();
+
+/** Pictures that the user has brought and that are not stored yet count as unsaved; a save before the exit waits for them. */
+export async function arriving<Result>(scope: ProjectScope, coming: Promise<Result>): Promise<Result> {
+  underWay.set(coming, scope.project.name);
+  try {
+    return await coming;
+  } finally {
+    underWay.delete(coming);
+  }
+}
+
+/** Whether pictures are on their way onto the canvas. */
+export function isArriving(): boolean {
+  return underWay.size > 0;
+}
+
+export function startArrivals(): void {
+  registerUnsaved(() => [...underWay.values()]);
+  registerSaveBeforeExit(() => Promise.allSettled(underWay.keys()).then(() => true));
+}

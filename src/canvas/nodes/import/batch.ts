@@ -1,0 +1,109 @@
+import { failureText } from '../../../contract/plain';
+import { request } from '../../../desktop/seam';
+import { afterMutation } from '../../engine/after-mutation';
+import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { say } from '../../engine/say';
+import { centerWorld, type Point } from '../../engine/view/view';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
+import { prepareImage } from '../image/add-image';
+import { fullSizeOf } from '../image/full-size';
+import { type NewPicture, storeImage } from '../image/store-image';
+import { arrangeRow } from './arrange-row';
+import { arriving } from './arrivals';
+
+/** A picture on its way to the canvas. */
+export interface Incoming {
+  /** What the user knows the file by; none for a picture that comes from no file. */
+  fileName?: string;
+  /** Its label on the canvas, asked for when its node is made. */
+  label?(): string;
+  picture: NewPicture;
+}
+
+interface Batch {
+  /** The first picture is centred on this world point, or in the middle of the view. */
+  at?: Point;
+  /** What the undo step is called in the log. */
+  step: string;
+  /** What several pictures are announced with. */
+  done(count: number): string;
+  /** Before the reason why one picture has not come. */
+  failed?: string;
+}
+
+/** While one picture is decoded, so many after it are stored. */
+const AHEAD = 2;
+
+/**
+ * Brings pictures onto the canvas of the open project, in their order and side by side, as one undo step. Each is
+ * seen as soon as it is stored. One that fails is reported by its name and keeps no other from coming. Answers how
+ * many have come.
+ */
+export async function bringPictures(pictures: readonly Incoming[], batch: Batch): Promise<number> {
+  const scope = projectScope();
+  if (!scope) {
+    say('请先打开项目', true);
+    return 0;
+  }
+  return arriving(scope, bringIn(scope, pictures, batch));
+}
+
+async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch: Batch): Promise<number> {
+  const capture = beginCreationCapture();
+  const [x, y] = centerWorld();
+  const coming = pictures.slice(0, AHEAD).map((picture) => begin(scope, picture));
+  const sizes = await Promise.all(pictures.map(({ picture }) => fullSizeOf(picture)));
+  const place = arrangeRow(
+    sizes.filter((size) => size !== null),
+    batch.at ?? { x, y },
+  );
+  let count = 0;
+  for (const [index, picture] of pictures.entries()) {
+    const further = pictures[index + AHEAD];
+    if (further) coming.push(begin(scope, further));
+    try {
+      const build = await coming.shift();
+      const node = build?.({ label: picture.label?.(), fileName: picture.fileName });
+      if (!scope.isOpen()) return count;
+      if (!node) continue;
+      count += 1;
+      addToCapture(capture, node);
+      place(node);
+      // Each picture is seen, and saved, as soon as it is there.
+      afterMutation();
+    } catch (failure) {
+      if (!scope.isOpen()) return count;
+      const name = picture.fileName ? `${picture.fileName}：` : '';
+      say(`${batch.failed ?? ''}${name}${failureText(failure, '图片无法导入')}`, true);
+    }
+  }
+  if (!count) return 0;
+  commitCreationCapture(capture, batch.step);
+  afterMutation(count > 1 ? batch.done(count) : '图片已导入');
+  return count;
+}
+
+type Build = Awaited<ReturnType<typeof prepareImage>>;
+
+function begin(scope: ProjectScope, picture: Incoming): Promise<Build | null> {
+  const coming = prepare(scope, picture);
+  // Its failure is told when its turn comes.
+  coming.catch(() => {});
+  return coming;
+}
+
+/** Stores and decodes a picture. Null when another project has been opened meanwhile. */
+async function prepare(scope: ProjectScope, { picture }: Incoming): Promise<Build | null> {
+  if (!scope.isOpen()) return null;
+  const { project } = scope;
+  const stored = await storeImage(project, picture);
+  if (!scope.isOpen()) return null;
+  if (!stored.ok) throw new Error(stored.msg);
+  try {
+    return await prepareImage(scope, stored.name);
+  } catch (failure) {
+    // Some broken pictures are found out only now.
+    void request('img:delete', { projectPath: project.path, name: stored.name });
+    throw failure;
+  }
+}

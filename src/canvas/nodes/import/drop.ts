@@ -1,0 +1,43 @@
+import { logBoot } from '../../../shell/boot-log';
+import { projectScope } from '../../engine/project-scope';
+import { say } from '../../engine/say';
+import { wrap } from '../../engine/stage';
+import { clientToWorld } from '../../engine/view/view';
+import { isPicture } from '../image/picture-files';
+import { bringPictures } from './batch';
+
+/** Picture files can be dropped anywhere on the canvas. */
+export function startDrop(): void {
+  document.addEventListener('dragover', acceptDrag);
+  document.addEventListener('drop', takeDrop);
+}
+
+function acceptDrag(event: DragEvent): void {
+  if (!isOverCanvas(event) || !event.dataTransfer) return;
+  event.preventDefault();
+  event.dataTransfer.dropEffect = 'copy';
+}
+
+function takeDrop(event: DragEvent): void {
+  if (!isOverCanvas(event)) return;
+  event.preventDefault();
+  const files = [...(event.dataTransfer?.files ?? [])];
+  const count = files.filter(isPicture).length;
+  logBoot(`drop 事件：${count} 个文件`);
+  if (projectScope() && !count) {
+    say('未识别到图片文件');
+    return;
+  }
+  void bringPictures(
+    files.map((file) => ({ fileName: file.name, picture: file })),
+    {
+      at: clientToWorld(event.clientX, event.clientY),
+      step: '拖入图片',
+      done: (made) => `已导入 ${made} 张并排开展开`,
+    },
+  );
+}
+
+function isOverCanvas(event: DragEvent): boolean {
+  return event.target instanceof Node && wrap().contains(event.target);
+}

@@ -1,0 +1,104 @@
+import { request } from '../../../desktop/seam';
+import { canvasHasKeys } from '../../engine/input/input';
+import { say } from '../../engine/say';
+import { mount, stage } from '../../engine/stage';
+import type { Point } from '../../engine/view/view';
+import { clipboardImageFileList, isReadable } from '../image/picture-files';
+import { bringPictures, type Incoming } from './batch';
+
+/** A picture from the system's clipboard. */
+export interface PasteEntry {
+  dataURL: string;
+  label: string;
+}
+
+/** After the canvas has pasted its own copies, the page's paste event of the same key press means nothing more. */
+const SAME_KEY_PRESS = 600;
+
+/** So long after Ctrl+V the page's paste event has come, if it comes. */
+const PASTE_EVENT_WITHIN = 320;
+
+const FROM_CLIPBOARD = '粘贴图片';
+
+/** Forms of clipboard content that can hold a picture, or lead to one. */
+const PICTURE_FORMAT = /image|uri-list|files|bitmap/i;
+
+let internalPasteAt = Number.NEGATIVE_INFINITY;
+let lastPasteEventAt = Number.NEGATIVE_INFINITY;
+
+/** Pictures come from the system's clipboard with the page's own paste event, which alone brings copied files. */
+export function startPaste(): void {
+  document.addEventListener('paste', takePaste);
+  // After the canvas's commands, which may have pasted something of their own.
+  addEventListener('keydown', (event) => {
+    const isPaste = event.ctrlKey && !event.shiftKey && !event.altKey && event.key.toLowerCase() === 'v';
+    if (!isPaste || event.repeat || event.defaultPrevented || !canvasHasKeys()) return;
+    const pressedAt = performance.now();
+    setTimeout(() => lastPasteEventAt < pressedAt && void pasteBitmap(), PASTE_EVENT_WITHIN);
+  });
+}
+
+/** The canvas pastes its own copies now. */
+export function noteInternalPaste(): void {
+  internalPasteAt = performance.now();
+}
+
+/** Puts pictures from the system's clipboard on the canvas; answers how many. */
+export function pasteSystemImages(entries: readonly PasteEntry[], at?: Point): Promise<number> {
+  return paste(
+    entries.map(({ dataURL, label }) => ({ label: () => label || FROM_CLIPBOARD, picture: dataURL })),
+    at,
+  );
+}
+
+async function takePaste(event: ClipboardEvent): Promise<void> {
+  lastPasteEventAt = performance.now();
+  if (!canvasHasKeys() || lastPasteEventAt - internalPasteAt < SAME_KEY_PRESS) return;
+  const at = pointerOnCanvas();
+  // The clipboard can be read only now; its files stay readable.
+  const files = pictureFiles(event.clipboardData);
+  if (files.length) event.preventDefault();
+  const readable = await Promise.all(files.map(isReadable));
+  if (readable.includes(true)) {
+    await paste(files.map(labelled), at);
+    return;
+  }
+  const { formats, dataURL } = await request('clipboard:read');
+  if (dataURL) await pasteSystemImages([{ dataURL, label: FROM_CLIPBOARD }], at);
+  else if (files.length) say('剪贴板里的图片读取失败，请重试或改用「导入图片」', true);
+  else if (formats.some((format) => PICTURE_FORMAT.test(format))) {
+    say('剪贴板里只有文件路径，读不到图像内容。可在截图软件里改复制方式，或关闭微信输入法的剪贴板同步后重试', true);
+  }
+}
+
+async function pasteBitmap(): Promise<void> {
+  const at = pointerOnCanvas();
+  const { dataURL } = await request('clipboard:read');
+  if (dataURL) await pasteSystemImages([{ dataURL, label: FROM_CLIPBOARD }], at);
+}
+
+function paste(pictures: readonly Incoming[], at: Point | undefined): Promise<number> {
+  return bringPictures(pictures, {
+    at,
+    step: FROM_CLIPBOARD,
+    done: (made) => `已粘贴 ${made} 张`,
+    failed: '粘贴失败：',
+  });
+}
+
+function pictureFiles(clipboard: DataTransfer | null): File[] {
+  const files = clipboardImageFileList(clipboard?.files ?? []);
+  if (files.length) return files;
+  return [...(clipboard?.items ?? [])]
+    .filter(({ kind, type }) => kind === 'file' && type.startsWith('image/'))
+    .flatMap((item) => item.getAsFile() ?? []);
+}
+
+function labelled(file: File): Incoming {
+  return { fileName: file.name, label: () => file.name.replace(/\.[^.]*$/, '') || FROM_CLIPBOARD, picture: file };
+}
+
+/** The world point under the pointer; none while the pointer is elsewhere. */
+function pointerOnCanvas(): Point | undefined {
+  return mount().matches(':hover') ? (stage().getRelativePointerPosition() ?? undefined) : undefined;
+}

@@ -1,0 +1,46 @@
+import Konva from 'konva';
+import { type GlowStyle, glowStyle } from '../../engine/constants';
+import type { CanvasNode } from '../../engine/node-kinds';
+import type { Point } from '../../engine/view/view';
+
+/** A node's card as it lies on the stage, in pixels. Its middle, its turn and its size tell all: it has no upper side. */
+export interface Card {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  radius: number;
+  /** In radians. */
+  turn: number;
+  /** How thick its outline is drawn. */
+  outline: number;
+  glow: GlowStyle;
+}
+
+/** `by` is how far from the node its card is seen, in world units. Undefined for a node without a card. */
+export function cardOnStage(node: CanvasNode, by: Point): Card | undefined {
+  const shape = cardShape(node);
+  const stage = node.getStage();
+  if (!shape || !stage) return undefined;
+  const transform = shape.getAbsoluteTransform();
+  const [a = 1, b = 0, c = 0, d = 1] = transform.getMatrix();
+  const [scaleX, scaleY] = [Math.hypot(a, b), Math.hypot(c, d)];
+  const [width, height] = [shape.width(), shape.height()];
+  const middle = transform.point({ x: width / 2, y: height / 2 });
+  return {
+    x: middle.x + by.x * stage.scaleX(),
+    y: middle.y + by.y * stage.scaleY(),
+    width: width * scaleX,
+    height: height * scaleY,
+    radius: (Number(shape.getAttr('cornerRadius')) || 0) * Math.min(scaleX, scaleY),
+    turn: Math.atan2(b, a),
+    outline: shape.strokeWidth() * Math.min(scaleX, scaleY),
+    glow: glowStyle(node.vdType),
+  };
+}
+
+/** The shape that is a node's card: the node itself, or the first that its group draws. */
+export function cardShape(node: CanvasNode): Konva.Shape | undefined {
+  if (node instanceof Konva.Shape) return node;
+  return node.children.find((child) => child instanceof Konva.Shape);
+}

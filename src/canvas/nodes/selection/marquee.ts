@@ -1,0 +1,137 @@
+import Konva from 'konva';
+import { DRAG_THRESHOLD, SELECT_BLUE } from '../../engine/constants';
+import { registerCommand } from '../../engine/input/commands';
+import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
+import type { CanvasNode } from '../../engine/node-kinds';
+import { nodes } from '../../engine/node-list';
+import { say } from '../../engine/say';
+import { selection } from '../../engine/selection';
+import { layers, stage, wrap } from '../../engine/stage';
+import { colorWithAlpha } from '../../engine/theme-colors';
+import { type Box, fastVisualNodeRect, rectIntersects } from '../../engine/view/boxes';
+import { clientToWorld, followView, type Point, zoom } from '../../engine/view/view';
+import { setSelection } from './selection';
+
+/** Where a marquee is drawn to says what it selects, and it looks accordingly. */
+interface Way {
+  dash: number[];
+  fill: string;
+  rule: string;
+}
+
+const WAYS: Record<'forward' | 'reverse', Way> = {
+  /** To the right: what lies wholly inside. */
+  forward: { dash: [5, 4], fill: colorWithAlpha(SELECT_BLUE, 0.1), rule: '完整框选' },
+  /** To the left: whatever it touches. */
+  reverse: { dash: [2, 4], fill: colorWithAlpha(SELECT_BLUE, 0.055), rule: '碰到即选' },
+};
+
+/** How far a node may stick out of a marquee that is to enclose it, in pixels. */
+const TOLERANCE = 0.75;
+
+interface Marquee {
+  shape: Konva.Rect;
+  /** In the world: the view may move meanwhile. */
+  start: Point;
+  /** On the page. */
+  pressed: Point;
+  pointer: Point;
+  /** Ctrl was held at the press: what is caught is added to the selection. */
+  isAdditive: boolean;
+  /** The pointer has moved far enough for this to be more than a click. */
+  isOpen: boolean;
+}
+
+let marquee: Marquee | null = null;
+let frame = 0;
+
+/** A drag over the empty canvas selects what it frames. */
+export function startMarquee(): void {
+  claimPress('marquee', ({ event, world, target }) => {
+    if (event.button !== 0 || target !== stage()) return false;
+    const pointer = { x: event.clientX, y: event.clientY };
+    const shape = new Konva.Rect({ stroke: SELECT_BLUE, strokeWidth: 1.25, strokeScaleEnabled: false });
+    marquee = { shape, start: world, pressed: pointer, pointer, isAdditive: event.ctrlKey, isOpen: false };
+    return true;
+  });
+  addEventListener('mousemove', ({ clientX, clientY }) => extend({ x: clientX, y: clientY }));
+  addEventListener('mouseup', ({ button }) => button === 0 && finish());
+  wrap().addEventListener('mouseleave', drop);
+  registerGesture({ cancel: drop });
+  registerCommand({
+    id: 'drop-marquee',
+    label: '取消框选',
+    keys: ['Escape'],
+    when: () => !!marquee?.isOpen,
+    run: drop,
+  });
+  followView('preview', queueFrame);
+}
+
+function extend(pointer: Point): void {
+  if (!marquee) return;
+  marquee.pointer = pointer;
+  const { pressed, shape } = marquee;
+  if (!marquee.isOpen) {
+    if (Math.max(Math.abs(pointer.x - pressed.x), Math.abs(pointer.y - pressed.y)) < DRAG_THRESHOLD) return;
+    marquee.isOpen = true;
+    suppressNextStageClick();
+    layers().marquee.add(shape);
+  }
+  queueFrame();
+}
+
+/** The rectangle is drawn anew once a frame, however often the pointer moves. */
+function queueFrame(): void {
+  if (!marquee?.isOpen) return;
+  cancelAnimationFrame(frame);
+  frame = requestAnimationFrame(() => {
+    if (!marquee) return;
+    const { box, way } = framed(marquee);
+    marquee.shape.setAttrs({ ...box, dash: way.dash, fill: way.fill });
+    layers().marquee.draw();
+  });
+}
+
+function finish(): void {
+  const ended = marquee;
+  drop();
+  if (!ended?.isOpen) return;
+  const { box, way } = framed(ended);
+  const caught = caughtBy(box, way === WAYS.forward);
+  setSelection(ended.isAdditive ? [...selection(), ...caught] : caught, ended.isAdditive);
+  if (caught.length > 0) say(`已框选 ${caught.length} 个对象 · ${way.rule}`);
+}
+
+/** Ends the marquee without selecting anything. */
+function drop(): void {
+  if (!marquee) return;
+  cancelAnimationFrame(frame);
+  marquee.shape.destroy();
+  marquee = null;
+  layers().marquee.batchDraw();
+}
+
+/** What the marquee frames in the world, and by which rule. */
+function framed({ start, pointer }: Marquee): { box: Box; way: Way } {
+  const end = clientToWorld(pointer.x, pointer.y);
+  const box = {
+    x: Math.min(start.x, end.x),
+    y: Math.min(start.y, end.y),
+    width: Math.abs(end.x - start.x),
+    height: Math.abs(end.y - start.y),
+  };
+  return { box, way: end.x < start.x ? WAYS.reverse : WAYS.forward };
+}
+
+function caughtBy(box: Box, isWhole: boolean): CanvasNode[] {
+  const tolerance = TOLERANCE / zoom();
+  const isCaught = (node: Box) =>
+    isWhole
+      ? node.x >= box.x - tolerance &&
+        node.y >= box.y - tolerance &&
+        node.x + node.width <= box.x + box.width + tolerance &&
+        node.y + node.height <= box.y + box.height + tolerance
+      : rectIntersects(node, box);
+  return nodes.map(({ sceneNode }) => sceneNode).filter((node) => isCaught(fastVisualNodeRect(node)));
+}

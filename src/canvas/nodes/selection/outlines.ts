@@ -1,0 +1,24 @@
+import { SELECT_BLUE } from '../../engine/constants';
+import { type CanvasNode, nodeKind, type Outline } from '../../engine/node-kinds';
+import { nodes } from '../../engine/node-list';
+import { selection } from '../../engine/selection';
+import { cardBorder } from '../card-shell';
+import { cardShape } from './card-on-stage';
+import { updateSelectionGlowPositions } from './glow';
+
+const SELECTED: Outline = { stroke: SELECT_BLUE, strokeWidth: 4 };
+
+/** Draws the outlines of these nodes as the selection asks, and the light behind it; without an argument, of every node. */
+export function updateSelStyles(changed?: ReadonlySet<CanvasNode>): void {
+  const selected = new Set(selection());
+  const line = cardBorder();
+  for (const node of changed ?? nodes.map(({ sceneNode }) => sceneNode)) {
+    const usual = nodeKind(node.vdType)?.outline?.(node, line);
+    const card = usual && cardShape(node);
+    if (!card) continue;
+    const { stroke, strokeWidth } = selected.has(node) ? SELECTED : usual;
+    if (card.stroke() !== stroke) card.stroke(stroke);
+    if (card.strokeWidth() !== strokeWidth) card.strokeWidth(strokeWidth);
+  }
+  updateSelectionGlowPositions();
+}

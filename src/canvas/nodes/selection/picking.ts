@@ -1,0 +1,37 @@
+import { followClicks } from '../../engine/input/input';
+import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
+import { stage } from '../../engine/stage';
+import { select, toggleNodeSelection } from './selection';
+
+/** The keys that were held during a click. */
+type Held = Pick<MouseEvent, 'ctrlKey' | 'metaKey'>;
+
+/** Two clicks on a node within so many milliseconds are one wish. */
+const SECOND_CLICK_WITHIN = 700;
+
+let lastPrimaryClick = { id: '', at: 0 };
+
+/** Clicks on the canvas select, whatever kind of node is under them; beside the nodes they clear the selection. */
+export function startPicking(): void {
+  followClicks(({ event, node, target }) => {
+    const open = node && nodeKind(node.vdType)?.open;
+    if (open && isSecondPrimaryClick(node, event)) open(node);
+    else if (node) pickNode(node, event);
+    else if (target === stage() && !event.ctrlKey) select();
+  });
+}
+
+/** What a click on a node does: with Ctrl it adds or removes the node, otherwise it selects it alone. */
+export function pickNode(node: CanvasNode, event: Held): void {
+  if (event.ctrlKey) toggleNodeSelection(node);
+  else select(node);
+}
+
+/** Whether this click on a node follows another one on it, with no other key held in either. */
+export function isSecondPrimaryClick({ vdId: id }: CanvasNode, { ctrlKey, metaKey }: Held): boolean {
+  if (!id || ctrlKey || metaKey) return false;
+  const now = Date.now();
+  const isSecond = lastPrimaryClick.id === id && now - lastPrimaryClick.at < SECOND_CLICK_WITHIN;
+  lastPrimaryClick = isSecond ? { id: '', at: 0 } : { id, at: now };
+  return isSecond;
+}

@@ -1,0 +1,72 @@
+import { clonePlain } from '../../../contract/plain';
+import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../engine/media/outputs';
+import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
+import { say } from '../../engine/say';
+import { selection } from '../../engine/selection';
+import { currentRoom } from '../../engine/state-sections';
+import { isImageNode } from '../image/image-node';
+import type { UpscaleMetadata } from '../image/upscale-metadata';
+import { setSelection } from './selection';
+
+/** A picture of the canvas as other tools take it over. */
+export interface MediaInfo {
+  id: string;
+  /** The full picture, turned and mirrored as the canvas shows it. */
+  dataURL: string;
+  label: string;
+  room: string;
+  w: number;
+  h: number;
+  upscale: UpscaleMetadata | null;
+}
+
+/** Whether the node is a picture that can be compared with others, kept and handed on. */
+export function isComparableNode(node: CanvasNode): boolean {
+  return !!nodeKind(node.vdType)?.isMedia;
+}
+
+/** The only selected node, when it is a picture. */
+export function activeMediaNode(): CanvasNode | null {
+  const [node, ...others] = selection();
+  return node && others.length === 0 && isComparableNode(node) ? node : null;
+}
+
+export function selectedMediaId(): string | null {
+  return activeMediaNode()?.vdId ?? null;
+}
+
+export function hasSelectedMediaForAsset(): boolean {
+  return selection().some(isComparableNode);
+}
+
+/** The reference and the picture that is compared with it, when just these two are selected. */
+export function selectedComparePair(): [reference: CanvasNode, generated: CanvasNode] | null {
+  const [reference, generated, third] = selection();
+  return reference && generated && !third && [reference, generated].every(isComparableNode)
+    ? [reference, generated]
+    : null;
+}
+
+export function swapCompareSelection(): void {
+  const pair = selectedComparePair();
+  if (!pair) {
+    say('先选两张图片，再交换参考 / 生成顺序', true);
+    return;
+  }
+  setSelection(pair.reverse(), true);
+  say('已交换 1↔2 · 当前第 1 张为参考，第 2 张为生成');
+}
+
+/** The picture of a node, or of the only selected one; null when there is none or it cannot be read. */
+export async function selectedMediaInfoFull(node = activeMediaNode()): Promise<MediaInfo | null> {
+  const dataURL = await mediaOutputDataURL(node);
+  if (!node || !dataURL) return null;
+  return {
+    id: node.vdId,
+    dataURL,
+    label: node.vdLabel || '图片',
+    room: node.vdRoom || currentRoom(),
+    ...mediaNodeSizeForOutput(node),
+    upscale: isImageNode(node) ? clonePlain(node.vdUpscale) : null,
+  };
+}

@@ -1,0 +1,15 @@
+import { followTheme } from '../../../shell/theme';
+import { startGlow } from './glow';
+import { startSelectionKeys } from './keys';
+import { startMarquee } from './marquee';
+import { updateSelStyles } from './outlines';
+import { startPicking } from './picking';
+
+/** Lets the user select, and shows what is selected. */
+export function startSelection(): void {
+  startPicking();
+  startMarquee();
+  startSelectionKeys();
+  startGlow();
+  followTheme(() => updateSelStyles());
+}

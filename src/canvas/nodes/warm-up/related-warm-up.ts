@@ -1,0 +1,59 @@
+import type { CanvasNode } from '../../engine/node-kinds';
+import { nodeIndex, nodes } from '../../engine/node-list';
+import { projectScope } from '../../engine/project-scope';
+import { hasTexture } from '../../engine/textures/qualities';
+import { enqueueLod } from '../../engine/textures/queue';
+import { isLargeProject, warmThumbs } from '../../engine/textures/warm-up';
+import { viewportGestureActive } from '../../engine/view/activity';
+import { graphStore } from '../../graph/open-graph';
+
+const DELAY = 90;
+const PRIORITY = 8;
+
+/** The last node that something was prepared for, and what. */
+let lastKey = '';
+let timer: number | undefined;
+
+/** Prepares the pictures that a designer will probably look at next, after selecting this node. */
+export function scheduleRelatedMediaWarmup(node: CanvasNode | undefined): void {
+  clearTimeout(timer);
+  const scope = projectScope();
+  if (node && scope) timer = window.setTimeout(() => scope.isOpen() && warmUpAround(node), DELAY);
+}
+
+function warmUpAround(node: CanvasNode): void {
+  if (viewportGestureActive()) return;
+  const isLarge = isLargeProject();
+  const found = new Set([...connected(node), ...nearestOfRoom(node, isLarge ? 2 : 4)]);
+  const related = [...found].slice(0, isLarge ? 4 : 8);
+  const key = `${node.vdId}|${related.map(({ vdId }) => vdId)}`;
+  if (key === lastKey) return;
+  lastKey = key;
+  for (const other of related) {
+    if (other.visible()) enqueueLod(other, isLarge ? 512 : 1024, PRIORITY);
+    void warmThumbs(other);
+  }
+}
+
+/** The pictures at the other ends of the node's edges, and the one that it was made from. */
+function connected({ vdId, vdSourceId = '' }: CanvasNode): CanvasNode[] {
+  const { edges, incoming, outgoing } = graphStore();
+  const ends = [...(incoming.get(vdId) ?? []), ...(outgoing.get(vdId) ?? [])].flatMap((id) => {
+    const edge = edges.get(id);
+    return edge ? [edge.from === vdId ? edge.to : edge.from] : [];
+  });
+  return [...ends, vdSourceId].flatMap((id) => {
+    const other = nodeIndex.get(id)?.sceneNode;
+    return other && hasTexture(other) ? [other] : [];
+  });
+}
+
+function nearestOfRoom(node: CanvasNode, atMost: number): CanvasNode[] {
+  if (!node.vdRoom) return [];
+  return nodes
+    .filter(({ sceneNode: other }) => other !== node && other.vdRoom === node.vdRoom && hasTexture(other))
+    .map(({ sceneNode: other }) => ({ other, distance: (other.x() - node.x()) ** 2 + (other.y() - node.y()) ** 2 }))
+    .sort((one, another) => one.distance - another.distance)
+    .slice(0, atMost)
+    .map(({ other }) => other);
+}

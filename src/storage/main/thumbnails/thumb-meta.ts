@@ -1,0 +1,44 @@
+import { readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { isRecord } from '../../../contract/plain';
+
+/** What is stored beside a thumbnail. */
+export interface ThumbMeta {
+  /** The stored picture that it was made from. */
+  source: string;
+  file: string;
+  /** The full size of that picture; 0 where not known. */
+  width: number;
+  height: number;
+  edge: number;
+  updatedAt: number;
+}
+
+/** Null when there is none that can be read. */
+export async function readThumbMeta(path: string): Promise<ThumbMeta | null> {
+  const meta = await readRecord(path);
+  if (typeof meta?.file !== 'string' || !meta.file) return null;
+  return {
+    source: typeof meta.source === 'string' ? basename(meta.source) : '',
+    file: basename(meta.file),
+    width: side(meta.width),
+    height: side(meta.height),
+    edge: side(meta.edge),
+    updatedAt: side(meta.updatedAt),
+  };
+}
+
+/** A length in pixels as it is stored. */
+export function side(value: unknown): number {
+  return Math.max(0, Math.round(Number(value) || 0));
+}
+
+/** The record in a JSON file; null when there is none. */
+export async function readRecord(path: string): Promise<Record<string, unknown> | null> {
+  try {
+    const content: unknown = JSON.parse(await readFile(path, 'utf8'));
+    return isRecord(content) ? content : null;
+  } catch {
+    return null;
+  }
+}

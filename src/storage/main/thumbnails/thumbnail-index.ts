@@ -1,0 +1,108 @@
+import { stat } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { promisify } from 'node:util';
+import type { ThumbIndex, ThumbTier } from '../../../contract/canvas-state';
+import { contentPath } from '../images/image-store';
+import { forEach } from './for-each';
+import { convertOlderThumbnail } from './older-thumbnails';
+import { fingerprintOf, thumbnailAddress, thumbsPath } from './thumbnail-files';
+import { readTinyThumbnails } from './tiny-thumbnails';
+
+// With thousands of files, this takes a third of the time of its namesake in `fs/promises`.
+const look = promisify(stat);
+
+/** A file with a thumbnail, of the stored picture `source`. */
+interface Found {
+  source: string;
+  tier: ThumbTier;
+  file: string;
+}
+
+const TIERS: readonly ThumbTier[] = [32, 256, 512, 768, 1024];
+const EXTENSIONS = ['.webp', '.jpg', '.png', '.jpeg', '.gif', '.avif'];
+const PICTURE = /\.(png|jpe?g|webp|gif|avif)$/i;
+
+/** By project folder; the signature says whether the folders are still as they were read. */
+const thumbIndexCache = new Map<string, { signature: string; index: ThumbIndex }>();
+
+/** The builds that are under way, by project folder. */
+const running = new Map<string, Promise<ThumbIndex>>();
+
+/** The thumbnails of a project's pictures as they are now. Empty when they cannot be listed: each is asked for then. */
+export function buildThumbIndex(projectPath: string): Promise<ThumbIndex> {
+  const key = resolve(projectPath);
+  const build =
+    running.get(key) ??
+    currentIndex(key)
+      .catch((failure) => {
+        console.warn('[thumbnails] not listed', failure);
+        return {};
+      })
+      .finally(() => running.delete(key));
+  running.set(key, build);
+  return build;
+}
+
+async function currentIndex(projectPath: string): Promise<ThumbIndex> {
+  const signature = (await Promise.all([contentPath(projectPath), thumbsPath(projectPath)].map(folderToken))).join('|');
+  const cached = thumbIndexCache.get(projectPath);
+  if (cached?.signature === signature) return cached.index;
+  const index = await listThumbnails(projectPath);
+  thumbIndexCache.set(projectPath, { signature, index });
+  return index;
+}
+
+async function folderToken(folder: string): Promise<string> {
+  return look(folder).then(
+    ({ mtimeMs, size }) => `${Math.round(mtimeMs)}:${size}`,
+    () => '0:0',
+  );
+}
+
+async function listThumbnails(projectPath: string): Promise<ThumbIndex> {
+  const files = new Set(await readdir(thumbsPath(projectPath)).catch(() => []));
+  if (files.size === 0) return {};
+  const found: Found[] = [];
+  const older: Found[] = [];
+  for (const [fingerprint, source] of await picturesByFingerprint(projectPath)) {
+    for (const tier of TIERS) {
+      const name = `${fingerprint}-${tier}`;
+      if (files.has(`${name}.meta.json`)) {
+        const extension = EXTENSIONS.find((known) => files.has(name + known));
+        if (extension) found.push({ source, tier, file: name + extension });
+      } else if (files.has(`${name}.json`)) {
+        older.push({ source, tier, file: `${name}.json` });
+      }
+    }
+  }
+
+  const index: Required<ThumbIndex> = { 32: {}, 256: {}, 512: {}, 768: {}, 1024: {} };
+  const tiny = await readTinyThumbnails(
+    projectPath,
+    found.flatMap(({ tier, file }) => (tier === 32 ? file : [])),
+  );
+  const folder = thumbnailAddress(projectPath);
+  for (const { source, tier, file } of found) {
+    const dataURL = tiny.get(file);
+    if (tier === 32 && !dataURL) continue;
+    index[tier][source] = { ok: true, url: folder + file, ...(dataURL && { dataURL }), width: 0, height: 0 };
+  }
+  await forEach(older, async ({ source, tier, file }) => {
+    const converted = await convertOlderThumbnail(projectPath, file, source, tier);
+    if (converted) index[tier][source] = converted;
+  });
+  return index;
+}
+
+/** The names of the stored pictures. One that cannot be looked at has no thumbnails. */
+async function picturesByFingerprint(projectPath: string): Promise<Map<string, string>> {
+  const names = await readdir(contentPath(projectPath));
+  const found = new Map<string, string>();
+  await forEach(names, async (name) => {
+    if (!PICTURE.test(name)) return;
+    const file = await look(contentPath(projectPath, name)).catch(() => null);
+    if (file) found.set(fingerprintOf(name, file), name);
+  });
+  return found;
+}

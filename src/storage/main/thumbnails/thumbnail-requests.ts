@@ -1,0 +1,17 @@
+import { z } from 'zod';
+import { handle } from '../../../desktop/main/seam';
+import { projectFolder } from '../projects/project-file';
+import { readThumbnail } from './read-thumbnail';
+import { writeThumbnail } from './write-thumbnail';
+
+const picture = { projectPath: projectFolder, name: z.string() };
+const payload = z.object({ dataURL: z.string(), width: z.number(), height: z.number() });
+
+export function registerThumbnailRequests(): void {
+  handle('thumb:read', z.object({ ...picture, edge: z.number().optional() }), ({ projectPath, name, edge }) =>
+    readThumbnail(projectPath, name, edge),
+  );
+  handle('thumb:write', z.object({ ...picture, edge: z.number(), payload }), ({ projectPath, name, edge, payload }) =>
+    writeThumbnail(projectPath, name, edge, payload),
+  );
+}

@@ -1,0 +1,36 @@
+import { readFile } from 'node:fs';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { isMissing, replaceFile } from '../durable-files';
+import { imageDataURL } from '../file-names';
+import { forEach } from './for-each';
+import { readRecord } from './thumb-meta';
+import { thumbsPath } from './thumbnail-files';
+
+// With thousands of small files, this takes a third of the time of its namesake in `fs/promises`.
+const read = promisify(readFile);
+
+/**
+ * These thumbnails as data URLs, by the names of their files. They are kept together in one file beside the others:
+ * a slow disk takes seconds to find thousands of small ones, and a project is waiting to be opened.
+ */
+export async function readTinyThumbnails(projectPath: string, files: string[]): Promise<Map<string, string>> {
+  const together = join(projectPath, 'cache', 'thumbs-32.json');
+  const known = (await readRecord(together)) ?? {};
+  const found = new Map<string, string>();
+  await forEach(files, async (file) => {
+    const dataURL = known[file];
+    if (typeof dataURL === 'string') {
+      found.set(file, dataURL);
+      return;
+    }
+    const bytes = await read(thumbsPath(projectPath, file)).catch(() => null);
+    if (bytes?.length) found.set(file, imageDataURL(file, bytes));
+  });
+  if ([...found.keys()].some((file) => !Object.hasOwn(known, file))) {
+    replaceFile(together, JSON.stringify(Object.fromEntries(found))).catch((failure) => {
+      if (!isMissing(failure)) console.warn('[thumbnails] the smallest are not kept together', failure);
+    });
+  }
+  return found;
+}
