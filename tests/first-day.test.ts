@@ -1,20 +1,8 @@
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { photograph, type Studio, startStudio } from './driver';
-
-/** The canvas as it looks, without the selection's handles and the messages above it. */
-async function look({ page }: Studio): Promise<Buffer> {
-  await page.locator('.toast').first().waitFor({ state: 'detached' });
-  const picture = await page.locator('#canvas-mount').screenshot();
-  return sharp(picture).resize(148).removeAlpha().raw().toBuffer();
-}
-
-function difference(one: Buffer, other: Buffer): number {
-  return one.reduce((most, value, place) => Math.max(most, Math.abs(value - (other[place] ?? 0))), 0);
-}
+import { difference, look, photograph, startStudio } from './driver';
 
 test('a photograph put on the canvas on the first day is there after a crash, where it was', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'clients-'));

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -25,6 +25,11 @@ test('a designer brings the photographs of a visit, with what else lay in the fo
   await sharp({ create: { width: 30_001, height: 2, channels: 3, background: '#888888' } }).toFile(panorama);
   const offer = join(folder, '报价.pdf');
   writeFileSync(offer, '%PDF-1.4');
+  const empty = join(folder, '空.jpg');
+  writeFileSync(empty, '');
+  // Nobody may read what this leads to, not even an administrator.
+  const locked = join(folder, '无权限.jpg');
+  symlinkSync('/sys/bus/cpu/drivers_probe', locked);
 
   const studio = await startStudio();
   const { page } = studio;
@@ -32,18 +37,20 @@ test('a designer brings the photographs of a visit, with what else lay in the fo
   await studio.acceptAgreement();
   await studio.register();
   await studio.createProject('别墅', folder);
-  await studio.dropPictures([cut, first, text, panorama, offer, join(folder, '已移走.jpg'), ...others]);
+  await studio.dropPictures([cut, first, text, panorama, offer, empty, locked, ...others]);
   for (const message of [
     '断.jpg：图片无法解码，可能没有保存完整，或格式不支持',
     '说明.jpg：图片无法解码，可能没有保存完整，或格式不支持',
     '全景.png：图片过大（30001×2），边长不能超过 30000 像素',
     '报价.pdf：不是图片文件',
-    '已移走.jpg：文件无法读取',
+    '空.jpg：文件无法读取',
+    '无权限.jpg：文件无法读取',
     '已导入 4 张并排开展开',
   ]) {
     await page.getByText(message).waitFor();
   }
   await objects(4);
+  expect(readdirSync(join(folder, '别墅', 'Content'))).toHaveLength(4);
   await studio.screenshot('import-dropped');
   await page.keyboard.press('Control+z');
   await objects(0);

@@ -1,5 +1,7 @@
 import { type CanvasNode, nodeFromTarget } from './node-kinds';
 import { nodes } from './node-list';
+import { redrawNodes } from './scene/redrawing-nodes';
+import { withoutDrawing } from './scene/without-drawing';
 import { layers } from './stage';
 
 /** The largest number that a raised node carries. */
@@ -18,7 +20,9 @@ export function raise(raised: Iterable<CanvasNode>): void {
     highest += 1;
     node.vdStack = highest;
   }
-  if (!isInFront) arrange([...others, ...front]);
+  if (isInFront) return;
+  withoutDrawing(() => arrange([...others, ...front]));
+  redrawNodes(front);
 }
 
 /**

@@ -1,35 +1,40 @@
 import type { CDPSession } from '@vitest/browser-playwright';
 import { cdp } from 'vitest/browser';
 
-type Button = 'none' | 'left' | 'middle' | 'right';
-const BITS: Record<Button, number> = { none: 0, left: 1, right: 2, middle: 4 };
+type Button = 'left' | 'middle' | 'right';
+const BITS: Record<Button, number> = { left: 1, right: 2, middle: 4 };
 
 interface MouseInput {
   dispatch: 'mousePressed' | 'mouseReleased' | 'mouseMoved' | 'mouseWheel';
-  button?: Button;
-  buttons?: number;
+  button?: Button | 'none';
   deltaY?: number;
 }
 
 const ALT = 1;
 const CTRL = 2;
 
-let held: Button = 'none';
+/** The buttons that are held, the last one pressed at the end. */
+let held: Button[] = [];
 let modifiers = 0;
 
 /** For tests: the mouse as the system moves it. Points are those of the tested page. */
 export const mouse = {
-  move: (x: number, y: number) => send(x, y, { dispatch: 'mouseMoved', button: held, buttons: BITS[held] }),
+  move: (x: number, y: number) => send(x, y, { dispatch: 'mouseMoved', button: held.at(-1) ?? 'none' }),
 
   async press(x: number, y: number, button: Button = 'left'): Promise<void> {
-    held = button;
-    await send(x, y, { dispatch: 'mousePressed', button, buttons: BITS[button] });
+    held.push(button);
+    await send(x, y, { dispatch: 'mousePressed', button });
   },
 
+  /** Lets go of the button that was pressed last. */
   async release(x: number, y: number): Promise<void> {
-    const button = held;
-    held = 'none';
-    await send(x, y, { dispatch: 'mouseReleased', button, buttons: 0 });
+    const button = held.pop();
+    await send(x, y, { dispatch: 'mouseReleased', button: button ?? 'left' });
+  },
+
+  /** Lets go of all buttons where the page does not learn of it. */
+  releaseUnseen(): void {
+    held = [];
   },
 
   /** What the mouse does meanwhile, it does with Ctrl held. */
@@ -61,6 +66,7 @@ async function send(x: number, y: number, { dispatch: type, ...input }: MouseInp
     deltaX: 0,
     clickCount: 1,
     modifiers,
+    buttons: held.reduce((bits, button) => bits | BITS[button], 0),
     ...input,
   });
 }

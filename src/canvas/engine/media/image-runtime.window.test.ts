@@ -10,7 +10,10 @@ interface Thumb {
   height: number;
 }
 
-/** What lies on the disk: pictures by name, and their thumbnails by name and size. */
+/**
+ * What lies on the disk: pictures by name, and their thumbnails by name and size. Each test has names of its own: the
+ * last thumbnails of the one before may still be on their way.
+ */
 const files = new Map<string, Blob>();
 const thumbs = new Map<string, Thumb>();
 
@@ -84,11 +87,11 @@ test('a photograph of 24 megapixels is decoded once for every size that is wante
 });
 
 test('a blurred thumbnail of an earlier version is made anew', async () => {
-  files.set('a.jpg', await photographFile(2000, 1000));
+  files.set('blurred.jpg', await photographFile(2000, 1000));
   const canvas = Object.assign(document.createElement('canvas'), { width: 512, height: 256 });
-  thumbs.set('a.jpg 1024', { dataURL: canvas.toDataURL(), width: 2000, height: 1000 });
-  expect(sizeOf(await open().getThumb('a.jpg', 1024))).toEqual([1024, 512]);
-  await vi.waitFor(async () => expect((await storedSizes())[0]).toEqual(['a.jpg 1024', [1024, 512]]));
+  thumbs.set('blurred.jpg 1024', { dataURL: canvas.toDataURL(), width: 2000, height: 1000 });
+  expect(sizeOf(await open().getThumb('blurred.jpg', 1024))).toEqual([1024, 512]);
+  await vi.waitFor(async () => expect(await storedSizes()).toContainEqual(['blurred.jpg 1024', [1024, 512]]));
 });
 
 test.each([
@@ -97,7 +100,6 @@ test.each([
   ['image/jpeg', 3, 4000, 3000],
   ['image/png', 1, 4000, 3000],
 ])('a %s that was held in way %i stands upright, from %i × %i pixels', async (type, orientation, width, height) => {
-  // The thumbnails of the one before may still be on their way to the disk.
   const name = `${type} ${orientation} ${width}`;
   files.set(name, await photographFile(width, height, { type, orientation }));
   const runtime = open();
@@ -155,16 +157,16 @@ test('a picture that cannot be read or decoded says so, and is tried again', asy
 
 test('of a photograph that was cut short, what there is of it is shown', async () => {
   const whole = await photographFile(2000, 1500);
-  files.set('a.jpg', whole.slice(0, whole.size / 2, 'image/jpeg'));
-  const picture = await open().getThumb('a.jpg', 512);
+  files.set('cut.jpg', whole.slice(0, whole.size / 2, 'image/jpeg'));
+  const picture = await open().getThumb('cut.jpg', 512);
   expect([sizeOf(picture), colorAt(picture, 0.1, 0.1)]).toEqual([[512, 384], 'g']);
 });
 
 test('without its worker, the page makes the thumbnails itself', async () => {
-  files.set('a.jpg', await photographFile(2000, 1000));
-  files.set('b.jpg', await photographFile(2000, 1000));
+  files.set('first.jpg', await photographFile(2000, 1000));
+  files.set('second.jpg', await photographFile(2000, 1000));
   const disposed = open();
-  await disposed.getThumb('a.jpg');
+  await disposed.getThumb('first.jpg');
   disposed.dispose();
   vi.stubGlobal(
     'Worker',
@@ -176,16 +178,16 @@ test('without its worker, the page makes the thumbnails itself', async () => {
   );
   const without = open();
   for (const runtime of [disposed, without]) {
-    expect(sizeOf(await runtime.getThumb('b.jpg', 700))).toEqual([768, 384]);
+    expect(sizeOf(await runtime.getThumb('second.jpg', 700))).toEqual([768, 384]);
     expect(runtime.stats()).toMatchObject({ worker: false });
-    await vi.waitFor(() => expect(thumbs.has('b.jpg 1024')).toBe(true));
+    await vi.waitFor(() => expect(thumbs.has('second.jpg 1024')).toBe(true));
     thumbs.clear();
   }
   vi.unstubAllGlobals();
 });
 
 test('a worker that never answers is waited for 20 seconds', async () => {
-  files.set('a.jpg', await photographFile(2000, 1000));
+  files.set('silent.jpg', await photographFile(2000, 1000));
   vi.stubGlobal(
     'Worker',
     class extends EventTarget {
@@ -195,7 +197,7 @@ test('a worker that never answers is waited for 20 seconds', async () => {
   );
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const runtime = open({ writeThumb: undefined });
-  const picture = runtime.getThumb('a.jpg');
+  const picture = runtime.getThumb('silent.jpg');
   await vi.waitFor(() => expect(runtime.stats().workerPending).toBe(1));
   vi.advanceTimersByTime(19_000);
   expect(runtime.stats().workerPending).toBe(1);

@@ -12,7 +12,7 @@ const IMAGE_RUNTIME_LIMIT = 3;
  * Smaller than a runtime would take of itself: thumbnails come back from the disk in no time, and the page's memory
  * should not double while a designer looks through a large project.
  */
-const THUMB_BUDGET = 96 * 2 ** 20;
+const THUMB_BUDGET = 64 * 2 ** 20;
 
 /** By project folder, the one that was used longest ago first. */
 const imageRuntimes = new Map<string, ImageRuntime>();

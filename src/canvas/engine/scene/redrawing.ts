@@ -1,8 +1,9 @@
-import type Konva from 'konva';
+import Konva from 'konva';
 import { stage } from '../stage';
-import type { Box } from '../view/boxes';
+import { type Box, isWithin, pixelBox } from '../view/boxes';
 import { drawPart } from './layer-drawing';
 import { cullings, isCulled, syncToView } from './scene-runtime';
+import { withoutDrawing } from './without-drawing';
 
 /** What a layer shows: the world at this place and in this size, as it was after so many changes. */
 interface Drawn {
@@ -17,9 +18,25 @@ interface Offset {
   y: number;
 }
 
+/** Where the drawn parts are more, drawing everything is quicker. */
+const MOST_PARTS = 16;
+
+/** Parts of the world that are to be drawn anew, while all else has stayed as it is. */
+let stale: Box[] = [];
+let drawStaleSoon = () => {};
+
+/** Draws only these parts of the world anew, in the next frame. */
+export function redrawParts(parts: readonly Box[]): void {
+  for (const part of parts) {
+    if (stale.length > MOST_PARTS) break;
+    if (!stale.some((other) => isWithin(part, other))) stale.push(part);
+  }
+  drawStaleSoon();
+}
+
 /**
  * Draws the nodes' layer in place of the scene graph. After a pan, what is drawn already is moved as one picture, and
- * only those parts of the stage are drawn that have come into view.
+ * only those parts of the stage are drawn that have come into view or have changed.
  */
 export function takeOverDrawing(layer: Konva.Layer): void {
   const copy = document.createElement('canvas');
@@ -27,6 +44,7 @@ export function takeOverDrawing(layer: Konva.Layer): void {
   let drawn: Drawn | undefined;
   let offset: Offset | undefined;
   const childrenInView = listInView(layer);
+  drawStaleSoon = layer.batchDraw.bind(layer);
   followChanges(layer, () => {
     changes += 1;
   });
@@ -36,13 +54,17 @@ export function takeOverDrawing(layer: Konva.Layer): void {
     if (top || (canvas && canvas !== layer.getCanvas())) return drawScene(canvas, top);
     syncToView();
     const next = { ...stage().position(), zoom: stage().scaleX(), changes };
-    offset = drawn && panBetween(drawn, next);
-    if (offset) copyCanvas(layer.getNativeCanvasElement(), copy);
+    offset = drawn && stale.length <= MOST_PARTS ? panBetween(drawn, next) : undefined;
+    const isMoved = offset && (offset.x !== 0 || offset.y !== 0);
+    if (isMoved) copyCanvas(layer.getNativeCanvasElement(), copy);
+    // What stays where it is need not be laid down again.
+    withoutDrawing(() => layer.clearBeforeDraw(!offset || isMoved));
     // Without it, a photograph shown much smaller than it is has jagged edges. A new size of the canvas forgets it.
     layer.getContext().setAttr('imageSmoothingQuality', 'medium');
     drawn = undefined;
     drawScene();
     drawn = next;
+    stale = [];
     return layer;
   };
 
@@ -59,12 +81,13 @@ export function takeOverDrawing(layer: Konva.Layer): void {
       drawPart(layer, { x: 0, y: 0, width, height }, layer.getCanvas(), children);
       return;
     }
-    pen.drawImage(copy, offset.x, offset.y);
-    for (const part of partsInto(width, height, offset)) {
+    if (offset.x || offset.y) pen.drawImage(copy, offset.x, offset.y);
+    for (const part of [...partsInto(width, height, offset), ...stale.map(pixelBox)]) {
       pen.save();
       pen.beginPath();
       pen.rect(part.x, part.y, part.width, part.height);
       pen.clip();
+      pen.clearRect(part.x, part.y, part.width, part.height);
       drawPart(layer, part, layer.getCanvas(), children);
       pen.restore();
     }
@@ -112,6 +135,8 @@ function followChanges(layer: Konva.Layer, changed: () => void): void {
   };
   const drawSoon = layer.batchDraw.bind(layer);
   layer.batchDraw = () => {
+    // The selection's handles ask for it by themselves, also while nothing is to be drawn.
+    if (!Konva.autoDrawEnabled) return layer;
     if (!isViewChange) changed();
     return drawSoon();
   };
@@ -122,7 +147,8 @@ function panBetween(from: Drawn, to: Drawn): Offset | undefined {
   const [x, y] = [to.x - from.x, to.y - from.y];
   const isSame = from.zoom === to.zoom && from.changes === to.changes;
   const isWhole = [x, y].every((distance) => Math.abs(distance - Math.round(distance)) < 0.001);
-  return isSame && isWhole && (x || y) ? { x: Math.round(x), y: Math.round(y) } : undefined;
+  const isKnown = x !== 0 || y !== 0 || stale.length > 0;
+  return isSame && isWhole && isKnown ? { x: Math.round(x), y: Math.round(y) } : undefined;
 }
 
 function copyCanvas(from: HTMLCanvasElement, to: HTMLCanvasElement): void {

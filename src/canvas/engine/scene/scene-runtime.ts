@@ -1,9 +1,10 @@
-import Konva from 'konva';
+import type Konva from 'konva';
 import { attachmentsOf, type CanvasNode } from '../node-kinds';
 import { nodes } from '../node-list';
 import { selection } from '../selection';
 import { layers, stage } from '../stage';
-import { type Box, fastVisualNodeRect, rectIntersects } from '../view/boxes';
+import { type Box, fastVisualNodeRect, isWithin, rectIntersects } from '../view/boxes';
+import { withoutDrawing } from './without-drawing';
 
 /** What the last pass over the canvas has found. */
 export interface SceneStats {
@@ -103,10 +104,7 @@ function setVisible(node: CanvasNode, isVisible: boolean): void {
   else culled.add(node);
   changes += 1;
   // What changes lies out of sight, mostly; the layer would be drawn anew for it.
-  const { autoDrawEnabled } = Konva;
-  Konva.autoDrawEnabled = false;
-  node.visible(isVisible);
-  Konva.autoDrawEnabled = autoDrawEnabled;
+  withoutDrawing(() => node.visible(isVisible));
 }
 
 function report(node: CanvasNode, isVisible: boolean): void {
@@ -130,13 +128,4 @@ function worldBox(margin = 0): Box {
     width: (width + 2 * margin) / scale,
     height: (height + 2 * margin) / scale,
   };
-}
-
-function isWithin(inner: Box, outer: Box): boolean {
-  return (
-    inner.x >= outer.x &&
-    inner.y >= outer.y &&
-    inner.x + inner.width <= outer.x + outer.width &&
-    inner.y + inner.height <= outer.y + outer.height
-  );
 }

@@ -1,8 +1,10 @@
-import Konva from 'konva';
 import { letGoOfPicture } from '../media/closing';
 import type { Picture } from '../media/pictures';
 import { type CanvasNode, type LodQuality, nodeKind } from '../node-kinds';
-import { layers } from '../stage';
+import { redrawParts } from '../scene/redrawing';
+import { drawnBox } from '../scene/redrawing-nodes';
+import { withoutDrawing } from '../scene/without-drawing';
+import type { Box } from '../view/boxes';
 import { hasTexture, isSized } from './qualities';
 import { quietView } from './quiet';
 import { readPicture } from './reading';
@@ -17,7 +19,8 @@ const latest = new WeakMap<CanvasNode, symbol>();
 
 const sizeFollowers: (() => void)[] = [];
 
-let isStale = false;
+/** The parts of the world where another picture is shown than is drawn. */
+let stale: Box[] = [];
 let isDrawing = false;
 
 /** `run` is called when a node has learned from its picture how large it is. */
@@ -41,37 +44,29 @@ export function showTexture(node: CanvasNode, picture: Picture, quality: CanvasN
   const wasSized = isSized(node);
   const kind = nodeKind(node.vdType);
   const before = kind?.element?.(node);
+  // The first picture settles how large the node is.
+  const place = drawnBox(node);
   withoutDrawing(() => kind?.showElement?.(node, picture));
   if (before !== picture) letGoOfPicture(before);
   node.vdLodQuality = quality;
   if (!wasSized && isSized(node)) for (const run of sizeFollowers) run();
-  if (node.isVisible()) scheduleLodDraw();
+  if (node.isVisible()) scheduleLodDraw(place, drawnBox(node));
 }
 
 /** Draws in the next frame what has been shown so far, without waiting for more. */
 export function drawTextures(): void {
-  if (isStale) layers().main.batchDraw();
-  isStale = false;
+  if (stale.length) redrawParts(stale);
+  stale = [];
 }
 
-/** The scene graph would draw a layer anew for each change of a picture. */
-export function withoutDrawing(run: () => void): void {
-  Konva.autoDrawEnabled = false;
-  try {
-    run();
-  } finally {
-    Konva.autoDrawEnabled = true;
-  }
-}
-
-function scheduleLodDraw(): void {
-  isStale = true;
+function scheduleLodDraw(...parts: Box[]): void {
+  stale.push(...parts);
   if (!isDrawing) void drawWhileStale();
 }
 
 async function drawWhileStale(): Promise<void> {
   isDrawing = true;
-  for (let delay = DRAW_DELAY; isStale; ) {
+  for (let delay = DRAW_DELAY; stale.length; ) {
     await new Promise((resolve) => setTimeout(resolve, delay));
     await quietView();
     const begun = performance.now();

@@ -4,7 +4,7 @@ import { loadReduced } from '../media/reduced';
 import { getDisplayImage } from '../media/runtimes';
 import { type CanvasNode, nodeKind, shownPicture } from '../node-kinds';
 import { projectScope } from '../project-scope';
-import { withoutDrawing } from './applying';
+import { withoutDrawing } from '../scene/without-drawing';
 import { fullSide, hasTexture, LARGEST, longestSide } from './qualities';
 
 /**
@@ -12,15 +12,8 @@ import { fullSide, hasTexture, LARGEST, longestSide } from './qualities';
  * runs that drawing; what the canvas shows stays as it is.
  */
 export async function prepareDrawing(node: CanvasNode, pixels: number): Promise<(draw: () => void) => void> {
+  if (!hasTexture(node) || shownSide(node) >= pixels) return (draw) => draw();
   const kind = nodeKind(node.vdType);
-  const shown = kind?.element?.(node);
-  if (
-    !shown ||
-    !hasTexture(node) ||
-    (!shown._vdCanvasPlaceholder && longestSide(shown) >= Math.min(pixels, fullSide(shown)))
-  ) {
-    return (draw) => draw();
-  }
   const picture = await readFor(shownPicture(node), pixels);
   return (draw) => {
     // The canvas has shown another one meanwhile, perhaps.
@@ -35,6 +28,14 @@ export async function prepareDrawing(node: CanvasNode, pixels: number): Promise<
       }
     });
   };
+}
+
+/** How sharp the canvas shows a node's picture; endlessly, where the original has no more to show. */
+function shownSide(node: CanvasNode): number {
+  const shown = nodeKind(node.vdType)?.element?.(node);
+  if (!shown || shown._vdCanvasPlaceholder) return 0;
+  const side = longestSide(shown);
+  return side < fullSide(shown) ? side : Number.POSITIVE_INFINITY;
 }
 
 /** Only what is to be sharper than any thumbnail is made from the original, which is let go at once. */

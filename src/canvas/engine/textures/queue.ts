@@ -47,12 +47,12 @@ export function replaceLodQueue(tasks: readonly LodTask[]): void {
 
 /** Whether pictures are being loaded or wait for it. */
 export function isLodBusy(): boolean {
-  return waiting.length + underWay.size > 0;
+  return waiting.length > 0 || weight > 0;
 }
 
 function pumpLodQueue(): void {
   // Whatever is under way comes back here once the gesture has ended.
-  if (viewportGestureActive() && underWay.size > 0) return;
+  if (viewportGestureActive() && weight > 0) return;
   for (let task = takeNext(); task; task = takeNext()) void carryOut(task);
 }
 
@@ -66,21 +66,29 @@ async function carryOut(task: LodTask): Promise<void> {
   } catch (failure) {
     console.error('[lod]', failure);
   }
+  underWay.delete(task.node);
   await freeFrame();
   await quietView();
   weight -= own;
-  underWay.delete(task.node);
   pumpLodQueue();
 }
 
-/** The most urgent one that can be begun now. */
+/**
+ * The most urgent one, once there is room for it: smaller ones that could go first would take its room again and again.
+ * Only those that need an original let others pass while one of them is under way.
+ */
 function takeNext(): LodTask | undefined {
-  while (weight < CAPACITY) {
-    const place = waiting.findLastIndex((task) => !underWay.has(task.node) && weight + weigh(task) <= CAPACITY);
-    const [task] = place < 0 ? [] : waiting.splice(place, 1);
-    if (!task || isWanted(task)) return task;
+  for (;;) {
+    const needsOriginal = (task: LodTask) => weigh(task) === WEIGHTS.original;
+    const isOriginalUnderWay = [...underWay.values()].some(needsOriginal);
+    const place = waiting.findLastIndex(
+      (task) => !underWay.has(task.node) && !(isOriginalUnderWay && needsOriginal(task)),
+    );
+    const task = waiting[place];
+    if (!task || weight + weigh(task) > CAPACITY) return undefined;
+    waiting.splice(place, 1);
+    if (isWanted(task)) return task;
   }
-  return undefined;
 }
 
 function isWanted({ node, quality, isMakeshift }: LodTask): boolean {

@@ -9,6 +9,6 @@ export async function quietView(): Promise<void> {
 }
 
 /** Lets frames and the user's input come in between; a page that is never idle gets this much time. */
-export function freeFrame(atMost = 72): Promise<unknown> {
-  return new Promise((resolve) => requestIdleCallback(resolve, { timeout: atMost }));
+export function freeFrame(): Promise<unknown> {
+  return new Promise((resolve) => requestIdleCallback(resolve, { timeout: 72 }));
 }

@@ -1,6 +1,5 @@
 import { followMutations } from '../after-mutation';
 import { followVisibility } from '../scene/scene-runtime';
-import { followSelection } from '../selection';
 import { followView } from '../view/moments';
 import { scheduleLodRefresh } from './planning';
 import { scheduleCoreThumbWarmup } from './warm-up';
@@ -9,7 +8,6 @@ import { scheduleCoreThumbWarmup } from './warm-up';
 export function startTextures(): void {
   followView('settled', () => scheduleLodRefresh(30), 'textures');
   followVisibility(() => scheduleLodRefresh());
-  followSelection(() => scheduleLodRefresh(60));
   followMutations('textures', () => {
     scheduleLodRefresh(150);
     scheduleCoreThumbWarmup();

@@ -32,7 +32,7 @@ const AROUND = 500;
 const AROUND_VIEW: ThumbTier = 256;
 
 /** From this zoom on, a picture of at least so many pixels stays as it is: a designer zooms out only to look closer again. */
-const KEPT_ZOOM = 0.55;
+export const KEPT_ZOOM = 0.55;
 const KEPT_PIXELS = 512;
 
 /** So many selected nodes are as sharp as can be, ready to be worked on. More are selected to be moved. */

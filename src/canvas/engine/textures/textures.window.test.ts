@@ -45,7 +45,8 @@ registerNodeKind({
 const original = drawn(2000, 1000);
 
 /** The thumbnails that came along with each project; the smallest ones came whole. */
-registerThumbIndex(() => ({ 32: stored(drawn(32, 16), true), 256: stored(drawn(256, 128), false) }));
+const index = { 32: stored(drawn(32, 16), true), 256: stored(drawn(256, 128), false) };
+registerThumbIndex(() => index);
 
 beforeEach(() => {
   clearScene();
@@ -74,7 +75,7 @@ function drawn(width: number, height: number): string {
 
 function stored(url: string, isInline: boolean): Record<string, StoredThumb> {
   const thumb = { ok: true, url, ...(isInline && { dataURL: url }), width: 2000, height: 1000 } as const;
-  return { 'a.jpg': thumb, 'b.jpg': thumb };
+  return Object.fromEntries(Array.from({ length: 600 }, (_, place) => [`${place}.jpg`, thumb]));
 }
 
 function openProject(name: string): void {
@@ -131,21 +132,30 @@ test('nothing is loaded or shown while the user pans, and everything afterwards'
 
 test('what came along with a project is seen first, all of it, and then what is sharp', async () => {
   openProject('别墅');
-  for (const [place, name] of ['a.jpg', 'b.jpg'].entries()) photo(name, 300 + place, 100, 200, name);
-  expect(await textures()).toEqual(['a.jpg 32', 'b.jpg 32', 'a.jpg 256', 'b.jpg 256']);
+  for (const [place, name] of ['0.jpg', '1.jpg'].entries()) photo(name, 300 + place, 100, 200, name);
+  expect((await textures()).map((shown) => shown.split(' ')[1])).toEqual(['32', '32', '256', '256']);
+});
+
+test('what is out of sight gets what came along, and holds up nothing that is in view', async () => {
+  openProject('别墅');
+  for (let place = 100; place < 600; place += 1) photo(`far ${place}`, 9000, 100, 200, `${place}.jpg`);
+  photo('near', 300, 100, 200, '99.jpg');
+  const shown = await textures();
+  expect(shown).toHaveLength(502);
+  expect(shown.indexOf('near 256')).toBeLessThan(400);
 });
 
 test('a project that comes back shows its pictures before the page is drawn again', async () => {
   openProject('别墅');
-  photo('villa', 300, 100, 200, 'a.jpg');
+  photo('villa', 300, 100, 200, '0.jpg');
   await textures();
   clearScene();
   openProject('公寓');
-  photo('flat', 300, 100, 200, 'b.jpg');
+  photo('flat', 300, 100, 200, '1.jpg');
   await textures();
   clearScene();
   openProject('别墅');
-  photo('villa', 300, 100, 200, 'a.jpg');
+  photo('villa', 300, 100, 200, '0.jpg');
   scheduleLodRefresh();
   await Promise.resolve();
   expect(came).toEqual(['villa 256']);

@@ -16,6 +16,17 @@ export function absRect({ x, y, width, height }: Box): Box {
   return { x: (x - shown.x()) / scale, y: (y - shown.y()) / scale, width: width / scale, height: height / scale };
 }
 
+/** The stage's pixels that a rectangle of the world touches. */
+export function pixelBox({ x, y, width, height }: Box): Box {
+  const shown = stage();
+  const scale = shown.scaleX();
+  const left = Math.floor(shown.x() + x * scale);
+  const top = Math.floor(shown.y() + y * scale);
+  const right = Math.ceil(shown.x() + (x + width) * scale);
+  const bottom = Math.ceil(shown.y() + (y + height) * scale);
+  return { x: left, y: top, width: right - left, height: bottom - top };
+}
+
 /** Where a node is in the world, without its border and its shadow. */
 export function visualNodeRect(node: CanvasNode): Box {
   return node.getClientRect({ relativeTo: layers().main, skipShadow: true, skipStroke: true });
@@ -83,6 +94,25 @@ export function unionOf(boxes: readonly Box[]): Box | undefined {
     const bottom = Math.max(all.y + all.height, box.y + box.height);
     return { x, y, width: right - x, height: bottom - y };
   }, undefined);
+}
+
+/** The part that two boxes share; undefined when there is none. */
+export function sharedBox(one: Box, other: Box): Box | undefined {
+  const x = Math.max(one.x, other.x);
+  const y = Math.max(one.y, other.y);
+  const width = Math.min(one.x + one.width, other.x + other.width) - x;
+  const height = Math.min(one.y + one.height, other.y + other.height) - y;
+  return width > 0 && height > 0 ? { x, y, width, height } : undefined;
+}
+
+/** Whether the whole of a box lies in another one. */
+export function isWithin(inner: Box, outer: Box): boolean {
+  return (
+    inner.x >= outer.x &&
+    inner.y >= outer.y &&
+    inner.x + inner.width <= outer.x + outer.width &&
+    inner.y + inner.height <= outer.y + outer.height
+  );
 }
 
 /** Whether two boxes share a point; touching is enough. */

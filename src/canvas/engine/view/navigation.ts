@@ -23,6 +23,10 @@ export function startNavigation(): void {
   wrap().addEventListener('pointerdown', press, { capture: true });
   // With another button held already, a middle press is no `pointerdown`. It must not begin anything either.
   wrap().addEventListener('mousedown', (event) => event.button === 1 && takeOver(event), { capture: true });
+  // Some systems paste with the middle button: whatever is on the clipboard would come onto the canvas.
+  for (const type of ['pointerup', 'mouseup'] as const) {
+    wrap().addEventListener(type, (event) => event.button === 1 && event.preventDefault(), { capture: true });
+  }
   addEventListener('pointermove', followPointer, { capture: true });
   addEventListener('pointerup', endPan, { capture: true });
   addEventListener('pointercancel', endPan, { capture: true });

@@ -1,15 +1,21 @@
-import Konva from 'konva';
+import './dragging.css';
+import { SceneCanvas } from 'konva/lib/Canvas.js';
 import type { StageView } from '../../../contract/canvas-state';
 import type { CanvasNode } from '../../engine/node-kinds';
+import { drawPart } from '../../engine/scene/layer-drawing';
+import { drawnBox } from '../../engine/scene/redrawing-nodes';
+import { withoutDrawing } from '../../engine/scene/without-drawing';
 import { layers, stage } from '../../engine/stage';
-import { type Box, unionOf } from '../../engine/view/boxes';
-import { type Point, view } from '../../engine/view/view';
-import { paintedBox, pictureOf, sharedBox } from './painting';
+import { type Box, isWithin, pixelBox, sharedBox, unionOf } from '../../engine/view/boxes';
+import { followView, isPreview, type Point, view } from '../../engine/view/view';
+import { applySelectionGlowToDragClone, glowBox } from '../selection/glow';
 
-/** What moves on the drag layer in the place of nodes. */
+/** What moves over the canvas in the place of nodes. */
 export interface DragCopies {
   /** Shows the copies this far from where the nodes are, in world units. */
   moveTo(offset: Point): void;
+  /** Shows them for the view as it is now. */
+  show(): void;
   remove(): void;
 }
 
@@ -22,57 +28,88 @@ interface Sheet {
   picture: HTMLCanvasElement;
 }
 
+/** What is shown now. Copies can still wait for their place while others are dragged already. */
+const shown = new Set<DragCopies>();
+
+/** Keeps the copies where they are in the world when the view changes. */
+export function startDragCopies(): void {
+  followView('preview', () => {
+    if (!isPreview()) for (const copies of shown) copies.show();
+  });
+}
+
+export function removeDragCopies(): void {
+  for (const copies of shown) copies.remove();
+}
+
 /**
- * Shows copies of the nodes exactly over them. However many they are, they are one picture: a step of the drag draws
- * that, and no node. It is painted anew only for another view, and when the drag brings in what lay far outside.
+ * Shows copies of the nodes exactly over them. However many they are, they are one picture: a step of the drag moves it
+ * and draws nothing. It is painted anew only for another view, and when the drag brings in what lay far outside.
  */
 export function showDragCopies(nodes: readonly CanvasNode[]): DragCopies {
   const drawn = nodes.toSorted((one, other) => one.index - other.index);
   let offset: Point = { x: 0, y: 0 };
   let sheet: Sheet | undefined;
 
-  const shape = new Konva.Shape({
-    listening: false,
-    sceneFunc(context) {
+  const copies: DragCopies = {
+    moveTo(next) {
+      offset = next;
+      copies.show();
+    },
+    show() {
       const now = view();
       // Between two pixels, the picture would blur while it moves.
       const x = Math.round(offset.x * now.scale);
       const y = Math.round(offset.y * now.scale);
       const seen = { x: -x, y: -y, ...stage().size() };
-      if (!sheet || !isSameView(sheet.view, now) || !showsAll(sheet, seen)) sheet = paint(drawn, seen, now);
-      if (!sheet) return;
-      context.setTransform(1, 0, 0, 1, x, y);
-      context.drawImage(sheet.picture, sheet.part.x, sheet.part.y);
+      if (!sheet || !isSameView(sheet.view, now) || !showsAll(sheet, seen)) {
+        sheet?.picture.remove();
+        sheet = paint(drawn, seen, now);
+      }
+      if (sheet) sheet.picture.style.transform = `translate3d(${sheet.part.x + x}px, ${sheet.part.y + y}px, 0)`;
     },
-  });
-  layers().drag.add(shape);
-  return {
-    moveTo(next) {
-      offset = next;
-      layers().drag.batchDraw();
-    },
-    remove: () => {
-      shape.destroy();
-      // At once: a frame later, there would be two shadows for the time of one.
-      layers().drag.draw();
+    remove() {
+      shown.delete(copies);
+      sheet?.picture.remove();
     },
   };
+  shown.add(copies);
+  return copies;
 }
 
 /** Undefined while none of the nodes can be seen. */
 function paint(nodes: readonly CanvasNode[], seen: Box, now: StageView): Sheet | undefined {
-  const all = unionOf(nodes.map(paintedBox));
+  const all = unionOf(nodes.flatMap((node) => [pixelBox(drawnBox(node)), glowBox(node)]));
   const { width, height } = seen;
   const around = { x: seen.x - width / 2, y: seen.y - height / 2, width: 2 * width, height: 2 * height };
   if (!all || !sharedBox(all, seen)) return undefined;
   const part = sharedBox(all, around);
-  return part && { view: now, all, part, picture: pictureOf(nodes, part) };
+  if (!part) return undefined;
+  const picture = pictureOf(nodes, part);
+  picture.className = 'drag-copies';
+  layers().drag.getNativeCanvasElement().after(picture);
+  return { view: now, all, part, picture };
+}
+
+/** A picture of this part of the stage with nothing but these nodes and their light, also while they are hidden. */
+function pictureOf(nodes: readonly CanvasNode[], part: Box): HTMLCanvasElement {
+  const canvas = new SceneCanvas({ width: part.width, height: part.height, pixelRatio: 1 });
+  const context = canvas.getContext();
+  context.setAttr('imageSmoothingQuality', 'medium');
+  context.translate(-part.x, -part.y);
+  withoutDrawing(() => {
+    const hidden = nodes.filter((node) => !node.visible());
+    for (const node of hidden) node.show();
+    drawPart(layers().main, part, canvas, [...nodes]);
+    for (const node of hidden) node.hide();
+  });
+  applySelectionGlowToDragClone(context._context, nodes, part);
+  return canvas._canvas;
 }
 
 function showsAll({ all, part }: Sheet, seen: Box): boolean {
   const needed = sharedBox(all, seen);
-  const shown = needed && sharedBox(needed, part);
-  return shown?.width === needed?.width && shown?.height === needed?.height;
+  return !needed || isWithin(needed, part);
 }
 
 function isSameView(one: StageView, other: StageView): boolean {

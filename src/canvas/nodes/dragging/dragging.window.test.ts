@@ -5,9 +5,9 @@ import { emptyHistory, historyDepth, redo, undo } from '../../engine/history/his
 import { nodeIndex, nodes } from '../../engine/node-list';
 import { clearScene } from '../../engine/scene';
 import { selection } from '../../engine/selection';
-import { layers, transformer } from '../../engine/stage';
+import { layers, mount, transformer } from '../../engine/stage';
 import { mouse } from '../../engine/test-mouse';
-import { clientToWorld, setView } from '../../engine/view/view';
+import { clientToWorld, setView, view } from '../../engine/view/view';
 import { createImageNode } from '../image/image-node';
 import { setSelection } from '../selection/selection';
 import { openProject, openTestNodes } from '../test-nodes';
@@ -68,14 +68,17 @@ function difference(one: ImageDataArray, other: ImageDataArray): number {
   return one.reduce((count, value, index) => count + Number(Math.abs(value - (other[index] ?? 0)) > 2), 0);
 }
 
-/** What the user sees of the nodes now. */
+/** What the user sees of the canvas now. */
 async function seen(): Promise<ImageDataArray> {
   await new Promise(requestAnimationFrame);
   await new Promise(requestAnimationFrame);
   const sheet = new OffscreenCanvas(800, 600).getContext('2d');
   if (!sheet) throw new Error('no canvas');
   sheet.fillRect(0, 0, 800, 600);
-  for (const layer of [layers().main, layers().drag]) sheet.drawImage(layer.getNativeCanvasElement(), 0, 0);
+  for (const layer of mount().querySelectorAll('canvas')) {
+    const { left, top } = layer.getBoundingClientRect();
+    if (layer.width) sheet.drawImage(layer, left, top);
+  }
   return sheet.getImageData(0, 0, 800, 600).data;
 }
 
@@ -111,12 +114,13 @@ test('however many are selected, all move, and stay selected', async () => {
 test('while nodes are dragged the main layer is not drawn, and the end of the drag changes no pixel', async () => {
   setSelection(sceneNodes(), true);
   const before = await seen();
+  await mouse.press(80, 80);
+  await mouse.move(86, 80);
+  await seen();
   let draws = 0;
   layers().main.on('draw.test', () => {
     draws += 1;
   });
-  await mouse.press(80, 80);
-  await mouse.move(86, 80);
   await mouse.move(180, 131);
   const during = await seen();
   expect(draws).toBe(0);
@@ -180,7 +184,7 @@ test('a drag that is cut short leaves nothing half done', async () => {
       sceneNodes().every((node) => node.isVisible()),
       name,
     ).toBe(true);
-    expect([layers().drag.children.length, transformer().visible()], name).toEqual([0, true]);
+    expect([mount().querySelector('.drag-copies'), transformer().visible()], name).toEqual([null, true]);
   }
 });
 
@@ -205,4 +209,19 @@ test('a corner handle scales the node and keeps its aspect; Escape gives that up
   await userEvent.keyboard('{Escape}');
   await mouse.release(350, 150);
   expect([node?.scale(), place('apart'), selected()]).toEqual([{ x: 1, y: 1 }, { x: 900, y: 500 }, ['apart']]);
+});
+
+test('a handle is caught from a little away, and none keeps a tiny picture from being dragged', async () => {
+  await mouse.press(600, 400);
+  await mouse.release(600, 400);
+  const node = nodeIndex.get('apart')?.sceneNode;
+  await drag([438, 238], [386, 186]);
+  expect(node?.scaleX()).toBeCloseTo(1.25, 1);
+  await undo();
+
+  // A picture of 16 × 16 pixels, taken hold of near its corner.
+  setView({ x: 0, y: 0, scale: 0.04 });
+  const { scale } = view();
+  await drag([900 * scale + 2, 500 * scale + 2], [900 * scale + 102, 500 * scale + 2]);
+  expect([node?.scaleX(), Math.round(place('apart')?.x ?? 0)]).toEqual([1, 900 + 100 / scale]);
 });

@@ -4,16 +4,16 @@ import { claimPress, registerGesture, suppressNextStageClick } from '../../engin
 import type { CanvasNode } from '../../engine/node-kinds';
 import { type ProjectScope, projectScope } from '../../engine/project-scope';
 import { followClear } from '../../engine/scene';
+import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { selection } from '../../engine/selection';
-import { layers } from '../../engine/stage';
+import { transformer } from '../../engine/stage';
 import { markViewportGesture } from '../../engine/view/activity';
 import { clientToWorld, type Point, zoom } from '../../engine/view/view';
 import { captureSelectionTemplate, type WorkflowTemplate } from '../copies/templates';
 import { captureNodeGeometry, type GeometryRecord, pushGeometryCommand } from '../history/geometry';
-import { moveSelectionGlows, restoreSelectionGlowsAfterDrag } from '../selection/glow';
+import { hideSelectionGlowsForDrag, restoreSelectionGlowsAfterDrag } from '../selection/glow';
 import { select } from '../selection/selection';
-import { type DragCopies, showDragCopies } from './drag-copies';
-import { hideFromPicture } from './painting';
+import { type DragCopies, removeDragCopies, showDragCopies } from './drag-copies';
 import { placeCopies } from './place-copies';
 
 /** From the press on a node until the button is let go. */
@@ -28,8 +28,8 @@ interface Drag {
   grip: Point;
   /** How far everything has been dragged, in world units. */
   offset: Point;
-  /** What the user sees of it; none until the pointer has moved far enough. */
-  shown: { copies: DragCopies; showNodes(): void } | null;
+  /** What the user sees moving; null until the pointer has moved far enough. */
+  copies: DragCopies | null;
 }
 
 /** A node can be held still for long: until it is let go, the pictures around it stay as they are drawn. */
@@ -43,7 +43,7 @@ export function startPointerDrag(): void {
   claimPress('drag', ({ event, node }) => !!node && startPointerNodeDrag(node, event));
   registerGesture({ cancel: drop });
   // Copies that are still being placed belong to the project that is left.
-  followClear(() => layers().drag.destroyChildren());
+  followClear(removeDragCopies);
 }
 
 /** The nodes in the user's hand: whoever lays out others leaves them alone. */
@@ -73,7 +73,7 @@ export function startPointerNodeDrag(node: CanvasNode, event: MouseEvent): boole
     pressed: { x: event.clientX, y: event.clientY },
     grip: clientToWorld(event.clientX, event.clientY),
     offset: { x: 0, y: 0 },
-    shown: null,
+    copies: null,
   };
   // Whatever the pointer comes over, the drag goes on.
   addEventListener('pointermove', follow, { capture: true });
@@ -94,22 +94,19 @@ function follow(event: PointerEvent): void {
 }
 
 function moveTo(moving: Drag, { clientX, clientY }: PointerEvent): void {
-  const { pressed, grip, nodes, template } = moving;
-  if (!moving.shown) {
+  const { pressed, grip } = moving;
+  if (!moving.copies) {
     if (Math.max(Math.abs(clientX - pressed.x), Math.abs(clientY - pressed.y)) < DRAG_THRESHOLD) return;
     suppressNextStageClick();
     markViewportGesture();
     busy = window.setInterval(markViewportGesture, STILL_BUSY);
-    const copies = showDragCopies(nodes);
-    moving.shown = { copies, showNodes: template ? () => {} : hideFromPicture(nodes) };
+    moving.copies = takeUp(moving);
   }
   const { x, y } = clientToWorld(clientX, clientY);
   // By whole pixels: what lies between two of them would look different after the drag.
   const scale = zoom();
-  const offset = { x: Math.round((x - grip.x) * scale) / scale, y: Math.round((y - grip.y) * scale) / scale };
-  moving.offset = offset;
-  moving.shown.copies.moveTo(offset);
-  moveSelectionGlows(nodes, offset.x, offset.y);
+  moving.offset = { x: Math.round((x - grip.x) * scale) / scale, y: Math.round((y - grip.y) * scale) / scale };
+  moving.copies.moveTo(moving.offset);
 }
 
 function release(event: PointerEvent): void {
@@ -120,28 +117,27 @@ function release(event: PointerEvent): void {
 /** Lets go of the nodes where they are. */
 function drop(): void {
   const ended = end();
-  if (!ended?.shown) return;
-  const { scope, nodes, before, template, offset, shown } = ended;
-  const isOpen = scope === projectScope();
-  if (isOpen && template) {
-    void placeCopies(template, before, offset).finally(() => putDown(shown));
-    return;
+  if (!ended?.copies) return;
+  const { scope, nodes, before, template, offset } = ended;
+  if (scope !== projectScope()) {
+    putDown(ended);
+  } else if (template) {
+    void placeCopies(template, before, offset).finally(() => putDown(ended));
+  } else {
+    putDown(ended, offset);
+    if (pushGeometryCommand(before, nodes.map(captureNodeGeometry))) afterMutation();
   }
-  for (const [place, node] of nodes.entries()) {
-    const from = before[place];
-    if (isOpen && from && node.getStage()) node.position({ x: from.x + offset.x, y: from.y + offset.y });
-  }
-  putDown(shown);
-  if (isOpen && pushGeometryCommand(before, nodes.map(captureNodeGeometry))) afterMutation();
 }
 
-/** Escape gives the drag up: everything is where it was. */
+/** Escape gives the drag up: everything is where it was. So does, for copies, whatever takes something away. */
 function giveUp(event: KeyboardEvent): void {
-  if (event.key !== 'Escape') return;
+  const key = event.key.toLowerCase();
+  const takesAway = key === 'delete' || key === 'backspace' || (event.ctrlKey && key === 'z');
+  if (key !== 'escape' && !(drag?.template && drag.copies && takesAway)) return;
   // It means this drag, and not the selection.
   event.preventDefault();
-  const shown = end()?.shown;
-  if (shown) putDown(shown);
+  const ended = end();
+  if (ended?.copies) putDown(ended);
 }
 
 function end(): Drag | null {
@@ -155,14 +151,31 @@ function end(): Drag | null {
   return ended;
 }
 
-function putDown({ copies, showNodes }: NonNullable<Drag['shown']>): void {
-  showNodes();
-  restoreSelectionGlowsAfterDrag();
-  removeOnceDrawn(copies);
+/** From now on the user sees copies in the place of the nodes. With Alt, the nodes stay to be seen, too. */
+function takeUp({ nodes, template }: Drag): DragCopies {
+  hideSelectionGlowsForDrag(nodes);
+  if (!template) {
+    redrawAround(nodes, () => {
+      for (const node of nodes) node.hide();
+      transformer().hide();
+    });
+  }
+  return showDragCopies(nodes);
 }
 
-/** The copies go in the very frame in which the nodes are drawn again: earlier, the canvas would flash. */
-function removeOnceDrawn(copies: DragCopies): void {
-  layers().main.batchDraw();
-  requestAnimationFrame(copies.remove);
+/** The user sees the nodes again, as far from where they were as they have been moved. */
+function putDown({ nodes, before, template, copies }: Drag, moved?: Point): void {
+  if (!template) {
+    redrawAround(nodes, () => {
+      for (const [place, node] of nodes.entries()) {
+        const from = before[place];
+        if (moved && from && node.getStage()) node.position({ x: from.x + moved.x, y: from.y + moved.y });
+        node.show();
+      }
+      transformer().show();
+    });
+  }
+  restoreSelectionGlowsAfterDrag();
+  // In the very frame in which the nodes are drawn again: earlier, the canvas would flash.
+  requestAnimationFrame(() => copies?.remove());
 }

@@ -1,5 +1,6 @@
 import { afterMutation } from '../../engine/after-mutation';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
+import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { selection } from '../../engine/selection';
 import { transformer } from '../../engine/stage';
 import { rafSync } from '../../engine/view/view';
@@ -16,6 +17,12 @@ export function startResizing(): void {
     addEventListener('keydown', giveUp, { capture: true });
   });
   handles.on('transform', rafSync);
+  const scale = handles._handleMouseMove;
+  handles._handleMouseMove = (event: MouseEvent | TouchEvent) => {
+    // The button was let go where no event of it came from.
+    if ('buttons' in event && !(event.buttons & 1)) handles.stopTransform();
+    else redrawAround(selection(), () => scale(event));
+  };
   handles.on('transformend', () => {
     removeEventListener('keydown', giveUp, { capture: true });
     if (commitGeometryHistory()) afterMutation();

@@ -1,5 +1,5 @@
 import { pictureSize, type Size } from '../../engine/media/pictures';
-import { isStorable } from './picture-files';
+import { refusalOf } from './picture-files';
 import type { NewPicture } from './store-image';
 
 /** The beginning of nearly every picture that says how large it is. A multiple of four, as a data URL needs it. */
@@ -9,7 +9,7 @@ const HEAD = 2 ** 18;
 export async function fullSizeOf(picture: NewPicture): Promise<Size | null> {
   if (typeof picture === 'string') return sizeAt(picture.slice(0, picture.indexOf(',') + 1 + HEAD));
   if (!(picture instanceof File)) return picture.size;
-  if (!isStorable(picture)) return null;
+  if (await refusalOf(picture)) return null;
   const address = URL.createObjectURL(picture.slice(0, HEAD));
   return sizeAt(address).finally(() => URL.revokeObjectURL(address));
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { isPicture, pictureSize, placeholderPicture } from '../../engine/media/pictures';
+import { registerThumbIndex } from '../../engine/media/runtimes';
 import { nodes } from '../../engine/node-list';
 import { clearScene } from '../../engine/scene';
 import { applyNodeQuality } from '../../engine/textures/applying';
@@ -110,7 +111,14 @@ test('no picture changes the size of a card whose record knows it; the first one
   const sized = load({ src, ow: 1000, oh: 667 });
   const silent = load({ src, w: 560 });
   expect([sized.width(), silent.width()]).toEqual([612, 223]);
-  for (const node of [sized, silent]) {
+
+  // Thumbnails that come along with a project do not know how large their originals are.
+  const dataURL = pictureURL(32, 21);
+  const thumb = { ok: true, url: dataURL, dataURL, width: 0, height: 0 } as const;
+  registerThumbIndex(() => ({ 32: { 'stored.jpg': thumb } }));
+  answers['thumb:read'] = () => ({ ...thumb, width: 1000, height: 667 });
+
+  for (const node of [sized, silent, load({ src: 'stored.jpg' })]) {
     await applyNodeQuality(node, 32);
     expect(shownSize(node)).toEqual([32, 21]);
     expect(node.size()).toEqual({ width: 612, height: 408 });

@@ -8,11 +8,6 @@ export function isPicture(file: File): boolean {
   return file.type.startsWith('image/');
 }
 
-/** Whether a file says that it is a picture of a type that a project stores. */
-export function isStorable(file: File): boolean {
-  return STORED_TYPE.test(file.type);
-}
-
 /** The files that are pictures by their type or by their name. */
 export function clipboardImageFileList(files: Iterable<File>): File[] {
   return [...files].filter((file) => isPicture(file) || PICTURE_NAME.test(file.name));
@@ -30,6 +25,6 @@ export async function isReadable(file: File): Promise<boolean> {
 
 /** Why a file cannot be a picture of the project; undefined for one that has to be tried. */
 export async function refusalOf(file: File): Promise<string | undefined> {
-  if (isStorable(file)) return (await isReadable(file)) ? undefined : '文件无法读取';
+  if (STORED_TYPE.test(file.type)) return (await isReadable(file)) ? undefined : '文件无法读取';
   return clipboardImageFileList([file]).length ? '图片格式不支持，请先转换为 JPG 或 PNG' : '不是图片文件';
 }

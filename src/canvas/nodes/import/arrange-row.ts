@@ -32,7 +32,8 @@ export function arrangeRow(sizes: readonly Size[], centre: Point): (image: Image
       next.y += rowHeight + GAP;
       rowHeight = 0;
     }
-    image.position(next);
+    // As it will be stored.
+    image.position({ x: Math.round(next.x), y: Math.round(next.y) });
     image.scale({ x: scale, y: scale });
     next.x += width + GAP;
     rowHeight = Math.max(rowHeight, height);

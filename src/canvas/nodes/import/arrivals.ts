@@ -1,5 +1,6 @@
 import { registerSaveBeforeExit, registerUnsaved } from '../../../shell/leaving';
 import type { ProjectScope } from '../../engine/project-scope';
+import { say } from '../../engine/say';
 
 /** What is on its way onto the canvas, with the names of the projects. */
 const underWay = new Map<Promise<unknown>, string>();
@@ -21,5 +22,9 @@ export function isArriving(): boolean {
 
 export function startArrivals(): void {
   registerUnsaved(() => [...underWay.values()]);
-  registerSaveBeforeExit(() => Promise.allSettled(underWay.keys()).then(() => true));
+  registerSaveBeforeExit(async () => {
+    if (isArriving()) say('图片还在导入，完成后继续');
+    await Promise.allSettled(underWay.keys());
+    return true;
+  });
 }

@@ -34,10 +34,13 @@ interface Batch {
 /** While one picture is decoded, so many after it are stored. */
 const AHEAD = 2;
 
+/** So many files that fail for the same reason are named one by one. */
+const NAMED = 3;
+
 /**
  * Brings pictures onto the canvas of the open project, in their order and side by side, as one undo step. Each is
- * seen as soon as it is stored. One that fails is reported by its name and keeps no other from coming. Answers how
- * many have come.
+ * seen as soon as it is stored, in its place for good. One that fails keeps no other from coming, and is named in the
+ * end. Answers how many have come.
  */
 export async function bringPictures(pictures: readonly Incoming[], batch: Batch): Promise<number> {
   const scope = projectScope();
@@ -57,6 +60,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
     sizes.filter((size) => size !== null),
     batch.at ?? { x, y },
   );
+  const failures = new Map<string, string[]>();
   let count = 0;
   for (const [index, picture] of pictures.entries()) {
     const further = pictures[index + AHEAD];
@@ -73,14 +77,23 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
       afterMutation();
     } catch (failure) {
       if (!scope.isOpen()) return count;
-      const name = picture.fileName ? `${picture.fileName}：` : '';
-      say(`${batch.failed ?? ''}${name}${failureText(failure, '图片无法导入')}`, true);
+      const reason = failureText(failure, '图片无法导入');
+      failures.set(reason, [...(failures.get(reason) ?? []), picture.fileName ?? '']);
     }
   }
+  tellFailures(failures, batch.failed);
   if (!count) return 0;
   commitCreationCapture(capture, batch.step);
   afterMutation(count > 1 ? batch.done(count) : '图片已导入');
   return count;
+}
+
+/** Names each file; of many that fail alike, the first: a telephone can bring forty that nobody here can read. */
+function tellFailures(failures: ReadonlyMap<string, string[]>, before = ''): void {
+  for (const [reason, names] of failures) {
+    const told = names.length > NAMED ? [`${names[0] || '图片'} 等 ${names.length} 个文件`] : names;
+    for (const name of told) say(`${before}${name && `${name}：`}${reason}`, true);
+  }
 }
 
 type Build = Awaited<ReturnType<typeof prepareImage>>;

@@ -25,7 +25,7 @@ function takeDrop(event: DragEvent): void {
   const count = files.filter(isPicture).length;
   logBoot(`drop 事件：${count} 个文件`);
   if (projectScope() && !count) {
-    say('未识别到图片文件');
+    say(holdsFolder(event) ? '未识别到图片文件，请打开文件夹，拖入其中的图片' : '未识别到图片文件');
     return;
   }
   void bringPictures(
@@ -36,6 +36,10 @@ function takeDrop(event: DragEvent): void {
       done: (made) => `已导入 ${made} 张并排开展开`,
     },
   );
+}
+
+function holdsFolder({ dataTransfer }: DragEvent): boolean {
+  return [...(dataTransfer?.items ?? [])].some((item) => item.webkitGetAsEntry()?.isDirectory);
 }
 
 function isOverCanvas(event: DragEvent): boolean {

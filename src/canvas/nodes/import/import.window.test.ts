@@ -130,12 +130,29 @@ test.each([
   }
 });
 
+test('whatever comes after it, a photograph keeps the place and the size in which it appears', async () => {
+  const seen: ReturnType<typeof boxes>[] = [];
+  let storing = 0;
+  answers['img:write'] = (picture) => {
+    storing += 1;
+    seen.push(boxes());
+    return storing === 3 ? { ok: false, msg: '保存失败：磁盘已满' } : storePicture(picture);
+  };
+  drop(await pictures([300, 200], [300, 200], [300, 200], [400, 300], [300, 200], [200, 300]));
+  await until(() => expect(toasts()).toEqual(['3.png：保存失败：磁盘已满', '已导入 5 张并排开展开']));
+  const cards = boxes();
+  expect(cards.map(({ width }) => width)).toEqual([272, 272, 272, 272, 272]);
+  // The third left no gap.
+  expect(cards[2]?.x).toBe(cards[0]?.x);
+  for (const some of seen) expect(some).toEqual(cards.slice(0, some.length));
+});
+
 test('a photograph that is moved, resized or deleted while others are still coming stays so', async () => {
   let storing = 0;
   answers['img:write'] = (picture) => {
     storing += 1;
     const [first, second, third] = nodes.map(({ sceneNode }) => sceneNode);
-    if (storing === 5) {
+    if (storing === 6) {
       first?.position({ x: -5000, y: -5000 });
       second?.scale({ x: 3, y: 3 });
       third?.remove();
@@ -174,6 +191,11 @@ test('each file that is no picture, or a broken one, is named once, and the rest
   expect(nodes).toHaveLength(1);
 });
 
+test('of many files that fail alike, the first is named', async () => {
+  drop(Array.from({ length: 40 }, (_, place) => new File(['heic'], `IMG_${place + 1}.heic`, { type: 'image/heic' })));
+  await until(() => expect(toasts()).toEqual(['IMG_1.heic 等 40 个文件：图片格式不支持，请先转换为 JPG 或 PNG']));
+});
+
 test('a drop that brings nothing says why', async () => {
   drop([new File(['%PDF'], '报价.pdf', { type: 'application/pdf' })]);
   changeProject(null);
@@ -196,8 +218,11 @@ test('an import that outlives its project puts nothing into the next one, and en
   expect(stored.mock.calls.length).toBeLessThan(9);
 });
 
-test('whoever saves and leaves right after a drop takes every photograph along', async () => {
-  drop(await pictures([3, 2], [3, 2], [3, 2]));
+test.each([
+  ['a drop', drop],
+  ['a paste', (files: File[]) => paste(carrying(files))],
+])('whoever saves and leaves right after %s takes every photograph along', async (_, bring) => {
+  bring(await pictures([3, 2], [3, 2], [3, 2]));
   expect(unsavedProjects()).toEqual(['别墅']);
   expect(await saveBeforeExit()).toBe(true);
   expect(nodes).toHaveLength(3);
@@ -244,7 +269,8 @@ test('one press of Ctrl+V pastes once, whether or not the page hears of it', asy
 });
 
 test('Ctrl+O brings chosen pictures, numbered on from those that are there', async () => {
-  answers['dialog:chooseImages'] = () => [1, 2, 3].map((place) => ({ name: `${place}.png`, place }));
+  answers['dialog:chooseImages'] = () =>
+    [1, 2, 3].map((place) => ({ name: `${place}.png`, place, size: { width: 3, height: 2 } }));
   answers['img:writeChosen'] = ({ place }: { place: number }) =>
     place === 2 ? { ok: false, msg: '文件无法读取' } : storePicture({ dataURL: pictureURL(3, 2) });
   press('o');

@@ -1,9 +1,11 @@
 import { request } from '../../../desktop/seam';
 import { canvasHasKeys } from '../../engine/input/input';
+import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { mount, stage } from '../../engine/stage';
 import type { Point } from '../../engine/view/view';
 import { clipboardImageFileList, isReadable } from '../image/picture-files';
+import { arriving } from './arrivals';
 import { bringPictures, type Incoming } from './batch';
 
 /** A picture from the system's clipboard. */
@@ -28,13 +30,13 @@ let lastPasteEventAt = Number.NEGATIVE_INFINITY;
 
 /** Pictures come from the system's clipboard with the page's own paste event, which alone brings copied files. */
 export function startPaste(): void {
-  document.addEventListener('paste', takePaste);
+  document.addEventListener('paste', (event) => onItsWay(takePaste(event)));
   // After the canvas's commands, which may have pasted something of their own.
   addEventListener('keydown', (event) => {
     const isPaste = event.ctrlKey && !event.shiftKey && !event.altKey && event.key.toLowerCase() === 'v';
     if (!isPaste || event.repeat || event.defaultPrevented || !canvasHasKeys()) return;
     const pressedAt = performance.now();
-    setTimeout(() => lastPasteEventAt < pressedAt && void pasteBitmap(), PASTE_EVENT_WITHIN);
+    setTimeout(() => lastPasteEventAt < pressedAt && onItsWay(pasteBitmap()), PASTE_EVENT_WITHIN);
   });
 }
 
@@ -51,19 +53,28 @@ export function pasteSystemImages(entries: readonly PasteEntry[], at?: Point): P
   );
 }
 
+/** What is still being read from the clipboard is on its way into the open project already. */
+function onItsWay(pasting: Promise<void>): void {
+  const scope = projectScope();
+  if (scope) void arriving(scope, pasting);
+}
+
 async function takePaste(event: ClipboardEvent): Promise<void> {
   lastPasteEventAt = performance.now();
   if (!canvasHasKeys() || lastPasteEventAt - internalPasteAt < SAME_KEY_PRESS) return;
+  const scope = projectScope();
   const at = pointerOnCanvas();
   // The clipboard can be read only now; its files stay readable.
   const files = pictureFiles(event.clipboardData);
   if (files.length) event.preventDefault();
   const readable = await Promise.all(files.map(isReadable));
+  if (scope !== projectScope()) return;
   if (readable.includes(true)) {
     await paste(files.map(labelled), at);
     return;
   }
   const { formats, dataURL } = await request('clipboard:read');
+  if (scope !== projectScope()) return;
   if (dataURL) await pasteSystemImages([{ dataURL, label: FROM_CLIPBOARD }], at);
   else if (files.length) say('剪贴板里的图片读取失败，请重试或改用「导入图片」', true);
   else if (formats.some((format) => PICTURE_FORMAT.test(format))) {
@@ -72,9 +83,10 @@ async function takePaste(event: ClipboardEvent): Promise<void> {
 }
 
 async function pasteBitmap(): Promise<void> {
+  const scope = projectScope();
   const at = pointerOnCanvas();
   const { dataURL } = await request('clipboard:read');
-  if (dataURL) await pasteSystemImages([{ dataURL, label: FROM_CLIPBOARD }], at);
+  if (dataURL && scope === projectScope()) await pasteSystemImages([{ dataURL, label: FROM_CLIPBOARD }], at);
 }
 
 function paste(pictures: readonly Incoming[], at: Point | undefined): Promise<number> {

@@ -1,7 +1,6 @@
 import Konva from 'konva';
 import { type GlowStyle, glowStyle } from '../../engine/constants';
 import type { CanvasNode } from '../../engine/node-kinds';
-import type { Point } from '../../engine/view/view';
 
 /** A node's card as it lies on the stage, in pixels. Its middle, its turn and its size tell all: it has no upper side. */
 export interface Card {
@@ -17,19 +16,16 @@ export interface Card {
   glow: GlowStyle;
 }
 
-/** `by` is how far from the node its card is seen, in world units. Undefined for a node without a card. */
-export function cardOnStage(node: CanvasNode, by: Point): Card | undefined {
+/** Undefined for a node without a card. */
+export function cardOnStage(node: CanvasNode): Card | undefined {
   const shape = cardShape(node);
-  const stage = node.getStage();
-  if (!shape || !stage) return undefined;
+  if (!shape) return undefined;
   const transform = shape.getAbsoluteTransform();
   const [a = 1, b = 0, c = 0, d = 1] = transform.getMatrix();
   const [scaleX, scaleY] = [Math.hypot(a, b), Math.hypot(c, d)];
   const [width, height] = [shape.width(), shape.height()];
-  const middle = transform.point({ x: width / 2, y: height / 2 });
   return {
-    x: middle.x + by.x * stage.scaleX(),
-    y: middle.y + by.y * stage.scaleY(),
+    ...transform.point({ x: width / 2, y: height / 2 }),
     width: width * scaleX,
     height: height * scaleY,
     radius: (Number(shape.getAttr('cornerRadius')) || 0) * Math.min(scaleX, scaleY),

@@ -1,16 +1,14 @@
 import './selection.css';
-import type Konva from 'konva';
-import type { StageView } from '../../../contract/canvas-state';
 import { followMutations } from '../../engine/after-mutation';
 import { glowStyle, MULTI_GLOW_THRESHOLD } from '../../engine/constants';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { followClear } from '../../engine/scene';
 import { selection } from '../../engine/selection';
 import { followStageSize, layers, stage } from '../../engine/stage';
-import { type Box, fastVisualNodeRect, rectIntersects } from '../../engine/view/boxes';
-import { followView, type Point, shownView, view } from '../../engine/view/view';
-import { type Card, cardOnStage } from './card-on-stage';
-import { drawLight } from './light';
+import { type Box, fastVisualNodeRect, pixelBox, sharedBox, unionOf } from '../../engine/view/boxes';
+import { followView, shownView, view } from '../../engine/view/view';
+import { cardOnStage } from './card-on-stage';
+import { drawLight, LIGHT_REACH } from './light';
 
 /*
  * The light behind the selected nodes. It is drawn on one canvas over the pictures, from the selection and from where
@@ -24,13 +22,14 @@ let canvas: HTMLCanvasElement | undefined;
 let frame = 0;
 /** What the light was last drawn for. `grown` is how much larger than drawn it is shown while a zoom only scales it. */
 let drawn = { x: 0, y: 0, scale: 1, grown: 1, cards: 0 };
-/** Nodes that are dragged by copies, and how far these are from them, in world units. */
-let dragged: { nodes: ReadonlySet<CanvasNode>; by: Point } | null = null;
+/** Nodes in whose place copies are dragged. These carry the light. */
+let dragged: ReadonlySet<CanvasNode> = new Set();
 
 export function startGlow(): void {
   canvas = document.createElement('canvas');
   canvas.className = 'selection-light';
-  layLightOver(layers().main);
+  // Among the stage's own canvases, the light is panned with what is drawn on them.
+  layers().main.getNativeCanvasElement().after(canvas);
   followView('preview', followPreview);
   followView('frame', drawGlow);
   followStageSize(drawGlow);
@@ -44,27 +43,37 @@ export function updateSelectionGlowPositions(): void {
   frame = requestAnimationFrame(drawGlow);
 }
 
-/**
- * While copies of these nodes are dragged in their place, their light goes along with the copies, which need none of
- * their own. `dx` and `dy` are how far they are from where the nodes stand, in world units.
- */
-export function moveSelectionGlows(nodes: Iterable<CanvasNode>, dx: number, dy: number): void {
-  // Else the copies' own shadows would dim it.
-  if (!dragged) layLightOver(layers().drag);
-  dragged = { nodes: new Set(nodes), by: { x: dx, y: dy } };
-  drawGlow();
+/** While copies of these nodes are dragged in their place, there is no light around the nodes themselves. */
+export function hideSelectionGlowsForDrag(nodes: Iterable<CanvasNode>): void {
+  dragged = new Set(nodes);
+  updateSelectionGlowPositions();
 }
 
 /** The drag has ended: the light is again where the nodes are. */
 export function restoreSelectionGlowsAfterDrag(): void {
-  dragged = null;
-  layLightOver(layers().main);
-  updateSelectionGlowPositions();
+  hideSelectionGlowsForDrag([]);
 }
 
-/** Among the stage's own canvases, the light is panned with what is drawn on them. */
-function layLightOver(layer: Konva.Layer): void {
-  if (canvas) layer.getNativeCanvasElement().after(canvas);
+/**
+ * Draws the light around some nodes onto a picture of them. The picture shows this part of the stage, and its pen goes by
+ * the stage's pixels. What is in the hand shines strong.
+ */
+export function applySelectionGlowToDragClone(
+  pen: CanvasRenderingContext2D,
+  nodes: readonly CanvasNode[],
+  part: Box,
+): void {
+  const light = Object.assign(document.createElement('canvas'), { width: part.width, height: part.height });
+  const cards = nodes.filter((node) => sharedBox(glowBox(node), part)).flatMap((node) => cardOnStage(node) ?? []);
+  drawLight(light, cards, { part, isStrong: true, grown: 1 });
+  pen.drawImage(light, part.x, part.y);
+}
+
+/** Where a selected node's light falls on the stage, in pixels. */
+export function glowBox(node: CanvasNode, grown = 1): Box {
+  const { x, y, width, height } = pixelBox(fastVisualNodeRect(node));
+  const reach = Math.ceil((LIGHT_REACH * glowStyle(node.vdType).blur) / grown);
+  return { x: x - reach, y: y - reach, width: width + 2 * reach, height: height + 2 * reach };
 }
 
 /** A pan that is still going on moves the light as it is drawn, a zoom only scales it. */
@@ -78,34 +87,23 @@ function followPreview(): void {
 function drawGlow(): void {
   cancelAnimationFrame(frame);
   const selected = selection();
-  if (!canvas || (selected.length === 0 && canvas.width === 0)) return;
-  // Without a selection it takes no memory.
-  const { width, height } = selected.length > 0 ? stage().size() : { width: 0, height: 0 };
+  const now = { ...view(), grown: grown() };
+  const seen = { x: 0, y: 0, ...stage().size() };
+  const lit = selected.flatMap((node) => {
+    const box = dragged.has(node) ? undefined : sharedBox(glowBox(node, now.grown), seen);
+    return box ? [{ node, box }] : [];
+  });
+  drawn = { ...now, cards: lit.length };
+  const part = unionOf(lit.map(({ box }) => box));
+  if (!canvas || (!part && !canvas.width)) return;
+  // No larger than the light: that of one picture costs little, and without any it takes no memory.
+  const { x, y, width, height } = part ?? { x: 0, y: 0, width: 0, height: 0 };
   if (canvas.width !== width) canvas.width = width;
   if (canvas.height !== height) canvas.height = height;
-  if (selected.length === 0) return;
-
-  const now = { ...view(), grown: grown() };
-  const cards = cardsInView(selected, now);
-  drawn = { ...now, cards: cards.length };
-  drawLight(canvas, cards, { isStrong: selected.length <= MULTI_GLOW_THRESHOLD, grown: now.grown });
-}
-
-/** The selected cards whose light can be seen. */
-function cardsInView(selected: readonly CanvasNode[], { x, y, scale, grown }: StageView & { grown: number }): Card[] {
-  const { width, height } = stage().size();
-  return selected.flatMap((node) => {
-    const by = dragged?.nodes.has(node) ? dragged.by : { x: 0, y: 0 };
-    const reach = glowStyle(node.vdType).blur / scale / grown;
-    const box = fastVisualNodeRect(node);
-    const seen: Box = {
-      x: -x / scale - by.x - reach,
-      y: -y / scale - by.y - reach,
-      width: width / scale + 2 * reach,
-      height: height / scale + 2 * reach,
-    };
-    return (rectIntersects(box, seen) && cardOnStage(node, by)) || [];
-  });
+  Object.assign(canvas.style, { left: `${x}px`, top: `${y}px` });
+  if (!part) return;
+  const cards = lit.flatMap(({ node }) => cardOnStage(node) ?? []);
+  drawLight(canvas, cards, { part, isStrong: selected.length <= MULTI_GLOW_THRESHOLD, grown: now.grown });
 }
 
 function grown(): number {

@@ -1,13 +1,19 @@
 import { type GlowStyle, SELECT_BLUE } from '../../engine/constants';
 import { colorWithAlpha } from '../../engine/theme-colors';
+import type { Box } from '../../engine/view/boxes';
 import type { Card } from './card-on-stage';
 
 interface Look {
+  /** The part of the stage that the canvas stands for, in pixels. */
+  part: Box;
   /** Where few nodes are selected. */
   isStrong: boolean;
   /** How much larger than drawn the canvas is shown: the light is as wide on the screen at every zoom. */
   grown: number;
 }
+
+/** How far the light falls, as a part of its blur. */
+export const LIGHT_REACH = 1.5;
 
 /** The light is soft enough to be drawn in a quarter of its size. */
 const REDUCTION = 4;
@@ -20,14 +26,15 @@ let mask: CanvasRenderingContext2D | null = null;
 let shadow: CanvasRenderingContext2D | null = null;
 
 /** Draws the light that falls from behind these cards onto what is around them, never onto one of them. */
-export function drawLight(canvas: HTMLCanvasElement, cards: readonly Card[], { isStrong, grown }: Look): void {
+export function drawLight(canvas: HTMLCanvasElement, cards: readonly Card[], { part, isStrong, grown }: Look): void {
   const context = canvas.getContext('2d');
   if (!context) return;
-  context.clearRect(0, 0, canvas.width, canvas.height);
+  context.reset();
+  context.translate(-part.x, -part.y);
   for (const glow of new Set(cards.map((card) => card.glow))) {
     const alike = cards.filter((card) => card.glow === glow);
     const opacity = glow.opacity * (isStrong ? 1 : WEAK);
-    drawShadow(context, alike, { ...glow, blur: glow.blur / grown, opacity });
+    drawShadow(context, alike, part, { ...glow, blur: glow.blur / grown, opacity });
   }
   const thinnest = THINNEST_OUTLINE / grown;
   context.fillStyle = SELECT_BLUE;
@@ -39,24 +46,23 @@ export function drawLight(canvas: HTMLCanvasElement, cards: readonly Card[], { i
   );
   context.globalCompositeOperation = 'destination-out';
   fillCards(context, cards);
-  context.globalCompositeOperation = 'source-over';
 }
 
 /** One shadow of all the cards together: its cost is the same for one card and for thousands. */
 function drawShadow(
   context: CanvasRenderingContext2D,
   cards: readonly Card[],
+  { x, y, width, height }: Box,
   { color, blur, opacity }: GlowStyle,
 ): void {
   mask ??= document.createElement('canvas').getContext('2d');
   shadow ??= document.createElement('canvas').getContext('2d');
   if (!mask || !shadow) return;
-  const { width, height } = context.canvas;
-  // Cards just outside the view throw their light into it.
+  // Cards just outside throw their light into this part.
   const margin = 2 * blur;
   clear(mask, width + 2 * margin, height + 2 * margin);
   mask.scale(1 / REDUCTION, 1 / REDUCTION);
-  mask.translate(margin, margin);
+  mask.translate(margin - x, margin - y);
   fillCards(mask, cards);
 
   clear(shadow, width, height);
@@ -65,7 +71,7 @@ function drawShadow(
   // The cards themselves stay outside: only their shadow falls onto the canvas.
   shadow.shadowOffsetX = mask.canvas.width;
   shadow.drawImage(mask.canvas, -margin / REDUCTION - mask.canvas.width, -margin / REDUCTION);
-  context.drawImage(shadow.canvas, 0, 0, shadow.canvas.width * REDUCTION, shadow.canvas.height * REDUCTION);
+  context.drawImage(shadow.canvas, x, y, shadow.canvas.width * REDUCTION, shadow.canvas.height * REDUCTION);
 }
 
 /** Empties a canvas that stands for an area of this size. */

@@ -54,7 +54,11 @@ export function startMarquee(): void {
     marquee = { shape, start: world, pressed: pointer, pointer, isAdditive: event.ctrlKey, isOpen: false };
     return true;
   });
-  addEventListener('mousemove', ({ clientX, clientY }) => extend({ x: clientX, y: clientY }));
+  // Without the button, it was let go where no event of it came from.
+  addEventListener('mousemove', ({ buttons, clientX, clientY }) => {
+    if (buttons & 1) extend({ x: clientX, y: clientY });
+    else drop();
+  });
   addEventListener('mouseup', ({ button }) => button === 0 && finish());
   wrap().addEventListener('mouseleave', drop);
   registerGesture({ cancel: drop });

@@ -1,5 +1,6 @@
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
+import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { changeSelection, selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
 import { transformer } from '../../engine/stage';
@@ -29,10 +30,12 @@ export function setSelection(nodes: Iterable<CanvasNode> = [], keepOrder = false
   const before = new Set(selection());
   const alive = [...new Set(nodes)].filter(nodeIsAlive);
   const selected = keepOrder ? alive : spatialSelectionOrder(alive);
-  bringForward(selected.length === 1 ? selected : selected.filter((node) => !before.has(node)));
+  const added = selected.filter((node) => !before.has(node));
+  bringForward(selected.length === 1 ? selected : added);
   putHandlesOn(selected.length > MOST_WITH_HANDLES ? [] : selected);
   changeSelection(selected);
-  updateSelStyles(new Set([...before, ...selected]));
+  const staying = new Set(selected);
+  updateSelStyles(new Set([...added, ...[...before].filter((node) => !staying.has(node))]));
   scheduleLodRefresh(TEXTURE_DELAY);
   const ids = selected.map((node) => node.vdId);
   window.dispatchEvent(new CustomEvent('vd-selection-changed', { detail: { ids } }));
@@ -74,6 +77,11 @@ function bringForward(nodes: readonly CanvasNode[]): void {
 function putHandlesOn(nodes: readonly CanvasNode[]): void {
   const handles = transformer();
   const held = handles.nodes();
-  if (held.length !== nodes.length || nodes.some((node, place) => node !== held[place])) handles.nodes([...nodes]);
-  handles.moveToTop();
+  if (held.length === nodes.length && nodes.every((node, place) => node === held[place])) return;
+  // Else those that are added now would be scaled along, by what the others have been scaled already.
+  handles.stopTransform();
+  redrawAround([], () => {
+    handles.nodes([...nodes]);
+    handles.moveToTop();
+  });
 }

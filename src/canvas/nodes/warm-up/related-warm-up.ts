@@ -3,8 +3,10 @@ import { nodeIndex, nodes } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
 import { hasTexture } from '../../engine/textures/qualities';
 import { enqueueLod } from '../../engine/textures/queue';
+import { KEPT_ZOOM } from '../../engine/textures/texture-plan';
 import { isLargeProject, warmThumbs } from '../../engine/textures/warm-up';
 import { viewportGestureActive } from '../../engine/view/activity';
+import { zoom } from '../../engine/view/view';
 import { graphStore } from '../../graph/open-graph';
 
 const DELAY = 90;
@@ -29,8 +31,10 @@ function warmUpAround(node: CanvasNode): void {
   const key = `${node.vdId}|${related.map(({ vdId }) => vdId)}`;
   if (key === lastKey) return;
   lastKey = key;
+  // From far away, none would stay sharper than it is seen.
+  const isNear = zoom() >= KEPT_ZOOM;
   for (const other of related) {
-    if (other.visible()) enqueueLod(other, isLarge ? 512 : 1024, PRIORITY);
+    if (isNear && other.visible()) enqueueLod(other, isLarge ? 512 : 1024, PRIORITY);
     void warmThumbs(other);
   }
 }

@@ -48,5 +48,8 @@ export async function uprightPNG(bytes: Buffer): Promise<Buffer | null> {
 
 /** Loaded when first needed: starting the application must not pay for it. */
 async function decoder() {
-  return (await import('sharp')).default;
+  const { default: sharp } = await import('sharp');
+  // It would keep the latest files open, and Windows would not let their owner move them.
+  sharp.cache(false);
+  return sharp;
 }

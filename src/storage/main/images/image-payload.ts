@@ -54,6 +54,17 @@ export async function validateImagePayload(
   return format === 'png' || format === 'jpg' ? null : { payload, w: 0, h: 0 };
 }
 
+/**
+ * The same for a file of the user's. What comes from an engine is kept even when nobody here can decode it; a file that
+ * was cut short can be had once more.
+ */
+export async function validateImageFile(bytes: Buffer, detected: DetectedPayload): Promise<ValidatedPayload | null> {
+  const valid = await validateImagePayload(bytes, detected);
+  const isDecoded = !!valid && valid.w > 0;
+  // The page decodes also an AVIF with more colours than the decoder here can.
+  return isDecoded || (valid && detected.format === 'avif' && hasAllBoxes(valid.payload)) ? valid : null;
+}
+
 const FINDERS: Array<[ImageFormat, (bytes: Buffer) => number | null]> = [
   ['png', findPNG],
   ['jpg', findJPEG],
@@ -99,6 +110,18 @@ function findAVIF(bytes: Buffer): number | null {
   const brand = bytes.indexOf('ftyp');
   if (brand < 4 || !['avif', 'avis'].includes(bytes.toString('latin1', brand + 4, brand + 8))) return null;
   return brand - 4;
+}
+
+/** Whether the last part of an AVIF, which says how long it is, ends within the data. */
+function hasAllBoxes(payload: Buffer): boolean {
+  let at = 0;
+  while (at + 8 <= payload.length) {
+    const length = payload.readUInt32BE(at);
+    // It reaches to the end, or is too long for a picture.
+    if (length < 8) return length === 0;
+    at += length;
+  }
+  return at <= payload.length;
 }
 
 function found(place: number): number | null {

@@ -13,6 +13,7 @@ import {
   decodeBase64Image,
   detectImagePayload,
   MAX_SIDE,
+  validateImageFile,
   validateImagePayload,
 } from './image-payload';
 
@@ -38,7 +39,7 @@ export async function writeImage(projectPath: string, source: string): Promise<W
 export async function writeImageFile(projectPath: string, bytes: Buffer): Promise<Written> {
   try {
     const detected = detectImagePayload(bytes);
-    const written = detected && (await store(projectPath, bytes, detected));
+    const written = detected && (await store(projectPath, bytes, detected, validateImageFile));
     return written ?? { ok: false, msg: whyNot(bytes, detected) };
   } catch (failure) {
     return cannotStore(failure);
@@ -135,8 +136,13 @@ function whyNot(bytes: Buffer, detected: DetectedPayload | null): string {
 }
 
 /** Writes the picture found in the data. Null when it cannot be shown. */
-async function store(projectPath: string, bytes: Buffer, detected: DetectedPayload): Promise<Written | null> {
-  const valid = await validateImagePayload(bytes, detected);
+async function store(
+  projectPath: string,
+  bytes: Buffer,
+  detected: DetectedPayload,
+  validate = validateImagePayload,
+): Promise<Written | null> {
+  const valid = await validate(bytes, detected);
   if (!valid) return null;
   const name = `content-${randomUUID()}.${detected.format}`;
   await makeFolder(contentPath(projectPath));

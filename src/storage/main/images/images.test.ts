@@ -242,24 +242,27 @@ test('a file of the user’s is stored as it is, or refused with a reason that h
   const wide = await sharp({ create: { width: 30_001, height: 1, channels: 3, background: '#888' } })
     .png()
     .toBuffer();
+  const cut = Object.values(pictures).map(([, whole]) => whole.subarray(0, whole.length / 2));
   for (const [file, msg] of [
     [Buffer.from('客户要求：暖色'), unreadable],
-    [jpg.subarray(0, 1000), unreadable],
+    ...cut.map((file) => [file, unreadable] as const),
     [wide, '图片过大（30001×1），边长不能超过 30000 像素'],
   ] as const) {
     expect(await (await send(file)).json()).toEqual({ ok: false, msg });
   }
+  for (const [, whole] of Object.values(pictures)) expect(await (await send(whole)).json()).toMatchObject({ ok: true });
   expect([(await send(jpg, project, 'GET')).status, (await send(jpg, 'project')).status]).toEqual([404, 404]);
 });
 
 test('chosen files are stored by their places, also after the next choice', async () => {
-  for (const name of ['a.jpg', 'b.jpg', 'c.jpg']) writeFileSync(join(folder, name), jpg);
+  const sideways = await photo.clone().jpeg().withMetadata({ orientation: 6 }).toBuffer();
+  for (const name of ['a.jpg', 'b.jpg', 'c.jpg']) writeFileSync(join(folder, name), sideways);
   userChooses(join(folder, 'a.jpg'), join(folder, 'b.jpg'));
   const [first, second] = await chooseImages();
   userChooses(join(folder, 'c.jpg'));
   expect(await chooseImages()).toMatchObject([{ name: 'c.jpg' }]);
   rmSync(join(folder, 'b.jpg'));
-  expect(first?.name).toBe('a.jpg');
+  expect(first).toMatchObject({ name: 'a.jpg', size: { width: 61, height: 90 } });
   expect(await writeChosenImage(project, first?.place ?? -1)).toMatchObject({ ok: true });
   expect(await writeChosenImage(project, second?.place ?? -1)).toEqual({
     ok: false,

@@ -1,0 +1,26 @@
+import type Konva from 'konva';
+import { transformer } from '../../engine/stage';
+
+/** A handle is small to see and easy to catch: from its middle so far outwards, and so far over the selection. */
+const OUTWARDS = 12;
+const INWARDS = 5;
+
+/** On a selection that is seen smaller there are no handles: they would cover it, and nobody could drag it any more. */
+const SMALLEST = 32;
+
+/** Makes the selection's corner handles easy to catch, and never in the way. */
+export function startHandles(): void {
+  const handles = transformer();
+  for (const handle of handles.find<Konva.Rect>('._anchor')) {
+    const left = handle.hasName('top-left') || handle.hasName('bottom-left') ? OUTWARDS : INWARDS;
+    const top = handle.hasName('top-left') || handle.hasName('top-right') ? OUTWARDS : INWARDS;
+    handle.hitFunc((context) => {
+      context.beginPath();
+      context.rect(handle.width() / 2 - left, handle.height() / 2 - top, OUTWARDS + INWARDS, OUTWARDS + INWARDS);
+      context.fillShape(handle);
+    });
+  }
+  handles.anchorStyleFunc((handle: Konva.Rect) => {
+    if (Math.min(handles.width(), handles.height()) < SMALLEST) handle.hide();
+  });
+}
