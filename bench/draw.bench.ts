@@ -147,7 +147,10 @@ async function measure(name: keyof typeof PROJECTS): Promise<Times> {
     for (let draw = 0; draw < draws; draw += 1) {
       const view = { x: 20 - (draw % 2) * 60, y: 20 - (draw % 2) * 35, scaleX, scaleY };
       for (const what of ['pan', 'bare', 'full'] as const) {
+        // A pan does not ask for everything to be drawn anew, as the scene graph would.
+        Konva.autoDrawEnabled = what !== 'pan';
         (what === 'bare' ? bare : stage).setAttrs(view);
+        Konva.autoDrawEnabled = true;
         if (what === 'full') main.batchDraw();
         times[what].push(time(what === 'bare' ? layer : main));
         // Whatever follows a new view has its turn.

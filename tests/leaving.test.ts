@@ -1,7 +1,7 @@
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { photograph, startStudio } from './driver';
 
 test('a save on the way out takes along what is still coming; an open dialog does not hold the window', async () => {
@@ -21,7 +21,12 @@ test('a save on the way out takes along what is still coming; an open dialog doe
   const later = await startStudio({ userData: studio.userData });
   await later.projectOpen('样板间');
   await later.page.getByText('4 个对象').waitFor();
+  // A view is no change that anybody is asked about, and it is kept all the same.
+  await later.page.mouse.move(740, 460);
+  await later.page.mouse.wheel(0, 100);
+  await later.page.getByText('缩放 87%').waitFor();
   await later.page.click('#btn-welcome');
   await later.page.locator('#welcome-mask').waitFor();
   await later.close();
+  expect(readFileSync(join(folder, '样板间', 'Config', 'canvas.journal.jsonl'), 'utf8')).toContain('"scale":0.869');
 });

@@ -5,6 +5,8 @@ import { type Dialog, openDialog } from './dialogs';
 import { busyJobs, saveBeforeExit, unsavedProjects } from './leaving';
 import { toast } from './toast';
 
+const MOST_WAITED = 1500;
+
 let exitConfirmMask: Dialog | null = null;
 let exitConfirmBusy = false;
 
@@ -20,8 +22,19 @@ export function startExitQuestion(): void {
 async function handleWindowCloseRequest(): Promise<void> {
   const dirtyNames = unsavedProjects();
   const taskCount = busyJobs();
-  if (dirtyNames.length > 0 || taskCount > 0) showExitConfirm(dirtyNames, taskCount);
-  else await closeWindowNow();
+  if (dirtyNames.length > 0 || taskCount > 0) {
+    showExitConfirm(dirtyNames, taskCount);
+    return;
+  }
+  await keepTheRest();
+  await closeWindowNow();
+}
+
+/** Nobody is asked about the view, or about what lies before what: it is saved, unless a slow disk holds up the exit. */
+async function keepTheRest(): Promise<void> {
+  const late = new Promise((resolve) => setTimeout(resolve, MOST_WAITED));
+  const saved = saveBeforeExit().catch((failure) => console.warn('[exit] the view was not saved', failure));
+  await Promise.race([saved, late]);
 }
 
 /** Closes the window without a further question. */

@@ -38,10 +38,19 @@ const labels = () => buttons().map((each) => each.textContent?.trim());
 const button = (label: string) => buttons().find((each) => each.textContent?.trim() === label);
 const isClosed = () => desktop.heard.some(([name]) => name === 'window:force-close');
 
-test('with nothing to lose the window closes at once', () => {
-  desktop.send('window:close-request');
-  expect(desktop.heard.map(([name]) => name)).toEqual(['window:close-taken', 'window:force-close']);
-  expect(question()).toBeNull();
+test('with nothing to ask about the window saves and closes, and waits for no disk that hangs', async () => {
+  for (const saving of [
+    async () => true,
+    () => Promise.reject(new Error('磁盘已满')),
+    () => new Promise<boolean>(() => {}),
+  ]) {
+    save = vi.fn(saving);
+    desktop.heard.length = 0;
+    desktop.send('window:close-request');
+    await vi.waitFor(() => expect(isClosed()).toBe(true));
+    expect(save).toHaveBeenCalledTimes(1);
+    expect(question()).toBeNull();
+  }
 });
 
 test.each([

@@ -8,6 +8,11 @@ export interface ProjectScope {
   readonly project: ProjectRecord;
   /** Whether this project is still the one on the canvas. */
   isOpen(): boolean;
+  /**
+   * Ends once all that is stored of the project is on the canvas, or cannot be. Whoever adds something new waits for it:
+   * the view is still to come, and with a load that fails everything leaves the canvas.
+   */
+  loaded: Promise<void>;
 }
 
 let current: ProjectScope | null = null;
@@ -23,7 +28,7 @@ export function changeProject(project: ProjectRecord | null): ProjectScope | nul
     current = null;
     return null;
   }
-  const scope: ProjectScope = { project, isOpen: () => current === scope };
+  const scope: ProjectScope = { project, isOpen: () => current === scope, loaded: Promise.resolve() };
   current = scope;
   return scope;
 }

@@ -1,3 +1,4 @@
+import type Konva from 'konva';
 import { type CanvasNode, nodeFromTarget } from './node-kinds';
 import { nodes } from './node-list';
 import { redrawNodes } from './scene/redrawing-nodes';
@@ -37,6 +38,17 @@ export function restack(): void {
   arrange(listed.sort((one, other) => height(one) - height(other)));
 }
 
+/**
+ * Leaves exactly these of its children on the main layer, in this order. The scene graph's own ways, child by child, number
+ * all the others anew each time.
+ */
+export function stackOnLayer(children: Konva.Layer['children']): void {
+  const { main } = layers();
+  main.children = children;
+  for (const [place, child] of children.entries()) child.index = place;
+  main.batchDraw();
+}
+
 /** Whether the nodes in front would lie there again after the project has been closed and opened. */
 function liesThereAfterLoad(front: readonly CanvasNode[]): boolean {
   if (highest === 0) return front.every((node, place) => node === nodes.at(place - front.length)?.sceneNode);
@@ -53,13 +65,8 @@ function drawnNodes(): CanvasNode[] {
     .filter((node) => node !== null);
 }
 
-/**
- * Puts the nodes into this order; what lies between them stays where it is. The scene graph's own way, node by node,
- * numbers all the others anew each time.
- */
+/** Puts the nodes into this order; what lies between them stays where it is. */
 function arrange(order: readonly CanvasNode[]): void {
-  const { main } = layers();
   const next = order.values();
-  main.children = main.children.map((child) => (nodeFromTarget(child) && next.next().value) || child);
-  main._setChildrenIndices();
+  stackOnLayer(layers().main.children.map((child) => (nodeFromTarget(child) && next.next().value) || child));
 }

@@ -1,10 +1,13 @@
 import type { NodeRecord } from '../../contract/canvas-state';
 import type { CanvasNode } from '../engine/node-kinds';
+import { filled } from './record-fields';
 
 interface StoredRecord {
   record: NodeRecord;
   /** What this version wrote for the node when it was built. */
   written: string;
+  /** What it did not write: a later version may have put it there. */
+  unwritten: Record<string, unknown>;
 }
 
 const stored = new WeakMap<CanvasNode, StoredRecord>();
@@ -16,12 +19,18 @@ const stored = new WeakMap<CanvasNode, StoredRecord>();
  */
 export function keepStored(node: CanvasNode, record: NodeRecord, written: NodeRecord): void {
   const text = JSON.stringify(written);
-  if (text === JSON.stringify(record)) stored.delete(node);
-  else stored.set(node, { record, written: text });
+  if (text === JSON.stringify(record)) {
+    stored.delete(node);
+    return;
+  }
+  const unwritten = filled(record);
+  for (const field in written) delete unwritten[field];
+  stored.set(node, { record, written: text, unwritten });
 }
 
-/** The node's record to be saved: as it is stored while it says the same, else as written now. */
+/** The node's record to be saved: as it is stored while it says the same, else as written now, with what it held beside. */
 export function storedUnlessChanged(node: CanvasNode, written: NodeRecord): NodeRecord {
   const kept = stored.get(node);
-  return kept && JSON.stringify(written) === kept.written ? kept.record : written;
+  if (!kept) return written;
+  return JSON.stringify(written) === kept.written ? kept.record : { ...written, ...kept.unwritten, ...written };
 }

@@ -42,8 +42,8 @@ const TYPES: Record<string, string> = {
   '.wav': 'audio/wav',
 };
 
-/** Answers the addresses below one first folder, given the decoded parts after it. */
-export type PageRoute = (parts: string[], address: URL, request?: Request) => Promise<Response>;
+/** Answers the requests below one first folder, given the decoded parts of the address after it. */
+export type PageRoute = (parts: string[], request: Request) => Promise<Response>;
 
 /** Must run before the platform is ready. */
 export function registerPageScheme(): void {
@@ -55,16 +55,16 @@ export function registerPageScheme(): void {
 /** Serves the built page from `folder`, and what the routes answer beside it. */
 export function servePage(folder: string, routes: Record<string, PageRoute>): void {
   protocol.handle(SCHEME, async (request) => {
-    const address = new URL(request.url);
+    const { pathname } = new URL(request.url);
     try {
-      const parts = address.pathname.split('/').slice(1).map(decodeURIComponent);
+      const parts = pathname.split('/').slice(1).map(decodeURIComponent);
       const route = Object.hasOwn(routes, parts[0] ?? '') ? routes[parts[0] ?? ''] : undefined;
-      if (route) return await route(parts.slice(1), address, request);
+      if (route) return await route(parts.slice(1), request);
       const path = normalize(join(folder, parts.join('/') || 'index.html'));
       if (!path.startsWith(folder + sep)) return notFound();
       return await fileResponse(path);
     } catch (failure) {
-      if (!isMissing(failure)) console.warn(`[page] ${address.pathname}: ${failureText(failure)}`);
+      if (!isMissing(failure)) console.warn(`[page] ${pathname}: ${failureText(failure)}`);
       return notFound();
     }
   });

@@ -13,7 +13,7 @@ import { enterPhase } from './canvas-phase';
 import { cachedProjectState, doubtProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
 import { announce } from './project-events';
 import { emitCanvasDirtyState, isCanvasDirty, saveStatusText } from './save-status';
-import { cancelScheduledSave, saveEverything, startSavingFrom } from './saving';
+import { cancelScheduledSave, saveOpenProject, startSavingFrom } from './saving';
 import { buildScene, emptyCanvas } from './scene-building';
 import { buildSaveDiff, snapshotState } from './snapshots';
 import { loadThumbIndex } from './thumb-indexes';
@@ -29,11 +29,10 @@ export async function openOnCanvas(project: ProjectRecord): Promise<void> {
   const scope = replaceProject(project);
   saveStatusText('载入中…', '正在读取项目画布');
   enterPhase({ is: 'loading' });
-  try {
-    await inTurn(project.path, () => loadCanvas(scope));
-  } catch (failure) {
+  scope.loaded = inTurn(project.path, () => loadCanvas(scope)).catch((failure) => {
     if (scope.isOpen()) failCanvas(project, failure);
-  }
+  });
+  await scope.loaded;
 }
 
 /** Takes the open project off the canvas as it is; whoever wants it saved does that first. */
@@ -114,13 +113,18 @@ async function loadCanvas(scope: ProjectScope): Promise<void> {
  * A remembered project is shown before anyone has looked at its files. They may have gone since, or another
  * computer may have changed them; then they are loaded, together with what the user has done meanwhile.
  */
-async function checkFiles(scope: ProjectScope, { state: shown, revision }: ProjectStateEntry): Promise<void> {
+async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry): Promise<void> {
   const { project } = scope;
   try {
-    if (await request('canvas:isCurrent', { projectPath: project.path, revision })) return;
+    if (await request('canvas:isCurrent', { projectPath: project.path, revision: shown.revision })) return;
     const answer = await requestCanvas(project);
-    if (!answer.ok || !buildSaveDiff(snapshotState(shown), answer.state).hasChanges) return;
-    if (!scope.isOpen() || !(await saveEverything()) || !scope.isOpen()) return;
+    if (!answer.ok) return;
+    if (!buildSaveDiff(snapshotState(shown.state), answer.state).hasChanges) {
+      // Somebody has only touched them: next time they need not be read.
+      shown.revision = answer.revision;
+      return;
+    }
+    if (!scope.isOpen() || !(await saveOpenProject()) || !scope.isOpen()) return;
     doubtProjectState(project);
     say('项目已在别处更改，已载入最新内容');
     await openOnCanvas(project);

@@ -5,6 +5,7 @@ import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { graphStore } from '../../canvas/graph/open-graph';
+import { arriving, startArrivals } from '../../canvas/nodes/import/arrivals';
 import type { CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 import { flushProjectStateForSwitch } from '../projects/letting-go';
 import { serialize } from './canvas-state';
@@ -13,6 +14,7 @@ import { forgetProjectState } from './project-cache';
 import { saveCanvasNow } from './saving';
 import { canvasOf, card, gate, openTestStorage, projectOf, putCard, removeCard } from './test-storage';
 
+startArrivals();
 const desktop = openTestStorage();
 const [villa, flat] = [projectOf('别墅'), projectOf('公寓')];
 
@@ -35,11 +37,13 @@ test('a save during a slow load writes nothing over the project', async () => {
   const reading = gate();
   desktop.before = (name) => (name === 'canvas:load' ? reading.wait : undefined);
   const loading = openOnCanvas(villa);
+  const whenLoaded = projectScope()?.loaded.then(shown);
   const saving = saveCanvasNow();
   putCard('dropped');
   afterMutation();
   reading.open();
   await loading;
+  expect(await whenLoaded).toEqual(['dropped', 'v1', 'v2']);
   await saving;
   await saveCanvasNow();
   expect(storedIds()).toEqual(['dropped', 'v1', 'v2']);
@@ -183,6 +187,28 @@ test('a project from memory that another computer has changed meanwhile is shown
   await vi.waitFor(() => expect(shown()).toEqual(['v2', 'theirs', 'mine']));
   expect(toasts()).toEqual(['项目已在别处更改，已载入最新内容']);
   expect(desktop.disk.get(villa.path)?.nodes).toEqual([card('v2', 7), card('theirs'), card('mine')]);
+});
+
+test('a picture on its way still arrives when the canvas gives way to a newer one from the disk', async () => {
+  await openOnCanvas(villa);
+  await openOnCanvas(flat);
+  desktop.disk.set(villa.path, canvasOf([card('theirs')]));
+  const [looking, storing] = [gate(), gate()];
+  desktop.before = (name) => (name === 'canvas:isCurrent' ? looking.wait : undefined);
+  await openOnCanvas(villa);
+  const scope = projectScope();
+  const bringIn = async () => {
+    await storing.wait;
+    if (!scope?.isOpen()) return;
+    putCard('photo');
+    afterMutation();
+  };
+  const coming = scope && arriving(scope, bringIn());
+  looking.open();
+  await vi.waitFor(() => expect(toasts()).toEqual(['图片还在导入，完成后继续']));
+  storing.open();
+  await coming;
+  await vi.waitFor(() => expect(shown()).toEqual(['theirs', 'photo']));
 });
 
 test('six projects are kept in memory, the least recently used goes first', async () => {

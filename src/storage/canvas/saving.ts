@@ -4,8 +4,10 @@ import { registerCommand } from '../../canvas/engine/input/commands';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { clonePlain, failureText } from '../../contract/plain';
+import { saveBeforeExit, unsavedProjects } from '../../shell/leaving';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { registerShortcut } from '../../shell/settings/shortcuts';
+import { canvasPhase } from './canvas-phase';
 import { serialize } from './canvas-state';
 import { doubtProjectState, rememberProjectState } from './project-cache';
 import { sendCanvas } from './save-requests';
@@ -79,6 +81,15 @@ export async function saveEverything(options?: SaveOptions): Promise<boolean> {
   do {
     if (!(await saveCanvasNow(options))) return false;
   } while (isCanvasDirty());
+  return true;
+}
+
+/** Saves until nothing is unsaved, waiting also for the pictures that are on their way onto the canvas. */
+export async function saveOpenProject(): Promise<boolean> {
+  if (canvasPhase().is === 'closed') return true;
+  do {
+    if (!(await saveBeforeExit())) return false;
+  } while (unsavedProjects().length > 0);
   return true;
 }
 

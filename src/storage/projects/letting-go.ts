@@ -1,10 +1,10 @@
 import { askAppConfirm } from '../../shell/dialogs';
-import { busyJobs, saveBeforeExit, unsavedProjects } from '../../shell/leaving';
+import { busyJobs, unsavedProjects } from '../../shell/leaving';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
 import { closeCanvas } from '../canvas/loading';
 import { isCanvasDirty } from '../canvas/save-status';
-import { saveEverything } from '../canvas/saving';
+import { saveEverything, saveOpenProject } from '../canvas/saving';
 
 /**
  * Saves the open project for good. What cannot be saved goes only when the user says so. False when the project
@@ -19,15 +19,6 @@ export async function letGoOfProject(refusal: string): Promise<boolean> {
   if (busyJobs() === 0) return true;
   toast('当前项目还有生成任务运行中，完成后再切换', true);
   return false;
-}
-
-/** Saves until nothing is unsaved, waiting also for the pictures that are on their way onto the canvas. */
-export async function saveOpenProject(): Promise<boolean> {
-  if (canvasPhase().is === 'closed') return true;
-  do {
-    if (!(await saveBeforeExit())) return false;
-  } while (unsavedProjects().length > 0);
-  return true;
 }
 
 /** Saves the canvas until nothing on it is unsaved; false when that fails and the project must stay. */

@@ -10,8 +10,7 @@ import { icon } from '../../shell/icons';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
 import { announce } from '../canvas/project-events';
-import { saveCanvasNow } from '../canvas/saving';
-import { saveOpenProject } from '../projects/letting-go';
+import { saveCanvasNow, saveOpenProject } from '../canvas/saving';
 import { formatVersionBytes, formatVersionTime } from './format';
 import { restoreRefusal, restoreVersion } from './restore-version';
 

@@ -129,10 +129,13 @@ async function take(way: keyof typeof WAYS): Promise<void> {
   if (!entry) {
     say(nothing);
   } else if (entry.kind === 'snapshot') {
-    add(own[to], { kind: 'snapshot', state: snapshot(), moment: entry.moment });
-    own[from].pop();
+    const state = snapshot();
+    // When this fails, the canvas is as it was, and so is the history: it may be the only way back to much work.
     await restore(entry.state);
-    if (own === history) say(done);
+    if (own !== history) return;
+    own[from] = own[from].filter((other) => other !== entry);
+    add(own[to], { kind: 'snapshot', state, moment: entry.moment });
+    say(done);
   } else {
     own[from].pop();
     const { pushes } = own;

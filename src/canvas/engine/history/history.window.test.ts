@@ -119,7 +119,7 @@ test('a failed undo reaches the caller, is gone, and blocks no later one', async
   expect(canvas.value).toBe(0);
 });
 
-test('a snapshot is a copy of its own, and undoing it can be redone', async () => {
+test('a snapshot is a copy of its own; undoing it can be redone, and tried again when it fails', async () => {
   const state = (note: string): CanvasState => ({
     version: 3,
     rooms: { note },
@@ -129,14 +129,14 @@ test('a snapshot is a copy of its own, and undoing it can be redone', async () =
     nodes: [],
   });
   let live = state('before');
-  registerSnapshots({
-    serialize: () => live,
-    restoreState: async (restored) => {
-      live = restored;
-    },
+  const restoreState = vi.fn(async (restored: CanvasState) => {
+    live = restored;
   });
+  registerSnapshots({ serialize: () => live, restoreState });
   pushUndo();
   live.rooms.note = 'after';
+  restoreState.mockRejectedValueOnce(new Error('无法恢复'));
+  await expect(undo()).rejects.toThrow('无法恢复');
   await undo();
   expect(live.rooms.note).toBe('before');
   await redo();

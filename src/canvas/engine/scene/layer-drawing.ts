@@ -1,6 +1,8 @@
 import Konva from 'konva';
+import type { SceneCanvas } from 'konva/lib/Canvas.js';
+import { nodeFromTarget } from '../node-kinds';
 import { stage } from '../stage';
-import type { Box } from '../view/boxes';
+import { type Box, rectIntersects } from '../view/boxes';
 import { drawCard, drawPicture } from './card-drawing';
 import { UNSEEN_BLUR } from './card-shadow';
 
@@ -13,8 +15,11 @@ const SEEN = 0.1;
 /** What the scene graph keeps of a card; what is missing has its usual value. */
 interface CardAttributes {
   sceneFunc?: unknown;
+  visible?: boolean;
   x?: number;
   y?: number;
+  offsetX?: number;
+  offsetY?: number;
   width?: number;
   height?: number;
   scaleX?: number;
@@ -28,52 +33,85 @@ interface CardAttributes {
   shadowOffsetY?: number;
 }
 
+type Child = Konva.Group | Konva.Shape;
+
+interface View {
+  x: number;
+  y: number;
+  zoom: number;
+}
+
 /**
- * Draws what a layer shows within a part of the stage, in its order. Pictures make up most of a canvas: those elsewhere
- * are passed over, and from far away the others are laid down as bare pictures. The scene graph's own walk over them
- * takes longer than that. Some of its nodes can be drawn by themselves, and elsewhere.
+ * Draws these children of a layer, as far as they can be seen on some parts of the stage; without `parts`, on all of it.
+ * One that fails keeps no other from being drawn.
  */
-export function drawPart(layer: Konva.Layer, part: Box, canvas = layer.getCanvas(), children = layer.children): void {
-  const pen = canvas.getContext()._context;
-  const { x, y } = stage().position();
-  const zoom = stage().scaleX();
-  const [right, bottom] = [part.x + part.width, part.y + part.height];
+export function drawNodes(children: readonly Child[], canvas: SceneCanvas, parts?: readonly Box[]): void {
+  const view = { ...stage().position(), zoom: stage().scaleX() };
+  const seen = parts ?? [{ x: 0, y: 0, ...stage().size() }];
   for (const child of children) {
-    if (!child.visible()) continue;
     const card: CardAttributes = child.attrs;
-    if (card.sceneFunc !== drawCard || card.rotation) {
-      child.drawScene(canvas);
-      continue;
+    if (card.visible === false) continue;
+    try {
+      if (card.sceneFunc === drawCard && !card.rotation) drawUpright(child, card, canvas, view, seen);
+      else if (!parts || mayTouch(child, parts)) child.drawScene(canvas);
+    } catch (failure) {
+      console.error('[canvas] a node cannot be drawn', failure);
     }
-    const { scaleX = 1, scaleY = 1, cornerRadius = 0, strokeWidth = 0, shadowBlur = 0, shadowOffsetY = 0 } = card;
-    const scale = Math.max(Math.abs(scaleX), Math.abs(scaleY)) * zoom;
-    const left = x + (card.x ?? 0) * zoom;
-    const top = y + (card.y ?? 0) * zoom;
-    const width = (card.width ?? 0) * scaleX * zoom;
-    const height = (card.height ?? 0) * scaleY * zoom;
-    const around = (strokeWidth + shadowBlur + shadowOffsetY) * scale;
-    const isElsewhere =
-      Math.min(left, left + width) - around > right ||
-      Math.max(left, left + width) + around < part.x ||
-      Math.min(top, top + height) - around > bottom ||
-      Math.max(top, top + height) + around < part.y;
-    if (isElsewhere) continue;
-    const isPlain =
-      cornerRadius * scale < ROUND &&
-      shadowBlur * zoom <= UNSEEN_BLUR &&
-      width > 0 &&
-      height > 0 &&
-      (card.opacity ?? 1) === 1;
-    const picture = isPlain && child instanceof Konva.Image && child.image();
-    if (!picture) {
-      child.drawScene(canvas);
-      continue;
-    }
-    if (card.stroke && (strokeWidth / 2) * scale >= SEEN) {
-      pen.strokeStyle = card.stroke;
-      pen.lineWidth = strokeWidth * scale;
-      pen.strokeRect(left, top, width, height);
-    }
-    drawPicture(pen, picture, { x: left, y: top, width, height }, 1);
   }
+}
+
+/**
+ * Pictures make up most of a canvas: those elsewhere are passed over, and from far away the others are laid down as bare
+ * pictures. The scene graph's own walk over them takes longer than that.
+ */
+function drawUpright(
+  child: Child,
+  card: CardAttributes,
+  canvas: SceneCanvas,
+  { x, y, zoom }: View,
+  seen: readonly Box[],
+): void {
+  const { scaleX = 1, scaleY = 1, cornerRadius = 0, strokeWidth = 0, shadowBlur = 0, shadowOffsetY = 0 } = card;
+  const scale = Math.max(Math.abs(scaleX), Math.abs(scaleY)) * zoom;
+  const left = x + ((card.x ?? 0) - (card.offsetX ?? 0) * scaleX) * zoom;
+  const top = y + ((card.y ?? 0) - (card.offsetY ?? 0) * scaleY) * zoom;
+  const width = (card.width ?? 0) * scaleX * zoom;
+  const height = (card.height ?? 0) * scaleY * zoom;
+  const around = (strokeWidth + shadowBlur + shadowOffsetY) * scale;
+  const drawnOn = {
+    x: Math.min(left, left + width) - around,
+    y: Math.min(top, top + height) - around,
+    width: Math.abs(width) + 2 * around,
+    height: Math.abs(height) + 2 * around,
+  };
+  if (!touches(drawnOn, seen)) return;
+
+  const isPlain =
+    cornerRadius * scale < ROUND &&
+    shadowBlur * zoom <= UNSEEN_BLUR &&
+    width > 0 &&
+    height > 0 &&
+    (card.opacity ?? 1) === 1;
+  const picture = isPlain && child instanceof Konva.Image && child.image();
+  if (!picture) {
+    child.drawScene(canvas);
+    return;
+  }
+  const pen = canvas.getContext()._context;
+  if (card.stroke && (strokeWidth / 2) * scale >= SEEN) {
+    pen.strokeStyle = card.stroke;
+    pen.lineWidth = strokeWidth * scale;
+    pen.strokeRect(left, top, width, height);
+  }
+  drawPicture(pen, picture, { x: left, y: top, width, height }, 1);
+}
+
+/** What belongs to no node, such as the selection's handles, and what does not know its size can be anywhere. */
+function mayTouch(child: Child, parts: readonly Box[]): boolean {
+  const box = nodeFromTarget(child) && child.getClientRect();
+  return !box?.width || touches(box, parts);
+}
+
+function touches(box: Box, parts: readonly Box[]): boolean {
+  return parts.some((part) => rectIntersects(box, part));
 }

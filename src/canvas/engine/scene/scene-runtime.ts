@@ -26,7 +26,6 @@ let isForced = false;
 let last: SceneStats = { total: 0, visible: 0, culled: 0, enabled: false };
 /** The part of the world in which the last pass has left the nodes visible. */
 let lastWide: Box = { x: 0, y: 0, width: 0, height: 0 };
-let changes = 0;
 
 /** What is hidden here. Others hide nodes too, such as those that are dragged, and show them again themselves. */
 const culled = new WeakSet<Konva.Node>();
@@ -45,11 +44,6 @@ export function syncScene(): SceneStats {
 /** Does the same for a drawing that is under way, when the view has left what the last pass has looked at. */
 export function syncToView(): void {
   if (!isWithin(worldBox(), lastWide)) cull();
-}
-
-/** How many times nodes have been hidden or shown. */
-export function cullings(): number {
-  return changes;
 }
 
 /** Whether something is hidden because it lies out of view. */
@@ -102,7 +96,6 @@ function cull(): boolean {
 function setVisible(node: CanvasNode, isVisible: boolean): void {
   if (isVisible) culled.delete(node);
   else culled.add(node);
-  changes += 1;
   // What changes lies out of sight, mostly; the layer would be drawn anew for it.
   withoutDrawing(() => node.visible(isVisible));
 }

@@ -11,7 +11,7 @@ import { sceneStats, syncScene } from './scene-runtime';
 /** Keeps what is drawn, and what is found under the pointer, to what the user sees. */
 export function startScene(): void {
   const { main } = layers();
-  takeOverDrawing(main);
+  takeOverDrawing();
   takeOverHitTests(main);
   followView('settled', () => syncScene(), 'scene');
   followMutations('culling', syncScene);

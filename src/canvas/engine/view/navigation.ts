@@ -64,11 +64,8 @@ function zoomAtPointer(event: WheelEvent): void {
 }
 
 function press(event: PointerEvent): void {
-  // Whatever the press is for, it is for what the user sees. The stage finds it in what is drawn.
-  if (isPreview()) {
-    commitFastZoom();
-    stage().draw();
-  }
+  // Whatever the press is for, it is for what the user sees.
+  commitFastZoom();
   const isSpacePan = event.button === 0 && spaceDown && isOnEmptyStage(event);
   if (event.button !== 1 && !isSpacePan) return;
   // Keeps the mouse events of this press from everyone, too.

@@ -1,6 +1,8 @@
 import type { StageView } from '../../../contract/canvas-state';
 import { ZOOM_MAX, ZOOM_MIN } from '../constants';
 import type { CanvasNode } from '../node-kinds';
+import { redrawView } from '../scene/redrawing';
+import { withoutDrawing } from '../scene/without-drawing';
 import { layers, mount, stage, wrap } from '../stage';
 import { markViewportGesture } from './activity';
 import { tellFollowers } from './moments';
@@ -41,7 +43,9 @@ export function zoom(): number {
 export function setView(next: StageView, settleIn = 160): void {
   const [x, y] = [next.x, next.y].map((offset) => (Number.isFinite(offset) ? offset : 0));
   const scale = withinZoom(next.scale);
-  stage().setAttrs({ x, y, scaleX: scale, scaleY: scale });
+  // The scene graph would draw everything anew.
+  withoutDrawing(() => stage().setAttrs({ x, y, scaleX: scale, scaleY: scale }));
+  redrawView();
   if (preview) {
     preview = null;
     Object.assign(mount().style, { transform: '', willChange: '' });

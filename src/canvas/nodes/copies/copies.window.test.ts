@@ -138,7 +138,8 @@ test('a template that is still being placed when the project changes leaves noth
 });
 
 test('Ctrl+C and Ctrl+V copy pictures as they look, once a key press, whatever else the clipboard holds', async () => {
-  const flipped = put('1', { src: pictureURL(3, 2), label: '客厅', sx: -0.5, sy: 0.5, rotation: 90, star: true });
+  const look = { src: pictureURL(3, 2), label: '客厅', sx: -0.5, sy: 0.5, rotation: 90, ofALaterVersion: { tone: 3 } };
+  const flipped = put('1', { ...look, star: true });
   setSelection([flipped]);
   press('c');
   expect(toasts()).toEqual(['已复制 1 张图']);
@@ -146,8 +147,9 @@ test('Ctrl+C and Ctrl+V copy pictures as they look, once a key press, whatever e
   press('v', true);
   document.body.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData: new DataTransfer() }));
   await until(() => expect(toasts()).toEqual(['已复制 1 张图', '已粘贴 1 张']));
-  const { star, ...look } = recordOf(flipped);
-  expect(nodes.map(({ sceneNode }) => recordOf(sceneNode))).toEqual([{ star, ...look }, look]);
+  const [original, copy] = nodes.map(({ sceneNode }) => recordOf(sceneNode));
+  expect(original).toMatchObject(look);
+  expect({ star: true, ...copy }).toEqual(original);
   await undo();
   expect(nodes).toHaveLength(1);
 });

@@ -60,28 +60,30 @@ export async function pasteCopiedImages(): Promise<void> {
 }
 
 async function pasteInto(scope: ProjectScope): Promise<void> {
+  await scope.loaded;
+  if (!scope.isOpen()) return;
   const capture = beginCreationCapture();
   const [x, y] = centerWorld();
-  let count = 0;
+  const made: CanvasNode[] = [];
   let reason = '图片无法读取';
   for (const image of copied) {
     try {
       const node = await paste(image, scope);
       if (!scope.isOpen()) return;
       placeNode(node, x + OFFSET, y + OFFSET);
-      raise([node]);
       addToCapture(capture, node);
-      count += 1;
+      made.push(node);
     } catch (failure) {
       reason = failureText(failure, reason);
     }
   }
   if (!scope.isOpen()) return;
-  if (!count) {
+  if (!made.length) {
     say(`粘贴失败：${reason}`, true);
     return;
   }
-  afterMutation(`已粘贴 ${count} 张`);
+  raise(made);
+  afterMutation(`已粘贴 ${made.length} 张`);
   commitCreationCapture(capture, '粘贴图片');
 }
 

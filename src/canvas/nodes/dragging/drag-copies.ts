@@ -2,7 +2,7 @@ import './dragging.css';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
 import type { StageView } from '../../../contract/canvas-state';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { drawPart } from '../../engine/scene/layer-drawing';
+import { drawNodes } from '../../engine/scene/layer-drawing';
 import { drawnBox } from '../../engine/scene/redrawing-nodes';
 import { withoutDrawing } from '../../engine/scene/without-drawing';
 import { layers, stage } from '../../engine/stage';
@@ -100,7 +100,7 @@ function pictureOf(nodes: readonly CanvasNode[], part: Box): HTMLCanvasElement {
   withoutDrawing(() => {
     const hidden = nodes.filter((node) => !node.visible());
     for (const node of hidden) node.show();
-    drawPart(layers().main, part, canvas, [...nodes]);
+    drawNodes(nodes, canvas, [part]);
     for (const node of hidden) node.hide();
   });
   applySelectionGlowToDragClone(context._context, nodes, part);

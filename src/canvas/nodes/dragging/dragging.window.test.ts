@@ -159,6 +159,18 @@ test('with Alt, copies are dragged off the selected nodes, as one step', async (
   expect([nodes.length, historyDepth().undo]).toEqual([3, 0]);
 });
 
+test('copies in the hand are given up by whatever takes something away, and nothing else is taken', async () => {
+  await drag([80, 80], [130, 80]);
+  for (const keys of ['{Escape}', '{Delete}', '{Control>}z{/Control}']) {
+    await mouse.withAlt(() => mouse.press(130, 80));
+    await mouse.move(200, 80);
+    await userEvent.keyboard(keys);
+    await mouse.release(200, 80);
+    await seen();
+    expect([nodes.length, historyDepth(), place('under')], keys).toEqual([3, { undo: 1, redo: 0 }, { x: 200, y: 100 }]);
+  }
+});
+
 test('a drag that is cut short leaves nothing half done', async () => {
   const moved = { x: 200, y: 100 };
   const start = { x: 100, y: 100 };

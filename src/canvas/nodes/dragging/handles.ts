@@ -5,7 +5,7 @@ import { transformer } from '../../engine/stage';
 const OUTWARDS = 12;
 const INWARDS = 5;
 
-/** On a selection that is seen smaller there are no handles: they would cover it, and nobody could drag it any more. */
+/** A selection that is seen smaller has no handles: they would cover it, and nobody could drag it any more. */
 const SMALLEST = 32;
 
 /** Makes the selection's corner handles easy to catch, and never in the way. */

@@ -46,11 +46,6 @@ export function startPointerDrag(): void {
   followClear(removeDragCopies);
 }
 
-/** The nodes in the user's hand: whoever lays out others leaves them alone. */
-export function draggedNodes(): readonly CanvasNode[] {
-  return drag?.nodes ?? [];
-}
-
 /**
  * Asked about every press on a node: answers whether it begins a drag. A node that is not selected becomes the selection,
  * and all that is selected goes along.

@@ -9,7 +9,7 @@ import {
   setNodeReferences,
 } from '../../engine/node-references';
 import { selection } from '../../engine/selection';
-import { restack } from '../../engine/stacking';
+import { restack, stackOnLayer } from '../../engine/stacking';
 import { layers } from '../../engine/stage';
 import { removeEdges, restoreEdges, syncGraphStoreNodes } from '../../graph/open-graph';
 import { setSelection } from '../selection/selection';
@@ -105,13 +105,11 @@ function list(entries: readonly NodeEntry[]): void {
 
 /** One by one, each node would number all the others anew when it leaves the layer. */
 function takeOffLayer(leaving: Iterable<CanvasNode>): void {
-  const { main } = layers();
   const gone = new Set<unknown>(leaving);
-  main.children = main.children.filter((child) => !gone.has(child));
+  stackOnLayer(layers().main.children.filter((child) => !gone.has(child)));
   for (const node of leaving) {
     for (const attachment of attachmentsOf(node)) attachment.visible(false);
     node.parent = null;
     node.remove();
   }
-  main._setChildrenIndices();
 }

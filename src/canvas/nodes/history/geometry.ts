@@ -48,7 +48,8 @@ export function pushGeometryCommand(before: readonly GeometryRecord[], after: re
 export function beginGeometryHistory(mode: GeometryMode, node: CanvasNode): void {
   if (gesture) return;
   const moving = mode === 'drag' ? [node] : selection();
-  dimSceneShadows(moving);
+  // The scene graph draws the whole canvas anew at each step of a drag of its own.
+  if (mode === 'drag') dimSceneShadows(moving);
   gesture = { before: moving.map(captureNodeGeometry), scope: projectScope() };
 }
 

@@ -47,6 +47,7 @@ export const imageKind: NodeKind<ImageNode> = {
 };
 
 function describe(node: ImageNode): NodeRecord {
+  const { width: ow, height: oh } = imageKind.fullSize?.(node) ?? {};
   const { x = 0, y = 0, rotation = 0, scaleX = 1, scaleY = 1, width = 0, height = 0 } = node.getAttrs();
   return {
     id: node.vdId,
@@ -70,8 +71,8 @@ function describe(node: ImageNode): NodeRecord {
     ...filled({
       w: Math.round(width),
       h: Math.round(height),
-      ow: node.vdOw,
-      oh: node.vdOh,
+      ow,
+      oh,
       rotation: Math.round(rotation),
       sx: scaleX !== 1 && scaleX,
       sy: scaleY !== 1 && scaleY,
@@ -117,8 +118,8 @@ function asStored(node: ImageNode, record: NodeRecord): ImageNode {
  */
 function takeFullSize(node: ImageNode, { _vdNaturalWidth: width, _vdNaturalHeight: height }: Picture): void {
   if (!width || !height) return;
-  guessed.delete(node);
   const record = imageKind.write(node);
+  guessed.delete(node);
   node.vdOw = width;
   node.vdOh = height;
   node.width(cardWidth(width, height));

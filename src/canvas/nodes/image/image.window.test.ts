@@ -118,7 +118,10 @@ test('no picture changes the size of a card whose record knows it; the first one
   registerThumbIndex(() => ({ 32: { 'stored.jpg': thumb } }));
   answers['thumb:read'] = () => ({ ...thumb, width: 1000, height: 667 });
 
-  for (const node of [sized, silent, load({ src: 'stored.jpg' })]) {
+  const moved = load({ src: 'stored.jpg' });
+  moved.x(10);
+  expect(Object.keys(imageKind.write(moved))).not.toContain('ow');
+  for (const node of [sized, silent, moved]) {
     await applyNodeQuality(node, 32);
     expect(shownSize(node)).toEqual([32, 21]);
     expect(node.size()).toEqual({ width: 612, height: 408 });

@@ -4,6 +4,9 @@ const PICTURE_NAME = /\.(png|jpe?g|jfif|webp|bmp|gif|tiff?|heic)$/i;
 /** The types of picture that a project stores. */
 const STORED_TYPE = /^image\/(png|jpe?g|webp|gif|avif)$/;
 
+/** Far beyond any photograph. A file of some gigabytes would hold up the whole application for half a minute. */
+const MAX_BYTES = 512 * 2 ** 20;
+
 export function isPicture(file: File): boolean {
   return file.type.startsWith('image/');
 }
@@ -25,6 +28,9 @@ export async function isReadable(file: File): Promise<boolean> {
 
 /** Why a file cannot be a picture of the project; undefined for one that has to be tried. */
 export async function refusalOf(file: File): Promise<string | undefined> {
-  if (STORED_TYPE.test(file.type)) return (await isReadable(file)) ? undefined : '文件无法读取';
-  return clipboardImageFileList([file]).length ? '图片格式不支持，请先转换为 JPG 或 PNG' : '不是图片文件';
+  if (!STORED_TYPE.test(file.type)) {
+    return clipboardImageFileList([file]).length ? '图片格式不支持，请先转换为 JPG 或 PNG' : '不是图片文件';
+  }
+  if (file.size > MAX_BYTES) return '文件过大，不能超过 512 MB';
+  return (await isReadable(file)) ? undefined : '文件无法读取';
 }

@@ -6,7 +6,7 @@ import { say } from '../../engine/say';
 import { centerWorld, type Point } from '../../engine/view/view';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
 import { prepareImage } from '../image/add-image';
-import { fullSizeOf } from '../image/full-size';
+import { fullSizesOf } from '../image/full-size';
 import { type NewPicture, storeImage } from '../image/store-image';
 import { arrangeRow } from './arrange-row';
 import { arriving } from './arrivals';
@@ -21,8 +21,8 @@ export interface Incoming {
 }
 
 interface Batch {
-  /** The first picture is centred on this world point, or in the middle of the view. */
-  at?: Point;
+  /** The world point that the first picture is centred on, asked for when it begins to come; else the middle of the view. */
+  at?(): Point | undefined;
   /** What the undo step is called in the log. */
   step: string;
   /** What several pictures are announced with. */
@@ -33,6 +33,9 @@ interface Batch {
 
 /** While one picture is decoded, so many after it are stored. */
 const AHEAD = 2;
+
+/** So many pictures settle how wide a column is: of thousands, the first would be long in coming. */
+const MEASURED = 60;
 
 /** So many files that fail for the same reason are named one by one. */
 const NAMED = 3;
@@ -52,14 +55,13 @@ export async function bringPictures(pictures: readonly Incoming[], batch: Batch)
 }
 
 async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch: Batch): Promise<number> {
+  await scope.loaded;
+  if (!scope.isOpen()) return 0;
   const capture = beginCreationCapture();
   const [x, y] = centerWorld();
+  const at = batch.at?.() ?? { x, y };
   const coming = pictures.slice(0, AHEAD).map((picture) => begin(scope, picture));
-  const sizes = await Promise.all(pictures.map(({ picture }) => fullSizeOf(picture)));
-  const place = arrangeRow(
-    sizes.filter((size) => size !== null),
-    batch.at ?? { x, y },
-  );
+  const place = arrangeRow(await fullSizesOf(pictures.slice(0, MEASURED).map(({ picture }) => picture)), at);
   const failures = new Map<string, string[]>();
   let count = 0;
   for (const [index, picture] of pictures.entries()) {

@@ -31,7 +31,7 @@ function takeDrop(event: DragEvent): void {
   void bringPictures(
     files.map((file) => ({ fileName: file.name, picture: file })),
     {
-      at: clientToWorld(event.clientX, event.clientY),
+      at: () => clientToWorld(event.clientX, event.clientY),
       step: '拖入图片',
       done: (made) => `已导入 ${made} 张并排开展开`,
     },

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { saveBeforeExit, unsavedProjects } from '../../../shell/leaving';
 import { emptyHistory, redo, undo } from '../../engine/history/history';
 import { nodes } from '../../engine/node-list';
-import { changeProject } from '../../engine/project-scope';
+import { changeProject, projectScope } from '../../engine/project-scope';
 import { clearScene } from '../../engine/scene';
 import { layers, mount } from '../../engine/stage';
 import { setView } from '../../engine/view/view';
@@ -179,13 +179,15 @@ test('each file that is no picture, or a broken one, is named once, and the rest
     living,
     new File(['heic'], '手机.heic', { type: 'image/heic' }),
     new File(['cut'], '断.png', { type: 'image/png' }),
+    new File(Array(513).fill(new Blob([new Uint8Array(2 ** 20)])), '巨幅.png', { type: 'image/png' }),
   ]);
-  await until(() => expect(toasts()).toHaveLength(5));
+  await until(() => expect(toasts()).toHaveLength(6));
   expect(toasts()).toEqual([
     '没有权限.png：文件无法读取',
     '报价.pdf：不是图片文件',
     '手机.heic：图片格式不支持，请先转换为 JPG 或 PNG',
     '断.png：图片无法解码，可能没有保存完整',
+    '巨幅.png：文件过大，不能超过 512 MB',
     '图片已导入',
   ]);
   expect(nodes).toHaveLength(1);
@@ -201,6 +203,22 @@ test('a drop that brings nothing says why', async () => {
   changeProject(null);
   drop([await picture('客厅.png', 3, 2)]);
   expect(toasts()).toEqual(['未识别到图片文件', '请先打开项目']);
+});
+
+test.each([true, false])('what is brought to a project that is still loading waits for it: %s', async (loads) => {
+  const scope = projectScope();
+  const { promise, resolve: end } = Promise.withResolvers<void>();
+  if (scope) scope.loaded = promise;
+  drop([await picture('客厅.png', 300, 200)]);
+  paste(carrying([await picture('立面.png', 300, 200)]));
+  // Its own view comes with it, or the canvas says that there is none.
+  if (loads) setView({ x: -5000, y: 0, scale: 0.25 });
+  else changeProject(null);
+  end();
+  await until(() => expect(nodes).toHaveLength(loads ? 2 : 0));
+  await until(() => expect(unsavedProjects()).toEqual([]));
+  expect(toasts()).toEqual(loads ? ['图片已导入', '图片已导入'] : []);
+  if (loads) expect(boxes()[labels().indexOf('参考图')]?.x).toBe((5000 + 100) / 0.25 - 306);
 });
 
 test('an import that outlives its project puts nothing into the next one, and ends', async () => {

@@ -8,12 +8,6 @@ import { clipboardImageFileList, isReadable } from '../image/picture-files';
 import { arriving } from './arrivals';
 import { bringPictures, type Incoming } from './batch';
 
-/** A picture from the system's clipboard. */
-export interface PasteEntry {
-  dataURL: string;
-  label: string;
-}
-
 /** After the canvas has pasted its own copies, the page's paste event of the same key press means nothing more. */
 const SAME_KEY_PRESS = 600;
 
@@ -45,12 +39,14 @@ export function noteInternalPaste(): void {
   internalPasteAt = performance.now();
 }
 
-/** Puts pictures from the system's clipboard on the canvas; answers how many. */
-export function pasteSystemImages(entries: readonly PasteEntry[], at?: Point): Promise<number> {
-  return paste(
-    entries.map(({ dataURL, label }) => ({ label: () => label || FROM_CLIPBOARD, picture: dataURL })),
-    at,
-  );
+/** Puts pictures from the system's clipboard under the pointer, or in the middle of the view; answers how many. */
+export function pasteSystemImages(pictures: readonly Incoming[]): Promise<number> {
+  return bringPictures(pictures, {
+    at: pointerOnCanvas,
+    step: FROM_CLIPBOARD,
+    done: (made) => `已粘贴 ${made} 张`,
+    failed: '粘贴失败：',
+  });
 }
 
 /** What is still being read from the clipboard is on its way into the open project already. */
@@ -63,19 +59,18 @@ async function takePaste(event: ClipboardEvent): Promise<void> {
   lastPasteEventAt = performance.now();
   if (!canvasHasKeys() || lastPasteEventAt - internalPasteAt < SAME_KEY_PRESS) return;
   const scope = projectScope();
-  const at = pointerOnCanvas();
   // The clipboard can be read only now; its files stay readable.
   const files = pictureFiles(event.clipboardData);
   if (files.length) event.preventDefault();
   const readable = await Promise.all(files.map(isReadable));
   if (scope !== projectScope()) return;
   if (readable.includes(true)) {
-    await paste(files.map(labelled), at);
+    await pasteSystemImages(files.map(labelled));
     return;
   }
   const { formats, dataURL } = await request('clipboard:read');
   if (scope !== projectScope()) return;
-  if (dataURL) await pasteSystemImages([{ dataURL, label: FROM_CLIPBOARD }], at);
+  if (dataURL) await pasteSystemImages([bitmap(dataURL)]);
   else if (files.length) say('剪贴板里的图片读取失败，请重试或改用「导入图片」', true);
   else if (formats.some((format) => PICTURE_FORMAT.test(format))) {
     say('剪贴板里只有文件路径，读不到图像内容。可在截图软件里改复制方式，或关闭微信输入法的剪贴板同步后重试', true);
@@ -84,18 +79,8 @@ async function takePaste(event: ClipboardEvent): Promise<void> {
 
 async function pasteBitmap(): Promise<void> {
   const scope = projectScope();
-  const at = pointerOnCanvas();
   const { dataURL } = await request('clipboard:read');
-  if (dataURL && scope === projectScope()) await pasteSystemImages([{ dataURL, label: FROM_CLIPBOARD }], at);
-}
-
-function paste(pictures: readonly Incoming[], at: Point | undefined): Promise<number> {
-  return bringPictures(pictures, {
-    at,
-    step: FROM_CLIPBOARD,
-    done: (made) => `已粘贴 ${made} 张`,
-    failed: '粘贴失败：',
-  });
+  if (dataURL && scope === projectScope()) await pasteSystemImages([bitmap(dataURL)]);
 }
 
 function pictureFiles(clipboard: DataTransfer | null): File[] {
@@ -104,6 +89,10 @@ function pictureFiles(clipboard: DataTransfer | null): File[] {
   return [...(clipboard?.items ?? [])]
     .filter(({ kind, type }) => kind === 'file' && type.startsWith('image/'))
     .flatMap((item) => item.getAsFile() ?? []);
+}
+
+function bitmap(dataURL: string): Incoming {
+  return { label: () => FROM_CLIPBOARD, picture: dataURL };
 }
 
 function labelled(file: File): Incoming {

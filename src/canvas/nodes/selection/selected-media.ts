@@ -1,12 +1,12 @@
 import { clonePlain } from '../../../contract/plain';
 import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../engine/media/outputs';
-import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
+import type { CanvasNode } from '../../engine/node-kinds';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { currentRoom } from '../../engine/state-sections';
 import { isImageNode } from '../image/image-node';
 import type { UpscaleMetadata } from '../image/upscale-metadata';
-import { setSelection } from './selection';
+import { isComparableNode, setSelection } from './selection';
 
 /** A picture of the canvas as other tools take it over. */
 export interface MediaInfo {
@@ -18,11 +18,6 @@ export interface MediaInfo {
   w: number;
   h: number;
   upscale: UpscaleMetadata | null;
-}
-
-/** Whether the node is a picture that can be compared with others, kept and handed on. */
-export function isComparableNode(node: CanvasNode): boolean {
-  return !!nodeKind(node.vdType)?.isMedia;
 }
 
 /** The only selected node, when it is a picture. */

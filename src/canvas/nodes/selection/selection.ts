@@ -1,4 +1,4 @@
-import type { CanvasNode } from '../../engine/node-kinds';
+import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
 import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { changeSelection, selection } from '../../engine/selection';
@@ -27,15 +27,15 @@ const TEXTURE_DELAY = 60;
  * compared. Without `keepOrder` it is the reading order.
  */
 export function setSelection(nodes: Iterable<CanvasNode> = [], keepOrder = false): void {
-  const before = new Set(selection());
   const alive = [...new Set(nodes)].filter(nodeIsAlive);
   const selected = keepOrder ? alive : spatialSelectionOrder(alive);
+  const [before, after] = [new Set(selection()), new Set(selected)];
   const added = selected.filter((node) => !before.has(node));
+  const dropped = [...before].filter((node) => !after.has(node));
   bringForward(selected.length === 1 ? selected : added);
-  putHandlesOn(selected.length > MOST_WITH_HANDLES ? [] : selected);
+  putHandlesOn(canResizeNodeSelection(selected, selected.length > MOST_WITH_HANDLES) ? selected : []);
   changeSelection(selected);
-  const staying = new Set(selected);
-  updateSelStyles(new Set([...added, ...[...before].filter((node) => !staying.has(node))]));
+  updateSelStyles(new Set([...added, ...dropped]));
   scheduleLodRefresh(TEXTURE_DELAY);
   const ids = selected.map((node) => node.vdId);
   window.dispatchEvent(new CustomEvent('vd-selection-changed', { detail: { ids } }));
@@ -66,6 +66,16 @@ export function selectNodeById(id: string): boolean {
 /** Whether the node is on the canvas. */
 export function nodeIsAlive(node: CanvasNode): boolean {
   return node.getStage() !== null;
+}
+
+/** Whether the node is a picture that can be compared with others, kept and handed on. */
+export function isComparableNode(node: CanvasNode): boolean {
+  return !!nodeKind(node.vdType)?.isMedia;
+}
+
+/** Whether these nodes can be scaled: only pictures can. */
+export function canResizeNodeSelection(nodes: readonly CanvasNode[], blocked = false): boolean {
+  return !blocked && nodes.length > 0 && nodes.every(isComparableNode);
 }
 
 /** Among themselves the nodes stay as they lie: whoever selects a whole collage has not laid it anew. */

@@ -224,14 +224,9 @@ async function light(...points: [x: number, y: number][]): Promise<number[]> {
 }
 
 test('the light is around the selected pictures, on none of them, and goes with them', async () => {
-  const [inUnder, inOver, leftOfUnder, rightOfOver, besideRight]: [number, number][] = [
-    [140, 150],
-    [256, 150],
-    [46, 150],
-    [358, 150],
-    [446, 150],
-  ];
-  const points = [inUnder, inOver, leftOfUnder, rightOfOver, besideRight];
+  const leftOfUnder: [number, number] = [46, 150];
+  // In the lower and in the upper picture, left and right of both, and far to the right.
+  const points: [number, number][] = [[140, 150], [256, 150], leftOfUnder, [358, 150], [446, 150]];
   expect(await light(...points)).toEqual([0, 0, 0, 0, 0]);
   setSelection([node('under'), node('over')]);
   const [, , strong = 0, right] = await light(...points);

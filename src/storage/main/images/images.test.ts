@@ -189,7 +189,7 @@ test('no name leads out of the folder of stored pictures', async () => {
     expect(await readImage(project, bad)).toEqual({ ok: false });
     expect(await deleteImage(project, bad)).toEqual({ ok: false });
     expect(await copyImage(project, bad, other)).toEqual({ ok: false, msg: '图片复制参数无效' });
-    expect((await pictureRoute([project, bad], new URL('virda://studio/'))).status).toBe(404);
+    expect((await pictureRoute([project, bad], new Request('virda://studio/'))).status).toBe(404);
   }
   expect(readFileSync(join(project, 'project.vd'), 'utf8')).toContain('project');
 
@@ -203,7 +203,7 @@ test('no name leads out of the folder of stored pictures', async () => {
 test('the page gets stored pictures of projects, and nothing else', async () => {
   const answer = await writeImage(project, dataURL(jpg));
   const name = answer.ok ? answer.name : '';
-  const ask = (...parts: string[]) => pictureRoute(parts, new URL('virda://studio/'));
+  const ask = (...parts: string[]) => pictureRoute(parts, new Request('virda://studio/'));
   const picture = await ask(project, name);
   expect(Buffer.from(await picture.arrayBuffer()).equals(jpg)).toBe(true);
   expect(picture.headers.get('content-type')).toBe('image/jpeg');
@@ -230,9 +230,8 @@ test('chosen files travel as they are, whatever their extension looks like', asy
 
 test('a file of the user’s is stored as it is, or refused with a reason that helps', async () => {
   const send = async (file: Buffer, folder = project, method = 'POST') => {
-    const address = new URL('virda://studio/');
     const body = method === 'POST' ? new Uint8Array(file) : null;
-    return uploadRoute([folder], address, new Request(address, { method, body }));
+    return uploadRoute([folder], new Request('virda://studio/', { method, body }));
   };
   const stored = (await (await send(jpg)).json()) as { name: string };
   expect(stored).toMatchObject({ ok: true, name: expect.stringMatching(/^content-.*\.jpg$/), w: 90, h: 61 });

@@ -1,5 +1,6 @@
 import { fileResponse, type PageRoute } from '../../../desktop/main/page-protocol';
-import { canvasFilePaths } from '../canvas/canvas-paths';
+import { canvasCache } from '../canvas/canvas-cache';
+import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
 import { fileSize } from '../durable-files';
 import { imageType, isBareFileName } from '../file-names';
 import { projectFilePath, readProjectFile } from '../projects/project-file';
@@ -19,6 +20,8 @@ export const pictureRoute: PageRoute = async ([projectPath = '', name = '', ...m
 
 /** A canvas opens without a readable project file, and must not open without its pictures then. */
 export async function holdsProject(folder: string): Promise<boolean> {
+  // An open project's pictures come by the thousand. On a slow disk, its file would take as long as each of them.
+  if (canvasCache.has(canvasKey(folder))) return true;
   if (await readProjectFile(projectFilePath(folder))) return true;
   return (await fileSize(canvasFilePaths(folder).base)) !== null;
 }

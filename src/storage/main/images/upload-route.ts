@@ -6,8 +6,8 @@ import { writeImageFile } from './image-store';
  * Takes a picture file that the user has dropped or pasted and stores it in a project: `<folder>`. As a text in a
  * request, a photograph would hold the page up for a moment, and forty of them for seconds.
  */
-export const uploadRoute: PageRoute = async ([projectPath = '', ...more], _address, request) => {
-  if (request?.method !== 'POST' || more.length > 0 || !isAbsolute(projectPath)) {
+export const uploadRoute: PageRoute = async ([projectPath = '', ...more], request) => {
+  if (request.method !== 'POST' || more.length > 0 || !isAbsolute(projectPath)) {
     return new Response(null, { status: 404 });
   }
   return Response.json(await writeImageFile(projectPath, Buffer.from(await request.arrayBuffer())));

@@ -1,4 +1,4 @@
-import { imageSizeFromHeader } from '../../../contract/image-header';
+import { type ImageSize, imageSizeFromHeader } from '../../../contract/image-header';
 
 export const THUMBNAIL_FORMATS = ['png', 'jpg', 'webp'] as const;
 
@@ -21,12 +21,17 @@ export function decodeThumbnail(dataURL: string): ThumbnailPicture | null {
   return { bytes: Buffer.from(dataURL.slice(head.length), 'base64'), format: png ? 'png' : jpg ? 'jpg' : 'webp' };
 }
 
+/** Null for what is no whole picture: after a power cut, a file can be there and hold nothing but zeros. */
+export function thumbnailSize(bytes: Buffer): ImageSize | null {
+  return THUMBNAIL_FORMATS.map((format) => imageSizeFromHeader(bytes, format)).find((size) => size !== null) ?? null;
+}
+
 /**
  * Whether a picture is too small to stand for the largest tier, though what it was made from has more to show.
  * It would be found ever after, and its card stay blurred.
  */
 export function wouldBlur(bytes: Buffer, full: { width: number; height: number }): boolean {
-  const own = THUMBNAIL_FORMATS.map((format) => imageSizeFromHeader(bytes, format)).find((size) => size !== null);
+  const own = thumbnailSize(bytes);
   const longest = Math.max(full.width, full.height) || Number.POSITIVE_INFINITY;
   // The sides of a reduced picture are rounded.
   return !own || Math.max(own.w, own.h) < Math.min(1024, longest) - 1;

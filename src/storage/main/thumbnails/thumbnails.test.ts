@@ -48,7 +48,7 @@ const files = () => readdirSync(thumbs).map((name) => name.slice(21));
 
 /** What the page gets at an address of its own. */
 async function load(url = ''): Promise<Response> {
-  return thumbnailRoute(url.split('/').slice(1).map(decodeURIComponent), new URL('virda://studio/'));
+  return thumbnailRoute(url.split('/').slice(1).map(decodeURIComponent), new Request('virda://studio/'));
 }
 
 test.each([
@@ -128,7 +128,7 @@ test('nothing but thumbnails of projects reaches the page', async () => {
     [project],
     [noProject, thumbnail],
   ]) {
-    expect((await thumbnailRoute(parts, new URL('virda://studio/'))).status).toBe(404);
+    expect((await thumbnailRoute(parts, new Request('virda://studio/'))).status).toBe(404);
   }
 });
 
@@ -168,6 +168,18 @@ test('the index names what is there for the pictures as they are now', async () 
     1024: { [PHOTO]: large },
   });
   expect((await load(index[1024]?.[PHOTO]?.url)).status).toBe(200);
+});
+
+test('a thumbnail that a power cut has emptied is made anew, once', async () => {
+  const sent = await payload(32);
+  await writeThumbnail(project, PHOTO, 32, sent);
+  const file = join(thumbs, readdirSync(thumbs).find((name) => name.endsWith('.webp')) ?? '');
+  writeFileSync(file, Buffer.alloc(readFileSync(file).length));
+  // Long ago: what is written next must not fall into the same moment.
+  utimesSync(thumbs, 1, 1);
+  expect((await buildThumbIndex(project))[32]).toEqual({});
+  await writeThumbnail(project, PHOTO, 32, sent);
+  expect((await buildThumbIndex(project))[32]?.[PHOTO]?.dataURL).toBe(sent.dataURL);
 });
 
 test('the index is built once for all who ask, and again when a folder has changed', async () => {

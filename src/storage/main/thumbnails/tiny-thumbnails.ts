@@ -6,13 +6,14 @@ import { imageDataURL } from '../file-names';
 import { forEach } from './for-each';
 import { readRecord } from './thumb-meta';
 import { thumbsPath } from './thumbnail-files';
+import { thumbnailSize } from './thumbnail-picture';
 
 // With thousands of small files, this takes a third of the time of its namesake in `fs/promises`.
 const read = promisify(readFile);
 
 /**
  * These thumbnails as data URLs, by the names of their files. They are kept together in one file beside the others:
- * a slow disk takes seconds to find thousands of small ones, and a project is waiting to be opened.
+ * a slow disk takes seconds to find thousands of small ones, and the canvas is grey meanwhile.
  */
 export async function readTinyThumbnails(projectPath: string, files: string[]): Promise<Map<string, string>> {
   const together = join(projectPath, 'cache', 'thumbs-32.json');
@@ -25,7 +26,7 @@ export async function readTinyThumbnails(projectPath: string, files: string[]): 
       return;
     }
     const bytes = await read(thumbsPath(projectPath, file)).catch(() => null);
-    if (bytes?.length) found.set(file, imageDataURL(file, bytes));
+    if (bytes && thumbnailSize(bytes)) found.set(file, imageDataURL(file, bytes));
   });
   if ([...found.keys()].some((file) => !Object.hasOwn(known, file))) {
     replaceFile(together, JSON.stringify(Object.fromEntries(found))).catch((failure) => {
