@@ -1,4 +1,5 @@
 import type { ProjectRecord } from '../../contract/projects';
+import { say } from './say';
 
 /**
  * The token of one open project. Whoever waits for a file, a picture or an engine takes the token
@@ -19,6 +20,12 @@ let current: ProjectScope | null = null;
 
 /** The token of the project on the canvas; null without one. */
 export function projectScope(): ProjectScope | null {
+  return current;
+}
+
+/** The same for what cannot be done without a project: the user is told when there is none. */
+export function requireProject(): ProjectScope | null {
+  if (!current) say('请先打开项目', true);
   return current;
 }
 

@@ -1,7 +1,7 @@
 import { resetCanvasInputState } from './input/input';
 import { nodeFromTarget, nodeKind } from './node-kinds';
 import { nodes, rebuildNodeIndex } from './node-list';
-import { layers, transformer } from './stage';
+import { layers, stage, transformer } from './stage';
 
 const clearers: (() => void)[] = [];
 
@@ -34,5 +34,5 @@ export function clearScene(): void {
 /** Draws every node anew in the colours of the current theme. */
 export function repaintScene(): void {
   for (const { type, sceneNode } of nodes) nodeKind(type)?.repaint?.(sceneNode);
-  layers().main.batchDraw();
+  stage().batchDraw();
 }

@@ -22,6 +22,9 @@ interface Scene {
   transformer: Konva.Transformer;
 }
 
+/** So many milliseconds after the last of them, all canvases can be drawn on again. */
+const RESTORED = 100;
+
 let scene: Scene | null = null;
 
 /** Layers whose drawing was put off because the stage could not be seen. */
@@ -112,6 +115,20 @@ export function ensureStageSize(): void {
 /** Calls `run` whenever the stage has taken a new size. */
 export function followStageSize(run: () => void): void {
   sizeFollowers.push(run);
+}
+
+/**
+ * Calls `run` when what was drawn is gone: a graphics card that is reset, as after sleep, leaves every canvas of the page
+ * empty. They come back one after the other.
+ */
+export function followLostDrawing(run: () => void): void {
+  let timer: number | undefined;
+  for (const layer of Object.values(layers())) {
+    layer.getNativeCanvasElement().addEventListener('contextrestored', () => {
+      clearTimeout(timer);
+      timer = window.setTimeout(run, RESTORED);
+    });
+  }
 }
 
 /** Writes the stage's size into the status bar. */

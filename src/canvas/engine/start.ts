@@ -17,13 +17,15 @@ import { drawPlaceholder } from './media/pictures';
 import { startMedia } from './media/start';
 import { startNodeReferences } from './node-references';
 import { repaintScene } from './scene';
+import { forgetShadows } from './scene/card-shadow';
 import { startScene } from './scene/start';
-import { colorTransformer, ensureStageSize, init, mount } from './stage';
+import { colorTransformer, ensureStageSize, followLostDrawing, init, mount } from './stage';
 import { startTextures } from './textures/start';
 import { fitView } from './view/fitting';
 import { drawGrid, startGrid } from './view/grid';
 import { startNavigation } from './view/navigation';
 import { startPanelsWorld } from './view/panels-world';
+import { rafSync } from './view/view';
 
 /** Builds the canvas into the page, before any project is open, and lets the user move about on it. */
 export function startEngine(): void {
@@ -58,11 +60,16 @@ export function startEngine(): void {
   });
   registerRuntimeStats(engineStats);
   new ResizeObserver(ensureStageSize).observe(mount());
-  followTheme(() => {
-    colorTransformer();
-    drawPlaceholder();
-    drawGrid();
-    repaintScene();
-  });
+  followTheme(drawAnew);
+  followLostDrawing(drawAnew);
   logBoot(`init() 完成 · Konva ${Konva.version}`);
+}
+
+function drawAnew(): void {
+  colorTransformer();
+  drawPlaceholder();
+  forgetShadows();
+  drawGrid();
+  repaintScene();
+  rafSync();
 }

@@ -66,11 +66,12 @@ function difference(one: Uint8ClampedArray, other: Uint8ClampedArray): number {
 
 test('a card casts a soft shadow around itself and none under a transparent picture, turned or not', () => {
   const card = putCard(200, 100, 'transparent');
-  for (const [rotation, x, y] of [
-    [0, 200, 100],
-    [90, 608, 100],
+  for (const [rotation, x, y, scaleY] of [
+    [0, 200, 100, 1],
+    [90, 608, 100, 1],
+    [90, 200, 100, -1],
   ] as const) {
-    card.setAttrs({ rotation, x, y });
+    card.setAttrs({ rotation, x, y, scaleY });
     const pixels = drawn();
     const below = [3, 9, 15, 40].map((distance) => alphaAt(pixels, 400, 508 + distance));
     const above = alphaAt(pixels, 400, 100 - 9);

@@ -6,18 +6,22 @@ import { takeTextures } from '../../canvas/engine/textures/taking-over';
 import { setView, shownView } from '../../canvas/engine/view/view';
 import { attachNodeEntries, detachNodeEntries, disposeEntries } from '../../canvas/nodes/history/detached';
 import type { CanvasState } from '../../contract/canvas-state';
-import { isRecord } from '../../contract/plain';
-import { holdState } from './canvas-state';
+import { clonePlain, isRecord } from '../../contract/plain';
+import { holdState, serialize } from './canvas-state';
 import { buildScene, emptyCanvas } from './scene-building';
 import { inTurn } from './turns';
 
 /**
- * Replaces everything on the open canvas with the content of a state; the undo steps stay. Saves wait until it is
- * whole. When that fails, the canvas is as it was before.
+ * Replaces everything on the open canvas with the content of a state, and answers what was there; the undo steps stay.
+ * Saves wait until it is whole. When that fails, the canvas is as it was before.
  */
-export async function restoreState(state: CanvasState): Promise<void> {
+export function restoreState(state: CanvasState): Promise<CanvasState> {
   const scope = projectScope();
-  if (scope) await inTurn(scope.project.path, () => rebuildCanvas(scope, state));
+  return inTurn(scope?.project.path ?? '', async () => {
+    const earlier = clonePlain(serialize());
+    if (scope) await rebuildCanvas(scope, state);
+    return earlier;
+  });
 }
 
 /** The same for a task that has the project's turn. Answers false when the project has been left meanwhile. */

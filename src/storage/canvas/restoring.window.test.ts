@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import { redo, undo } from '../../canvas/engine/history/history';
+import { pushUndo, redo, undo } from '../../canvas/engine/history/history';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { changeSelection, selection } from '../../canvas/engine/selection';
 import { registerSection } from '../../canvas/engine/state-sections';
@@ -12,7 +12,7 @@ import { openOnCanvas } from './loading';
 import { forgetProjectState } from './project-cache';
 import { restoreState } from './restoring';
 import { saveCanvasNow } from './saving';
-import { canvasOf, card, openTestStorage, projectOf } from './test-storage';
+import { canvasOf, card, gate, openTestStorage, projectOf, putCard, removeCard } from './test-storage';
 
 const desktop = openTestStorage();
 const villa = projectOf('别墅');
@@ -77,6 +77,23 @@ test('a record that cannot be rebuilt is logged, left out and kept; everything e
   expect(serialize()).toEqual({ ...state, rooms: { 客厅: { nodeId: 'd' } }, anchor: 'd' });
   expect(selection()).toEqual([]);
   log.mockRestore();
+});
+
+test('what is done while an undo waits for a slow disk comes back with the redo', async () => {
+  pushUndo();
+  removeCard('a');
+  afterMutation();
+  const writing = gate();
+  desktop.before = (name) => (name === 'canvas:saveDiff' ? writing.wait : undefined);
+  const saving = saveCanvasNow();
+  const undone = undo();
+  putCard('d');
+  afterMutation();
+  writing.open();
+  await Promise.all([saving, undone]);
+  expect(nodes.map(({ id }) => id)).toEqual(['a', 'b', 'c']);
+  await redo();
+  expect(nodes.map(({ id }) => id)).toEqual(['b', 'c', 'd']);
 });
 
 test('undo steps from before a restore find their nodes again', async () => {

@@ -38,7 +38,7 @@ interface DrawingOptions {
  * let go at once, so that hundreds of them need little more memory than the drawing itself. Null when ended early.
  */
 export async function drawRegion(region: Box, options: DrawingOptions): Promise<Drawing | null> {
-  const { x, y, scale } = view();
+  const { scale } = view();
   // The scene graph draws in pixels of the screen.
   const width = Math.max(1, Math.round(region.width * scale));
   const height = Math.max(1, Math.round(region.height * scale));
@@ -51,11 +51,18 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
     context.fillStyle = options.background;
     context.fillRect(0, 0, width, height);
   }
-  context.translate(-region.x * scale - x, -region.y * scale - y);
 
   let unread = 0;
   const prepare = async (shape: Konva.Node): Promise<() => void> => {
-    const draw = () => void shape.drawScene(surface);
+    const draw = () => {
+      // The scene graph draws for the view of the stage, and that can be another one by now.
+      const now = view();
+      context.save();
+      context.scale(scale / now.scale, scale / now.scale);
+      context.translate(-region.x * now.scale - now.x, -region.y * now.scale - now.y);
+      shape.drawScene(surface);
+      context.restore();
+    };
     const node = nodeFromTarget(shape);
     if (!node) return draw;
     if (!isWithin(node, region)) return () => {};
@@ -82,6 +89,7 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
   } finally {
     setForceVisible(false);
   }
+  // Whoever draws on it now counts its own pixels.
   context.resetTransform();
   return { canvas: surface._canvas, reduced: pixelRatio < options.size, unread };
 }

@@ -1,7 +1,6 @@
 import './export.css';
 import { html } from 'lit-html';
-import { projectScope } from '../../canvas/engine/project-scope';
-import { say } from '../../canvas/engine/say';
+import { requireProject } from '../../canvas/engine/project-scope';
 import { type Dialog, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
 import { choiceOf, settingRow } from '../../shell/settings/rows';
@@ -12,10 +11,7 @@ let dialog: Dialog | null = null;
 
 /** Asks what to export, and how; the usual choices are made already. */
 export function openExportDialog(): void {
-  if (!projectScope()) {
-    say('请先打开项目', true);
-    return;
-  }
+  if (!requireProject()) return;
   close();
   let choices = USUAL_EXPORT;
   const content = () => html`

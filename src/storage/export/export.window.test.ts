@@ -128,8 +128,13 @@ test('selected pictures are exported with 30 pixels of the screen around them', 
   setView({ x: 50, y: 0, scale: 0.5 }, NEVER);
   select(node);
   const { width, height } = node.getClientRect();
-  await runExport({ ...USUAL_EXPORT, range: 'sel' });
-  expect((await picture()).size).toEqual([2 * Math.round(width + 60), 2 * Math.round(height + 60)]);
+  const running = runExport({ ...USUAL_EXPORT, range: 'sel' });
+  // Whatever the canvas shows meanwhile.
+  setView({ x: 900, y: 50, scale: 2 }, NEVER);
+  await running;
+  const { size, at } = await picture();
+  expect(size).toEqual([2 * Math.round(width + 60), 2 * Math.round(height + 60)]);
+  expect(at(width + 60, height + 60)).toEqual([0x7a, 0x8c, 0x99, 255]);
 });
 
 test('what is too large for one picture is exported whole and smaller, and the user is told', async () => {

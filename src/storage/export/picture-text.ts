@@ -1,11 +1,8 @@
+import { asDataURL } from '../../canvas/engine/media/decoding/resizing';
+
 /** What a canvas shows as a data URL. The browser writes it beside the page's own work. */
 export async function canvasDataURL(canvas: HTMLCanvasElement, type: 'image/png' | 'image/jpeg'): Promise<string> {
   const file = await new Promise<Blob | null>((answer) => canvas.toBlob(answer, type, 0.92));
   if (!file) throw new Error('图片过大，无法生成');
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
+  return asDataURL(file);
 }

@@ -1,4 +1,4 @@
-import { projectScope } from '../../canvas/engine/project-scope';
+import { projectScope, requireProject } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { cssVar } from '../../canvas/engine/theme-colors';
 import type { Box } from '../../canvas/engine/view/boxes';
@@ -14,8 +14,7 @@ import { addWatermark } from './watermark';
 
 /** Exports what is in view, without a question. */
 export async function exportPNG(): Promise<void> {
-  if (projectScope()) await runExport(USUAL_EXPORT);
-  else say('请先打开项目', true);
+  if (requireProject()) await runExport(USUAL_EXPORT);
 }
 
 export async function runExport(choices: ExportChoices): Promise<void> {

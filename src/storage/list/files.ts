@@ -1,4 +1,4 @@
-import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
+import { originalOutputDataURL } from '../../canvas/engine/media/outputs';
 import { isStoredPicture, loadImageElement } from '../../canvas/engine/media/pictures';
 import { getImageRuntime } from '../../canvas/engine/media/runtimes';
 import { type CanvasNode, shownPicture } from '../../canvas/engine/node-kinds';
@@ -35,22 +35,19 @@ export async function srcToDataURL(source: string): Promise<string> {
 /** Lets the user save the original of a node's picture, turned and mirrored as the canvas shows it. */
 export async function downloadImageByNode(node: CanvasNode, fileName: string): Promise<void> {
   try {
-    const dataURL = await wholePicture(node).catch((failure) => {
-      console.warn('[list] a picture cannot be read', failure);
-      return '';
-    });
+    // Of a file that is gone, the canvas still has a small copy: nobody should take that home for the original.
+    const dataURL = await originalOutputDataURL(node)
+      .then(ensureImageDataURL)
+      .catch((failure) => {
+        console.warn('[list] a picture cannot be read', failure);
+        return '';
+      });
     const path = dataURL && (await savePngViaDialog(dataURL, fileName));
     if (!dataURL) say('这张图没有可下载的原图', true);
     else if (path) say(`图片已导出：${path}`);
   } catch (failure) {
     say(`下载失败：${failureText(failure)}`, true);
   }
-}
-
-async function wholePicture(node: CanvasNode): Promise<string> {
-  // Of a file that is gone, the canvas still has a small copy: nobody should take that home for the original.
-  await ensureImageDataURL(shownPicture(node));
-  return ensureImageDataURL(await mediaOutputDataURL(node));
 }
 
 /** Puts a picture on the system's clipboard; fails with a message for the user. */

@@ -25,7 +25,8 @@ type HistoryEntry = { moment: number } & (
 
 interface Snapshots {
   serialize(): CanvasState;
-  restoreState(state: CanvasState): Promise<void>;
+  /** Answers the canvas that has given way to the state, with all that was done while the restore had to wait. */
+  restoreState(state: CanvasState): Promise<CanvasState>;
 }
 
 const WAYS = {
@@ -48,7 +49,7 @@ export function registerSnapshots(through: Snapshots): void {
 
 /** Keeps the canvas as it is now; called just before a change that is undone as a whole. */
 export function pushUndo(): void {
-  push({ kind: 'snapshot', state: snapshot(), moment: historyMoment() });
+  push({ kind: 'snapshot', state: clonePlain(registered().serialize()), moment: historyMoment() });
 }
 
 /**
@@ -129,9 +130,8 @@ async function take(way: keyof typeof WAYS): Promise<void> {
   if (!entry) {
     say(nothing);
   } else if (entry.kind === 'snapshot') {
-    const state = snapshot();
     // When this fails, the canvas is as it was, and so is the history: it may be the only way back to much work.
-    await restore(entry.state);
+    const state = await registered().restoreState(entry.state);
     if (own !== history) return;
     own[from] = own[from].filter((other) => other !== entry);
     add(own[to], { kind: 'snapshot', state, moment: entry.moment });
@@ -153,14 +153,6 @@ async function take(way: keyof typeof WAYS): Promise<void> {
     rafSync();
     say(done);
   }
-}
-
-function snapshot(): CanvasState {
-  return clonePlain(registered().serialize());
-}
-
-function restore(state: CanvasState): Promise<void> {
-  return registered().restoreState(state);
 }
 
 function registered(): Snapshots {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CanvasState } from '../../../contract/canvas-state';
+import { clonePlain } from '../../../contract/plain';
 import { followMutations } from '../after-mutation';
 import { nodes } from '../node-list';
 import { currentRoom, registerSection, setCurrentRoom } from '../state-sections';
@@ -130,7 +131,9 @@ test('a snapshot is a copy of its own; undoing it can be redone, and tried again
   });
   let live = state('before');
   const restoreState = vi.fn(async (restored: CanvasState) => {
+    const earlier = clonePlain(live);
     live = restored;
+    return earlier;
   });
   registerSnapshots({ serialize: () => live, restoreState });
   pushUndo();

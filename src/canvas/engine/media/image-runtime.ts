@@ -1,11 +1,11 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
-import { decodeAside, oneOriginalAtATime } from './decode-aside';
-import { decodeInlineThumb } from './inline-thumbs';
+import { decodeAside, oneOriginalAtATime } from './decoding/aside';
+import { decodeInlineThumb } from './decoding/inline-thumbs';
+import { asDataURL } from './decoding/resizing';
+import { createPictureWorker } from './decoding/worker-client';
 import { createOriginalThumbs } from './original-thumbs';
 import { createPictureCache, type PictureCache } from './picture-cache';
-import { asDataURL } from './picture-work';
 import { type Picture, pictureSize, type Size } from './pictures';
-import { createPictureWorker } from './worker-client';
 
 /** Where a picture can be had: at an address, or as a data URL. */
 export interface PictureAnswer {
@@ -68,7 +68,13 @@ const FULL_BUDGET = 192 * MB;
 const THUMB_BUDGET = 160 * MB;
 const TIMINGS = 30;
 
-/** The decoded pictures of one project, within a budget of memory. */
+/**
+ * The decoded pictures of one project, within a budget of memory.
+ *
+ * This is how a picture gets from the disk to its card: the texture planner asks for the size in which the card is seen.
+ * If that is not in memory, a worker decodes the stored thumbnail. If there is none, a worker makes it from the original,
+ * with all other sizes that are wanted, and stores them; so each original is decoded once.
+ */
 export function createImageRuntime(options: ImageRuntimeOptions): ImageRuntime {
   const { read, readThumb, writeThumb, fullBudgetBytes, thumbBudgetBytes } = options;
   if (typeof read !== 'function') throw new Error('image runtime requires read(src)');

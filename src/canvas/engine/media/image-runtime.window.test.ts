@@ -186,8 +186,8 @@ test('without its worker, the page makes the thumbnails itself', async () => {
   vi.unstubAllGlobals();
 });
 
-test('a worker that never answers is waited for 20 seconds', async () => {
-  files.set('silent.jpg', await photographFile(2000, 1000));
+test('a worker that never answers is waited for 20 seconds, and the next picture gets another', async () => {
+  for (const name of ['silent.jpg', 'next.jpg']) files.set(name, await photographFile(2000, 1000));
   vi.stubGlobal(
     'Worker',
     class extends EventTarget {
@@ -205,4 +205,6 @@ test('a worker that never answers is waited for 20 seconds', async () => {
   expect(sizeOf(await picture)).toEqual([256, 128]);
   vi.useRealTimers();
   vi.unstubAllGlobals();
+  expect(sizeOf(await runtime.getThumb('next.jpg'))).toEqual([256, 128]);
+  expect(runtime.stats()).toMatchObject({ worker: true });
 });

@@ -1,10 +1,10 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
-import { decodeAside, oneOriginalAtATime } from './decode-aside';
+import { decodeAside, oneOriginalAtATime } from './decoding/aside';
+import { encodeThumbs } from './decoding/resizing';
+import { withSpareWorker } from './decoding/spare-worker';
+import type { PictureWorker } from './decoding/worker-client';
 import type { ImageRuntimeOptions } from './image-runtime';
-import { encodeThumbs } from './picture-work';
 import type { Size } from './pictures';
-import { withSpareWorker } from './spare-worker';
-import type { PictureWorker } from './worker-client';
 
 /** The sizes that are stored. All smaller ones are made from the largest. */
 const STORED: readonly ThumbTier[] = [32, 256, 1024];

@@ -15,23 +15,24 @@ export function rememberedMediaOutput(key: string): Promise<string> | undefined 
   return mediaOutputCache.get(key)?.task;
 }
 
-/** Whoever asks for the same while it is being made, or a while later, gets it too. A failure is not kept. */
+/**
+ * Whoever asks for the same while it is being made, or a while later, gets it too. A failure is not kept, nor is nothing:
+ * a disk can be back soon.
+ */
 export function rememberMediaOutput(key: string, task: Promise<string>): Promise<string> {
   const output: Output = { task, bytes: 0 };
   mediaOutputCache.delete(key);
   mediaOutputCache.set(key, output);
   evict();
-  const isKept = () => mediaOutputCache.get(key) === output;
-  task.then(
-    (dataURL) => {
+  void task
+    .catch(() => '')
+    .then((dataURL) => {
+      if (mediaOutputCache.get(key) !== output) return;
       // A character takes two bytes.
       output.bytes = 2 * dataURL.length;
-      if (isKept()) evict();
-    },
-    () => {
-      if (isKept()) mediaOutputCache.delete(key);
-    },
-  );
+      if (dataURL) evict();
+      else mediaOutputCache.delete(key);
+    });
   return task;
 }
 

@@ -1,9 +1,10 @@
 import Konva from 'konva';
 import { logBoot } from '../../../shell/boot-log';
 import { type CanvasNode, nodeKind } from '../node-kinds';
-import { absolute, oneOriginalAtATime } from './decode-aside';
+import { absolute, oneOriginalAtATime } from './decoding/aside';
+import { type Baking, bake, bakedSize, staysAsItIs } from './decoding/baking';
+import { withSpareWorker } from './decoding/spare-worker';
 import { rememberedMediaOutput, rememberMediaOutput } from './output-cache';
-import { type Baking, bake, bakedSize, staysAsItIs } from './picture-work';
 import { isPicture, isStoredPicture, loadImageElement, naturalSize, type Picture, pictureSize } from './pictures';
 import { getImageRuntime, getSourcePreviewImage } from './runtimes';
 import {
@@ -13,7 +14,6 @@ import {
   mediaSourceToken,
   mediaTransformToken,
 } from './sources';
-import { withSpareWorker } from './spare-worker';
 
 type Node = CanvasNode | null | undefined;
 
@@ -31,14 +31,22 @@ const BAKING_PATIENCE = 120_000;
 
 /**
  * The one way by which a node's picture leaves the canvas: the original, turned and mirrored as the canvas shows it.
- * Empty when there is none.
+ * Empty when there is none. Of a file that cannot be read now, it is what the canvas still shows.
  */
 export async function mediaOutputDataURL(node: Node, options: MediaOutputOptions | number = {}): Promise<string> {
-  const { src, key, resultIndex, maxEdge, quality } = mediaOutputCacheContext(node, options);
+  const output = await originalOutputDataURL(node, options);
+  if (output || !node) return output;
+  const { maxEdge, quality } = mediaOutputCacheContext(node, options);
+  return bakeOriginal(shownOriginal(node), mediaNodeSource(node), { ...mediaNodeTransform(node), maxEdge, quality });
+}
+
+/** The same of nothing but the original: also empty when that cannot be read. */
+export async function originalOutputDataURL(node: Node, options: MediaOutputOptions | number = {}): Promise<string> {
+  const { src, key, maxEdge, quality } = mediaOutputCacheContext(node, options);
   if (!node || !src) return '';
   // As the node is now: it may be turned while its original is read.
   const baking = { ...mediaNodeTransform(node), maxEdge, quality };
-  const make = async () => bakeOriginal(await readMediaOriginal(node, resultIndex), mediaNodeSource(node), baking);
+  const make = async () => bakeOriginal(await readOriginal(src), mediaNodeSource(node), baking);
   return rememberedMediaOutput(key) ?? rememberMediaOutput(key, make());
 }
 
@@ -59,20 +67,22 @@ function mediaOutputCacheContext(node: Node, options: MediaOutputOptions | numbe
 
 /** The original of a node's picture as it is stored, as an address that can be used anywhere. Empty when there is none. */
 export async function readMediaOriginal(node: Node, resultIndex?: number): Promise<string> {
-  const source = mediaNodeSource(node, resultIndex);
-  if (!node || !source || !isStoredPicture(source)) return source;
-  try {
-    const runtime = getImageRuntime();
-    if (!runtime) throw new Error('还没有打开项目');
-    return await runtime.readDataURL(source);
-  } catch {
-    logBoot(`[media] 原文件读取失败，尝试节点缓存：${source}`);
-    return shownOriginal(node);
-  }
+  const original = await readOriginal(mediaNodeSource(node, resultIndex));
+  return original || !node ? original : shownOriginal(node);
+}
+
+async function readOriginal(source: string): Promise<string> {
+  if (!source || !isStoredPicture(source)) return source;
+  const original = await getImageRuntime()
+    ?.readDataURL(source)
+    .catch(() => '');
+  if (!original) logBoot(`[media] 原文件读取失败，尝试节点缓存：${source}`);
+  return original ?? '';
 }
 
 /** What a plain picture's node still shows of a file that is gone. A placeholder is no picture. */
 function shownOriginal(node: CanvasNode): string {
+  if (!mediaNodeSource(node)) return '';
   const shown = node instanceof Konva.Image ? node.image() : undefined;
   if (!isPicture(shown) || shown._vdCanvasPlaceholder || !pictureSize(shown).width) return '';
   if (shown instanceof HTMLImageElement && /^(data:image\/|blob:)/i.test(shown.src)) return shown.src;

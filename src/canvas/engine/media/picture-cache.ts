@@ -1,5 +1,5 @@
-import { dropPicture, keepPicture } from './closing';
 import { type Picture, pictureSize } from './pictures';
+import { holdPicture, releasePicture } from './unused-pictures';
 
 /** Decoded pictures by name, within a budget of bytes. The one that was used longest ago goes first. */
 export interface PictureCache {
@@ -21,27 +21,22 @@ export function createPictureCache(budget: number): PictureCache {
     if (!picture) return;
     held.delete(name);
     total -= bytesOf(picture);
-    dropPicture(picture);
-  };
-  const peek = (name: string) => {
-    const picture = held.get(name);
-    if (picture) keepPicture(picture);
-    return picture;
+    releasePicture(picture);
   };
   return {
     use(name) {
-      const picture = peek(name);
+      const picture = held.get(name);
       if (!picture) return undefined;
       held.delete(name);
       held.set(name, picture);
       return picture;
     },
-    peek,
+    peek: (name) => held.get(name),
     put(name, picture) {
       drop(name);
       held.set(name, picture);
       total += bytesOf(picture);
-      keepPicture(picture);
+      holdPicture(picture);
       for (const oldest of held.keys()) {
         if (total <= budget) break;
         drop(oldest);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { loadReduced } from './decoding/aside';
 import { displayCopy, loadDataURLImage, loadImageElement, pictureAddress, pictureSize } from './pictures';
-import { loadReduced } from './reduced';
 import { dataURLOf, photographFile } from './test-photographs';
 
 function canvasOf(width: number, height: number): HTMLCanvasElement {

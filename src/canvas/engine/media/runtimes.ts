@@ -1,9 +1,9 @@
 import type { StoredThumb, ThumbIndex, ThumbTier } from '../../../contract/canvas-state';
 import { request } from '../../../desktop/seam';
 import { projectScope } from '../project-scope';
+import { loadReduced } from './decoding/aside';
 import { createImageRuntime, type ImageRuntime } from './image-runtime';
 import { isStoredPicture, type Picture, pictureAddress } from './pictures';
-import { loadReduced } from './reduced';
 
 /** Going back to one of the latest projects shows its pictures without reading them again. */
 const IMAGE_RUNTIME_LIMIT = 3;

@@ -2,11 +2,11 @@ import { registerRuntimeStats } from '../../../shell/runtime-stats';
 import { followClear } from '../scene';
 import { clearMediaOutputCache } from './output-cache';
 import { getImageRuntime } from './runtimes';
-import { startShownPictures } from './shown-pictures';
+import { startClosingPictures } from './unused-pictures';
 
 /** Keeps the pictures of one project from reaching another, and lets them be counted. */
 export function startMedia(): void {
-  startShownPictures();
+  startClosingPictures();
   followClear(clearMediaOutputCache);
   registerRuntimeStats(() => ({ images: getImageRuntime()?.stats() ?? null }));
 }

@@ -61,12 +61,19 @@ export function drawCardShadow(pen: CanvasRenderingContext2D, shape: Konva.Shape
       pen.imageSmoothingEnabled = true;
       pen.setTransform(transform);
     } else {
-      // The scene graph has set the pen to cast this shadow.
+      // The scene graph has set the pen to cast this shadow, but that of a mirrored card upwards.
+      pen.shadowOffsetX = shape.shadowOffsetX() * scale;
+      pen.shadowOffsetY = shape.shadowOffsetY() * scale;
       castShadow(pen, outline);
     }
     pen.globalAlpha = opacity;
   }
   pen.shadowColor = 'transparent';
+}
+
+/** They are drawn again when they are needed. */
+export function forgetShadows(): void {
+  frames.clear();
 }
 
 /**

@@ -3,7 +3,7 @@ import { layers, stage } from '../stage';
 import { viewportGestureActive } from '../view/activity';
 import { type Box, isWithin, pixelBox } from '../view/boxes';
 import { drawNodes } from './layer-drawing';
-import { syncToView } from './scene-runtime';
+import { childrenInView, syncToView } from './scene-runtime';
 
 /** Where the drawn parts are more, drawing everything is quicker. */
 const MOST_PARTS = 16;
@@ -29,6 +29,7 @@ let shown: Shown | undefined;
 /** The parts of the world that have changed since; null for all of it. */
 let changed: Box[] | null = null;
 
+const copy = document.createElement('canvas');
 let drawSoon = () => {};
 let timer: number | undefined;
 
@@ -106,7 +107,7 @@ function drawParts(pen: CanvasRenderingContext2D, parts?: readonly Box[]): void 
     pen.clip();
   }
   pen.clearRect(0, 0, pen.canvas.width, pen.canvas.height);
-  drawNodes(main.children, main.getCanvas(), parts);
+  drawNodes(childrenInView(), main.getCanvas(), parts);
   pen.restore();
 }
 
@@ -118,10 +119,14 @@ function panBetween(from: Shown, to: Shown): Offset | undefined {
   return isSame && isWhole ? { x: Math.round(x), y: Math.round(y) } : undefined;
 }
 
+/** By way of another canvas: drawn onto itself, one takes ten times as long. */
 function movePicture(pen: CanvasRenderingContext2D, { x, y }: Offset): void {
-  pen.globalCompositeOperation = 'copy';
-  pen.drawImage(pen.canvas, x, y);
-  pen.globalCompositeOperation = 'source-over';
+  const { width, height } = pen.canvas;
+  // This also clears it.
+  Object.assign(copy, { width, height });
+  copy.getContext('2d')?.drawImage(pen.canvas, 0, 0);
+  pen.clearRect(0, 0, width, height);
+  pen.drawImage(copy, x, y);
 }
 
 /** The parts of a stage that are empty after its picture has moved: a strip on one side, and one above or below. */

@@ -29,6 +29,10 @@ let lastWide: Box = { x: 0, y: 0, width: 0, height: 0 };
 
 /** What is hidden here. Others hide nodes too, such as those that are dragged, and show them again themselves. */
 const culled = new WeakSet<Konva.Node>();
+/** The layer's children, and those of them in view; null when others are to be seen. */
+let listed: Konva.Layer['children'] = [];
+let inView: Konva.Layer['children'] | null = null;
+
 const reported = new WeakMap<CanvasNode, boolean>();
 const followers: ((node: CanvasNode, isVisible: boolean) => void)[] = [];
 
@@ -44,6 +48,16 @@ export function syncScene(): SceneStats {
 /** Does the same for a drawing that is under way, when the view has left what the last pass has looked at. */
 export function syncToView(): void {
   if (!isWithin(worldBox(), lastWide)) cull();
+}
+
+/** What is on the nodes' layer, in its order, without the thousands that can lie out of view: to look at each takes time. */
+export function childrenInView(): Konva.Layer['children'] {
+  const { children } = layers().main;
+  if (!inView || !isSame(children, listed)) {
+    listed = [...children];
+    inView = children.filter((child) => !culled.has(child));
+  }
+  return inView;
 }
 
 /** Whether something is hidden because it lies out of view. */
@@ -96,6 +110,7 @@ function cull(): boolean {
 function setVisible(node: CanvasNode, isVisible: boolean): void {
   if (isVisible) culled.delete(node);
   else culled.add(node);
+  inView = null;
   // What changes lies out of sight, mostly; the layer would be drawn anew for it.
   withoutDrawing(() => node.visible(isVisible));
 }
@@ -121,4 +136,11 @@ function worldBox(margin = 0): Box {
     width: (width + 2 * margin) / scale,
     height: (height + 2 * margin) / scale,
   };
+}
+
+/** Thousands are compared before each drawing, and this is the quickest way. */
+function isSame(one: readonly unknown[], other: readonly unknown[]): boolean {
+  if (one.length !== other.length) return false;
+  for (let place = 0; place < one.length; place += 1) if (one[place] !== other[place]) return false;
+  return true;
 }

@@ -1,5 +1,5 @@
-import { letGoOfPicture } from '../media/closing';
 import type { Picture } from '../media/pictures';
+import { letGoOfPicture } from '../media/unused-pictures';
 import { type CanvasNode, type LodQuality, nodeKind } from '../node-kinds';
 import { redrawParts } from '../scene/redrawing';
 import { drawnBox } from '../scene/redrawing-nodes';

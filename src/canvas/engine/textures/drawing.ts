@@ -1,7 +1,7 @@
-import { letGoOfPicture } from '../media/closing';
+import { loadReduced } from '../media/decoding/aside';
 import { isStoredPicture, type Picture, pictureAddress } from '../media/pictures';
-import { loadReduced } from '../media/reduced';
 import { getDisplayImage } from '../media/runtimes';
+import { holdPicture, letGoOfPicture, releasePicture } from '../media/unused-pictures';
 import { type CanvasNode, nodeKind, shownPicture } from '../node-kinds';
 import { projectScope } from '../project-scope';
 import { withoutDrawing } from '../scene/without-drawing';
@@ -15,6 +15,8 @@ export async function prepareDrawing(node: CanvasNode, pixels: number): Promise<
   if (!hasTexture(node) || shownSide(node) >= pixels) return (draw) => draw();
   const kind = nodeKind(node.vdType);
   const picture = await readFor(shownPicture(node), pixels);
+  // Others come first, and their pictures can take long.
+  holdPicture(picture);
   return (draw) => {
     // The canvas has shown another one meanwhile, perhaps.
     const before = kind?.element?.(node);
@@ -24,6 +26,7 @@ export async function prepareDrawing(node: CanvasNode, pixels: number): Promise<
         draw();
       } finally {
         if (before) kind?.showElement?.(node, before);
+        releasePicture(picture);
         letGoOfPicture(picture);
       }
     });

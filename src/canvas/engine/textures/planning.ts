@@ -1,4 +1,4 @@
-import { inSizes } from '../media/picture-work';
+import { inSizes } from '../media/decoding/resizing';
 import { type Picture, pictureSize } from '../media/pictures';
 import { heldDisplayImage, indexedThumb } from '../media/runtimes';
 import { nodeKind, shownPicture } from '../node-kinds';

@@ -1,6 +1,6 @@
 import { request } from '../../../desktop/seam';
+import { loadReduced } from '../media/decoding/aside';
 import { isStoredPicture, type Picture, pictureAddress, pictureSize, type Size } from '../media/pictures';
-import { loadReduced } from '../media/reduced';
 import { getDisplayImage, getImageEl } from '../media/runtimes';
 import { type CanvasNode, type LodQuality, shownPicture } from '../node-kinds';
 import { projectScope } from '../project-scope';

@@ -5,7 +5,7 @@ import { afterMutation } from '../../engine/after-mutation';
 import { isStoredPicture } from '../../engine/media/pictures';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
-import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { type ProjectScope, projectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
@@ -15,6 +15,7 @@ import { isImageNode, newImageId } from '../image/image-node';
 import { arriving } from '../import/arrivals';
 import { noteInternalPaste } from '../import/paste';
 import { text } from '../record-fields';
+import { REFERENCES } from './references';
 import { instantiateNodeRecord } from './templates';
 
 /** A copied picture, with the project that its file lies in. */
@@ -27,7 +28,7 @@ interface CopiedImage {
 const OFFSET = 40;
 
 /** What a picture's record says of other nodes and files of its own project; in another one it means nothing. */
-const BOUND_TO_PROJECT = ['source', 'generationContext', 'imageVersions', 'room'];
+const BOUND_TO_PROJECT = [...REFERENCES, 'generationContext', 'imageVersions', 'room'];
 
 /** It outlives the project that the pictures come from. */
 let copied: readonly CopiedImage[] = [];
@@ -54,9 +55,8 @@ export function copySelectedImages(): void {
 /** Puts the copied pictures near the middle of the view; in another project, with copies of their files. */
 export async function pasteCopiedImages(): Promise<void> {
   noteInternalPaste();
-  const scope = projectScope();
+  const scope = requireProject();
   if (scope) await arriving(scope, pasteInto(scope));
-  else say('请先打开项目', true);
 }
 
 async function pasteInto(scope: ProjectScope): Promise<void> {

@@ -2,7 +2,7 @@ import type { NodeRecord } from '../../../contract/canvas-state';
 import { isRecord } from '../../../contract/plain';
 
 /** The fields in which a node's record names another node. */
-const REFERENCES = ['source', 'sourceId', 'refId', 'genId'];
+export const REFERENCES = ['source', 'sourceId', 'refId', 'genId'];
 
 /**
  * Lets a record point at the copies of the nodes that it names. A node that was not copied with it stays the one that

@@ -182,7 +182,7 @@ test('a capture ends without a word when another project is open, or when nothin
 
 test('more than 5,000 nodes are not kept alive for an undo: the whole canvas is written down', async () => {
   const state = { version: 3, rooms: {}, materials: {}, stage: { x: 0, y: 0, scale: 1 }, edges: [], nodes: [] };
-  const restoreState = vi.fn(async () => {});
+  const restoreState = vi.fn(async () => state);
   registerSnapshots({ serialize: () => state, restoreState });
   for (let count = 0; count < 5001; count += 1) put(`n${count}`);
   afterMutation();

@@ -1,6 +1,6 @@
 import { afterMutation } from '../../engine/after-mutation';
 import { getDisplayImage } from '../../engine/media/runtimes';
-import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { type ProjectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { raise } from '../../engine/stacking';
 import { currentRoom } from '../../engine/state-sections';
@@ -28,11 +28,8 @@ export async function addImage(
   at?: { x: number; y: number } | null,
   label?: string,
 ): Promise<ImageNode | null> {
-  const scope = projectScope();
-  if (!scope) {
-    say('请先打开项目', true);
-    return null;
-  }
+  const scope = requireProject();
+  if (!scope) return null;
   const stored = await storeImage(scope.project, dataURL);
   if (!scope.isOpen()) return null;
   if (!stored.ok) {

@@ -1,7 +1,7 @@
 import { failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
 import { afterMutation } from '../../engine/after-mutation';
-import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { type ProjectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { centerWorld, type Point } from '../../engine/view/view';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
@@ -46,12 +46,8 @@ const NAMED = 3;
  * end. Answers how many have come.
  */
 export async function bringPictures(pictures: readonly Incoming[], batch: Batch): Promise<number> {
-  const scope = projectScope();
-  if (!scope) {
-    say('请先打开项目', true);
-    return 0;
-  }
-  return arriving(scope, bringIn(scope, pictures, batch));
+  const scope = requireProject();
+  return scope ? arriving(scope, bringIn(scope, pictures, batch)) : 0;
 }
 
 async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch: Batch): Promise<number> {

@@ -4,8 +4,7 @@ import { registerRailButton } from '../../../shell/chrome/rail';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { registerCommand } from '../../engine/input/commands';
 import { nodes } from '../../engine/node-list';
-import { projectScope } from '../../engine/project-scope';
-import { say } from '../../engine/say';
+import { requireProject } from '../../engine/project-scope';
 import { startArrivals } from './arrivals';
 import { bringPictures, type Incoming } from './batch';
 import { startDrop } from './drop';
@@ -28,14 +27,17 @@ export function startImport(): void {
   });
 }
 
+/** Whether the dialog is about to open, or open: a double click must not bring two. */
+let isChoosing = false;
+
 /** Lets the user choose picture files and puts them in the middle of the view. */
 export async function importFromDialog(): Promise<void> {
-  const scope = projectScope();
-  if (!scope) {
-    say('请先打开项目', true);
-    return;
-  }
-  const chosen = await request('dialog:chooseImages');
+  const scope = requireProject();
+  if (!scope || isChoosing) return;
+  isChoosing = true;
+  const chosen = await request('dialog:chooseImages').finally(() => {
+    isChoosing = false;
+  });
   if (!scope.isOpen() || !chosen.length) return;
   await importNumbered(chosen.map((file) => ({ fileName: file.name, picture: file })));
 }

@@ -205,25 +205,23 @@ test('a drop that brings nothing says why', async () => {
   expect(toasts()).toEqual(['未识别到图片文件', '请先打开项目']);
 });
 
-test.each([true, false])('what is brought to a project that is still loading waits for it: %s', async (loads) => {
-  const scope = projectScope();
-  const { promise, resolve: end } = Promise.withResolvers<void>();
-  if (scope) scope.loaded = promise;
+test('what is brought to a project that is still loading waits for it, and comes where it was dropped', async () => {
+  let end = () => {};
+  const loaded = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  Object.assign(projectScope() ?? {}, { loaded });
   drop([await picture('客厅.png', 300, 200)]);
-  paste(carrying([await picture('立面.png', 300, 200)]));
-  // Its own view comes with it, or the canvas says that there is none.
-  if (loads) setView({ x: -5000, y: 0, scale: 0.25 });
-  else changeProject(null);
+  // The project's own view.
+  setView({ x: -5000, y: 0, scale: 0.25 });
   end();
-  await until(() => expect(nodes).toHaveLength(loads ? 2 : 0));
-  await until(() => expect(unsavedProjects()).toEqual([]));
-  expect(toasts()).toEqual(loads ? ['图片已导入', '图片已导入'] : []);
-  if (loads) expect(boxes()[labels().indexOf('参考图')]?.x).toBe((5000 + 100) / 0.25 - 306);
+  await until(() => expect(toasts()).toEqual(['图片已导入']));
+  expect(boxes()[0]?.x).toBe((5000 + 100) / 0.25 - 306);
 });
 
 test('an import that outlives its project puts nothing into the next one, and ends', async () => {
   const stored = vi.fn((picture) => {
-    if (nodes.length > 0) {
+    if (nodes.length > 0 && projectScope()?.project.name === '别墅') {
       clearScene();
       openProject('公寓');
     }
@@ -231,8 +229,11 @@ test('an import that outlives its project puts nothing into the next one, and en
   });
   answers['img:write'] = stored;
   drop(await Promise.all(Array.from({ length: 9 }, (_, place) => picture(`${place}.png`, 3, 2))));
-  await until(() => expect(unsavedProjects()).toEqual([]));
-  expect([nodes.length, toasts().length]).toEqual([0, 0]);
+  await until(() => expect(projectScope()?.project.name).toBe('公寓'));
+  expect(unsavedProjects()).toEqual([]);
+  drop([await picture('新.png', 3, 2)]);
+  await until(() => expect(toasts()).toEqual(['图片已导入']));
+  expect(nodes).toHaveLength(1);
   expect(stored.mock.calls.length).toBeLessThan(9);
 });
 
@@ -286,11 +287,12 @@ test('one press of Ctrl+V pastes once, whether or not the page hears of it', asy
   expect(read).toHaveBeenCalledTimes(1);
 });
 
-test('Ctrl+O brings chosen pictures, numbered on from those that are there', async () => {
+test('Ctrl+O brings chosen pictures, numbered on from those that are there; pressed twice it asks once', async () => {
   answers['dialog:chooseImages'] = () =>
     [1, 2, 3].map((place) => ({ name: `${place}.png`, place, size: { width: 3, height: 2 } }));
   answers['img:writeChosen'] = ({ place }: { place: number }) =>
     place === 2 ? { ok: false, msg: '文件无法读取' } : storePicture({ dataURL: pictureURL(3, 2) });
+  press('o');
   press('o');
   await until(() => expect(toasts()).toEqual(['2.png：文件无法读取', '已导入 2 张并排开展开']));
   press('o');

@@ -22,7 +22,8 @@ export function startSelectionKeys(): void {
   registerCommand({
     id: 'delete',
     label: '删除',
-    keys: ['Delete', 'Backspace'],
+    // Whoever has just picked several holds Ctrl still.
+    keys: ['Delete', 'Backspace', 'Ctrl+Delete', 'Ctrl+Backspace'],
     when: hasSelection,
     run: deleteSelectionReversible,
   });

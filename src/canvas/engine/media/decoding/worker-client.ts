@@ -32,8 +32,7 @@ export function createPictureWorker(): PictureWorker {
   let isBroken = false;
   let lastId = 0;
 
-  const fail = (reason: string) => {
-    isBroken = true;
+  const end = (reason: string) => {
     worker?.terminate();
     worker = undefined;
     for (const id of [...waiting.keys()]) take(id)?.reject(new Error(reason));
@@ -49,12 +48,12 @@ export function createPictureWorker(): PictureWorker {
     started.addEventListener('message', ({ data }) => {
       const one = take(data.id);
       if ('failure' in data) one?.reject(data.failure);
-      else if (one) one.resolve(data.answer);
-      else for (const picture of data.answer.pictures ?? []) picture.close();
+      else one?.resolve(data.answer);
     });
     started.addEventListener('error', (event) => {
       console.error('[images] the worker has failed', event.message);
-      fail('worker error');
+      isBroken = true;
+      end('worker error');
     });
     return started;
   };
@@ -71,12 +70,16 @@ export function createPictureWorker(): PictureWorker {
         }
         const id = ++lastId;
         worker.postMessage({ id, name, job }, transfer);
-        const timer = window.setTimeout(() => take(id)?.reject(new Error('worker timeout')), patience);
+        // Whatever it hangs on, the next job gets another worker.
+        const timer = window.setTimeout(() => end('worker timeout'), patience);
         waiting.set(id, { resolve, reject, timer });
       });
     },
     isRunning: () => !!worker,
     waiting: () => waiting.size,
-    stop: () => fail('disposed'),
+    stop() {
+      isBroken = true;
+      end('disposed');
+    },
   };
 }

@@ -1,6 +1,7 @@
-import { type Decoded, decodeAtLeast } from './decoding';
-import { type Baking, bake, encodeThumbs, inSizes, staysAsItIs } from './picture-work';
-import type { Size } from './pictures';
+import type { Size } from '../pictures';
+import { type Baking, bake, staysAsItIs } from './baking';
+import { type Decoded, decodeAtLeast } from './decode';
+import { encodeThumbs, inSizes } from './resizing';
 
 /** What the page can have done beside its own work, by name. */
 export interface PictureJobs {

@@ -1,5 +1,5 @@
-import { imageSizeFromHeader } from '../../../contract/image-header';
-import type { Size } from './pictures';
+import { imageSizeFromHeader } from '../../../../contract/image-header';
+import type { Size } from '../pictures';
 
 /** A picture as it can be drawn: upright, with the colours that the page shows. */
 export interface Decoded {

@@ -2,8 +2,8 @@ import Konva from 'konva';
 import { expect, test, vi } from 'vitest';
 import { layers } from '../stage';
 import { openTestCanvas } from '../test-canvas';
-import { letGoOfPicture } from './closing';
 import { createPictureCache } from './picture-cache';
+import { holdPicture, letGoOfPicture, releasePicture } from './unused-pictures';
 
 openTestCanvas();
 
@@ -38,5 +38,14 @@ test('a picture is closed when nothing shows it any more, and never before', asy
   cache.put('third', await bitmap());
   settle();
   expect(areOpen()).toEqual([false, true, true]);
+
+  card.findOne<Konva.Image>('Image')?.image(third);
+  holdPicture(second);
+  letGoOfPicture(second);
+  settle();
+  expect(areOpen()).toEqual([false, true, true]);
+  releasePicture(second);
+  settle();
+  expect(areOpen()).toEqual([false, false, true]);
   vi.useRealTimers();
 });

@@ -1,6 +1,7 @@
-import { MISSING } from './decoding';
-import { inSizes } from './picture-work';
-import { loadDataURLImage, pictureSize, type Size } from './pictures';
+import { loadDataURLImage, type Picture, pictureSize, type Size } from '../pictures';
+import { MISSING } from './decode';
+import { inSizes } from './resizing';
+import { withSpareWorker } from './spare-worker';
 import type { PictureWorker } from './worker-client';
 
 /** Where a picture can be had, and what messages call it. */
@@ -25,6 +26,23 @@ export async function decodeAside(
     const drawable = await loadDataURLImage(address);
     const full = pictureSize(drawable);
     return { full, pictures: inSizes({ drawable, full }, edges) };
+  }
+}
+
+/**
+ * The picture at any address with at most `longestSide` pixels on its longer side, and its full size. It is decoded
+ * beside the page's own work, and kept nowhere.
+ */
+export async function loadReduced(address: string, longestSide: number): Promise<{ picture: Picture; full: Size }> {
+  try {
+    const { full, pictures } = await oneOriginalAtATime(() =>
+      withSpareWorker((worker) => decodeAside(worker, { name: address.slice(0, 60), address }, [longestSide])),
+    );
+    const [picture] = pictures;
+    if (!picture) throw new Error('图片解码失败');
+    return { picture: Object.assign(picture, { _vdNaturalWidth: full.width, _vdNaturalHeight: full.height }), full };
+  } catch (cause) {
+    throw new Error('图片加载失败', { cause });
   }
 }
 

@@ -1,0 +1,55 @@
+import type { Size } from '../pictures';
+import type { MediaTransform } from '../sources';
+import { asDataURL, emptyCanvas } from './resizing';
+
+/** How a picture is to leave the canvas. */
+export interface Baking extends MediaTransform {
+  /** The most pixels on the longer side, before it is turned; 0 for no limit. */
+  maxEdge: number;
+  type: 'image/jpeg' | 'image/png' | 'image/webp';
+  quality?: number;
+  /** What lies below a picture that does not fill its box. */
+  background?: string;
+}
+
+/** Whether a picture would only be encoded anew. */
+export function staysAsItIs(full: Size, { rotation, flipX, flipY, maxEdge }: Baking): boolean {
+  return rotation < 0.0001 && !flipX && !flipY && scaleFor(full, maxEdge) >= 0.999999;
+}
+
+/** The size of a picture that leaves the canvas turned. */
+export function bakedSize({ width, height }: Size, { rotation, maxEdge }: Pick<Baking, 'rotation' | 'maxEdge'>): Size {
+  const scale = scaleFor({ width, height }, maxEdge);
+  const [drawnWidth, drawnHeight] = [Math.max(1, width * scale), Math.max(1, height * scale)];
+  const angle = radians(rotation);
+  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
+  return {
+    width: Math.max(1, Math.round(drawnWidth * cos + drawnHeight * sin)),
+    height: Math.max(1, Math.round(drawnWidth * sin + drawnHeight * cos)),
+  };
+}
+
+/** The picture turned and mirrored, as a data URL. The mirror acts first, along the picture's own sides. */
+export async function bake(drawable: CanvasImageSource, full: Size, baking: Baking): Promise<string> {
+  const { rotation, flipX, flipY, maxEdge, background, type, quality } = baking;
+  const { canvas, context } = emptyCanvas(bakedSize(full, baking));
+  if (background) {
+    context.fillStyle = background;
+    context.fillRect(0, 0, canvas.width, canvas.height);
+  }
+  context.translate(canvas.width / 2, canvas.height / 2);
+  context.rotate(radians(rotation));
+  context.scale(flipX ? -1 : 1, flipY ? -1 : 1);
+  const scale = scaleFor(full, maxEdge);
+  const [width, height] = [Math.max(1, full.width * scale), Math.max(1, full.height * scale)];
+  context.drawImage(drawable, -width / 2, -height / 2, width, height);
+  return asDataURL(await canvas.convertToBlob({ type, quality }));
+}
+
+function scaleFor({ width, height }: Size, maxEdge: number): number {
+  return maxEdge > 0 ? Math.min(1, maxEdge / Math.max(width, height)) : 1;
+}
+
+function radians(degrees: number): number {
+  return (degrees * Math.PI) / 180;
+}
