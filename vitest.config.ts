@@ -6,6 +6,7 @@ import { findChromium } from './dev/chromium.js';
 const electron = fileURLToPath(new URL('dev/electron/index.js', import.meta.url));
 
 export default defineConfig({
+  resolve: { alias: { electron } },
   test: {
     // On a machine that does other work too, a sound test can take long.
     testTimeout: 90_000,
@@ -15,7 +16,6 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        resolve: { alias: { electron } },
         test: {
           name: 'node',
           environment: 'node',
@@ -29,6 +29,7 @@ export default defineConfig({
         test: {
           name: 'window',
           include: ['src/**/*.window.test.ts'],
+          globalSetup: ['src/storage/main/test-main-process.ts'],
           setupFiles: ['src/shell/test-lasting-toasts.ts'],
           browser: {
             enabled: true,

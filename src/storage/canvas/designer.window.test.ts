@@ -1,114 +1,223 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { historyDepth, redo, undo } from '../../canvas/engine/history/history';
-import { nodes } from '../../canvas/engine/node-list';
-import { raise } from '../../canvas/engine/stacking';
-import { graphStore } from '../../canvas/graph/open-graph';
-import { duplicateSelection } from '../../canvas/nodes/copies/duplicate';
-import { copySelectedImages, pasteCopiedImages } from '../../canvas/nodes/copies/image-clipboard';
-import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
-import { deleteSelectionReversible } from '../../canvas/nodes/history/deletion';
-import { captureNodeGeometry, pushGeometryCommand } from '../../canvas/nodes/history/geometry';
-import { setSelection } from '../../canvas/nodes/selection/selection';
-import { startNodes } from '../../canvas/nodes/start';
-import { pictureURL } from '../../canvas/nodes/test-nodes';
+import { afterMutation, followMutations } from '../../canvas/engine/after-mutation';
+import { historyDepth, pushUndo } from '../../canvas/engine/history/history';
+import { selection } from '../../canvas/engine/selection';
+import { detachNodeEntries, disposeEntries } from '../../canvas/nodes/history/detached';
+import { isArriving } from '../../canvas/nodes/import/arrivals';
+import { hands } from '../../canvas/nodes/test-hands';
 import type { CanvasState } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
+import type { ProjectRecord } from '../../contract/projects';
+import { request } from '../../desktop/seam';
+import { flushProjectStateForSwitch } from '../projects/letting-go';
+import { restoreVersion } from '../versions/restore-version';
 import { serialize } from './canvas-state';
-import { openOnCanvas } from './loading';
+import { closeCanvas, openOnCanvas } from './loading';
 import { forgetProjectState } from './project-cache';
-import { saveEverything } from './saving';
-import { canvasOf, openTestStorage, projectOf } from './test-storage';
+import { saveCanvasNow } from './saving';
+import { act, content, contentOf, deeds, openDesigner, pile, rest, tryMany } from './test-designer';
 
-const desktop = openTestStorage();
-startNodes();
-const villa = projectOf('别墅');
+const disk = await openDesigner();
+// Every edge that the graph refuses is logged.
+vi.spyOn(console, 'warn').mockImplementation(() => {});
 
-const size = { w: 612, h: 408, ow: 6, oh: 4 };
-const picture = (id: string, x: number) => ({ id, type: 'image', src: pictureURL(6, 4), x, y: 0, ...size });
-const start = canvasOf(
-  [picture('a', 0), picture('b', 700), picture('c', 1400)],
-  [{ id: 'ab', from: 'a', to: 'b', port: 'source', role: 'flow' }],
-);
+const picture = (id: string, x: number, y: number) => ({ id, type: 'image', x, y, w: 612, h: 408, ow: 6, oh: 4 });
+const generator = (id: string, x: number, y: number) => ({ id, type: 'generator', x, y });
+const edge = (id: string, from: string, to: string, port: string) => ({ id, from, to, port, role: 'flow' });
 
-/** What the designer sees, the lowest node first, and how it is connected. */
-function canvas(): unknown {
-  const drawn = nodes.map(({ sceneNode }) => sceneNode).sort((one, other) => one.index - other.index);
-  const look = drawn.map((node) => {
-    const { x, y, ...geometry } = captureNodeGeometry(node);
-    // Places are stored in whole units.
-    return { x: Math.round(x), y: Math.round(y), ...geometry, size: node.size() };
+const start: CanvasState = {
+  version: 3,
+  rooms: {},
+  materials: {},
+  stage: { x: 20, y: 20, scale: 0.1 },
+  edges: [edge('ag', 'a', 'g', 'structure'), edge('gb', 'g', 'b', 'source'), edge('ah', 'a', 'h', 'style')],
+  nodes: [
+    picture('a', 0, 0),
+    generator('g', 800, 0),
+    picture('b', 1600, 0),
+    picture('c', 0, 900),
+    generator('h', 800, 900),
+  ],
+};
+
+/** The canvas, what would be saved and what is on the disk are the same. */
+async function expectAllSame(project: ProjectRecord): Promise<void> {
+  expect(await saveCanvasNow()).toBe(true);
+  const stored = await disk.read(project);
+  expect(stored).toEqual(clonePlain(serialize()));
+  expect(contentOf(stored)).toEqual(content());
+  const height = ({ stack }: CanvasState['nodes'][number]) => Number(stack ?? 0);
+  const piled = stored.nodes.toSorted((one, other) => height(one) - height(other)).map(({ id }) => id);
+  expect(piled.filter((id) => pile().includes(id))).toEqual(pile());
+}
+
+async function expectUndoToLeadTo(beginning: unknown, project: ProjectRecord): Promise<void> {
+  const end = content();
+  const depth = historyDepth().undo;
+  for (let step = 0; step < depth; step += 1) {
+    hands.press('Ctrl+z');
+    await rest(project);
+  }
+  expect(content()).toEqual(beginning);
+  await expectAllSame(project);
+  for (let step = 0; step < depth; step += 1) {
+    hands.press('Ctrl+y');
+    await rest(project);
+  }
+  expect(content()).toEqual(end);
+  await expectAllSame(project);
+}
+
+test('whatever a designer does, the canvas is what is saved, comes back as it was, and can be undone and redone', async () => {
+  await tryMany(deeds('reopen'), async (chosen) => {
+    const project = await disk.project('别墅', start);
+    await openOnCanvas(project);
+    let beginning = content();
+    for (const deed of chosen) {
+      await act(deed, project);
+      if (deed.do === 'save') await expectAllSame(project);
+      if (deed.do !== 'reopen') continue;
+      await rest(project);
+      expect(await flushProjectStateForSwitch()).toBe(true);
+      const left = [content(), pile()];
+      closeCanvas();
+      forgetProjectState(project);
+      await disk.forget(project);
+      await openOnCanvas(project);
+      expect([content(), pile()]).toEqual(left);
+      beginning = content();
+    }
+    await rest(project);
+    await expectAllSame(project);
+    await expectUndoToLeadTo(beginning, project);
   });
-  return { look, edges: graphStore().serialize(), order: nodes.map(({ id }) => id) };
+});
+
+/** Between the records that this version can show lie some that it cannot, or not any more. */
+const strange: CanvasState = {
+  ...start,
+  edges: [
+    edge('x1', 'a', 'future', 'beam'),
+    ...start.edges,
+    edge('x2', 'c', 'b', 'beam'),
+    edge('x3', 'a', 'broken', 'style'),
+  ],
+  nodes: [
+    { id: 'future', type: 'hologram', layers: [1, { z: null }] },
+    ...start.nodes.slice(0, 2),
+    { id: 'broken', type: 'generator' },
+    ...start.nodes.slice(2),
+    { ...picture('lost', 800, 1800), src: 'content-gone.png' },
+  ],
+};
+
+/** Two projects, of which one is open. */
+interface Work {
+  open: ProjectRecord;
+  other: ProjectRecord;
+  /** What was on the canvas when it was opened; unknown once a version has been restored, which is no undo step. */
+  beginning: unknown;
+  /** What was on each canvas when it was left. */
+  left: Map<ProjectRecord, unknown>;
+  versions: Map<ProjectRecord, string>;
 }
 
-const stored = () => desktop.disk.get(villa.path);
-/** Whatever an undo brings back. Which node lies above is not part of it: it changes with every selection. */
-const content = ({ nodes, edges }: CanvasState) => clonePlain([nodes.map(({ stack, ...node }) => node), edges]);
+/** Whatever has been on a canvas since the run began. */
+const seen = new Set<string>();
+const look = () => seen.add(JSON.stringify(content()));
+followMutations('save', look);
 
-async function reopen(): Promise<void> {
-  forgetProjectState(villa);
-  await openOnCanvas(villa);
+async function openAgain(work: Work, isForgotten: boolean): Promise<void> {
+  if (isForgotten) forgetProjectState(work.open);
+  await openOnCanvas(work.open);
+  work.beginning = content();
+  look();
 }
 
-const ACTIONS = ['move', 'turn', 'resize', 'raise', 'delete', 'duplicate', 'paste', 'connect'] as const;
-const steps = fc.array(
-  fc.tuple(fc.constantFrom(...ACTIONS, 'undo', 'undo', 'redo', 'save', 'reopen'), fc.nat(9), fc.nat(9)),
-  { maxLength: 25, size: 'max' },
-);
+async function switchProject(work: Work, by: number): Promise<void> {
+  if (!(await flushProjectStateForSwitch())) return;
+  work.left.set(work.open, content());
+  [work.open, work.other] = [work.other, work.open];
+  if (by % 2) closeCanvas();
+  await openAgain(work, by % 3 === 0);
+  expect(work.beginning).toEqual(work.left.get(work.open));
+}
 
-test('whatever a designer does, the canvas is what is saved, and comes back as it was', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-  await fc.assert(
-    fc.asyncProperty(steps, async (chosen) => {
-      desktop.disk.set(villa.path, structuredClone(start));
-      await reopen();
-      let beginning = content(serialize());
-      for (const [action, one, other] of chosen) {
-        const [node, next] = [nodes[one % nodes.length]?.sceneNode, nodes[other % nodes.length]?.sceneNode];
-        if (node && next) setSelection([node, next], true);
-        const before = node && captureNodeGeometry(node);
-        if (action === 'move') node?.position({ x: one * 100, y: other * 10 });
-        if (action === 'turn') node?.rotation(one * 15);
-        if (action === 'resize') node?.scale({ x: 1 + one / 7, y: other % 2 ? -1 : 1 });
-        if (node && before) pushGeometryCommand([before], [captureNodeGeometry(node)]);
-        if (action === 'raise' && next) raise([next]);
-        if (action === 'delete') deleteSelectionReversible();
-        if (action === 'duplicate') await duplicateSelection();
-        if (action === 'paste') {
-          copySelectedImages();
-          await pasteCopiedImages();
-        }
-        if (action === 'connect' && node && next) {
-          const capture = beginCreationCapture();
-          try {
-            graphStore().addEdge({ from: node.vdId, to: next.vdId });
-          } catch {
-            // A picture takes one edge, and none closes a circle.
-          }
-          commitCreationCapture(capture);
-        }
-        if (action === 'undo') await undo();
-        if (action === 'redo') await redo();
-        afterMutation();
-        if (action !== 'save' && action !== 'reopen') continue;
-        expect(await saveEverything()).toBe(true);
-        expect(stored()).toEqual(clonePlain(serialize()));
-        if (action !== 'reopen') continue;
-        const left = canvas();
-        await reopen();
-        expect(canvas()).toEqual(left);
-        expect(serialize()).toEqual(stored());
-        beginning = content(serialize());
-      }
-      const end = content(serialize());
-      const depth = historyDepth().undo;
-      for (let step = 0; step < depth; step++) await undo();
-      expect(content(serialize())).toEqual(beginning);
-      for (let step = 0; step < depth; step++) await redo();
-      expect(content(serialize())).toEqual(end);
-    }),
-    { numRuns: 60 },
-  );
+const TROUBLES: Record<string, (work: Work, by: number) => unknown> = {
+  'switch project': switchProject,
+  async 'there and back'(work, by) {
+    await switchProject(work, by);
+    await switchProject(work, by + 1);
+  },
+  async 'page ends'(work, by) {
+    closeCanvas();
+    // What the page has sent is still carried out.
+    await rest(work.open);
+    if (by % 2) await disk.forget(work.open);
+    await openAgain(work, true);
+    expect([...seen]).toContain(JSON.stringify(work.beginning));
+  },
+  'save all': () => void saveCanvasNow({ full: true }),
+  /** As when more nodes are deleted than an undo step keeps. */
+  'delete thousands'() {
+    if (isArriving()) return;
+    pushUndo();
+    disposeEntries(detachNodeEntries(new Set(selection().map(({ vdId }) => vdId))));
+    afterMutation();
+  },
+  async 'keep version'({ open, versions }) {
+    const kept = await request('version:create', { projectPath: open.path, label: '' });
+    if (kept.ok) versions.set(open, kept.meta.id);
+  },
+  async 'restore version'(work) {
+    const version = work.versions.get(work.open);
+    const restored = version ? await restoreVersion(work.open, version).catch(() => null) : null;
+    if (restored?.ok) work.beginning = undefined;
+  },
+};
+
+/** What becomes of the requests that write, in turn: how long each takes, and whether it fails before or after its work. */
+const fate = { delay: fc.nat(20), fails: fc.constantFrom('no', 'no', 'no', 'before', 'after') };
+const fates = fc.array(fc.record(fate, { noNullPrototype: true }), { minLength: 1, maxLength: 20 });
+
+function meetFates(fates: readonly { delay: number; fails: string }[]): void {
+  let writes = 0;
+  const isWriting = (name: string) => /^(canvas:save|version:restore)/.test(name);
+  const next = () => fates[writes % fates.length] ?? { delay: 0, fails: 'no' };
+  disk.before = async (name) => {
+    if (!isWriting(name)) return;
+    await new Promise((resolve) => setTimeout(resolve, next().delay));
+    if (next().fails !== 'before') return;
+    writes += 1;
+    throw new Error('失败');
+  };
+  disk.after = (name) => {
+    if (!isWriting(name)) return;
+    const { fails } = next();
+    writes += 1;
+    if (fails === 'after') throw new Error('失败');
+  };
+}
+
+test('with failed saves, restored versions, other projects and a page that ends, nothing is lost or mixed up', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await tryMany(fc.tuple(deeds(...Object.keys(TROUBLES)), fates), async ([chosen, fates]) => {
+    const [open, other] = [await disk.project('别墅', strange), await disk.project('公寓', strange)];
+    const work: Work = { open, other, beginning: undefined, left: new Map(), versions: new Map() };
+    seen.clear();
+    await openAgain(work, false);
+    work.left.set(other, work.beginning);
+    meetFates(fates);
+    for (const deed of chosen) {
+      await act(deed, work.open);
+      look();
+      await TROUBLES[deed.do]?.(work, deed.by);
+    }
+    await rest(work.open);
+    disk.before = () => {};
+    disk.after = () => {};
+    await expectAllSame(work.open);
+    if (work.beginning) await expectUndoToLeadTo(work.beginning, work.open);
+  });
 });

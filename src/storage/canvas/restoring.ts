@@ -2,9 +2,11 @@ import { afterMutation, refreshCanvas } from '../../canvas/engine/after-mutation
 import { resetCanvasInputState } from '../../canvas/engine/input/input';
 import { nodes } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
+import { say } from '../../canvas/engine/say';
 import { takeTextures } from '../../canvas/engine/textures/taking-over';
 import { setView, shownView } from '../../canvas/engine/view/view';
 import { attachNodeEntries, detachNodeEntries, disposeEntries } from '../../canvas/nodes/history/detached';
+import { isArriving } from '../../canvas/nodes/import/arrivals';
 import type { CanvasState } from '../../contract/canvas-state';
 import { clonePlain, isRecord } from '../../contract/plain';
 import { holdState, serialize } from './canvas-state';
@@ -13,14 +15,19 @@ import { inTurn } from './turns';
 
 /**
  * Replaces everything on the open canvas with the content of a state, and answers what was there; the undo steps stay.
- * Saves wait until it is whole. When that fails, the canvas is as it was before.
+ * Saves wait until it is whole. When that fails, the canvas is as it was before. Null when the canvas has to stay.
  */
-export function restoreState(state: CanvasState): Promise<CanvasState> {
+export async function restoreState(state: CanvasState): Promise<CanvasState | null> {
   const scope = projectScope();
-  return inTurn(scope?.project.path ?? '', async () => {
+  if (!scope) return null;
+  return inTurn(scope.project.path, async () => {
+    // Those that are there already would go, and the others come all the same.
+    if (isArriving()) {
+      say('还有图片正在导入，完成后再撤销或重做', true);
+      return null;
+    }
     const earlier = clonePlain(serialize());
-    if (scope) await rebuildCanvas(scope, state);
-    return earlier;
+    return (await rebuildCanvas(scope, state)) ? earlier : null;
   });
 }
 

@@ -25,8 +25,11 @@ type HistoryEntry = { moment: number } & (
 
 interface Snapshots {
   serialize(): CanvasState;
-  /** Answers the canvas that has given way to the state, with all that was done while the restore had to wait. */
-  restoreState(state: CanvasState): Promise<CanvasState>;
+  /**
+   * Answers the canvas that has given way to the state, with all that was done while the restore had to wait. Null when
+   * the canvas stays as it is, which the user has been told.
+   */
+  restoreState(state: CanvasState): Promise<CanvasState | null>;
 }
 
 const WAYS = {
@@ -132,7 +135,7 @@ async function take(way: keyof typeof WAYS): Promise<void> {
   } else if (entry.kind === 'snapshot') {
     // When this fails, the canvas is as it was, and so is the history: it may be the only way back to much work.
     const state = await registered().restoreState(entry.state);
-    if (own !== history) return;
+    if (!state || own !== history) return;
     own[from] = own[from].filter((other) => other !== entry);
     add(own[to], { kind: 'snapshot', state, moment: entry.moment });
     say(done);

@@ -50,7 +50,7 @@ export function showTexture(node: CanvasNode, picture: Picture, quality: CanvasN
   if (before !== picture) letGoOfPicture(before);
   node.vdLodQuality = quality;
   if (!wasSized && isSized(node)) for (const run of sizeFollowers) run();
-  if (node.isVisible()) scheduleLodDraw(place, drawnBox(node));
+  if (node.getStage() && node.isVisible()) scheduleLodDraw(place, drawnBox(node));
 }
 
 /** Draws in the next frame what has been shown so far, without waiting for more. */

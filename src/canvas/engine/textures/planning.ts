@@ -106,7 +106,8 @@ async function showInSlices(shows: (() => void)[], first: number): Promise<void>
   drawTextures();
 }
 
-function smallerCopy(picture: Picture, edge: number): Picture {
+/** A picture made from one that is shown already: no file is read. */
+export function smallerCopy(picture: Picture, edge: number): Picture {
   const [copy = picture] = inSizes({ drawable: picture, full: pictureSize(picture) }, [edge]);
   const { _vdNaturalWidth, _vdNaturalHeight, _vdSrc } = picture;
   return Object.assign(copy, { _vdNaturalWidth, _vdNaturalHeight, _vdSrc });

@@ -12,6 +12,7 @@ import { layers } from '../stage';
 import { openTestCanvas } from '../test-canvas';
 import { markViewportGesture } from '../view/activity';
 import { setView } from '../view/view';
+import { shrinkOffCanvas } from './off-canvas';
 import { scheduleLodRefresh } from './planning';
 import { longestSide } from './qualities';
 import { isLodBusy } from './queue';
@@ -116,6 +117,20 @@ test('zooming out a little keeps what is sharp; far out, and out of sight, pictu
   expect(await textures()).toEqual(['one 256']);
   node.x(9000);
   expect(await textures()).toEqual(['one 32']);
+});
+
+test('what has left the canvas gives its memory back once nobody is likely to undo that', async () => {
+  const [gone, back] = [photo('gone', 0, 0, 800), photo('back', 0, 0, 800)];
+  await textures();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  for (const node of [gone, back]) node.remove();
+  shrinkOffCanvas([back, gone]);
+  layers().main.add(back);
+  vi.advanceTimersByTime(19_000);
+  expect(came).toEqual([]);
+  vi.advanceTimersByTime(1000);
+  vi.useRealTimers();
+  expect(came).toEqual(['gone 256']);
 });
 
 test('nothing is loaded or shown while the user pans, and everything afterwards', async () => {

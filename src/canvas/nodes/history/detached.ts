@@ -11,6 +11,7 @@ import {
 import { selection } from '../../engine/selection';
 import { restack, stackOnLayer } from '../../engine/stacking';
 import { layers } from '../../engine/stage';
+import { shrinkOffCanvas } from '../../engine/textures/off-canvas';
 import { removeEdges, restoreEdges, syncGraphStoreNodes } from '../../graph/open-graph';
 import { setSelection } from '../selection/selection';
 
@@ -47,6 +48,7 @@ export function detachNodeEntries(ids: ReadonlySet<string>, { edgeIds, reference
   if (staying.length < selected.length) setSelection(staying, true);
   list(nodes.filter(({ sceneNode }) => !leaving.has(sceneNode)));
   takeOffLayer(leaving);
+  shrinkOffCanvas([...leaving]);
   return detached;
 }
 

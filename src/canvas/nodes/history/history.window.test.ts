@@ -1,4 +1,3 @@
-import fc from 'fast-check';
 import type Konva from 'konva';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { EdgeRecord } from '../../../contract/canvas-state';
@@ -8,13 +7,13 @@ import { placeholderPicture } from '../../engine/media/pictures';
 import { nodeIndex, nodes } from '../../engine/node-list';
 import { nodeReferences, setNodeReferences } from '../../engine/node-references';
 import { clearScene } from '../../engine/scene';
-import { graphStore, newGraphStore, restoreEdges } from '../../graph/open-graph';
+import { graphStore, newGraphStore } from '../../graph/open-graph';
 import { createImageNode } from '../image/image-node';
 import { setSelection } from '../selection/selection';
 import { openProject, openTestNodes, toasts } from '../test-nodes';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from './creation';
 import { deleteSelectionReversible } from './deletion';
-import { captureNodeGeometry, pushGeometryCommand } from './geometry';
+import { captureNodeGeometry } from './geometry';
 
 openTestNodes();
 
@@ -197,54 +196,4 @@ test('more than 5,000 nodes are not kept alive for an undo: the whole canvas is 
   ]);
   await undo();
   expect(restoreState).toHaveBeenCalledWith(state);
-});
-
-test('whatever is made, moved, joined and deleted while pictures arrive, undoing all and redoing all lead back', async () => {
-  // An input takes one edge: the others are refused, with a word in the log.
-  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const actions = ['make', 'arrive', 'delete', 'move', 'connect', 'undo', 'redo'] as const;
-  const steps = fc.array(fc.tuple(fc.constantFrom(...actions), fc.nat(9), fc.nat(9)), { maxLength: 25 });
-  await fc.assert(
-    fc.asyncProperty(steps, async (chosen) => {
-      clearScene();
-      newGraphStore();
-      emptyHistory();
-      putAll('a b c');
-      connect('ab', 'a', 'b');
-      const beginning = whole();
-      const arriving = beginCreationCapture();
-      await Promise.resolve();
-      for (const [step, [action, one, other]] of chosen.entries()) {
-        const [node, next] = [nodes[one % nodes.length]?.sceneNode, nodes[other % nodes.length]?.sceneNode];
-        const capture = beginCreationCapture();
-        if (action === 'make') put(`made${step}`);
-        if (action === 'arrive') addToCapture(arriving, put(`arrived${step}`));
-        if (action === 'connect' && one < other && node && next && one % nodes.length < other % nodes.length) {
-          restoreEdges([{ id: `edge${step}`, from: node.vdId, to: next.vdId, port: 'source', role: 'flow' }]);
-        }
-        if (action === 'make' || action === 'connect') commitCreationCapture(capture);
-        if (action === 'delete' && node && next) {
-          setSelection([node, next], true);
-          deleteSelectionReversible();
-        }
-        if (action === 'move' && node) {
-          const before = captureNodeGeometry(node);
-          node.x(node.x() + one);
-          pushGeometryCommand([before], [captureNodeGeometry(node)]);
-        }
-        if (action === 'undo') await undo();
-        if (action === 'redo') await redo();
-        afterMutation();
-      }
-      commitCreationCapture(arriving);
-      const end = whole();
-      const depth = historyDepth().undo;
-      await times(depth, undo);
-      expect(whole()).toEqual(beginning);
-      await times(depth, redo);
-      expect(whole()).toEqual(end);
-    }),
-    { numRuns: 150 },
-  );
-  warnings.mockRestore();
 });

@@ -1,0 +1,218 @@
+import fc from 'fast-check';
+import Konva from 'konva';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { type CanvasNode, type NodeKind, nodeFromTarget, registerNodeKind } from '../../canvas/engine/node-kinds';
+import { nodes } from '../../canvas/engine/node-list';
+import { selection } from '../../canvas/engine/selection';
+import { layers, transformer } from '../../canvas/engine/stage';
+import { visualNodeRect } from '../../canvas/engine/view/boxes';
+import { fitView } from '../../canvas/engine/view/fitting';
+import { type Point, shownView } from '../../canvas/engine/view/view';
+import { graphStore } from '../../canvas/graph/open-graph';
+import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
+import { beginGeometryHistory, captureNodeGeometry, commitGeometryHistory } from '../../canvas/nodes/history/geometry';
+import { isArriving } from '../../canvas/nodes/import/arrivals';
+import { number } from '../../canvas/nodes/record-fields';
+import { startNodes } from '../../canvas/nodes/start';
+import { hands } from '../../canvas/nodes/test-hands';
+import { pictureURL } from '../../canvas/nodes/test-nodes';
+import type { CanvasState } from '../../contract/canvas-state';
+import type { ProjectRecord } from '../../contract/projects';
+import { openRealDisk, type RealDisk } from './test-real-disk';
+import { openTestStorage } from './test-storage';
+import { isBusy } from './turns';
+
+const WAITS = ['to the end', 'a little', 'not'] as const;
+
+/** For tests: one thing that a designer does. */
+export interface Deed {
+  do: string;
+  /** Both choose among the nodes and places that there are. */
+  at: number;
+  by: number;
+  /** Whether the designer sees what comes of it before the next one, or only some of it. */
+  waits: (typeof WAITS)[number];
+}
+
+/** What a designer has to choose from. */
+interface Choice {
+  node: CanvasNode | undefined;
+  other: CanvasNode | undefined;
+  /** On the page, over the canvas. */
+  place: Point;
+  /** From 0 to 9. */
+  by: number;
+}
+
+/** So long a test tries sequences, and so long altogether when one has failed, to find the shortest that does. */
+const TIME = 10_000;
+const TIME_TO_SHRINK = 60_000;
+
+/** Files of the designer's own, outside of the application. */
+let pictures: readonly File[] = [];
+
+const PORTS = ['structure', 'style', 'source', 'params', undefined];
+
+/** Each is done with the keys and the pointer, where there is a way for them yet. */
+const DEEDS: Record<string, (choice: Choice) => void> = {
+  drop: ({ place, by }) => hands.drop(pictures.slice(by % 3), place),
+  'paste pictures': ({ by }) => hands.pasteFiles(pictures.slice(by % 3)),
+  click: ({ node }) => node && hands.click(middle(node)),
+  'click with Ctrl': ({ node }) => node && hands.click(middle(node), { ctrlKey: true }),
+  'select all': () => hands.press('Ctrl+a'),
+  frame: ({ place }) => hands.drag({ x: 790, y: 590 }, place),
+  drag: ({ node, place }) => node && hands.drag(middle(node), place),
+  'drag with Alt': ({ node, place }) => node && hands.drag(middle(node), place, { altKey: true }),
+  resize({ by }) {
+    const corner = transformer().findOne('.bottom-right')?.getAbsolutePosition();
+    if (corner && selection().length) hands.drag(corner, { x: corner.x + 10 * by - 30, y: corner.y + 10 * by - 30 });
+  },
+  turn({ node, by }) {
+    if (!node) return;
+    beginGeometryHistory('drag', node);
+    node.rotation(by * 10);
+    if (commitGeometryHistory()) afterMutation();
+  },
+  connect({ node, other, by }) {
+    const capture = beginCreationCapture();
+    try {
+      graphStore().addEdge({ from: node?.vdId, to: other?.vdId, port: PORTS[by % PORTS.length] });
+    } catch {
+      // The graph refuses what does not fit.
+    }
+    commitCreationCapture(capture);
+    afterMutation();
+  },
+  delete: () => hands.press('Delete'),
+  duplicate: () => hands.press('Ctrl+d'),
+  copy: () => hands.press('Ctrl+c'),
+  paste: () => hands.press('Ctrl+v'),
+  undo: () => hands.press('Ctrl+z'),
+  redo: () => hands.press('Ctrl+y'),
+  save: () => hands.press('Ctrl+s'),
+  'see all': fitView,
+};
+
+/** A node with inputs of several types, as later kinds have them. */
+const generatorKind: NodeKind = {
+  type: 'generator',
+  build({ id, type, x, y, rotation = 0, sx = 1, sy = 1, stack }) {
+    if (typeof x !== 'number') throw new Error('a card without a place');
+    const card = new Konva.Rect({ x, y, rotation, scaleX: sx, scaleY: sy, width: 400, height: 400 });
+    const node = Object.assign(card, { vdId: id, vdType: type, vdStack: number(stack) });
+    layers().main.add(node);
+    nodes.push({ id, type, sceneNode: node });
+    return node;
+  },
+  write(node) {
+    const { id, x, y, scaleX: sx, scaleY: sy, rotation } = captureNodeGeometry(node);
+    return { id, type: 'generator', x: whole(x), y: whole(y), rotation: whole(rotation), sx, sy, stack: node.vdStack };
+  },
+};
+
+/** For tests: the canvas with everything that a designer uses there, and a real disk behind it. */
+export async function openDesigner(): Promise<RealDisk> {
+  openTestStorage();
+  startNodes();
+  registerNodeKind(generatorKind);
+  // Nobody looks, and drawing takes most of the time.
+  document.body.style.opacity = '0';
+  pictures = await Promise.all(
+    [30, 20, 10].map(async (width) => {
+      const picture = await fetch(pictureURL(width, 20));
+      return new File([await picture.blob()], `${width}.png`, { type: 'image/png' });
+    }),
+  );
+  return openRealDisk();
+}
+
+/** For tests: things that a designer does, one after the other, and more that the test does itself. */
+export function deeds(...more: string[]): fc.Arbitrary<Deed[]> {
+  const names = [...Object.keys(DEEDS), 'undo', 'undo', 'redo', 'connect', ...more];
+  const deed = { do: fc.constantFrom(...names), at: fc.nat(9), by: fc.nat(9), waits: fc.constantFrom(...WAITS) };
+  return fc.array(fc.record(deed, { noNullPrototype: true }), { maxLength: 30, size: 'max' });
+}
+
+/**
+ * For tests: tries as many cases as there is time for. Each comes to its end: cut off, it would go on during the next test.
+ */
+export async function tryMany<Case>(cases: fc.Arbitrary<Case>, run: (each: Case) => Promise<void>): Promise<void> {
+  const start = performance.now();
+  let time = TIME;
+  const property = fc.asyncProperty(cases, async (each) => {
+    if (performance.now() - start > time) return;
+    try {
+      await run(each);
+    } catch (failure) {
+      time = TIME_TO_SHRINK;
+      throw failure;
+    }
+  });
+  await fc.assert(property, { numRuns: 100, interruptAfterTimeLimit: undefined });
+}
+
+/** For tests: does one of them. The next one can come while pictures are still on their way. */
+export async function act({ do: name, at, by, waits }: Deed, project: ProjectRecord): Promise<void> {
+  const [node, other] = [at, by].map((place) => nodes[place % nodes.length]?.sceneNode);
+  DEEDS[name]?.({ node, other, place: { x: 50 + at * 70, y: 50 + by * 50 }, by });
+  await nextTask();
+  if (waits === 'a little') await new Promise((resolve) => setTimeout(resolve, 10 + 5 * by));
+  if (waits === 'to the end') await rest(project);
+}
+
+/** For tests: waits until nothing is under way any more. */
+export async function rest({ path }: ProjectRecord): Promise<void> {
+  for (let quiet = 0; quiet < 2; quiet += 1) {
+    await nextTask();
+    if (!isArriving() && !isBusy(path)) continue;
+    quiet = -1;
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+}
+
+/** For tests: all that undoing and redoing bring back. */
+export function content(): unknown {
+  return {
+    nodes: nodes.map(({ type, sceneNode }) => {
+      const { id, x, y, scaleX, scaleY, rotation } = captureNodeGeometry(sceneNode);
+      return { id, type, x: whole(x), y: whole(y), sx: scaleX, sy: scaleY, rotation: whole(rotation) };
+    }),
+    edges: graphStore().serialize(),
+  };
+}
+
+/** For tests: the same of a stored canvas, without what this version cannot show. */
+export function contentOf(state: CanvasState): unknown {
+  const shown = new Set(nodes.map(({ id }) => id));
+  return {
+    nodes: state.nodes
+      .filter(({ id }) => shown.has(id))
+      .map(({ id, type, x, y, sx = 1, sy = 1, rotation = 0 }) => ({ id, type, x, y, sx, sy, rotation })),
+    edges: state.edges.filter(({ id }) => graphStore().edges.has(id)),
+  };
+}
+
+/** For tests: the ids of the nodes as they lie over one another, the lowest first. */
+export function pile(): string[] {
+  return layers().main.children.flatMap((child) => nodeFromTarget(child)?.vdId ?? []);
+}
+
+function middle(node: CanvasNode): Point {
+  const { x, y, width, height } = visualNodeRect(node);
+  const shown = shownView();
+  return { x: shown.x + (x + width / 2) * shown.scale, y: shown.y + (y + height / 2) * shown.scale };
+}
+
+/** As numbers are stored: 0 has no sign. */
+function whole(value: number): number {
+  return Math.round(value) || 0;
+}
+
+/** The keys, the pointer and whatever else waits have their turn. */
+function nextTask(): Promise<unknown> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = resolve;
+    port2.postMessage(null);
+  });
+}
