@@ -41,8 +41,9 @@ const start: CanvasState = {
   ],
 };
 
-/** The canvas, what would be saved and what is on the disk are the same. */
+/** Once all has come that was on its way, the canvas, what would be saved and what is on the disk are the same. */
 async function expectAllSame(project: ProjectRecord): Promise<void> {
+  await rest(project);
   expect(await saveCanvasNow()).toBe(true);
   const stored = await disk.read(project);
   expect(stored).toEqual(clonePlain(serialize()));
@@ -88,7 +89,6 @@ test('whatever a designer does, the canvas is what is saved, comes back as it wa
       expect([content(), pile()]).toEqual(left);
       beginning = content();
     }
-    await rest(project);
     await expectAllSame(project);
     await expectUndoToLeadTo(beginning, project);
   });

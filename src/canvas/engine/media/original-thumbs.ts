@@ -1,5 +1,5 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
-import { decodeAside, oneOriginalAtATime } from './decoding/aside';
+import { decodeAside, originalsTurn, PHOTOGRAPHS_AT_ONCE } from './decoding/aside';
 import { encodeThumbs } from './decoding/resizing';
 import { withSpareWorker } from './decoding/spare-worker';
 import type { PictureWorker } from './decoding/worker-client';
@@ -66,7 +66,8 @@ export function createOriginalThumbs(
 
   const begin = (src: string): Order => {
     const tiers = new Set<ThumbTier>();
-    const made = oneOriginalAtATime(() => {
+    const turn = originalsTurn(/\.jpe?g$/i.test(src) ? 1 : PHOTOGRAPHS_AT_ONCE);
+    const made = turn.then(() => {
       order.isBegun = true;
       return decode(src, tiers);
     });
@@ -80,7 +81,11 @@ export function createOriginalThumbs(
         console.warn(`[images] no thumbnails of ${src} could be stored`, failure);
         return false;
       })
-      .finally(() => orders.delete(src));
+      .finally(async () => {
+        orders.delete(src);
+        // Not before it is stored: those that wait for it would pile up.
+        (await turn)();
+      });
     const order: Order = { tiers, isBegun: false, made, stored };
     orders.set(src, order);
     return order;

@@ -107,7 +107,7 @@ function drawParts(pen: CanvasRenderingContext2D, parts?: readonly Box[]): void 
     pen.clip();
   }
   pen.clearRect(0, 0, pen.canvas.width, pen.canvas.height);
-  drawNodes(childrenInView(), main.getCanvas(), parts);
+  drawNodes(childrenInView(!parts), main.getCanvas(), parts);
   pen.restore();
 }
 

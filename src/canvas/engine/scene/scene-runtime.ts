@@ -29,9 +29,10 @@ let lastWide: Box = { x: 0, y: 0, width: 0, height: 0 };
 
 /** What is hidden here. Others hide nodes too, such as those that are dragged, and show them again themselves. */
 const culled = new WeakSet<Konva.Node>();
-/** The layer's children, and those of them in view; null when others are to be seen. */
-let listed: Konva.Layer['children'] = [];
+/** The layer's children in view; null when others have come into it. */
 let inView: Konva.Layer['children'] | null = null;
+/** What these were taken from. */
+let listed: { all?: Konva.Layer['children']; count?: number; last?: Konva.Node } = {};
 
 const reported = new WeakMap<CanvasNode, boolean>();
 const followers: ((node: CanvasNode, isVisible: boolean) => void)[] = [];
@@ -50,12 +51,16 @@ export function syncToView(): void {
   if (!isWithin(worldBox(), lastWide)) cull();
 }
 
-/** What is on the nodes' layer, in its order, without the thousands that can lie out of view: to look at each takes time. */
-export function childrenInView(): Konva.Layer['children'] {
+/**
+ * What is on the nodes' layer, in its order, without the thousands that can lie out of view: to look at each takes time.
+ * So they are gone through only for a drawing of everything, and when there are others or another one is in front.
+ */
+export function childrenInView(isWhole: boolean): Konva.Layer['children'] {
   const { children } = layers().main;
-  if (!inView || !isSame(children, listed)) {
-    listed = [...children];
+  const isKnown = children === listed.all && children.length === listed.count && children.at(-1) === listed.last;
+  if (isWhole || !isKnown || !inView) {
     inView = children.filter((child) => !culled.has(child));
+    listed = { all: children, count: children.length, last: children.at(-1) };
   }
   return inView;
 }
@@ -136,11 +141,4 @@ function worldBox(margin = 0): Box {
     width: (width + 2 * margin) / scale,
     height: (height + 2 * margin) / scale,
   };
-}
-
-/** Thousands are compared before each drawing, and this is the quickest way. */
-function isSame(one: readonly unknown[], other: readonly unknown[]): boolean {
-  if (one.length !== other.length) return false;
-  for (let place = 0; place < one.length; place += 1) if (one[place] !== other[place]) return false;
-  return true;
 }

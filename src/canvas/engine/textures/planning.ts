@@ -82,7 +82,7 @@ function firstSteps(plan: TexturePlan, source: string): Steps {
   const { node, quality } = plan;
   for (const tier of [...TIERS.filter((tier) => tier > quality), ...TIERS.toReversed()]) {
     const held = heldDisplayImage(source, tier);
-    if (held) return { show: () => showTexture(node, held, tier), load: tier < quality ? [plan] : [] };
+    if (held) return { show: () => showTexture(node, held, tier), load: [plan] };
   }
   if (quality === SMALLEST || !indexedThumb(source, SMALLEST)) return { load: [plan] };
   return { load: [{ ...plan, quality: SMALLEST, priority: plan.priority + 0.5, isMakeshift: true }, plan] };

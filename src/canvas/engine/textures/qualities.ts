@@ -7,12 +7,12 @@ export const LARGEST: ThumbTier = 1024;
 /** From the smallest to the largest. */
 export const TIERS: readonly ThumbTier[] = [SMALLEST, 256, 512, 768, LARGEST];
 
-/** A picture may be drawn so many times larger than it is: nobody sees it yet. */
-const ENLARGED = 1.25;
+/** Up to so many pixels on the screen a thumbnail looks sharp. A small picture may be enlarged more than one looked into. */
+const SHARP_UP_TO: Record<ThumbTier, number> = { 32: 40, 256: 320, 512: 580, 768: 825, 1024: Number.POSITIVE_INFINITY };
 
 /** The thumbnail that looks sharp on so many pixels of the screen. All that is larger makes do with the largest. */
 export function tierFor(screenPixels: number): ThumbTier {
-  return TIERS.find((tier) => tier * ENLARGED >= screenPixels) ?? LARGEST;
+  return TIERS.find((tier) => SHARP_UP_TO[tier] >= screenPixels) ?? LARGEST;
 }
 
 /** The longer side of a quality in pixels. */

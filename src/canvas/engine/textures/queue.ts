@@ -1,3 +1,4 @@
+import { PHOTOGRAPHS_AT_ONCE } from '../media/decoding/aside';
 import { indexedThumb } from '../media/runtimes';
 import { type CanvasNode, type LodQuality, shownPicture } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
@@ -22,14 +23,16 @@ const WEIGHTS = {
   inline: 1,
   /** A small file, read and decoded beside the page's own work. */
   stored: 4,
-  /** It is still to be made from an original, which takes 100 MB and a processor for a moment. One at a time. */
-  original: 40,
+  /** It is still to be made from an original, which takes a processor for a moment. */
+  original: 16,
 };
 
 /** The most urgent last. */
 let waiting: LodTask[] = [];
 const underWay = new Map<CanvasNode, LodTask>();
 let weight = 0;
+let hasLoaded = false;
+let endFollower = () => {};
 
 /** Lets a node show its picture in another quality when its turn comes. The highest priority, of 0 to 10, goes first. */
 export function enqueueLod(node: CanvasNode, quality: LodQuality, priority: number): void {
@@ -39,10 +42,14 @@ export function enqueueLod(node: CanvasNode, quality: LodQuality, priority: numb
 
 /** These are the pictures to be loaded now. What has waited and is not among them is wanted no more. */
 export function replaceLodQueue(tasks: readonly LodTask[]): void {
-  waiting = tasks
-    .filter(({ node, quality }) => underWay.get(node)?.quality !== quality)
-    .sort((one, other) => one.priority - other.priority || other.distance - one.distance);
+  // Also what is under way: should another picture be shown before it comes, it comes too late.
+  waiting = tasks.toSorted((one, other) => one.priority - other.priority || other.distance - one.distance);
   pumpLodQueue();
+}
+
+/** `run` is called once nothing is left to be loaded, unless all of it has failed. */
+export function followLodEnd(run: () => void): void {
+  endFollower = run;
 }
 
 /** Whether pictures are being loaded or wait for it. */
@@ -63,6 +70,7 @@ async function carryOut(task: LodTask): Promise<void> {
   try {
     await quietView();
     await applyNodeQuality(task.node, task.quality);
+    hasLoaded = true;
   } catch (failure) {
     console.error('[lod]', failure);
   }
@@ -71,19 +79,20 @@ async function carryOut(task: LodTask): Promise<void> {
   await quietView();
   weight -= own;
   pumpLodQueue();
+  if (isLodBusy() || !hasLoaded) return;
+  hasLoaded = false;
+  endFollower();
 }
 
 /**
  * The most urgent one, once there is room for it: smaller ones that could go first would take its room again and again.
- * Only those that need an original let others pass while one of them is under way.
+ * Only those that need an original let others pass while a few of them are under way.
  */
 function takeNext(): LodTask | undefined {
   for (;;) {
     const needsOriginal = (task: LodTask) => weigh(task) === WEIGHTS.original;
-    const isOriginalUnderWay = [...underWay.values()].some(needsOriginal);
-    const place = waiting.findLastIndex(
-      (task) => !underWay.has(task.node) && !(isOriginalUnderWay && needsOriginal(task)),
-    );
+    const isFull = [...underWay.values()].filter(needsOriginal).length >= PHOTOGRAPHS_AT_ONCE;
+    const place = waiting.findLastIndex((task) => !underWay.has(task.node) && !(isFull && needsOriginal(task)));
     const task = waiting[place];
     if (!task || weight + weigh(task) > CAPACITY) return undefined;
     waiting.splice(place, 1);

@@ -99,7 +99,8 @@ test('every picture in view becomes as sharp as it is seen, the nearest to the m
   for (const [scale, shown] of [
     [1.5, []],
     [2, ['middle 512']],
-    [3, []],
+    [2.8, []],
+    [3, ['middle 768']],
   ] as const) {
     setView({ x: 400 - 400 * scale, y: 0, scale }, NEVER);
     expect(await textures()).toEqual(shown);

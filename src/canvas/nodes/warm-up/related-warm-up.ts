@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeIndex, nodes } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
-import { hasTexture } from '../../engine/textures/qualities';
+import { hasTexture, pixelsOf } from '../../engine/textures/qualities';
 import { enqueueLod } from '../../engine/textures/queue';
 import { KEPT_ZOOM } from '../../engine/textures/texture-plan';
 import { isLargeProject, warmThumbs } from '../../engine/textures/warm-up';
@@ -33,8 +33,10 @@ function warmUpAround(node: CanvasNode): void {
   lastKey = key;
   // From far away, none would stay sharper than it is seen.
   const isNear = zoom() >= KEPT_ZOOM;
+  const quality = isLarge ? 512 : 1024;
   for (const other of related) {
-    if (isNear && other.visible()) enqueueLod(other, isLarge ? 512 : 1024, PRIORITY);
+    const isSharper = pixelsOf(other.vdLodQuality) > quality;
+    if (isNear && !isSharper && other.visible()) enqueueLod(other, quality, PRIORITY);
     void warmThumbs(other);
   }
 }

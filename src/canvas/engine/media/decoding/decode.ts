@@ -3,7 +3,7 @@ import type { Size } from '../pictures';
 
 /** A picture as it can be drawn: upright, with the colours that the page shows. */
 export interface Decoded {
-  drawable: ImageBitmap | VideoFrame | HTMLImageElement | HTMLCanvasElement;
+  drawable: ImageBitmap | HTMLImageElement | HTMLCanvasElement;
   /** The size of the original; the drawable can have fewer pixels. */
   full: Size;
 }
@@ -50,7 +50,9 @@ async function decodeSmaller(file: Blob, edge: number): Promise<Decoded | null> 
     // The header knows nothing of how the camera was held.
     const isTurned = image.displayWidth === image.codedHeight && image.codedWidth !== image.codedHeight;
     const full = isTurned ? { width: coded.h, height: coded.w } : { width: coded.w, height: coded.h };
-    return { drawable: image, full };
+    // Drawn as it is, the frame would stay in the browser's memory for minutes: 500 MB after a hundred photographs.
+    const drawable = await createImageBitmap(image).finally(() => image.close());
+    return { drawable, full };
   } catch {
     return null;
   } finally {
