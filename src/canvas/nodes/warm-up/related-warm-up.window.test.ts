@@ -22,7 +22,9 @@ beforeEach(() => {
 });
 
 function put(id: string, x: number, record = {}): ImageNode {
-  return createImageNode({ id, type: 'image', src: `${id}.jpg`, x, ...record }, placeholderPicture());
+  const node = createImageNode({ id, type: 'image', src: `${id}.jpg`, x, ...record }, placeholderPicture());
+  node.vdLodQuality = 'placeholder';
+  return node;
 }
 
 test('what a picture was made from, and the nearest of its room, are prepared once', async () => {
