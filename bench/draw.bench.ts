@@ -1,12 +1,12 @@
 /** Drawing the canvas, against a bare stage of the scene graph that holds the same pictures. */
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type Konva from 'konva';
 import { photograph } from '../tests/driver/photograph';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { printRatio } from './figures';
+import { newUser } from './new-user';
 import { pictures } from './pictures';
 
 const PHOTOGRAPHS = 24;
@@ -39,12 +39,7 @@ interface Times {
   inView: number;
 }
 
-const folder = mkdtempSync(join(tmpdir(), 'bench-draw-'));
-const first = await openStudio();
-await first.acceptAgreement();
-await first.register();
-for (const name of Object.keys(PROJECTS)) await first.createProject(name, folder);
-await first.close();
+const { userData, folder } = await newUser(...Object.keys(PROJECTS));
 for (const [name, [count, scale]] of Object.entries(PROJECTS)) {
   const names = Array.from({ length: PHOTOGRAPHS }, (_, place) => `content-${place}.jpg`);
   for (const [place, file] of names.entries()) {
@@ -64,7 +59,7 @@ for (const [name, [count, scale]] of Object.entries(PROJECTS)) {
   writeFileSync(join(folder, name, 'Config', 'canvas.json'), JSON.stringify(state));
 }
 
-const studio = await openStudio({ userData: first.userData });
+const studio = await openStudio({ userData });
 const { page } = studio;
 await page.setViewportSize(WINDOW);
 
@@ -78,7 +73,7 @@ for (let round = 0; round < 3; round += 1) {
   small.push(...(await measure('small')).pan);
 }
 await studio.kill();
-await removeUserData(first.userData);
+await removeUserData(userData);
 rmSync(folder, { recursive: true });
 
 for (const [when, count] of Object.entries(counts)) console.log(`  draws ${when}: ${count} (target: 0)`);

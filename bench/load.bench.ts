@@ -1,11 +1,11 @@
 /** Opening a project of many pictures, against reading its file and making as many bare images in the same page. */
-import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { copyFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type Konva from 'konva';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { printRatio } from './figures';
+import { newUser } from './new-user';
 import { storePictures } from './stored-pictures';
 
 const PICTURES = 1000;
@@ -19,19 +19,14 @@ declare global {
   }
 }
 
-const folder = mkdtempSync(join(tmpdir(), 'bench-load-'));
-const first = await openStudio();
-await first.acceptAgreement();
-await first.register();
-await first.createProject('bench', folder);
-await first.close();
+const { userData, folder } = await newUser('bench');
 
 const project = join(folder, 'bench');
 await storePictures(project, PICTURES, 0.05);
 // The page can read files from here.
 copyFileSync(join(project, 'Config', 'canvas.json'), join(project, 'Content', 'canvas.json'));
 
-const studio = await openStudio({ userData: first.userData });
+const studio = await openStudio({ userData });
 await studio.projectOpen('bench');
 await studio.page.getByText(`${PICTURES} 个对象`).waitFor();
 const times = await studio.page.evaluate(
@@ -78,7 +73,7 @@ const times = await studio.page.evaluate(
   { rounds: ROUNDS, count: PICTURES },
 );
 await studio.kill();
-await removeUserData(first.userData);
+await removeUserData(userData);
 rmSync(folder, { recursive: true });
 const { fromDisk, fromMemory, read, made } = times;
 const readAndMade = read.map((time, round) => time + (made[round] ?? 0));

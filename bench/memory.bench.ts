@@ -1,11 +1,11 @@
 /** The memory of the page once the designer has seen 2,000 different pictures, against that after the first 100. */
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
+import { newUser } from './new-user';
 import { storePictures } from './stored-pictures';
 
 const PICTURES = 2000;
@@ -15,15 +15,10 @@ const STEP = { columns: 6, rows: 6 };
 /** After so many stops, the first hundred have been seen. */
 const FIRST_STOPS = 3;
 
-const folder = mkdtempSync(join(tmpdir(), 'bench-memory-'));
-const first = await openStudio();
-await first.acceptAgreement();
-await first.register();
-await first.createProject('bench', folder);
-await first.close();
+const { userData, folder } = await newUser('bench');
 await storePictures(join(folder, 'bench'), PICTURES, SCALE);
 
-const studio = await openStudio({ userData: first.userData });
+const studio = await openStudio({ userData });
 await studio.projectOpen('bench');
 const { page } = studio;
 const memory: number[] = [];
@@ -39,7 +34,7 @@ for (let row = 0, stop = 0; row < 50; row += STEP.rows) {
 }
 memory.push(await pageMemory(page));
 await studio.kill();
-await removeUserData(first.userData);
+await removeUserData(userData);
 rmSync(folder, { recursive: true });
 const [few = Number.NaN, all = Number.NaN] = memory;
 console.log(

@@ -1,11 +1,11 @@
 /** Taking back the move of one picture on a canvas of 5,000 pictures, against the same on one of 50, with the same in view. */
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { photograph } from '../tests/driver/photograph';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio, type Studio } from '../tests/driver/studio';
 import { printRatio } from './figures';
+import { newUser } from './new-user';
 import { pictures } from './pictures';
 
 const IN_VIEW = 50;
@@ -28,12 +28,7 @@ printRatio(`undo of one move with ${MANY} nodes, against ${IN_VIEW}`, many, few,
 
 /** Opens a project of so many pictures, all but the first few of them out of view, and moves one of those. */
 async function openProject(count: number): Promise<Studio> {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-undo-'));
-  const first = await openStudio();
-  await first.acceptAgreement();
-  await first.register();
-  await first.createProject('bench', folder);
-  await first.close();
+  const { userData, folder } = await newUser('bench');
   await photograph(join(folder, 'bench', 'Content'), 'content-bench.jpg', { width: 600, height: 400 });
   const canvas = pictures(count);
   for (const [place, node] of canvas.nodes.entries()) {
@@ -42,7 +37,7 @@ async function openProject(count: number): Promise<Studio> {
   const state = { ...canvas, stage: { x: 20, y: 20, scale: SCALE } };
   writeFileSync(join(folder, 'bench', 'Config', 'canvas.json'), JSON.stringify(state));
 
-  const studio = await openStudio({ userData: first.userData });
+  const studio = await openStudio({ userData });
   await studio.projectOpen('bench');
   await studio.page.getByText(`${count} 个对象`).waitFor();
   const box = await studio.page.locator('#canvas-mount').boundingBox();

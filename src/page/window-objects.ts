@@ -7,11 +7,14 @@ import {
   readMediaOriginal,
 } from '../canvas/engine/media/outputs';
 import { mediaNodeTransform } from '../canvas/engine/media/sources';
-import type { CanvasNode } from '../canvas/engine/node-kinds';
+import type { CanvasNode, LodQuality } from '../canvas/engine/node-kinds';
 import { rebuildNodeIndex } from '../canvas/engine/node-list';
 import { projectScope } from '../canvas/engine/project-scope';
 import { sceneStats, setForceVisible, syncScene } from '../canvas/engine/scene/scene-runtime';
+import { applyNodeQuality } from '../canvas/engine/textures/applying';
 import { rectIntersects } from '../canvas/engine/view/boxes';
+import { fitToNodes, fitView } from '../canvas/engine/view/fitting';
+import { setZoom } from '../canvas/engine/view/view';
 import {
   COLLAPSED_PORTS,
   canConnect,
@@ -97,6 +100,13 @@ const VDCanvas = {
     const node = nodeById(id);
     return node ? mediaNodeTransform(node) : null;
   },
+  hydrateNodeById: async (id: string, quality: LodQuality = 'full') => {
+    const node = nodeById(id);
+    if (node) await applyNodeQuality(node, quality);
+  },
+  setZoom,
+  fitView,
+  fitToNodes,
   importDataURLs,
   captureSelectionTemplate,
   instantiateTemplate,

@@ -65,6 +65,11 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   build(record: NodeRecord, options: { deferMedia: boolean }): Live | Promise<Live>;
   /** The node's record. The same node always gives the same text: keys in fixed order, empty ones left out. */
   write(node: Live): NodeRecord;
+  /**
+   * A copy's record with `newId` of each node that it names: a node that was copied along has a new id, any other keeps
+   * its own. Kinds without it name no others.
+   */
+  remapIds?(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord;
   /** What the node shows as its picture now, the placeholder included. Kinds that show pictures have this and `showElement`. */
   element?(node: Live): Picture | undefined;
   /** Shows the same picture sharper or less sharp. The first one settles the size of a card whose record has none. */

@@ -1,8 +1,8 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { clearScene } from './clearing';
 import type { CanvasNode } from './node-kinds';
 import { nodes } from './node-list';
-import { clearScene } from './scene';
 import { raise, restack } from './stacking';
 import { layers } from './stage';
 import { openTestCanvas, putCard } from './test-canvas';

@@ -15,11 +15,12 @@ import { bindInput } from './input/input';
 import { registerKeyHint } from './input/key-hints';
 import { drawPlaceholder } from './media/pictures';
 import { startMedia } from './media/start';
+import { nodeKind } from './node-kinds';
+import { nodes } from './node-list';
 import { startNodeReferences } from './node-references';
-import { repaintScene } from './scene';
 import { forgetShadows } from './scene/card-shadow';
 import { startScene } from './scene/start';
-import { colorTransformer, ensureStageSize, followLostDrawing, init, mount } from './stage';
+import { colorTransformer, ensureStageSize, followLostDrawing, init, layers, mount } from './stage';
 import { startTextures } from './textures/start';
 import { fitView } from './view/fitting';
 import { drawGrid, startGrid } from './view/grid';
@@ -65,11 +66,13 @@ export function startEngine(): void {
   logBoot(`init() 完成 · Konva ${Konva.version}`);
 }
 
+/** In the colours of the current theme. */
 function drawAnew(): void {
   colorTransformer();
   drawPlaceholder();
   forgetShadows();
   drawGrid();
-  repaintScene();
+  for (const { type, sceneNode } of nodes) nodeKind(type)?.repaint?.(sceneNode);
+  layers().main.batchDraw();
   rafSync();
 }

@@ -1,8 +1,8 @@
 import * as fc from 'fast-check';
 import type Konva from 'konva';
 import { beforeEach, expect, test } from 'vitest';
+import { clearScene } from '../engine/clearing';
 import { nodes } from '../engine/node-list';
-import { clearScene } from '../engine/scene';
 import { redrawAround } from '../engine/scene/redrawing-nodes';
 import { layers, transformer } from '../engine/stage';
 import { setView, view } from '../engine/view/view';

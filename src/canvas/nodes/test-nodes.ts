@@ -1,6 +1,9 @@
+import { clearScene } from '../engine/clearing';
+import { emptyHistory } from '../engine/history/history';
 import { dataURLOf } from '../engine/media/test-photographs';
 import { changeProject } from '../engine/project-scope';
 import { openTestCanvas } from '../engine/test-canvas';
+import { setView } from '../engine/view/view';
 import { startGraph } from '../graph/open-graph';
 import { startNodes } from './start';
 
@@ -39,6 +42,15 @@ export function openTestNodes(answers: Answers = {}): Answers {
 
 export function openProject(name: string): void {
   changeProject({ id: name, name, path: `/projects/${name}`, createdAt: 1, lastOpened: 1 });
+}
+
+/** For tests: an empty project seen from some way off, without messages or undo steps of the test before. */
+export function openFreshProject(): void {
+  clearScene();
+  emptyHistory();
+  openProject('别墅');
+  setView({ x: 0, y: 0, scale: 0.25 });
+  document.getElementById('toasts')?.replaceChildren();
 }
 
 /** For tests: a picture of one colour as a data URL. */

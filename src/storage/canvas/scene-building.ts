@@ -1,7 +1,7 @@
+import { clearScene } from '../../canvas/engine/clearing';
 import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
 import { nodes, rebuildNodeIndex } from '../../canvas/engine/node-list';
 import type { ProjectScope } from '../../canvas/engine/project-scope';
-import { clearScene } from '../../canvas/engine/scene';
 import { restack } from '../../canvas/engine/stacking';
 import { ensureStageSize } from '../../canvas/engine/stage';
 import type { SectionKey } from '../../canvas/engine/state-sections';

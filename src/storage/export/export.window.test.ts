@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { clearScene } from '../../canvas/engine/clearing';
 import { nodes } from '../../canvas/engine/node-list';
 import { changeProject, projectScope } from '../../canvas/engine/project-scope';
-import { clearScene } from '../../canvas/engine/scene';
 import { syncScene } from '../../canvas/engine/scene/scene-runtime';
 import { selection } from '../../canvas/engine/selection';
 import { putCard } from '../../canvas/engine/test-canvas';

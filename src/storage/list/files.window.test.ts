@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
+import { clearScene } from '../../canvas/engine/clearing';
 import { loadDataURLImage, placeholderPicture } from '../../canvas/engine/media/pictures';
 import { changeProject } from '../../canvas/engine/project-scope';
-import { clearScene } from '../../canvas/engine/scene';
 import { createImageNode } from '../../canvas/nodes/image/image-node';
 import { openProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
 import { copyImageSrcToClipboard, downloadImageByNode, revealImageInFolder, srcToDataURL } from './files';

@@ -1,6 +1,7 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
-import { decodeAside, oneOriginalAtATime } from './decoding/aside';
+import { decodeAside } from './decoding/aside';
 import { decodeInlineThumb } from './decoding/inline-thumbs';
+import { oneOriginalAtATime } from './decoding/original-turns';
 import { asDataURL } from './decoding/resizing';
 import { createPictureWorker } from './decoding/worker-client';
 import { createOriginalThumbs } from './original-thumbs';

@@ -1,5 +1,6 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
-import { decodeAside, originalsTurn, PHOTOGRAPHS_AT_ONCE } from './decoding/aside';
+import { decodeAside } from './decoding/aside';
+import { originalsTurn, PHOTOGRAPHS_AT_ONCE } from './decoding/original-turns';
 import { encodeThumbs } from './decoding/resizing';
 import { withSpareWorker } from './decoding/spare-worker';
 import type { PictureWorker } from './decoding/worker-client';

@@ -1,8 +1,9 @@
 import Konva from 'konva';
 import { logBoot } from '../../../shell/boot-log';
 import { type CanvasNode, nodeKind } from '../node-kinds';
-import { absolute, oneOriginalAtATime } from './decoding/aside';
+import { absolute } from './decoding/aside';
 import { type Baking, bake, bakedSize, staysAsItIs } from './decoding/baking';
+import { oneOriginalAtATime } from './decoding/original-turns';
 import { withSpareWorker } from './decoding/spare-worker';
 import { rememberedMediaOutput, rememberMediaOutput } from './output-cache';
 import { isPicture, isStoredPicture, loadImageElement, naturalSize, type Picture, pictureSize } from './pictures';

@@ -1,8 +1,8 @@
 import Konva from 'konva';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { clearScene } from '../clearing';
 import { type CanvasNode, registerNodeKind } from '../node-kinds';
 import { changeProject } from '../project-scope';
-import { clearScene } from '../scene';
 import { layers } from '../stage';
 import { openTestCanvas } from '../test-canvas';
 import { clearMediaOutputCache } from './output-cache';
@@ -137,7 +137,7 @@ test('small copies of a picture', async () => {
   );
   expect(await seen(thumbDataURLFromElement(picture))).toBe('jpeg 96×72 g r b b');
 
-  const main = new Konva.Image({ name: 'card-main', image: picture, crop: { x: 0, y: 0, width: 900, height: 1200 } });
+  const main = new Konva.Image({ image: picture, crop: { x: 0, y: 0, width: 900, height: 1200 } });
   const card = Object.assign(new Konva.Group().add(main), { vdId: 'card', vdType: 'card' });
   expect(await seen(cardPreviewDataURL(card))).toBe('jpeg 96×128 g r b b');
 });

@@ -30,9 +30,9 @@ export function displayThumbDataURL(node: CanvasNode): string {
   return shown ? thumbDataURLFromElement(shown, Number.POSITIVE_INFINITY) : '';
 }
 
-/** What a card shows of its picture, as a small JPEG with at most `edge` pixels across; empty while it shows none. */
+/** What a card shows of its picture, the first that it draws, as a small JPEG with at most `edge` pixels across; empty while it shows none. */
 export function cardPreviewDataURL(card: CanvasNode, edge = 96): string {
-  const main = card instanceof Konva.Group ? card.findOne<Konva.Image>('.card-main') : undefined;
+  const main = card instanceof Konva.Group ? card.findOne<Konva.Image>('Image') : undefined;
   const shown = ownPicture(main?.image());
   if (!main || !shown) return '';
   const crop = main.crop();

@@ -1,5 +1,5 @@
 import { registerRuntimeStats } from '../../../shell/runtime-stats';
-import { followClear } from '../scene';
+import { followClear } from '../clearing';
 import { clearMediaOutputCache } from './output-cache';
 import { getImageRuntime } from './runtimes';
 import { startClosingPictures } from './unused-pictures';

@@ -1,8 +1,8 @@
 import Konva from 'konva';
 import { beforeEach, expect, test } from 'vitest';
+import { clearScene } from '../clearing';
 import type { CanvasNode } from '../node-kinds';
 import { nodes } from '../node-list';
-import { clearScene } from '../scene';
 import { changeSelection } from '../selection';
 import { layers, stage, transformer } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';

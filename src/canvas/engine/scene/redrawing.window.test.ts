@@ -1,7 +1,7 @@
 import Konva from 'konva';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { clearScene } from '../clearing';
 import { nodes } from '../node-list';
-import { clearScene } from '../scene';
 import { layers } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';
 import { setView } from '../view/view';

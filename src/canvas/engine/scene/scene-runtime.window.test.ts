@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { afterMutation } from '../after-mutation';
+import { clearScene } from '../clearing';
 import { type CanvasNode, registerNodeKind } from '../node-kinds';
 import { nodes } from '../node-list';
-import { clearScene } from '../scene';
 import { changeSelection } from '../selection';
 import { layers } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';

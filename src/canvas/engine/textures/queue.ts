@@ -1,4 +1,4 @@
-import { PHOTOGRAPHS_AT_ONCE } from '../media/decoding/aside';
+import { PHOTOGRAPHS_AT_ONCE } from '../media/decoding/original-turns';
 import { indexedThumb } from '../media/runtimes';
 import { type CanvasNode, type LodQuality, shownPicture } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';

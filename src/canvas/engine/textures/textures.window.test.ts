@@ -1,12 +1,12 @@
 import Konva from 'konva';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { StoredThumb } from '../../../contract/canvas-state';
+import { clearScene } from '../clearing';
 import { isPicture, placeholderPicture } from '../media/pictures';
 import { registerThumbIndex } from '../media/runtimes';
 import { type CanvasNode, registerNodeKind } from '../node-kinds';
 import { nodes } from '../node-list';
 import { changeProject } from '../project-scope';
-import { clearScene } from '../scene';
 import { changeSelection } from '../selection';
 import { layers } from '../stage';
 import { openTestCanvas } from '../test-canvas';

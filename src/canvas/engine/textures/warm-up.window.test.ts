@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { clearScene } from '../clearing';
 import { type CanvasNode, registerNodeKind } from '../node-kinds';
 import { changeProject } from '../project-scope';
-import { clearScene } from '../scene';
 import { syncScene } from '../scene/scene-runtime';
 import { openTestCanvas, putCard } from '../test-canvas';
 import { markViewportGesture } from '../view/activity';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
+import { clearScene } from '../clearing';
 import { nodes, rebuildNodeIndex } from '../node-list';
-import { clearScene } from '../scene';
 import { mount } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';
 import { fitToNodes, fitView, focusCanvasNode } from './fitting';

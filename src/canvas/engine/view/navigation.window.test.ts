@@ -1,8 +1,8 @@
 import type { CDPSession } from '@vitest/browser-playwright';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
+import { clearScene } from '../clearing';
 import { nodeFromTarget } from '../node-kinds';
-import { clearScene } from '../scene';
 import { layers, mount, stage, wrap } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';
 import { mouse } from '../test-mouse';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { clearScene } from '../scene';
+import { clearScene } from '../clearing';
 import { openTestCanvas, putCard } from '../test-canvas';
 import { clientToWorld, followView, placeNode, rafSync, setView, setZoom, view, zoom } from './view';
 

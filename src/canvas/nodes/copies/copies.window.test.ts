@@ -1,28 +1,24 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { NodeRecord } from '../../../contract/canvas-state';
-import { emptyHistory, redo, undo } from '../../engine/history/history';
+import { clearScene } from '../../engine/clearing';
+import { redo, undo } from '../../engine/history/history';
 import { placeholderPicture } from '../../engine/media/pictures';
 import { type CanvasNode, nodeFromTarget, nodeKind } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
-import { clearScene } from '../../engine/scene';
 import { selection } from '../../engine/selection';
 import { raise, restack } from '../../engine/stacking';
 import { layers } from '../../engine/stage';
-import { centerWorld, setView } from '../../engine/view/view';
+import { centerWorld } from '../../engine/view/view';
 import { graphStore } from '../../graph/open-graph';
 import { imageKind } from '../image/image-kind';
 import { setSelection } from '../selection/selection';
-import { openProject, openTestNodes, pictureURL, toasts } from '../test-nodes';
+import { openFreshProject, openProject, openTestNodes, pictureURL, toasts } from '../test-nodes';
 import { captureSelectionTemplate, instantiateTemplate } from './templates';
 
 const answers = openTestNodes();
 
 beforeEach(() => {
-  clearScene();
-  emptyHistory();
-  openProject('别墅');
-  setView({ x: 0, y: 0, scale: 0.25 });
-  document.getElementById('toasts')?.replaceChildren();
+  openFreshProject();
 });
 
 const until = (isSo: () => void) => vi.waitFor(isSo);

@@ -15,7 +15,6 @@ import { isImageNode, newImageId } from '../image/image-node';
 import { arriving } from '../import/arrivals';
 import { noteInternalPaste } from '../import/paste';
 import { text } from '../record-fields';
-import { REFERENCES } from './references';
 import { instantiateNodeRecord } from './templates';
 
 /** A copied picture, with the project that its file lies in. */
@@ -28,7 +27,7 @@ interface CopiedImage {
 const OFFSET = 40;
 
 /** What a picture's record says of other nodes and files of its own project; in another one it means nothing. */
-const BOUND_TO_PROJECT = [...REFERENCES, 'generationContext', 'imageVersions', 'room'];
+const BOUND_TO_PROJECT = ['source', 'generationContext', 'imageVersions', 'room'];
 
 /** It outlives the project that the pictures come from. */
 let copied: readonly CopiedImage[] = [];

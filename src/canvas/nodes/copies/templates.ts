@@ -14,7 +14,6 @@ import { addToCapture, beginCreationCapture, commitCreationCapture } from '../hi
 import { detachNodeEntries, disposeEntries } from '../history/detached';
 import { amount, number } from '../record-fields';
 import { setSelection } from '../selection/selection';
-import { withNewIds } from './references';
 
 /**
  * The portable form of a group of nodes: their records, placed from the group's own corner, and the edges among them.
@@ -68,10 +67,12 @@ export async function instantiateTemplate(
   const stamp = Date.now().toString(36) + randomBase36(2);
   const present = rebuildNodeIndex();
   const newIds = new Map(template.nodes.map(({ id }, place) => [id, `tpl${stamp}${place}`]));
+  const newId = (id: unknown) => (typeof id === 'string' && newIds.get(id)) || id;
 
   const made: { node: CanvasNode; height: number }[] = [];
   for (const [place, original] of template.nodes.entries()) {
-    const record = withNewIds(clonePlain(original), newIds);
+    const copy = clonePlain(original);
+    const record = nodeKind(copy.type)?.remapIds?.(copy, newId) ?? copy;
     record.id = `tpl${stamp}${place}`;
     record.x = Math.round((number(record.x) ?? 0) + x);
     record.y = Math.round((number(record.y) ?? 0) + y);

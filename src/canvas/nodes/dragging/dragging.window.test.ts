@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { afterMutation, followMutations } from '../../engine/after-mutation';
+import { clearScene } from '../../engine/clearing';
 import { emptyHistory, historyDepth, redo, undo } from '../../engine/history/history';
 import { nodeIndex, nodes } from '../../engine/node-list';
-import { clearScene } from '../../engine/scene';
 import { selection } from '../../engine/selection';
 import { layers, mount, transformer } from '../../engine/stage';
 import { mouse } from '../../engine/test-mouse';

@@ -1,9 +1,9 @@
 import { afterMutation } from '../../engine/after-mutation';
+import { followClear } from '../../engine/clearing';
 import { DRAG_THRESHOLD } from '../../engine/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { type ProjectScope, projectScope } from '../../engine/project-scope';
-import { followClear } from '../../engine/scene';
 import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { selection } from '../../engine/selection';
 import { transformer } from '../../engine/stage';

@@ -24,6 +24,8 @@ export const imageKind: NodeKind<ImageNode> = {
 
   write: (node) => storedUnlessChanged(node, describe(node)),
 
+  remapIds: (record, newId) => ('source' in record ? { ...record, source: newId(record.source) } : record),
+
   element(node) {
     const shown = node.image();
     return isPicture(shown) ? shown : undefined;

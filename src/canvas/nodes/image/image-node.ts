@@ -3,7 +3,7 @@ import type { NodeRecord } from '../../../contract/canvas-state';
 import { randomBase36 } from '../../../contract/ids';
 import { clonePlain } from '../../../contract/plain';
 import { NODE_CARD_H, NODE_SHELL_BORDER, SELECT_BLUE } from '../../engine/constants';
-import { displayCopy, loadDataURLImage, type Picture, pictureSize, type Size } from '../../engine/media/pictures';
+import { displayCopy, loadDataURLImage, naturalSize, type Picture } from '../../engine/media/pictures';
 import type { CanvasNode, NodeFields, Outline } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
@@ -63,7 +63,7 @@ export function createImageNode(record: NodeRecord, picture: Picture | string): 
 }
 
 /** `full` is the size of the picture that the node stands for, where `picture` only stands in for it. */
-export function buildImageNode(record: NodeRecord, picture: Picture, full = fullSizeOf(picture)): ImageNode {
+export function buildImageNode(record: NodeRecord, picture: Picture, full = naturalSize(picture)): ImageNode {
   const vdOw = amount(record.ow) || full.width;
   const vdOh = amount(record.oh) || full.height;
   const vdUpscale = normalizeUpscaleMetadata(record, { width: vdOw, height: vdOh });
@@ -77,7 +77,6 @@ export function buildImageNode(record: NodeRecord, picture: Picture, full = full
     width: cardWidth(full.width, full.height),
     height: NODE_CARD_H,
     name: 'vd-node',
-    perfectDrawEnabled: false,
   });
   const node = Object.assign(shape, {
     vdId: record.id,
@@ -119,10 +118,4 @@ async function decodeAndBuild(record: NodeRecord, dataURL: string): Promise<Imag
     throw new Error('图片解码失败（导入文件损坏）', { cause });
   });
   return scope === projectScope() ? buildImageNode(record, picture) : null;
-}
-
-/** A thumbnail stands for the picture that it was made from. */
-function fullSizeOf(picture: Picture): Size {
-  const { _vdNaturalWidth: width, _vdNaturalHeight: height } = picture;
-  return width && height ? { width, height } : pictureSize(picture);
 }

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { NodeRecord } from '../../../contract/canvas-state';
+import { clearScene } from '../../engine/clearing';
 import { isPicture, pictureSize, placeholderPicture } from '../../engine/media/pictures';
 import { registerThumbIndex } from '../../engine/media/runtimes';
 import { nodes } from '../../engine/node-list';
-import { clearScene } from '../../engine/scene';
 import { applyNodeQuality } from '../../engine/textures/applying';
 import { takeTextures } from '../../engine/textures/taking-over';
 import { centerWorld, setView } from '../../engine/view/view';

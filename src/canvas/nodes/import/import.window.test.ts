@@ -1,21 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { saveBeforeExit, unsavedProjects } from '../../../shell/leaving';
-import { emptyHistory, redo, undo } from '../../engine/history/history';
+import { clearScene } from '../../engine/clearing';
+import { redo, undo } from '../../engine/history/history';
 import { nodes } from '../../engine/node-list';
 import { changeProject, projectScope } from '../../engine/project-scope';
-import { clearScene } from '../../engine/scene';
 import { layers, mount } from '../../engine/stage';
 import { setView } from '../../engine/view/view';
-import { openProject, openTestNodes, pictureURL, storePicture, toasts } from '../test-nodes';
+import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture, toasts } from '../test-nodes';
 
 const answers = openTestNodes();
 
 beforeEach(() => {
-  clearScene();
-  emptyHistory();
-  openProject('别墅');
-  setView({ x: 0, y: 0, scale: 0.25 });
-  document.getElementById('toasts')?.replaceChildren();
+  openFreshProject();
   answers['img:write'] = storePicture;
   answers['clipboard:read'] = () => ({ formats: [], dataURL: '' });
 });

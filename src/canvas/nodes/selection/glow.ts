@@ -1,8 +1,8 @@
 import './selection.css';
 import { followMutations } from '../../engine/after-mutation';
+import { followClear } from '../../engine/clearing';
 import { glowStyle, MULTI_GLOW_THRESHOLD } from '../../engine/constants';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { followClear } from '../../engine/scene';
 import { selection } from '../../engine/selection';
 import { followStageSize, layers, stage } from '../../engine/stage';
 import { type Box, fastVisualNodeRect, pixelBox, sharedBox, unionOf } from '../../engine/view/boxes';

@@ -5,9 +5,9 @@ import { changeSelection, selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
 import { transformer } from '../../engine/stage';
 import { scheduleLodRefresh } from '../../engine/textures/planning';
-import { scheduleRelatedMediaWarmup } from '../warm-up/related-warm-up';
 import { updateSelStyles } from './outlines';
 import { spatialSelectionOrder } from './reading-order';
+import { scheduleRelatedMediaWarmup } from './related-warm-up';
 
 declare global {
   interface WindowEventMap {

@@ -1,5 +1,6 @@
 import { loadDataURLImage, type Picture, pictureSize, type Size } from '../pictures';
 import { MISSING } from './decode';
+import { oneOriginalAtATime } from './original-turns';
 import { inSizes } from './resizing';
 import { withSpareWorker } from './spare-worker';
 import type { PictureWorker } from './worker-client';
@@ -49,35 +50,4 @@ export async function loadReduced(address: string, longestSide: number): Promise
 /** A worker would look for the page's own addresses beside its script. */
 export function absolute(address: string): string {
   return /^(data|blob):/i.test(address) ? address : new URL(address, document.baseURI).href;
-}
-
-/** So many photographs are decoded at a time: straight to a smaller size, each needs little memory. */
-export const PHOTOGRAPHS_AT_ONCE = 3;
-
-let underWay = 0;
-let previous: Promise<unknown> = Promise.resolve();
-let leave = () => {};
-
-/** Waits for the turn to decode an original, which takes the place of so many photographs; the answer ends it. */
-export function originalsTurn(places: number): Promise<() => void> {
-  const turn = previous.then(async () => {
-    while (underWay + places > PHOTOGRAPHS_AT_ONCE) {
-      await new Promise<void>((resolve) => {
-        leave = resolve;
-      });
-    }
-    underWay += places;
-    return () => {
-      underWay -= places;
-      leave();
-    };
-  });
-  previous = turn;
-  return turn;
-}
-
-/** Runs by itself what decodes a whole original: one of 24 megapixels takes 100 MB. */
-export async function oneOriginalAtATime<Result>(run: () => Promise<Result>): Promise<Result> {
-  const end = await originalsTurn(PHOTOGRAPHS_AT_ONCE);
-  return run().finally(end);
 }

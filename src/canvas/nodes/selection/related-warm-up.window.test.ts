@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { clearScene } from '../../engine/clearing';
 import { placeholderPicture } from '../../engine/media/pictures';
 import { rebuildNodeIndex } from '../../engine/node-list';
-import { clearScene } from '../../engine/scene';
 import { createImageNode, type ImageNode } from '../image/image-node';
 import { openTestNodes } from '../test-nodes';
 import { scheduleRelatedMediaWarmup } from './related-warm-up';

@@ -1,7 +1,7 @@
 import { resetCanvasInputState } from './input/input';
-import { nodeFromTarget, nodeKind } from './node-kinds';
+import { nodeFromTarget } from './node-kinds';
 import { nodes, rebuildNodeIndex } from './node-list';
-import { layers, stage, transformer } from './stage';
+import { layers, transformer } from './stage';
 
 const clearers: (() => void)[] = [];
 
@@ -29,10 +29,4 @@ export function clearScene(): void {
   if (staying.length > 0) main.add(...staying);
   rebuildNodeIndex();
   main.batchDraw();
-}
-
-/** Draws every node anew in the colours of the current theme. */
-export function repaintScene(): void {
-  for (const { type, sceneNode } of nodes) nodeKind(type)?.repaint?.(sceneNode);
-  stage().batchDraw();
 }
