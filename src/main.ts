@@ -1,3 +1,4 @@
+import { receiveCancels } from './desktop/main/seam';
 import { registerAccountRequests } from './shell/main/account-requests';
 import { receiveBootLog } from './shell/main/logs';
 import { startApplication } from './shell/main/start-up';
@@ -15,6 +16,7 @@ import {
 /** Puts the main process together: one line for each thing that a subsystem adds. */
 await startApplication({
   requests: [
+    receiveCancels,
     receiveBootLog,
     registerWindowRequests,
     registerAccountRequests,

@@ -1,9 +1,11 @@
 import type { Account, AccountProfile, Credentials, ShellSettings } from './accounts';
+import type { Call } from './call';
 import type { CanvasCompactResult, CanvasDiff, CanvasLoadResult, CanvasSaveResult, CanvasState } from './canvas-state';
 import type { DiagnosticsReport } from './diagnostics';
 import type { EngineConfigs, EngineSaveAnswer } from './engines';
 import type { Available, Outcome } from './outcome';
 import type { ProjectRecord } from './projects';
+import type { ServiceRequests } from './services';
 import type { CanvasVersionMeta, CreatedVersion, RestoredVersion } from './versions';
 
 /** A part of the page in its pixels. Without a width or a height it reaches to the page's edge. */
@@ -12,12 +14,6 @@ export interface PageRegion {
   y: number;
   width?: number;
   height?: number;
-}
-
-/** One request: what the window sends (`undefined` for nothing), and what the main process answers. */
-interface Call<Payload, Answer> {
-  payload: Payload;
-  answer: Answer;
 }
 
 interface WindowRequests {
@@ -169,7 +165,8 @@ export interface Requests
     CaptureRequests,
     ImageRequests,
     ThumbRequests,
-    ImageFileRequests {}
+    ImageFileRequests,
+    ServiceRequests {}
 
 /** The few requests for which the page's script waits. */
 export interface SyncRequests {
@@ -185,10 +182,14 @@ export interface Messages {
   'project:keepTabs': { accountId: string; text: string };
   /** The page has taken the close request and will answer it. */
   'window:close-taken': undefined;
+  /** The page no longer wants what it has asked for with this call's id. */
+  'request:cancel': string;
 }
 
 /** One-way events from the main process. */
 export interface Events {
+  /** News of a request that is still under way, under its call's id. */
+  'request:progress': { call: string; progress: unknown };
   'window:maximized-state': boolean;
   'window:fullscreen-state': boolean;
   'window:close-request': undefined;

@@ -1,6 +1,7 @@
 /** What the preload script puts on the window as `desktop`. The typed functions of `seam.ts` stand on it. */
 export interface DesktopBridge {
-  request(name: string, payload?: unknown): Promise<unknown>;
+  /** A request that reports on the way, or may be cancelled, has a call's id of its own. */
+  request(name: string, payload?: unknown, call?: string): Promise<unknown>;
   requestSync(name: string, payload?: unknown): unknown;
   tell(name: string, payload?: unknown): void;
   /** Answers the function that ends the listening. */

@@ -2,7 +2,7 @@ import { contextBridge, ipcRenderer } from 'electron';
 import type { DesktopBridge } from './bridge';
 
 const bridge: DesktopBridge = {
-  request: (name, payload) => ipcRenderer.invoke(name, payload),
+  request: (name, payload, call) => ipcRenderer.invoke(name, payload, call),
   requestSync: (name, payload) => ipcRenderer.sendSync(name, payload),
   tell: (name, payload) => ipcRenderer.send(name, payload),
   listen(name, listener) {

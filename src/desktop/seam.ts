@@ -10,12 +10,41 @@ declare global {
 /** The arguments after a name: none where the payload is `undefined`. */
 type With<Payload> = [Payload] extends [undefined] ? [] : [payload: Payload];
 
+/** For a request that takes long. */
+export interface Waiting<Progress> {
+  /**
+   * Ends the work, and with it the request, which fails with the signal's reason. An answer that was ready before still
+   * arrives: what has been paid for is not dropped on the way.
+   */
+  signal?: AbortSignal;
+  progress?(news: Progress): void;
+}
+
+type Asked<Name extends keyof Requests> = [Requests[Name]['payload']] extends [undefined]
+  ? [payload?: undefined, waiting?: Waiting<Requests[Name]['progress']>]
+  : [payload: Requests[Name]['payload'], waiting?: Waiting<Requests[Name]['progress']>];
+
 /** Asks the main process; fails with the message of whatever failed there. */
 export async function request<Name extends keyof Requests>(
   name: Name,
-  ...[payload]: With<Requests[Name]['payload']>
+  ...[payload, waiting]: Asked<Name>
 ): Promise<Requests[Name]['answer']> {
-  return answerOf(await window.desktop.request(name, payload));
+  if (!waiting) return answerOf(await window.desktop.request(name, payload));
+  const { signal, progress } = waiting;
+  signal?.throwIfAborted();
+  const call = crypto.randomUUID();
+  const cancel = () => tell('request:cancel', call);
+  signal?.addEventListener('abort', cancel);
+  const deafen =
+    progress && listen('request:progress', (news) => news.call === call && progress(news.progress as never));
+  try {
+    return answerOf(await window.desktop.request(name, payload, call));
+  } catch (failure) {
+    throw signal?.aborted ? signal.reason : failure;
+  } finally {
+    signal?.removeEventListener('abort', cancel);
+    deafen?.();
+  }
 }
 
 /** Asks the main process and holds the page's script until it answers. */

@@ -11,6 +11,17 @@ type Answer<Value> = Value | Promise<Value>;
 /** The schema of a request without a payload. */
 export const nothing = z.undefined();
 
+/** What a request that takes long is given beside its payload. */
+export interface Work<Progress> {
+  /** Aborted when the window no longer wants the answer. */
+  signal: AbortSignal;
+  /** Tells the window how far the work is. Nobody hears it when the window did not ask for it. */
+  report(news: Progress): void;
+}
+
+/** The requests under way that can be cancelled, by their call's id. */
+const underWay = new Map<string, AbortController>();
+
 /**
  * Answers one request of the window. A request from any other frame, or whose payload does not fit
  * the schema, is refused before `run` sees it.
@@ -18,15 +29,29 @@ export const nothing = z.undefined();
 export function handle<Name extends keyof Requests>(
   name: Name,
   schema: ZodType<Requests[Name]['payload']>,
-  run: (payload: Requests[Name]['payload']) => Answer<Requests[Name]['answer']>,
+  run: (payload: Requests[Name]['payload'], work: Work<Requests[Name]['progress']>) => Answer<Requests[Name]['answer']>,
 ): void {
-  ipcMain.handle(name, async (event, payload): Promise<Reply> => {
+  ipcMain.handle(name, async (event, payload, call?: unknown): Promise<Reply> => {
+    const controller = new AbortController();
+    const id = typeof call === 'string' ? call : undefined;
+    const report = (progress: unknown) => {
+      if (id) send(event.sender, 'request:progress', { call: id, progress });
+    };
     try {
-      return { answer: await run(accept(name, event, schema, payload)) };
+      const accepted = accept(name, event, schema, payload);
+      if (id) underWay.set(id, controller);
+      return { answer: await run(accepted, { signal: controller.signal, report }) };
     } catch (failure) {
       return { failure: fileFailureText(failure) };
+    } finally {
+      if (id) underWay.delete(id);
     }
   });
+}
+
+/** Lets the window cancel what it has asked for. */
+export function receiveCancels(): void {
+  receive('request:cancel', z.string(), (call) => underWay.get(call)?.abort());
 }
 
 /** Answers one request for which the page's script waits. */

@@ -1,0 +1,42 @@
+import type { Call } from './call';
+import type { Outcome } from './outcome';
+
+/** A field of a form that goes to a service: a text, or a picture as a data URL with the name of its file. */
+export type ServiceField = { name: string; value: string } | { name: string; fileName: string; dataURL: string };
+
+/** One HTTP request to an AI service. The main process sends it, with the engine's key from the protected store. */
+export interface ServiceCall {
+  engine: string;
+  /** Only below the engine's own addresses, those of its settings included: the key goes nowhere else. */
+  url: string;
+  /** Sent as JSON by POST; a call with neither a body nor a form is a GET. */
+  body?: Record<string, unknown>;
+  form?: ServiceField[];
+  /** After so many milliseconds the call fails. */
+  limit: number;
+  /** A key that the user has typed and not saved yet. */
+  apiKey?: string;
+}
+
+/** What the service has answered, whatever its status, with the key replaced in every text. */
+export interface ServiceReply {
+  status: number;
+  /** The content type without its parameters. */
+  type: string;
+  text: string;
+}
+
+/**
+ * Why there is no reply: no connection was made (nothing was asked for, nothing is paid), the limit passed, or the
+ * connection broke after the request had gone out.
+ */
+export type ServiceFailure = 'unreachable' | 'time-out' | 'broken';
+
+export interface ServiceRequests {
+  'service:call': Call<
+    ServiceCall,
+    { ok: true; reply: ServiceReply } | { ok: false; msg: string; failure?: ServiceFailure }
+  >;
+  /** A picture that a service has named by its address, as a data URL. Fetched without a key, and checked to be one. */
+  'service:picture': Call<{ url: string; limit: number }, Outcome<{ dataURL: string }>>;
+}
