@@ -39,7 +39,9 @@ test('a saved engine key stands nowhere in clear text, though both processes fai
     };
   }, configs);
   expect(seen.saved).toEqual({ answer: { ok: true, mode: 'encrypted' } });
-  expect(seen.loaded).toEqual({ answer: configs });
+  // The window learns that there are keys, and no key.
+  expect(JSON.stringify(seen.loaded)).toContain('"volc":{"apiKey":"••••');
+  expect(JSON.stringify(seen.loaded)).not.toContain('marked-key');
   let report = '';
   await vi.waitFor(async () => {
     report = JSON.stringify(await page.evaluate(() => window.desktop.request('diagnostics:read')));

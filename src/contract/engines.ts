@@ -1,5 +1,33 @@
-/** The settings of each AI engine by its id, keys included. Whoever stores them does not look inside. */
-export type EngineConfigs = Record<string, unknown>;
+/** The settings of one AI engine. A record may hold more than these fields, and keeps it. */
+export interface EngineConfig {
+  /** In the window, `KEPT_KEY` stands for a key that the main process has. Without a key the engine is not set up. */
+  apiKey?: string;
+  /** Empty for the engine's own default address. */
+  baseURL?: string;
+  /** A real model id or a display name. */
+  model?: string;
+  visionModel?: string;
+  /** The prompt template in place of the engine's own. No page offers it. */
+  template?: string;
+  /** The model that writes the welcome quote. No page offers it. */
+  quoteModel?: string;
+}
 
-/** How a save of the engine settings ended. Without encryption nothing was written. */
-export type EngineSaveAnswer = { ok: true; mode: 'encrypted' } | { ok: false; mode: 'unavailable' };
+/** The settings of each engine by its id. */
+export type EngineConfigs = Record<string, EngineConfig>;
+
+/**
+ * What the window knows of a stored key. The main process puts the key itself into every call to the engine's service;
+ * saved in a record, this text leaves the key as it is.
+ */
+export const KEPT_KEY = '••••••••••••••••';
+
+export interface EngineLoadAnswer {
+  /** Null when there are no settings, or none that can be read now. */
+  configs: EngineConfigs | null;
+  /** Whether the system can encrypt what is stored. Without that, keys last until the application closes. */
+  encrypts: boolean;
+}
+
+/** How a save ended. What was not written still holds until the application closes; `msg` tells the user why. */
+export type EngineSaveAnswer = { ok: true; mode: 'encrypted' } | { ok: false; mode: 'unavailable'; msg: string };

@@ -2,7 +2,7 @@ import type { Account, AccountProfile, Credentials, ShellSettings } from './acco
 import type { Call } from './call';
 import type { CanvasCompactResult, CanvasDiff, CanvasLoadResult, CanvasSaveResult, CanvasState } from './canvas-state';
 import type { DiagnosticsReport } from './diagnostics';
-import type { EngineConfigs, EngineSaveAnswer } from './engines';
+import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engines';
 import type { Available, Outcome } from './outcome';
 import type { ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
@@ -42,6 +42,8 @@ interface AccountRequests {
 
 interface SupportRequests {
   'proxy:set': Call<{ mode: string; custom?: string }, Outcome<{ rules: string; bypass: string }>>;
+  /** The stored key of an engine, for a user who wants to see it. */
+  'engines:readKey': Call<string, string>;
   'diagnostics:read': Call<undefined, DiagnosticsReport>;
   'diagnostics:openFolder': Call<undefined, Outcome>;
 }
@@ -171,8 +173,7 @@ export interface Requests
 /** The few requests for which the page's script waits. */
 export interface SyncRequests {
   'app:version': Call<undefined, string>;
-  /** Null when there are no settings, or none that can be read now. */
-  'engines:loadSync': Call<undefined, EngineConfigs | null>;
+  'engines:loadSync': Call<undefined, EngineLoadAnswer>;
   'engines:saveSync': Call<EngineConfigs, EngineSaveAnswer>;
 }
 

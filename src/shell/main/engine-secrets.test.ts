@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { safeStorage } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { EngineConfigs } from '../../contract/engines';
 import { userDataPath } from '../../desktop/main/files';
 import { hasMissedSecrets, loadEngineSecrets, saveEngineSecrets } from './engine-secrets';
 
@@ -23,8 +24,8 @@ const locked = () => {
 
 test('the settings come back as they were saved, and no key stands in the file', () => {
   expect(loadEngineSecrets()).toBeNull();
-  for (const configs of [{ volc, openai }, { volc }, {}]) {
-    expect(saveEngineSecrets(configs)).toBe(true);
+  for (const configs of [{ volc, openai }, { volc }, {}] as EngineConfigs[]) {
+    expect(saveEngineSecrets(configs).ok).toBe(true);
     expect(readFileSync(path, 'utf8')).toMatch(/^{"version":1,"data":"[\w+/=]+"}$/);
     expect(loadEngineSecrets()).toEqual(configs);
   }
@@ -45,7 +46,7 @@ test.each<[what: string, spoil: () => void]>([
   const stored = readFileSync(path);
   spoil();
   expect(loadEngineSecrets()).toBeNull();
-  expect(saveEngineSecrets({ openai })).toBe(false);
+  expect(saveEngineSecrets({ openai }).ok).toBe(false);
   expect(readFileSync(path)).toEqual(stored);
   expect(files()).toHaveLength(1);
 });
@@ -59,10 +60,10 @@ test('keys that could not be read while the keyring was locked are there again a
 
   // The window knows of no key: its user has chosen a model for one engine and given another a new key.
   const fromWindow = { volc: { apiKey: '', model: 'seedream-2' }, openai: { apiKey: 'openai-key-2' } };
-  expect(saveEngineSecrets(fromWindow)).toBe(true);
-  expect(saveEngineSecrets(fromWindow)).toBe(true);
+  expect(saveEngineSecrets(fromWindow).ok).toBe(true);
+  expect(saveEngineSecrets(fromWindow).ok).toBe(true);
   expect(loadEngineSecrets()).toEqual({ volc: { ...volc, model: 'seedream-2' }, openai: { apiKey: 'openai-key-2' } });
-  expect(saveEngineSecrets({ openai })).toBe(true);
+  expect(saveEngineSecrets({ openai }).ok).toBe(true);
   expect(loadEngineSecrets()).toEqual({ openai });
 });
 
@@ -74,7 +75,7 @@ test.each<[what: string, spoil: () => void]>([
   vi.spyOn(safeStorage, 'decryptString').mockImplementation(locked);
   spoil();
   expect(loadEngineSecrets()).toBeNull();
-  expect(saveEngineSecrets({ openai })).toBe(false);
+  expect(saveEngineSecrets({ openai }).ok).toBe(false);
   vi.restoreAllMocks();
   expect(loadEngineSecrets()).toEqual({ volc });
 });
@@ -88,7 +89,7 @@ test.each([
   writeFileSync(path, content);
   expect(loadEngineSecrets()).toBeNull();
   expect(readFileSync(path, 'utf8')).toBe(content);
-  expect(saveEngineSecrets({ volc })).toBe(true);
+  expect(saveEngineSecrets({ volc }).ok).toBe(true);
   expect(loadEngineSecrets()).toEqual({ volc });
   const kept = files().find((name) => name.startsWith('engines.enc.json.unreadable-')) ?? '';
   expect(readFileSync(userDataPath(kept), 'utf8')).toBe(content);
@@ -104,6 +105,6 @@ test('a decrypted text that is no settings is not quoted in the warning', () => 
 test('a save that cannot write says so and leaves the stored settings', () => {
   saveEngineSecrets({ volc });
   mkdirSync(`${path}.tmp`);
-  expect(saveEngineSecrets({ openai })).toBe(false);
+  expect(saveEngineSecrets({ openai }).ok).toBe(false);
   expect(loadEngineSecrets()).toEqual({ volc });
 });

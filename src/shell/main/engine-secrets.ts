@@ -1,7 +1,9 @@
 import { existsSync, renameSync } from 'node:fs';
 import { safeStorage } from 'electron';
 import type { EngineConfigs } from '../../contract/engines';
+import type { Outcome } from '../../contract/outcome';
 import { failureText, isRecord } from '../../contract/plain';
+import { fileFailureText } from '../../desktop/main/disk-troubles';
 import { readJSON, setAside, userDataPath, writeWhole } from '../../desktop/main/files';
 import { rememberSecrets } from './redaction';
 
@@ -30,21 +32,21 @@ export function hasMissedSecrets(): boolean {
   return missed;
 }
 
-/** Stores the settings of all engines, encrypted; false when that is not possible. Never fails. */
-export function saveEngineSecrets(configs: EngineConfigs = {}): boolean {
+/** Stores the settings of all engines, encrypted, and answers what is stored then. Never fails. */
+export function saveEngineSecrets(configs: EngineConfigs): Outcome<{ stored: EngineConfigs }> {
   rememberSecrets(configs);
-  if (!canEncrypt()) return false;
+  if (!canEncrypt()) return { ok: false, msg: '系统加密不可用，密钥只保留到关闭应用' };
   try {
-    const stored = readAgain();
-    const text = JSON.stringify(missed && stored ? withMissed(stored, configs) : configs);
-    const data = safeStorage.encryptString(text).toString('base64');
+    const before = readAgain();
+    const stored = missed && before ? withMissed(before, configs) : configs;
+    const data = safeStorage.encryptString(JSON.stringify(stored)).toString('base64');
     const write = () => writeWhole(secretsPath(), JSON.stringify({ version: 1, data }));
-    if (stored) write();
+    if (before) write();
     else keepingUnreadable(write);
-    return true;
+    return { ok: true, stored };
   } catch (failure) {
     console.warn('[secrets] save failed', failureText(failure));
-    return false;
+    return { ok: false, msg: `引擎设置没有写入磁盘（${fileFailureText(failure)}），只保留到关闭应用` };
   }
 }
 
@@ -53,7 +55,7 @@ function secretsPath(): string {
 }
 
 /** On Linux the platform also "encrypts" where there is no keyring, with a password that everybody knows. */
-function canEncrypt(): boolean {
+export function canEncrypt(): boolean {
   if (!safeStorage.isEncryptionAvailable()) return false;
   return process.platform !== 'linux' || safeStorage.getSelectedStorageBackend() !== 'basic_text';
 }
@@ -66,7 +68,7 @@ function readStored(): EngineConfigs | null {
   if (!isRecord(record) || typeof record.data !== 'string') throw new Error('the file is damaged');
   const configs = parse(safeStorage.decryptString(Buffer.from(record.data, 'base64')));
   if (!isRecord(configs)) throw new Error('the decrypted text is not a record');
-  return configs;
+  return configs as EngineConfigs;
 }
 
 // The parser's own message would quote the text, and with it a key.
@@ -100,11 +102,11 @@ function keepingUnreadable(write: () => void): void {
 
 /** The window's settings over those that it never got. There, an empty field only says that it got nothing. */
 function withMissed(stored: EngineConfigs, configs: EngineConfigs): EngineConfigs {
-  const merged = { ...stored, ...configs };
+  const merged: EngineConfigs = { ...stored, ...configs };
   for (const [id, config] of Object.entries(configs)) {
     const before = stored[id];
-    if (!isRecord(before) || !isRecord(config)) continue;
-    merged[id] = { ...before, ...Object.fromEntries(Object.entries(config).filter(([, value]) => value !== '')) };
+    if (!before) continue;
+    merged[id] = { ...before, ...Object.fromEntries(Object.entries(config).filter(([, value]) => value)) };
   }
   return merged;
 }

@@ -1,21 +1,23 @@
 import { z } from 'zod';
+import type { EngineConfig } from '../../contract/engines';
+import { isRecord } from '../../contract/plain';
 import { handle, handleSync, nothing, send } from '../../desktop/main/seam';
 import { openDataFolder, readDiagnostics } from './diagnostics';
-import { hasMissedSecrets, loadEngineSecrets, saveEngineSecrets } from './engine-secrets';
+import { canEncrypt, hasMissedSecrets } from './engine-secrets';
+import { engineConfig, loadEngineConfigs, saveEngineConfigs } from './engine-settings';
 import { setProxy } from './proxy';
 import { mainWindow } from './window';
 
 /** What the settings pages for engines, proxy, performance and logs ask of the main process. */
 export function registerSupportRequests(): void {
   handleSync('engines:loadSync', nothing, () => {
-    const configs = loadEngineSecrets();
+    const configs = loadEngineConfigs();
     const page = mainWindow()?.webContents;
     if (page && hasMissedSecrets()) send(page, 'engines:unreadable');
-    return configs;
+    return { configs, encrypts: canEncrypt() };
   });
-  handleSync('engines:saveSync', z.record(z.string(), z.unknown()), (configs) =>
-    saveEngineSecrets(configs) ? { ok: true, mode: 'encrypted' } : { ok: false, mode: 'unavailable' },
-  );
+  handleSync('engines:saveSync', z.record(z.string(), z.custom<EngineConfig>(isRecord)), saveEngineConfigs);
+  handle('engines:readKey', z.string(), (engine) => engineConfig(engine).apiKey ?? '');
   handle('proxy:set', z.object({ mode: z.string(), custom: z.string().optional() }), ({ mode, custom }) =>
     setProxy(mode, custom),
   );

@@ -1,0 +1,66 @@
+import { mkdirSync, rmSync } from 'node:fs';
+import { safeStorage } from 'electron';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { KEPT_KEY } from '../../contract/engines';
+import { userDataPath } from '../../desktop/main/files';
+
+const volc = { apiKey: 'volc-key-1', model: 'seedream' };
+
+/** The module as a newly started application has it. */
+async function restart() {
+  vi.resetModules();
+  return import('./engine-settings');
+}
+
+beforeEach(() => {
+  vi.restoreAllMocks();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  rmSync(userDataPath(), { recursive: true, force: true });
+  mkdirSync(userDataPath(), { recursive: true });
+});
+
+test('the window never gets a key, and what it saves leaves the keys as they are', async () => {
+  const first = await restart();
+  expect(first.loadEngineConfigs()).toBeNull();
+  expect(first.saveEngineConfigs({ volc, openai: { apiKey: '' } }).ok).toBe(true);
+
+  const next = await restart();
+  const configs = next.loadEngineConfigs();
+  expect(configs).toEqual({ volc: { apiKey: KEPT_KEY, model: 'seedream' }, openai: { apiKey: '' } });
+  next.saveEngineConfigs({ ...configs, volc: { apiKey: KEPT_KEY, model: 'seedream-2' }, custom: { apiKey: KEPT_KEY } });
+  expect(next.engineConfig('volc')).toEqual({ apiKey: 'volc-key-1', model: 'seedream-2' });
+  expect(next.engineConfig('custom').apiKey).toBeUndefined();
+
+  next.saveEngineConfigs({ volc: { apiKey: '' } });
+  expect(next.engineConfig('volc')).toEqual({ apiKey: '' });
+});
+
+test('keys that the disk does not take last until the application closes, for a page that starts again too', async () => {
+  const first = await restart();
+  first.saveEngineConfigs({ volc });
+  mkdirSync(userDataPath('engines.enc.json.tmp'));
+  expect(first.saveEngineConfigs({ volc: { apiKey: 'volc-key-2' } })).toMatchObject({
+    ok: false,
+    msg: expect.stringContaining('只保留到关闭应用'),
+  });
+  expect(first.loadEngineConfigs()).toEqual({ volc: { apiKey: KEPT_KEY } });
+  expect(first.engineConfig('volc').apiKey).toBe('volc-key-2');
+
+  const next = await restart();
+  next.loadEngineConfigs();
+  expect(next.engineConfig('volc')).toEqual(volc);
+});
+
+test('a keyring that locks while the application runs costs no key', async () => {
+  const settings = await restart();
+  settings.saveEngineConfigs({ volc });
+  const configs = settings.loadEngineConfigs();
+  const decrypt = vi.spyOn(safeStorage, 'decryptString').mockImplementation(() => {
+    throw new Error('locked');
+  });
+  settings.saveEngineConfigs({ ...configs, openai: { apiKey: 'openai-key-1' } });
+  decrypt.mockRestore();
+  const next = await restart();
+  next.loadEngineConfigs();
+  expect(next.engineConfig('volc')).toEqual(volc);
+});

@@ -1,0 +1,36 @@
+import { type EngineConfig, type EngineConfigs, type EngineSaveAnswer, KEPT_KEY } from '../../contract/engines';
+import { loadEngineSecrets, saveEngineSecrets } from './engine-secrets';
+
+/**
+ * The settings with their keys, as the window has last loaded or saved them. What the disk does not take lasts here
+ * until the application closes.
+ */
+let current: EngineConfigs | null = null;
+
+/** The settings for the window, which learns that an engine has a key, and not the key. */
+export function loadEngineConfigs(): EngineConfigs | null {
+  current ??= loadEngineSecrets();
+  return current && eachKey(current, () => KEPT_KEY);
+}
+
+/** Stores the settings as the window has them. */
+export function saveEngineConfigs(configs: EngineConfigs): EngineSaveAnswer {
+  current = eachKey(configs, (key, engine) => (key === KEPT_KEY ? engineConfig(engine).apiKey : key));
+  const saved = saveEngineSecrets(current);
+  if (!saved.ok) return { ...saved, mode: 'unavailable' };
+  current = saved.stored;
+  return { ok: true, mode: 'encrypted' };
+}
+
+/** One engine's settings with its key, for calls to its service. */
+export function engineConfig(engine: string): EngineConfig {
+  return current?.[engine] ?? {};
+}
+
+function eachKey(configs: EngineConfigs, change: (key: string, engine: string) => string | undefined): EngineConfigs {
+  const changed = { ...configs };
+  for (const [engine, config] of Object.entries(configs)) {
+    if (config.apiKey) changed[engine] = { ...config, apiKey: change(config.apiKey, engine) };
+  }
+  return changed;
+}
