@@ -23,8 +23,18 @@ export interface ServiceReply {
   status: number;
   /** The content type without its parameters. */
   type: string;
+  /** Empty when the body is long, as one with a picture in it is: then it stands at the address. */
   text: string;
+  address?: string;
 }
+
+/**
+ * Where the page fetches what is too long for a message: `answers/<id>`, below its own origin. As a text in an answer,
+ * a picture would hold the page up. It can be had once, and is dropped after a minute.
+ */
+export const LONG_ANSWERS = 'answers';
+/** A body of more bytes is long. */
+export const LONG_ANSWER = 100_000;
 
 /**
  * Why there is no reply: no connection was made (nothing was asked for, nothing is paid), the limit passed, or the
@@ -37,6 +47,9 @@ export interface ServiceRequests {
     ServiceCall,
     { ok: true; reply: ServiceReply } | { ok: false; msg: string; failure?: ServiceFailure }
   >;
-  /** A picture that a service has named by its address, as a data URL. Fetched without a key, and checked to be one. */
-  'service:picture': Call<{ url: string; limit: number }, Outcome<{ dataURL: string }>>;
+  /**
+   * Fetches a picture that a service has named by its address, without a key, and checks that it is one. It stands at
+   * the answered address, like a long answer.
+   */
+  'service:picture': Call<{ url: string; limit: number }, Outcome<{ address: string }>>;
 }
