@@ -1,7 +1,9 @@
+import { followersOf } from '../contract/followers';
+
 export type Theme = 'dark' | 'light';
 
 const STORED = 'vd_theme';
-const followers: Array<(theme: Theme) => void> = [];
+const followers = followersOf<[theme: Theme]>('the theme');
 
 export function currentTheme(): Theme {
   return document.documentElement.dataset.theme === 'light' ? 'light' : 'dark';
@@ -11,13 +13,11 @@ export function currentTheme(): Theme {
 export function setTheme(theme: Theme): void {
   document.documentElement.dataset.theme = theme;
   localStorage.setItem(STORED, theme);
-  for (const run of followers) run(theme);
+  followers.tell(theme);
 }
 
 /** `run` is called after every change of the theme. */
-export function followTheme(run: (theme: Theme) => void): void {
-  followers.push(run);
-}
+export const followTheme = followers.follow;
 
 /** The theme of the last run; dark at the very first start. */
 export function restoreTheme(): void {

@@ -1,25 +1,18 @@
+import { followersOf } from '../../contract/followers';
 import { resetCanvasInputState } from './input/input';
 import { nodeFromTarget } from './node-kinds';
 import { nodes, rebuildNodeIndex } from './node-list';
 import { layers, transformer } from './stage';
 
-const clearers: (() => void)[] = [];
+const clearing = followersOf('the clearing of the canvas');
 
 /** `run` takes away what lives beside the nodes: the selection, badges, things waiting to be drawn. */
-export function followClear(run: () => void): void {
-  clearers.push(run);
-}
+export const followClear = clearing.follow;
 
 /** Takes every node, the selection and every gesture off the canvas, for a project switch or a restore. */
 export function clearScene(): void {
   resetCanvasInputState();
-  for (const run of clearers) {
-    try {
-      run();
-    } catch (failure) {
-      console.error('[canvas] something could not be taken off the canvas', failure);
-    }
-  }
+  clearing.tell();
   transformer().nodes([]);
   // One by one, each node would number all the others anew when it leaves the layer.
   const { main } = layers();

@@ -1,9 +1,10 @@
+import { followersOf } from '../../contract/followers';
 import type { CanvasNode } from './node-kinds';
 
 /** The selected nodes in the order in which they were selected: it says which of two pictures is the reference. */
 let selectionOrder: CanvasNode[] = [];
 
-const followers: (() => void)[] = [];
+const followers = followersOf('the selection');
 
 /** The selected nodes that are still on the stage, in the order of their selection. */
 export function selection(): CanvasNode[] {
@@ -14,10 +15,8 @@ export function selection(): CanvasNode[] {
 /** Makes these nodes the selection. How they look selected, and who may be, is decided by the caller. */
 export function changeSelection(nodes: readonly CanvasNode[]): void {
   selectionOrder = [...nodes];
-  for (const run of followers) run();
+  followers.tell();
 }
 
 /** `run` is called whenever a selection has been made, the same one included. */
-export function followSelection(run: () => void): void {
-  followers.push(run);
-}
+export const followSelection = followers.follow;

@@ -1,4 +1,5 @@
 import Konva from 'konva';
+import { followersOf } from '../../contract/followers';
 import { part } from '../../shell/page-elements';
 import { DRAG_THRESHOLD, SELECT_BLUE } from './constants';
 import { cssVar } from './theme-colors';
@@ -30,7 +31,7 @@ let scene: Scene | null = null;
 /** Layers whose drawing was put off because the stage could not be seen. */
 const pendingDraws = new Set<Konva.Layer>();
 
-const sizeFollowers: (() => void)[] = [];
+const sizeFollowers = followersOf('the stage size');
 
 /** The canvas area. Floating editors and menus are put into it. */
 export function wrap(): HTMLElement {
@@ -109,13 +110,11 @@ export function ensureStageSize(): void {
   }
   pendingDraws.clear();
   scene.stage.size({ width, height });
-  for (const run of sizeFollowers) run();
+  sizeFollowers.tell();
 }
 
 /** Calls `run` whenever the stage has taken a new size. */
-export function followStageSize(run: () => void): void {
-  sizeFollowers.push(run);
-}
+export const followStageSize = sizeFollowers.follow;
 
 /**
  * Calls `run` when what was drawn is gone: a graphics card that is reset, as after sleep, leaves every canvas of the page

@@ -1,3 +1,4 @@
+import { followersOf } from '../../contract/followers';
 import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { logBoot } from '../boot-log';
@@ -7,7 +8,7 @@ import { account } from '../session';
 /** What an account without a picture of its own shows. */
 const DEFAULT_AVATAR = 'avatar-default.png';
 
-const followers: Array<(address: string) => void> = [];
+const followers = followersOf<[address: string]>('the avatar');
 let shown = DEFAULT_AVATAR;
 
 /** The address of the signed-in account's picture, as an image shows it. */
@@ -16,9 +17,7 @@ export function avatar(): string {
 }
 
 /** `run` is called after every change of the picture; signing in as somebody else is one. */
-export function followAvatar(run: (address: string) => void): void {
-  followers.push(run);
-}
+export const followAvatar = followers.follow;
 
 /** Makes a picture the signed-in account's own; false when it could not be stored, and nothing has changed. */
 export async function storeAvatar(dataURL: string, official?: true): Promise<boolean> {
@@ -49,5 +48,5 @@ async function refreshAvatar(accountId: string): Promise<void> {
 
 function showAvatar(address: string): void {
   shown = address;
-  for (const run of followers) run(address);
+  followers.tell(address);
 }

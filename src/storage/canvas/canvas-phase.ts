@@ -1,3 +1,4 @@
+import { followersOf } from '../../contract/followers';
 import type { ProjectRecord } from '../../contract/projects';
 
 /** How far the canvas is with the project that it was asked to show. */
@@ -10,7 +11,7 @@ export type CanvasPhase =
 
 let phase: CanvasPhase = { is: 'closed' };
 
-const followers: (() => void)[] = [];
+const followers = followersOf('the canvas phase');
 
 export function canvasPhase(): CanvasPhase {
   return phase;
@@ -18,10 +19,8 @@ export function canvasPhase(): CanvasPhase {
 
 export function enterPhase(next: CanvasPhase): void {
   phase = next;
-  for (const run of followers) run();
+  followers.tell();
 }
 
 /** `run` is called whenever the phase has changed. */
-export function followPhase(run: () => void): void {
-  followers.push(run);
-}
+export const followPhase = followers.follow;

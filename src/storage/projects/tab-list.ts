@@ -1,3 +1,4 @@
+import { followersOf } from '../../contract/followers';
 import type { ProjectRecord } from '../../contract/projects';
 
 /** An open project as its tab shows it. */
@@ -17,7 +18,7 @@ interface TabList {
 
 let list: TabList = { projectTabs: [], currentProject: null, switchingProjectTabId: null };
 
-const followers: Array<() => void> = [];
+const followers = followersOf('the project tabs');
 
 export function tabList(): Readonly<TabList> {
   return list;
@@ -29,7 +30,7 @@ export function projectTab(projectId: string | null | undefined): ProjectTab | u
 
 export function changeTabs(change: Partial<TabList>): void {
   list = { ...list, ...change };
-  for (const run of followers) run();
+  followers.tell();
 }
 
 /** Changes what one tab says of its project; the open project's own record follows. */
@@ -49,9 +50,7 @@ export function moveTab(projectId: string, targetId: string): void {
 }
 
 /** `run` is called after every change of the tabs. */
-export function followTabs(run: () => void): void {
-  followers.push(run);
-}
+export const followTabs = followers.follow;
 
 /** The names of the projects with unsaved changes. The open one may have lost its tab to another project in its folder. */
 export function dirtyProjectNames(): string[] {

@@ -1,4 +1,5 @@
 import type Konva from 'konva';
+import { followersOf } from '../../../contract/followers';
 import { type CanvasNode, nodeFromTarget } from '../node-kinds';
 import { ensureStageSize, layers, mount, stage, wrap } from '../stage';
 import { clientToWorld } from '../view/view';
@@ -36,11 +37,9 @@ export interface Click {
   target: Konva.Node;
 }
 
-type ClickFollower = (click: Click) => void;
-
 const claimers = new Map<ClaimOrder, Claimer[]>();
-const gestures: Gesture[] = [];
-const clickFollowers: ClickFollower[] = [];
+const cancelling = followersOf('the end of all gestures');
+const clicks = followersOf<[Click]>('the clicks on the stage');
 
 /** Whether the press in progress, or the last one, has done its work: the click that it ends with means nothing more. */
 let pressIsSpent = false;
@@ -50,9 +49,7 @@ export function claimPress(order: ClaimOrder, claimer: Claimer): void {
 }
 
 /** `run` is told of every click and tap on the stage that is not the end of a drag, a pan or another gesture. */
-export function followClicks(run: ClickFollower): void {
-  clickFollowers.push(run);
-}
+export const followClicks = clicks.follow;
 
 /**
  * Whoever makes more of a press than a click says so before the button goes up, or as it does. It holds for this
@@ -64,18 +61,12 @@ export function suppressNextStageClick(): void {
 
 /** Every kind of gesture registers once how it is cancelled when the window loses the user's attention. */
 export function registerGesture(gesture: Gesture): void {
-  gestures.push(gesture);
+  cancelling.follow(() => gesture.cancel());
 }
 
 /** Ends every gesture in progress; one that fails to end keeps no other from it. */
 export function resetCanvasInputState(): void {
-  for (const gesture of gestures) {
-    try {
-      gesture.cancel();
-    } catch (failure) {
-      console.error('[canvas] a gesture could not be cancelled', failure);
-    }
-  }
+  cancelling.tell();
   stage().container().style.cursor = '';
   layers().main.batchDraw();
   layers().marquee.batchDraw();
@@ -122,7 +113,7 @@ export function bindInput(): void {
   stage().on('click tap', ({ evt, target }: Konva.KonvaEventObject<MouseEvent | TouchEvent>) => {
     const isPrimary = !('button' in evt && evt.button > 0);
     if (!isPrimary || pressIsSpent) return;
-    for (const run of clickFollowers) run({ event: evt, node: nodeFromTarget(target), target });
+    clicks.tell({ event: evt, node: nodeFromTarget(target), target });
   });
   mount().addEventListener('contextmenu', (event) => event.preventDefault());
   addEventListener('blur', resetCanvasInputState);

@@ -1,4 +1,5 @@
 import type Konva from 'konva';
+import { followersOf } from '../../../contract/followers';
 import { attachmentsOf, type CanvasNode } from '../node-kinds';
 import { nodes } from '../node-list';
 import { selection } from '../selection';
@@ -35,7 +36,7 @@ let inView: Konva.Layer['children'] | null = null;
 let listed: { all?: Konva.Layer['children']; count?: number; last?: Konva.Node } = {};
 
 const reported = new WeakMap<CanvasNode, boolean>();
-const followers: ((node: CanvasNode, isVisible: boolean) => void)[] = [];
+const followers = followersOf<[node: CanvasNode, isVisible: boolean]>('the visible nodes');
 
 /**
  * Hides the nodes that lie well outside the view and shows those within, with all that is attached to them. Selected
@@ -81,9 +82,7 @@ export function setForceVisible(value: boolean): void {
 }
 
 /** `run` is told of each node that becomes visible or hidden, and of every new one. */
-export function followVisibility(run: (node: CanvasNode, isVisible: boolean) => void): void {
-  followers.push(run);
-}
+export const followVisibility = followers.follow;
 
 /** Answers whether a node has appeared where the user sees it. */
 function cull(): boolean {
@@ -122,13 +121,7 @@ function setVisible(node: CanvasNode, isVisible: boolean): void {
 
 function report(node: CanvasNode, isVisible: boolean): void {
   reported.set(node, isVisible);
-  for (const run of followers) {
-    try {
-      run(node, isVisible);
-    } catch (failure) {
-      console.error('[canvas] a follower of the visible nodes failed', failure);
-    }
-  }
+  followers.tell(node, isVisible);
 }
 
 /** The part of the world that the stage shows, grown by some pixels on each side. */

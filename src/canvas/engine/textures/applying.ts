@@ -1,3 +1,4 @@
+import { followersOf } from '../../../contract/followers';
 import type { Picture } from '../media/pictures';
 import { letGoOfPicture } from '../media/unused-pictures';
 import { type CanvasNode, type LodQuality, nodeKind } from '../node-kinds';
@@ -17,16 +18,14 @@ const DRAW_REST = 4;
 /** The last request for each node's picture: what an earlier one brings comes too late. */
 const latest = new WeakMap<CanvasNode, symbol>();
 
-const sizeFollowers: (() => void)[] = [];
+const sizeFollowers = followersOf('the learned sizes');
 
 /** The parts of the world where another picture is shown than is drawn. */
 let stale: Box[] = [];
 let isDrawing = false;
 
 /** `run` is called when a node has learned from its picture how large it is. */
-export function followLearnedSizes(run: () => void): void {
-  sizeFollowers.push(run);
-}
+export const followLearnedSizes = sizeFollowers.follow;
 
 /** Loads a node's picture in this quality and shows it, once no gesture is under way. */
 export async function applyNodeQuality(node: CanvasNode, quality: LodQuality): Promise<void> {
@@ -49,7 +48,7 @@ export function showTexture(node: CanvasNode, picture: Picture, quality: CanvasN
   withoutDrawing(() => kind?.showElement?.(node, picture));
   if (before !== picture) letGoOfPicture(before);
   node.vdLodQuality = quality;
-  if (!wasSized && isSized(node)) for (const run of sizeFollowers) run();
+  if (!wasSized && isSized(node)) sizeFollowers.tell();
   if (node.getStage() && node.isVisible()) scheduleLodDraw(place, drawnBox(node));
 }
 

@@ -1,3 +1,4 @@
+import { followersOf } from '../../../contract/followers';
 import { PHOTOGRAPHS_AT_ONCE } from '../media/decoding/original-turns';
 import { indexedThumb } from '../media/runtimes';
 import { type CanvasNode, type LodQuality, shownPicture } from '../node-kinds';
@@ -32,7 +33,7 @@ let waiting: LodTask[] = [];
 const underWay = new Map<CanvasNode, LodTask>();
 let weight = 0;
 let hasLoaded = false;
-let endFollower = () => {};
+const endFollowers = followersOf('the loaded pictures');
 
 /** Lets a node show its picture in another quality when its turn comes. The highest priority, of 0 to 10, goes first. */
 export function enqueueLod(node: CanvasNode, quality: LodQuality, priority: number): void {
@@ -48,9 +49,7 @@ export function replaceLodQueue(tasks: readonly LodTask[]): void {
 }
 
 /** `run` is called once nothing is left to be loaded, unless all of it has failed. */
-export function followLodEnd(run: () => void): void {
-  endFollower = run;
-}
+export const followLodEnd = endFollowers.follow;
 
 /** Whether pictures are being loaded or wait for it. */
 export function isLodBusy(): boolean {
@@ -81,7 +80,7 @@ async function carryOut(task: LodTask): Promise<void> {
   pumpLodQueue();
   if (isLodBusy() || !hasLoaded) return;
   hasLoaded = false;
-  endFollower();
+  endFollowers.tell();
 }
 
 /**

@@ -1,4 +1,5 @@
 import type { StageView } from '../../../contract/canvas-state';
+import { followersInSteps } from '../../../contract/followers';
 
 /**
  * When a follower is called:
@@ -13,27 +14,17 @@ export type ViewMoment = 'preview' | 'frame' | 'settled';
 const STEPS = ['scene', 'overlays', 'textures'] as const;
 
 type Step = (typeof STEPS)[number];
-type Follower = (view: StageView) => void;
-
-const followers: Record<ViewMoment, Map<Step, Follower[]>> = {
-  preview: new Map(),
-  frame: new Map(),
-  settled: new Map(),
+const followers = {
+  preview: followersInSteps<Step, [StageView]>('the view under way'),
+  frame: followersInSteps<Step, [StageView]>('the frames'),
+  settled: followersInSteps<Step, [StageView]>('the view at rest'),
 };
 
-export function followView(moment: ViewMoment, run: Follower, step: Step = 'overlays'): void {
-  followers[moment].set(step, [...(followers[moment].get(step) ?? []), run]);
+export function followView(moment: ViewMoment, run: (view: StageView) => void, step: Step = 'overlays'): () => void {
+  return followers[moment].follow(step, run);
 }
 
-/** Calls everyone who follows this moment; one that fails stops no other. */
+/** Tells everyone who follows this moment. */
 export function tellFollowers(moment: ViewMoment, view: StageView): void {
-  for (const step of STEPS) {
-    for (const run of followers[moment].get(step) ?? []) {
-      try {
-        run(view);
-      } catch (failure) {
-        console.error(`[canvas] a follower of the ${moment} view failed`, failure);
-      }
-    }
-  }
+  followers[moment].tell(STEPS, view);
 }
