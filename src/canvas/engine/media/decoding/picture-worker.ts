@@ -1,3 +1,4 @@
+import { serveJobs } from '../../../../shell/workers/serve-jobs';
 import type { Size } from '../pictures';
 import { type Baking, bake, staysAsItIs } from './baking';
 import { type Decoded, decodeAtLeast } from './decode';
@@ -44,13 +45,6 @@ function using<Result>({ drawable }: Decoded, run: () => Result): Result {
   }
 }
 
-self.addEventListener('message', async ({ data }) => {
-  const { id, name, job }: { id: number; name: keyof PictureJobs; job: never } = data;
-  try {
-    const answer = await jobs[name](job);
-    const transfer = typeof answer === 'object' && 'pictures' in answer ? answer.pictures : [];
-    self.postMessage({ id, answer }, { transfer });
-  } catch (failure) {
-    self.postMessage({ id, failure });
-  }
-});
+serveJobs(jobs, (answer) =>
+  typeof answer === 'object' && answer && 'pictures' in answer ? (answer.pictures as ImageBitmap[]) : [],
+);
