@@ -25,8 +25,8 @@ export const KEPT_KEY = '••••••••••••••••';
 export interface EngineLoadAnswer {
   /** Null when there are no settings, or none that can be read now. */
   configs: EngineConfigs | null;
-  /** Whether the system can encrypt what is stored. Without that, keys last until the application closes. */
-  encrypts: boolean;
+  /** Whether they outlast the application. Where the system cannot encrypt them, nothing is stored. */
+  lasting: boolean;
 }
 
 /** How a save ended. What was not written still holds until the application closes; `msg` tells the user why. */

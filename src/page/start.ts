@@ -2,6 +2,7 @@ import './styles/index.css';
 import { startEngine } from '../canvas/engine/start';
 import { startGraph } from '../canvas/graph/open-graph';
 import { startNodes } from '../canvas/nodes/start';
+import { startProviders } from '../providers/start';
 import { startShell } from '../shell/start';
 import { startStorage } from '../storage/start';
 import { publishWindowObjects } from './window-objects';
@@ -9,6 +10,7 @@ import { publishWindowObjects } from './window-objects';
 // The window's parts in the order in which they stand on each other. The first screens come first, so
 // that they work whatever happens after them.
 startShell();
+startProviders();
 startEngine();
 startGraph();
 startNodes();

@@ -52,6 +52,7 @@ import { exportPNG } from '../storage/export/run-export';
 import { createProject, openGuideProject } from '../storage/projects';
 import { flushProjectStateForSwitch } from '../storage/projects/letting-go';
 import { restoreFromVersion } from '../storage/versions/restore-version';
+import { VDModelTuning, VDProviders } from './engine-objects';
 
 const VDIcon = { svg, hydrateStatic, decorateMenu };
 
@@ -120,6 +121,8 @@ const VDCanvas = {
 export function publishWindowObjects(): void {
   Object.assign(window, {
     VDIcon,
+    VDModelTuning,
+    VDProviders,
     VDProjectState,
     VDGraphCore,
     VDCanvas,

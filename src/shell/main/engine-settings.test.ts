@@ -21,11 +21,11 @@ beforeEach(() => {
 
 test('the window never gets a key, and what it saves leaves the keys as they are', async () => {
   const first = await restart();
-  expect(first.loadEngineConfigs()).toBeNull();
+  expect(first.loadEngineConfigs()).toEqual({ configs: null, lasting: true });
   expect(first.saveEngineConfigs({ volc, openai: { apiKey: '' } }).ok).toBe(true);
 
   const next = await restart();
-  const configs = next.loadEngineConfigs();
+  const { configs } = next.loadEngineConfigs();
   expect(configs).toEqual({ volc: { apiKey: KEPT_KEY, model: 'seedream' }, openai: { apiKey: '' } });
   next.saveEngineConfigs({ ...configs, volc: { apiKey: KEPT_KEY, model: 'seedream-2' }, custom: { apiKey: KEPT_KEY } });
   expect(next.engineConfig('volc')).toEqual({ apiKey: 'volc-key-1', model: 'seedream-2' });
@@ -43,7 +43,7 @@ test('keys that the disk does not take last until the application closes, for a 
     ok: false,
     msg: expect.stringContaining('只保留到关闭应用'),
   });
-  expect(first.loadEngineConfigs()).toEqual({ volc: { apiKey: KEPT_KEY } });
+  expect(first.loadEngineConfigs()).toEqual({ configs: { volc: { apiKey: KEPT_KEY } }, lasting: false });
   expect(first.engineConfig('volc').apiKey).toBe('volc-key-2');
 
   const next = await restart();
@@ -54,7 +54,7 @@ test('keys that the disk does not take last until the application closes, for a 
 test('a keyring that locks while the application runs costs no key', async () => {
   const settings = await restart();
   settings.saveEngineConfigs({ volc });
-  const configs = settings.loadEngineConfigs();
+  const { configs } = settings.loadEngineConfigs();
   const decrypt = vi.spyOn(safeStorage, 'decryptString').mockImplementation(() => {
     throw new Error('locked');
   });

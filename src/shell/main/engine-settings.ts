@@ -1,22 +1,30 @@
-import { type EngineConfig, type EngineConfigs, type EngineSaveAnswer, KEPT_KEY } from '../../contract/engines';
-import { loadEngineSecrets, saveEngineSecrets } from './engine-secrets';
+import {
+  type EngineConfig,
+  type EngineConfigs,
+  type EngineLoadAnswer,
+  type EngineSaveAnswer,
+  KEPT_KEY,
+} from '../../contract/engines';
+import { canEncrypt, loadEngineSecrets, saveEngineSecrets } from './engine-secrets';
 
 /**
  * The settings with their keys, as the window has last loaded or saved them. What the disk does not take lasts here
  * until the application closes.
  */
 let current: EngineConfigs | null = null;
+let onDisk = true;
 
 /** The settings for the window, which learns that an engine has a key, and not the key. */
-export function loadEngineConfigs(): EngineConfigs | null {
+export function loadEngineConfigs(): EngineLoadAnswer {
   current ??= loadEngineSecrets();
-  return current && eachKey(current, () => KEPT_KEY);
+  return { configs: current && eachKey(current, () => KEPT_KEY), lasting: onDisk && canEncrypt() };
 }
 
 /** Stores the settings as the window has them. */
 export function saveEngineConfigs(configs: EngineConfigs): EngineSaveAnswer {
   current = eachKey(configs, (key, engine) => (key === KEPT_KEY ? engineConfig(engine).apiKey : key));
   const saved = saveEngineSecrets(current);
+  onDisk = saved.ok;
   if (!saved.ok) return { ...saved, mode: 'unavailable' };
   current = saved.stored;
   return { ok: true, mode: 'encrypted' };

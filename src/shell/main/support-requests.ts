@@ -3,7 +3,7 @@ import type { EngineConfig } from '../../contract/engines';
 import { isRecord } from '../../contract/plain';
 import { handle, handleSync, nothing, send } from '../../desktop/main/seam';
 import { openDataFolder, readDiagnostics } from './diagnostics';
-import { canEncrypt, hasMissedSecrets } from './engine-secrets';
+import { hasMissedSecrets } from './engine-secrets';
 import { engineConfig, loadEngineConfigs, saveEngineConfigs } from './engine-settings';
 import { setProxy } from './proxy';
 import { mainWindow } from './window';
@@ -11,10 +11,10 @@ import { mainWindow } from './window';
 /** What the settings pages for engines, proxy, performance and logs ask of the main process. */
 export function registerSupportRequests(): void {
   handleSync('engines:loadSync', nothing, () => {
-    const configs = loadEngineConfigs();
+    const answer = loadEngineConfigs();
     const page = mainWindow()?.webContents;
     if (page && hasMissedSecrets()) send(page, 'engines:unreadable');
-    return { configs, encrypts: canEncrypt() };
+    return answer;
   });
   handleSync('engines:saveSync', z.record(z.string(), z.custom<EngineConfig>(isRecord)), saveEngineConfigs);
   handle('engines:readKey', z.string(), (engine) => engineConfig(engine).apiKey ?? '');

@@ -1,0 +1,67 @@
+import { loadConfigs, saveConfig, storageMode } from '../providers/engine-configs';
+import {
+  getAspects,
+  getCapabilities,
+  getSizes,
+  inpaintRouteFor,
+  isRegisteredModel,
+  seedreamResolutionGate,
+  vendorMeta,
+  vendorOf,
+} from '../providers/registry/capabilities';
+import { modelAvailability, modelCatalogStatus, modelsForEngine } from '../providers/registry/catalogue';
+import { PROVIDERS } from '../providers/registry/engines';
+import { dedupeModels, filterImageModels, visionModelsForEngine } from '../providers/registry/model-lists';
+import { aliasOf, MODEL_ALIASES, realIdOf } from '../providers/registry/model-names';
+import { BUILTIN_MODELS, MODEL_REGISTRY, NOTES } from '../providers/registry/model-registry';
+import {
+  DEFAULT_PROFILE,
+  MODEL_PROFILES,
+  normalizeMode,
+  profileFor,
+  promptFlavorFor,
+  referenceStrength,
+} from '../providers/registry/model-tuning';
+import { bestModelForSize, sizeOptions } from '../providers/registry/size-options';
+import { preferredUpscaleEngine } from '../providers/registry/upscale-engine';
+import { VENDORS } from '../providers/registry/vendors';
+
+export const VDModelTuning = {
+  DEFAULT_PROFILE,
+  MODEL_PROFILES,
+  normalizeMode,
+  profileFor,
+  referenceStrength,
+  promptFlavorFor,
+};
+
+export const VDProviders = {
+  PROVIDERS,
+  loadConfigs,
+  saveConfig,
+  storageMode,
+  preferredUpscaleEngine,
+  NOTES,
+  BUILTIN_MODELS,
+  modelsForEngine,
+  modelCatalogStatus,
+  modelAvailability,
+  getSizes,
+  getAspects,
+  getCapabilities,
+  inpaintRouteFor,
+  MODEL_ALIASES: Object.fromEntries(MODEL_ALIASES),
+  MODEL_REGISTRY,
+  VENDORS,
+  aliasOf,
+  realIdOf,
+  isRegisteredModel,
+  vendorOf,
+  vendorMeta,
+  filterImageModels,
+  visionModelsForEngine,
+  dedupeModels,
+  seedreamResolutionGate,
+  bestModelForSize,
+  sizeOptions,
+};

@@ -1,0 +1,65 @@
+import { isRecord } from '../../contract/plain';
+import { readStoredJSON } from '../stored-json';
+import { realIdOf } from './model-names';
+import { BUILTIN_MODELS } from './model-registry';
+
+/** Where the models stand that an engine has listed. */
+export const MODEL_CATALOG_PREFIX = 'vd_models_';
+
+/** The models that an engine's service has listed when it was last asked. */
+export interface CatalogStatus {
+  count: number;
+  /** 0 when it was never asked. */
+  syncedAt: number;
+  /** The address that has answered. */
+  source: string;
+  models: string[];
+}
+
+export interface ModelAvailability {
+  status: 'unset' | 'unknown' | 'available' | 'missing';
+  /** The real id. */
+  model: string;
+  message: string;
+}
+
+export function readModelCatalog(engine: string): string[] {
+  const stored = readStoredJSON(MODEL_CATALOG_PREFIX + engine);
+  return Array.isArray(stored) ? stored.map(String).filter(Boolean) : [];
+}
+
+export function modelCatalogStatus(engine: string): CatalogStatus {
+  const models = readModelCatalog(engine);
+  const stored = readStoredJSON(`${MODEL_CATALOG_PREFIX}${engine}_meta`);
+  const { syncedAt, source } = isRecord(stored) ? stored : {};
+  return {
+    count: models.length,
+    syncedAt: typeof syncedAt === 'number' ? syncedAt : 0,
+    source: typeof source === 'string' ? source : '',
+    models,
+  };
+}
+
+/** What a designer can choose from: the models that are known, then those that the service has listed. */
+export function modelsForEngine(engine: string): string[] {
+  const offered = new Map<string, string>();
+  for (const listed of [...(BUILTIN_MODELS[engine] ?? []), ...readModelCatalog(engine)]) {
+    const id = listed.trim();
+    if (id && !offered.has(id.toLowerCase())) offered.set(id.toLowerCase(), id);
+  }
+  return [...offered.values()];
+}
+
+/** Whether the service has listed a model. Until it was asked, every model may be there. */
+export function modelAvailability(engine: string, name?: string): ModelAvailability {
+  const model = realIdOf(name, engine);
+  if (!model) {
+    return { status: 'unset', model, message: '请先在右侧生成面板选择模型（引擎页这栏只显示当前模型）' };
+  }
+  const listed = readModelCatalog(engine);
+  if (listed.length === 0) return { status: 'unknown', model, message: '尚未同步模型目录' };
+  if (listed.some((id) => id.toLowerCase() === model.toLowerCase())) {
+    return { status: 'available', model, message: '模型目录中可用' };
+  }
+  return { status: 'missing', model, message: '当前模型不在最近同步的模型目录中，请同步模型或检查模型名称' };
+}
