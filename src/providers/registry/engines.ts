@@ -19,13 +19,13 @@ export interface Engine {
   hint: string;
 }
 
-const { addresses } = settings;
+const { baseURLs } = settings;
 
 /** All engines in the order in which they are offered. */
 export const PROVIDERS: Readonly<Record<EngineId, Engine>> = {
   dazevi: {
     label: 'dov（中转站）',
-    baseURL: addresses.dazevi,
+    baseURL: baseURLs.dazevi,
     model: defaultModelOf('dazevi'),
     visionModel: 'gpt-4o',
     template: 'banana',
@@ -34,7 +34,7 @@ export const PROVIDERS: Readonly<Record<EngineId, Engine>> = {
   },
   volc: {
     label: '火山方舟（豆包官方）',
-    baseURL: addresses.volc,
+    baseURL: baseURLs.volc,
     model: defaultModelOf('volc'),
     template: 'doubao',
     image: true,
@@ -42,7 +42,7 @@ export const PROVIDERS: Readonly<Record<EngineId, Engine>> = {
   },
   runninghub: {
     label: 'RunningHub（豆包/Topaz 等）',
-    baseURL: addresses.runninghub,
+    baseURL: baseURLs.runninghub,
     model: defaultModelOf('runninghub'),
     template: 'banana',
     image: true,
@@ -50,7 +50,7 @@ export const PROVIDERS: Readonly<Record<EngineId, Engine>> = {
   },
   replicate: {
     label: 'Replicate（LaMa 局部修复）',
-    baseURL: addresses.replicate,
+    baseURL: baseURLs.replicate,
     model: defaultModelOf('replicate'),
     template: 'banana',
     image: false,
@@ -58,7 +58,7 @@ export const PROVIDERS: Readonly<Record<EngineId, Engine>> = {
   },
   bailian: {
     label: '阿里云百炼（万相全景修复）',
-    baseURL: addresses.bailian,
+    baseURL: baseURLs.bailian,
     model: defaultModelOf('bailian'),
     template: 'doubao',
     image: false,
@@ -66,7 +66,7 @@ export const PROVIDERS: Readonly<Record<EngineId, Engine>> = {
   },
   topaz302: {
     label: '302.AI（Topaz 图片增强）',
-    baseURL: addresses.topaz302,
+    baseURL: baseURLs.topaz302,
     model: defaultModelOf('topaz302'),
     template: 'banana',
     image: false,
@@ -74,7 +74,7 @@ export const PROVIDERS: Readonly<Record<EngineId, Engine>> = {
   },
   custom: {
     label: '自定义（OpenAI 兼容）',
-    baseURL: '',
+    baseURL: baseURLs.custom,
     model: '',
     template: 'banana',
     image: true,
@@ -82,7 +82,7 @@ export const PROVIDERS: Readonly<Record<EngineId, Engine>> = {
   },
   openai: {
     label: 'OpenAI（GPT 视觉识别）',
-    baseURL: addresses.openai,
+    baseURL: baseURLs.openai,
     model: 'gpt-5',
     template: 'banana',
     image: false,
@@ -90,7 +90,7 @@ export const PROVIDERS: Readonly<Record<EngineId, Engine>> = {
   },
   deepseek: {
     label: 'DeepSeek（对话 / 视觉）',
-    baseURL: addresses.deepseek,
+    baseURL: baseURLs.deepseek,
     model: 'deepseek-v4-pro',
     visionModel: 'deepseek-flash',
     template: 'banana',
