@@ -1,10 +1,11 @@
 import type Konva from 'konva';
 import { followersOf } from '../../../contract/followers';
-import { attachmentsOf, type CanvasNode } from '../node-kinds';
+import type { CanvasNode } from '../node-kinds';
 import { nodes } from '../node-list';
 import { selection } from '../selection';
 import { layers, stage } from '../stage';
 import { type Box, fastVisualNodeRect, isWithin, rectIntersects } from '../view/boxes';
+import { hide, isHiddenFor, show, updateAttachments } from './hiding';
 import { withoutDrawing } from './without-drawing';
 
 /** What the last pass over the canvas has found. */
@@ -23,13 +24,13 @@ const FEWEST_NODES = 8;
 /** Around the view, in pixels: a short pan finds its nodes there already. */
 const MARGIN = 500;
 
+const OUT_OF_VIEW = 'out of view';
+
 let isForced = false;
 let last: SceneStats = { total: 0, visible: 0, culled: 0, enabled: false };
 /** The part of the world in which the last pass has left the nodes visible. */
 let lastWide: Box = { x: 0, y: 0, width: 0, height: 0 };
 
-/** What is hidden here. Others hide nodes too, such as those that are dragged, and show them again themselves. */
-const culled = new WeakSet<Konva.Node>();
 /** The layer's children in view; null when others have come into it. */
 let inView: Konva.Layer['children'] | null = null;
 /** What these were taken from. */
@@ -60,7 +61,7 @@ export function childrenInView(isWhole: boolean): Konva.Layer['children'] {
   const { children } = layers().main;
   const isKnown = children === listed.all && children.length === listed.count && children.at(-1) === listed.last;
   if (isWhole || !isKnown || !inView) {
-    inView = children.filter((child) => !culled.has(child));
+    inView = children.filter((child) => !isCulled(child));
     listed = { all: children, count: children.length, last: children.at(-1) };
   }
   return inView;
@@ -68,7 +69,7 @@ export function childrenInView(isWhole: boolean): Konva.Layer['children'] {
 
 /** Whether something is hidden because it lies out of view. */
 export function isCulled(node: Konva.Node): boolean {
-  return culled.has(node);
+  return isHiddenFor(node, OUT_OF_VIEW);
 }
 
 export function sceneStats(): SceneStats {
@@ -99,11 +100,12 @@ function cull(): boolean {
     const box = fastVisualNodeRect(node);
     const isVisible = !enabled || selected.has(node) || rectIntersects(box, wide);
     if (isVisible) visible += 1;
-    if (isVisible === culled.has(node)) {
+    if (isVisible === isCulled(node)) {
       setVisible(node, isVisible);
       hasAppeared ||= isVisible && rectIntersects(box, seen);
     }
-    for (const attachment of attachmentsOf(node)) attachment.visible(isVisible);
+    // Some may be new.
+    updateAttachments(node);
     if (!isForced && reported.get(node) !== isVisible) reports.push(() => report(node, isVisible));
   }
   last = { total: present.length, visible, culled: present.length - visible, enabled };
@@ -112,11 +114,9 @@ function cull(): boolean {
 }
 
 function setVisible(node: CanvasNode, isVisible: boolean): void {
-  if (isVisible) culled.delete(node);
-  else culled.add(node);
   inView = null;
   // What changes lies out of sight, mostly; the layer would be drawn anew for it.
-  withoutDrawing(() => node.visible(isVisible));
+  withoutDrawing(() => (isVisible ? show : hide)(node, OUT_OF_VIEW));
 }
 
 function report(node: CanvasNode, isVisible: boolean): void {

@@ -1,12 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { afterMutation } from '../after-mutation';
 import { clearScene } from '../clearing';
-import { type CanvasNode, registerNodeKind } from '../node-kinds';
+import { registerNodeKind } from '../node-kinds';
 import { nodes } from '../node-list';
 import { changeSelection } from '../selection';
 import { layers } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';
 import { setView } from '../view/view';
+import { hide, show } from './hiding';
 import { followVisibility, sceneStats, setForceVisible, syncScene } from './scene-runtime';
 
 /** The settled view looks again at what is visible; here, the tests do. */
@@ -80,14 +81,21 @@ test('each node is reported when it is new and when that changes, but not while 
   expect([hidden(), reports]).toEqual([[], ['far appears']]);
 });
 
-test('a node that is hidden for another reason stays hidden', () => {
-  const dragged = nodes[0]?.sceneNode as CanvasNode;
-  putCard('far', 9000);
-  dragged.hide();
+test('a node is seen when no reason hides it any more', () => {
+  const far = putCard('far', 9000);
+  hide(far, 'panel');
+  hide(far, 'filter');
   syncScene();
   setForceVisible(true);
+  expect(hidden()).toEqual(['far']);
   setForceVisible(false);
-  expect(hidden()).toEqual(['near 1', 'far']);
+  far.x(0);
+  show(far, 'panel');
+  syncScene();
+  show(far, 'unheard-of');
+  expect(hidden()).toEqual(['far']);
+  show(far, 'filter');
+  expect(hidden()).toEqual([]);
 });
 
 test('a view far away shows its nodes in its first drawing', () => {

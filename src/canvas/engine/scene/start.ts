@@ -6,7 +6,7 @@ import { layers, transformer } from '../stage';
 import { followView } from '../view/moments';
 import { takeOverHitTests } from './hit-testing';
 import { takeOverDrawing } from './redrawing';
-import { sceneStats, syncScene } from './scene-runtime';
+import { isCulled, sceneStats, syncScene } from './scene-runtime';
 
 /** Keeps what is drawn, and what is found under the pointer, to what the user sees. */
 export function startScene(): void {
@@ -20,7 +20,7 @@ export function startScene(): void {
     // Other pictures would lie over the handles, and take the pointer.
     if (main.children.at(-1) !== transformer()) transformer().moveToTop();
     // A node can be selected in a list, wherever it lies.
-    if (selection().some((node) => !node.visible())) scheduleSceneSync(0);
+    if (selection().some(isCulled)) scheduleSceneSync(0);
   });
   registerRuntimeStats(() => ({ culling: sceneStats() }));
 }

@@ -2,6 +2,7 @@ import './dragging.css';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
 import type { StageView } from '../../../contract/canvas-state';
 import type { CanvasNode } from '../../engine/node-kinds';
+import { hide, IN_HAND, isHiddenFor, isSeen, show } from '../../engine/scene/hiding';
 import { drawNodes } from '../../engine/scene/layer-drawing';
 import { drawnBox } from '../../engine/scene/redrawing-nodes';
 import { withoutDrawing } from '../../engine/scene/without-drawing';
@@ -47,7 +48,7 @@ export function removeDragCopies(): void {
  * and draws nothing. It is painted anew only for another view, and when the drag brings in what lay far outside.
  */
 export function showDragCopies(nodes: readonly CanvasNode[]): DragCopies {
-  const drawn = nodes.toSorted((one, other) => one.index - other.index);
+  const drawn = nodes.filter(isSeen).toSorted((one, other) => one.index - other.index);
   let offset: Point = { x: 0, y: 0 };
   let sheet: Sheet | undefined;
 
@@ -98,10 +99,10 @@ function pictureOf(nodes: readonly CanvasNode[], part: Box): HTMLCanvasElement {
   context.setAttr('imageSmoothingQuality', 'medium');
   context.translate(-part.x, -part.y);
   withoutDrawing(() => {
-    const hidden = nodes.filter((node) => !node.visible());
-    for (const node of hidden) node.show();
+    const hidden = nodes.filter((node) => isHiddenFor(node, IN_HAND));
+    for (const node of hidden) show(node, IN_HAND);
     drawNodes(nodes, canvas, [part]);
-    for (const node of hidden) node.hide();
+    for (const node of hidden) hide(node, IN_HAND);
   });
   applySelectionGlowToDragClone(context._context, nodes, part);
   return canvas._canvas;

@@ -4,6 +4,7 @@ import { DRAG_THRESHOLD } from '../../engine/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { hide, IN_HAND, show } from '../../engine/scene/hiding';
 import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { selection } from '../../engine/selection';
 import { transformer } from '../../engine/stage';
@@ -151,7 +152,7 @@ function takeUp({ nodes, template }: Drag): DragCopies {
   hideSelectionGlowsForDrag(nodes);
   if (!template) {
     redrawAround(nodes, () => {
-      for (const node of nodes) node.hide();
+      for (const node of nodes) hide(node, IN_HAND);
       transformer().hide();
     });
   }
@@ -165,7 +166,7 @@ function putDown({ nodes, before, template, copies }: Drag, moved?: Point): void
       for (const [place, node] of nodes.entries()) {
         const from = before[place];
         if (moved && from && node.getStage()) node.position({ x: from.x + moved.x, y: from.y + moved.y });
-        node.show();
+        show(node, IN_HAND);
       }
       transformer().show();
     });

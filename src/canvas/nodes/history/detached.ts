@@ -8,12 +8,15 @@ import {
   nodeReferences,
   setNodeReferences,
 } from '../../engine/node-references';
+import { hide, show } from '../../engine/scene/hiding';
 import { selection } from '../../engine/selection';
 import { restack, stackOnLayer } from '../../engine/stacking';
 import { layers } from '../../engine/stage';
 import { shrinkOffCanvas } from '../../engine/textures/off-canvas';
 import { removeEdges, restoreEdges, syncGraphStoreNodes } from '../../graph/open-graph';
 import { setSelection } from '../selection/selection';
+
+const OFF_CANVAS = 'off the canvas';
 
 /**
  * Nodes that were taken off the canvas alive, with all that it needs to put them back. One undo step holds them at a
@@ -63,7 +66,7 @@ export function attachNodeEntries({ entries, edges, references }: DetachedNodes)
   const returned = back.map(({ item }) => item.sceneNode);
   layers().main.add(...returned);
   restack();
-  for (const attachment of returned.flatMap(attachmentsOf)) attachment.visible(true);
+  for (const node of returned) show(node, OFF_CANVAS);
   restoreEdges(
     edges.map(({ item }) => item),
     edges,
@@ -110,7 +113,7 @@ function takeOffLayer(leaving: Iterable<CanvasNode>): void {
   const gone = new Set<unknown>(leaving);
   stackOnLayer(layers().main.children.filter((child) => !gone.has(child)));
   for (const node of leaving) {
-    for (const attachment of attachmentsOf(node)) attachment.visible(false);
+    hide(node, OFF_CANVAS);
     node.parent = null;
     node.remove();
   }

@@ -3,6 +3,7 @@ import { followMutations } from '../../engine/after-mutation';
 import { followClear } from '../../engine/clearing';
 import { glowStyle, MULTI_GLOW_THRESHOLD } from '../../engine/constants';
 import type { CanvasNode } from '../../engine/node-kinds';
+import { isSeen } from '../../engine/scene/hiding';
 import { selection } from '../../engine/selection';
 import { followStageSize, layers, stage } from '../../engine/stage';
 import { type Box, fastVisualNodeRect, pixelBox, sharedBox, unionOf } from '../../engine/view/boxes';
@@ -90,7 +91,7 @@ function drawGlow(): void {
   const now = { ...view(), grown: grown() };
   const seen = { x: 0, y: 0, ...stage().size() };
   const lit = selected.flatMap((node) => {
-    const box = dragged.has(node) ? undefined : sharedBox(glowBox(node, now.grown), seen);
+    const box = isSeen(node) && !dragged.has(node) && sharedBox(glowBox(node, now.grown), seen);
     return box ? [{ node, box }] : [];
   });
   drawn = { ...now, cards: lit.length };

@@ -1,0 +1,40 @@
+import Konva from 'konva';
+import { attachmentsOf, type CanvasNode } from '../node-kinds';
+
+/** The user moves a copy of the node: it is seen all the same, only elsewhere. */
+export const IN_HAND = 'in the hand';
+
+/** Why each node is hidden now. */
+const reasons = new WeakMap<Konva.Node, Set<string>>();
+
+/** Hides a node, with all that is attached to it, until it is shown for the same reason: it is seen when none is left. */
+export function hide(node: CanvasNode, reason: string): void {
+  reasons.set(node, (reasons.get(node) ?? new Set()).add(reason));
+  update(node);
+}
+
+export function show(node: CanvasNode, reason: string): void {
+  if (reasons.get(node)?.delete(reason)) update(node);
+}
+
+export function isHiddenFor(node: Konva.Node, reason: string): boolean {
+  return !!reasons.get(node)?.has(reason);
+}
+
+/** Whether the user sees the node, in its place or in the hand. */
+export function isSeen(node: CanvasNode): boolean {
+  return [...(reasons.get(node) ?? [])].every((reason) => reason === IN_HAND);
+}
+
+/** What is attached to a node comes and goes with it; on the page, it stays beside the copy in the hand. */
+export function updateAttachments(node: CanvasNode): void {
+  for (const attachment of attachmentsOf(node)) {
+    attachment.visible(attachment instanceof Konva.Node ? node.visible() : isSeen(node));
+  }
+}
+
+function update(node: CanvasNode): void {
+  const isVisible = !reasons.get(node)?.size;
+  if (node.visible() !== isVisible) node.visible(isVisible);
+  updateAttachments(node);
+}
