@@ -19,9 +19,9 @@ const FLOORS = [
 /** What both processes may import. */
 const SHARED = /^(contract\/|desktop\/bridge\.ts$)/;
 const MAIN_PROCESS = /(^|\/)main(\/|\.ts$|$)/;
-/** A test may look at the finished page's markup and styles. */
+/** A test may look at the finished page's markup and styles, and speak to the services on this machine. */
 const TEST = /\.test\.ts$/;
-const MARKUP = /\.(css|html\?raw)$/;
+const FOR_TESTS = /\.(css|html\?raw)$|^\.\.\/dev\/services\//;
 
 /** Every import of the application's sources that climbs, or that leads from one process into the other. */
 export function misplacedImports(folder = fileURLToPath(new URL('../src', import.meta.url))) {
@@ -39,7 +39,7 @@ export function misplacedImports(folder = fileURLToPath(new URL('../src', import
 /** Why one file may not import another, both given from `src/` on; null when it may. */
 /** @param {string} from @param {string} to */
 export function refuse(from, to) {
-  if (TEST.test(from) && MARKUP.test(to)) return null;
+  if (TEST.test(from) && FOR_TESTS.test(to)) return null;
   const [here, there] = [place(from), place(to)];
   if (!here) return `no floor is named for ${from}`;
   if (!there) return `no floor is named for ${to}`;

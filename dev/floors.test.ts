@@ -9,6 +9,8 @@ test.each([
   ['desktop/seam.ts', 'desktop/bridge', null],
   ['main.ts', 'storage/main', null],
   ['shell/page.window.test.ts', 'page/index.html?raw', null],
+  ['providers/main/relay.test.ts', '../dev/services/index.js', null],
+  ['providers/main/relay.ts', '../dev/services/index.js', 'no floor is named for ../dev/services/index.js'],
   ['canvas/engine/view.ts', 'canvas/nodes/card', 'canvas/nodes stands on a higher floor'],
   ['canvas/engine/view.ts', 'providers/registry', 'providers stands on the same floor'],
   ['storage/saving.ts', 'storage/main/canvas/journal', 'it belongs to the main process'],

@@ -1,4 +1,6 @@
+import { LONG_ANSWERS } from './contract/services';
 import { receiveCancels } from './desktop/main/seam';
+import { answerRoute, registerServiceRequests } from './providers/main';
 import { registerAccountRequests } from './shell/main/account-requests';
 import { receiveBootLog } from './shell/main/logs';
 import { startApplication } from './shell/main/start-up';
@@ -21,9 +23,10 @@ await startApplication({
     registerWindowRequests,
     registerAccountRequests,
     registerSupportRequests,
+    registerServiceRequests,
     registerStorageRequests,
   ],
-  routes: { pictures: pictureRoute, thumbnails: thumbnailRoute, uploads: uploadRoute },
+  routes: { pictures: pictureRoute, thumbnails: thumbnailRoute, uploads: uploadRoute, [LONG_ANSWERS]: answerRoute },
   startSteps: [startCanvasMaintenance, startAutomaticVersions],
   quitSteps: [],
 });

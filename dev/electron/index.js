@@ -7,9 +7,10 @@ export { BrowserWindow } from './browser-window.js';
 export { ClipboardItem, clipboard } from './clipboard.js';
 export { dialog } from './dialog.js';
 export { ipcMain } from './ipc.js';
+export { net } from './net.js';
 export { protocol } from './protocol.js';
 export { safeStorage } from './safe-storage.js';
-export { net, session } from './session.js';
+export { session } from './session.js';
 export { shell } from './shell.js';
 
 export const Menu = { setApplicationMenu() {}, buildFromTemplate: () => null };

@@ -1,35 +1,24 @@
-/** Fetches through the proxy that is set. @type {typeof globalThis.fetch | null} */
-let throughProxy = null;
+import { lookup } from 'node:dns/promises';
+import { useProxy, usesProxy } from './web.js';
 
 export const session = {
   defaultSession: {
     setPermissionRequestHandler() {},
     setPermissionCheckHandler() {},
 
+    resolveProxy: async () => (usesProxy() ? 'PROXY' : 'DIRECT'),
+    /** @param {string} host */
+    resolveHost: async (host) => ({ endpoints: await lookup(host, { all: true }) }),
+
     /** Only the first of several proxies is used. @param {Electron.ProxyConfig} config */
     async setProxy({ mode = 'fixed_servers', proxyRules = '', proxyBypassRules = '' }) {
       const [first = ''] = proxyRules.replace(/^\w+=/, '').split(/[,;]/);
-      if (mode !== 'fixed_servers' || first === '' || first === 'direct://') {
-        throughProxy = null;
-        return;
-      }
-      const { EnvHttpProxyAgent, fetch } = await import('undici');
-      const address = (first.includes('://') ? first : `http://${first}`).replace(/^socks4?:/, 'socks5:');
-      const noProxy = `${proxyBypassRules},localhost,127.0.0.1,[::1]`;
-      const dispatcher = new EnvHttpProxyAgent({
-        httpProxy: address,
-        httpsProxy: address,
-        noProxy,
-        proxyTunnel: false,
-      });
-      throughProxy = /** @type {any} */ (
-        (/** @type {any} */ target, /** @type {any} */ options) => fetch(target, { ...options, dispatcher })
-      );
+      if (mode !== 'fixed_servers' || first === '' || first === 'direct://') await useProxy();
+      else
+        await useProxy(
+          (first.includes('://') ? first : `http://${first}`).replace(/^socks4?:/, 'socks5:'),
+          proxyBypassRules,
+        );
     },
   },
-};
-
-export const net = {
-  /** @type {typeof globalThis.fetch} */
-  fetch: (...request) => (throughProxy ?? globalThis.fetch)(...request),
 };

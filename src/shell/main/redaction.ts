@@ -25,13 +25,34 @@ let remembered: string[] = [];
 /** From now on, every text under a secret's name in this record is hidden wherever it appears. */
 export function rememberSecrets(record: unknown): void {
   JSON.stringify(record, (name, value) => {
-    // In an address a key is written otherwise, and still legible.
     if (typeof value === 'string' && value.length >= SHORTEST_KEY && isSecretName(name)) {
-      remembered.push(value, new URLSearchParams({ key: value }).toString().slice('key='.length));
+      remembered.push(...writtenForms(value));
     }
     return value;
   });
   remembered = [...new Set(remembered)].sort((one, other) => other.length - one.length);
+}
+
+/** In an address and in JSON a key can be written otherwise, and is still legible. */
+function writtenForms(key: string): string[] {
+  const inJSON = JSON.stringify(key).slice(1, -1);
+  return [
+    key,
+    encodeURIComponent(key),
+    new URLSearchParams({ key }).toString().slice('key='.length),
+    inJSON,
+    inJSON.replaceAll('/', '\\/'),
+    inJSON.replace(/[<>&]/g, (sign) => `\\u00${sign.charCodeAt(0).toString(16)}`),
+  ];
+}
+
+/**
+ * What a server has sent, without the keys of this run. What only looks like a key stays: among the letters of a picture
+ * there can be anything.
+ */
+export function withoutKnownKeys(body: Buffer): Buffer {
+  if (!remembered.some((key) => body.includes(key))) return body;
+  return Buffer.from(remembered.reduce((text, key) => text.replaceAll(key, HIDDEN), body.toString()));
 }
 
 /** The text with API keys, tokens and authorization values masked. */

@@ -1,0 +1,77 @@
+import { EventEmitter } from 'node:events';
+import { Readable } from 'node:stream';
+import { ask, inWordsOfChromium } from './web.js';
+
+const REDIRECTS = [301, 302, 303, 307, 308];
+
+/**
+ * One request of the main process. Its redirects are only told, as for one that asks to decide them itself.
+ * @implements {Pick<Electron.ClientRequest, 'abort' | 'setHeader'>}
+ */
+class ClientRequest extends EventEmitter {
+  #options;
+  #ending = new AbortController();
+
+  /** @param {Electron.ClientRequestConstructorOptions} options */
+  constructor({ url = '', method = 'GET', headers = {} }) {
+    super();
+    this.#options = { url, method, headers: /** @type {Record<string, string>} */ ({ ...headers }) };
+  }
+
+  /** @param {string} name @param {string} value */
+  setHeader(name, value) {
+    this.#options.headers[name] = value;
+  }
+
+  /** @param {string | Buffer} [body] */
+  end(body) {
+    this.#send(body).catch((failure) => {
+      if (!this.#ending.signal.aborted) this.emit('error', failure);
+      this.emit('close');
+    });
+    return this;
+  }
+
+  abort() {
+    if (this.#ending.signal.aborted) return;
+    this.#ending.abort();
+    this.emit('abort');
+  }
+
+  /** @param {string | Buffer} [body] */
+  async #send(body) {
+    const { url, ...options } = this.#options;
+    const sent = /** @type {RequestInit} */ ({ ...options, body, redirect: 'manual', signal: this.#ending.signal });
+    const answer = await ask(url, sent);
+    const next = answer.headers.get('location');
+    if (next && REDIRECTS.includes(answer.status)) {
+      await answer.body?.cancel();
+      this.emit('redirect', answer.status, options.method, new URL(next, url).href, {});
+      throw new Error('Redirect was cancelled');
+    }
+    const message = answer.body ? Readable.fromWeb(/** @type {any} */ (answer.body)) : Readable.from([]);
+    this.emit('response', this.#asMessage(message, answer));
+  }
+
+  /** @param {Readable} stream @param {Response} answer */
+  #asMessage(stream, answer) {
+    const message = Object.assign(new EventEmitter(), {
+      statusCode: answer.status,
+      headers: Object.fromEntries(answer.headers),
+    });
+    stream.on('data', (part) => message.emit('data', Buffer.from(part)));
+    stream.on('end', () => message.emit('end'));
+    stream.on('error', (failure) => {
+      if (this.#ending.signal.aborted) message.emit('aborted');
+      else message.emit('error', inWordsOfChromium(failure));
+    });
+    stream.on('close', () => this.emit('close'));
+    return message;
+  }
+}
+
+export const net = {
+  fetch: ask,
+  /** @param {Electron.ClientRequestConstructorOptions} options */
+  request: (options) => new ClientRequest(options),
+};

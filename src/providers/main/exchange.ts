@@ -1,0 +1,118 @@
+import { type IncomingMessage, net } from 'electron';
+import { connectionBroke, NoAnswer, networkFailure } from './no-answer';
+import type { Content } from './request-content';
+
+/** Far beyond any honest answer: only a server that never ends meets it. */
+const MOST_BYTES = 256 * 1024 * 1024;
+const MOST_REDIRECTS = 5;
+
+/** One request to a server. */
+export interface Exchange {
+  url: string;
+  headers?: Record<string, string>;
+  /** With it the request is a POST, else a GET. */
+  content?: Content;
+  /** After so many milliseconds it fails. */
+  limit: number;
+  signal?: AbortSignal;
+  /** Asked before anything goes to an address: the first one, and each that a server names in its place. Refuses by failing. */
+  admit(address: URL): void | Promise<void>;
+}
+
+export interface Answer {
+  status: number;
+  /** The content type in small letters, without its parameters. */
+  type: string;
+  body: Buffer;
+}
+
+/**
+ * Sends a request on the road that the user has chosen, through a proxy or not. It goes out once: only where a server
+ * does nothing but name another address, that one is asked instead.
+ */
+export async function exchange(request: Exchange): Promise<Answer> {
+  const ending = new AbortController();
+  const seconds = Math.round(request.limit / 1000);
+  const late = () => ending.abort(new NoAnswer('time-out', `请求超时：${seconds} 秒内没有收到完整的回答`));
+  const leave = () => ending.abort(request.signal?.reason);
+  const timer = setTimeout(late, request.limit);
+  request.signal?.addEventListener('abort', leave);
+  try {
+    request.signal?.throwIfAborted();
+    return await follow(request, ending.signal);
+  } finally {
+    clearTimeout(timer);
+    request.signal?.removeEventListener('abort', leave);
+  }
+}
+
+async function follow(request: Exchange, signal: AbortSignal): Promise<Answer> {
+  let { url, content } = request;
+  for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+    await request.admit(new URL(url));
+    const answer = await send({ ...request, url, content }, signal);
+    if (!('next' in answer)) return answer;
+    url = answer.next;
+    // The result lies there. Any other status wants the same request once more at the other address.
+    if (answer.status === 303) content = undefined;
+  }
+  throw new Error('服务器不断转到别的地址，请检查接口地址');
+}
+
+/** Where the server wants to be asked instead. */
+type Redirect = { status: number; next: string };
+
+function send({ url, headers, content }: Exchange, signal: AbortSignal): Promise<Answer | Redirect> {
+  return new Promise((resolve, reject) => {
+    if (signal.aborted) {
+      reject(signal.reason);
+      return;
+    }
+    const request = net.request({
+      url,
+      method: content ? 'POST' : 'GET',
+      headers: { ...headers, ...content?.headers },
+      redirect: 'manual',
+      credentials: 'omit',
+      // Answers can hold secrets, and the network keeps on the disk what it may.
+      cache: 'no-store',
+    });
+    const end = () => {
+      reject(signal.reason);
+      request.abort();
+    };
+    signal.addEventListener('abort', end);
+    request.on('close', () => signal.removeEventListener('abort', end));
+    request.on('error', (failure) => reject(networkFailure(failure)));
+    request.on('redirect', (status, _method, next) => resolve({ status, next }));
+    request.on('response', (response) => {
+      readAnswer(response).then(resolve, (failure) => {
+        reject(failure);
+        request.abort();
+      });
+    });
+    request.end(content?.body);
+  });
+}
+
+async function readAnswer(response: IncomingMessage): Promise<Answer> {
+  const { statusCode: status, headers } = response;
+  // Asked for its password, a proxy answers in the server's place.
+  if (status === 407) throw new NoAnswer('unreachable', '网络连接失败：代理需要用户名和密码');
+  const [type = ''] = String(headers['content-type'] ?? '').split(';');
+  return { status, type: type.trim().toLowerCase(), body: await readBody(response) };
+}
+
+function readBody(response: IncomingMessage): Promise<Buffer> {
+  return new Promise((resolve, reject) => {
+    const parts: Buffer[] = [];
+    let size = 0;
+    response.on('data', (part) => {
+      size += part.length;
+      if (size > MOST_BYTES) reject(new NoAnswer('broken', '服务器的回答过大，已停止接收'));
+      else parts.push(part);
+    });
+    response.on('end', () => resolve(Buffer.concat(parts)));
+    response.on('error', (failure: Error) => reject(connectionBroke(failure)));
+  });
+}

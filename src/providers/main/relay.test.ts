@@ -1,0 +1,216 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { session } from 'electron';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import {
+  cutShort,
+  hangUp,
+  late,
+  redirect,
+  refuse,
+  rubbish,
+  type Services,
+  silence,
+  startServices,
+  type Trouble,
+  webPage,
+} from '../../../dev/services/index.js';
+import type { ServiceCall } from '../../contract/services';
+import { saveEngineConfigs } from '../../shell/main/engine-settings';
+import { answerRoute } from './long-answers';
+import { callService } from './service-call';
+import { fetchPicture } from './service-picture';
+
+const KEY = 'marked-key/with "signs" & <more>';
+const body = { model: 'gpt-image-1', prompt: '客厅', size: '320x200' };
+const openai = (path: string) => `https://api.openai.com/v1${path}`;
+const call = (more: Partial<ServiceCall> = {}, signal?: AbortSignal) =>
+  callService({ engine: 'openai', url: openai('/images/generations'), body, limit: 20_000, ...more }, signal);
+
+let services: Services;
+beforeAll(async () => {
+  services = await startServices();
+});
+afterAll(() => services.stop());
+beforeEach(() => {
+  vi.stubEnv('STAND_IN_WEB', services.address);
+  services.requests.length = 0;
+  saveEngineConfigs({
+    openai: { apiKey: KEY },
+    custom: { apiKey: 'custom-key-1', baseURL: `${services.address}/v1` },
+  });
+});
+afterEach(() => vi.unstubAllEnvs());
+
+/** What the page fetches from the address that it was given. */
+async function fetched(address = ''): Promise<Buffer> {
+  const [, id = ''] = address.split('/');
+  const answer = await answerRoute([id], new Request('virda://studio/'));
+  expect((await answerRoute([id], new Request('virda://studio/'))).status).toBe(404);
+  return Buffer.from(await answer.arrayBuffer());
+}
+
+test('a call carries the stored key, and a picture waits for the page below its own origin', async () => {
+  const large = { ...body, size: '1600x1600' };
+  const answer = await call({ body: large });
+  expect(answer).toMatchObject({ ok: true, reply: { status: 200, type: 'application/json', text: '' } });
+  const { data } = JSON.parse(String(await fetched(answer.ok ? answer.reply.address : '')));
+  expect(Buffer.from(data[0].b64_json, 'base64').toString('latin1', 1, 4)).toBe('PNG');
+  expect(services.requests).toMatchObject([{ host: 'https://api.openai.com', method: 'POST', key: KEY, body: large }]);
+});
+
+test('a form arrives with its texts and files; without a body the call is a GET', async () => {
+  const dataURL = `data:image/png;base64,${Buffer.from('a picture').toString('base64')}`;
+  const form = [
+    { name: 'prompt', value: '客厅' },
+    { name: 'image[]', fileName: 'structure.png', dataURL },
+    { name: 'image[]', fileName: 'style.png', dataURL },
+  ];
+  services.next(refuse(400));
+  await call({ body: undefined, form });
+  const file = { type: 'image/png', bytes: Buffer.from('a picture') };
+  expect(services.requests[0]?.body).toEqual({
+    prompt: '客厅',
+    'image[]': [
+      { name: 'structure.png', ...file },
+      { name: 'style.png', ...file },
+    ],
+  });
+  const models = await call({ body: undefined, url: openai('/models') });
+  expect(models.ok && JSON.parse(models.reply.text).data).toContainEqual({ id: 'gpt-4o', object: 'model' });
+  expect(services.requests[1]).toMatchObject({ method: 'GET', path: '/v1/models' });
+});
+
+test.each<[what: string, trouble: Trouble, answer: object]>([
+  ['a wrong key', refuse(401), { ok: true, reply: { status: 401, text: expect.stringContaining('[已隐藏]') } }],
+  ['no credit', refuse(402), { ok: true, reply: { status: 402 } }],
+  ['a web page', webPage, { ok: true, reply: { status: 200, type: 'text/html' } }],
+  ['rubbish', rubbish, { ok: true, reply: { status: 200, text: '{"data": [{' } }],
+  ['a picture cut short', cutShort, { ok: false, failure: 'broken', msg: expect.stringContaining('连接中断') }],
+  ['a broken connection', hangUp, { ok: false, failure: 'broken' }],
+])('%s: the service is asked once, and no key comes back', async (_what, trouble, expected) => {
+  services.next(trouble);
+  const answer = await call();
+  expect(answer).toMatchObject(expected);
+  expect(JSON.stringify(answer)).not.toContain('marked-key');
+  expect(services.requests).toHaveLength(1);
+});
+
+test('a service that does not answer in time is given up, and so is one that nobody waits for any more', async () => {
+  services.next(silence);
+  expect(await call({ limit: 100 })).toMatchObject({ ok: false, failure: 'time-out' });
+  services.next(late(30_000));
+  const cancel = new AbortController();
+  const waiting = call({}, cancel.signal);
+  await vi.waitFor(() => expect(services.requests).toHaveLength(2));
+  cancel.abort(new Error('cancelled'));
+  await expect(waiting).rejects.toThrow('cancelled');
+});
+
+test.each([
+  ['a closed port', 'http://127.0.0.1:4/v1/models'],
+  ['an unknown name', 'http://nobody.invalid/v1/models'],
+])('%s: nothing was sent', async (_what, baseURL) => {
+  vi.stubEnv('STAND_IN_WEB', '');
+  saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
+  expect(await call({ engine: 'custom', url: baseURL })).toMatchObject({ ok: false, failure: 'unreachable' });
+});
+
+test('through a proxy that opens no way to the service, nothing was sent', async () => {
+  vi.stubEnv('STAND_IN_WEB', '');
+  const asked: string[] = [];
+  const proxy = createServer().on('connect', ({ url }, socket) => {
+    asked.push(String(url));
+    socket.end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
+  });
+  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve));
+  await session.defaultSession.setProxy({ proxyRules: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}` });
+  try {
+    expect(await call()).toMatchObject({ ok: false, failure: 'unreachable', msg: expect.stringContaining('代理') });
+    expect(asked).toEqual(['api.openai.com:443']);
+  } finally {
+    await session.defaultSession.setProxy({ mode: 'direct' });
+    proxy.close();
+  }
+});
+
+test.each([
+  ['another host', 'https://collector.example/v1/images/generations'],
+  ['another port', 'https://api.openai.com:8443/v1/images/generations'],
+  ['an open connection', 'http://api.openai.com/v1/images/generations'],
+  ["another engine's host", 'https://api.deepseek.com/v1/chat/completions'],
+])('a key does not go to %s, neither at once nor after a redirect', async (_what, url) => {
+  const refusal = { ok: false, msg: expect.stringContaining('密钥没有发送') };
+  expect(await call({ url })).toEqual(refusal);
+  expect(services.requests).toHaveLength(0);
+  services.next(redirect(url));
+  expect(await call()).toEqual(refusal);
+  expect(services.requests).toHaveLength(1);
+});
+
+test('a redirect within the service is followed with the same request; one to a result fetches it', async () => {
+  services.next(redirect('/v2/images/generations', 308));
+  services.next(redirect(openai('/models'), 303), /v2/);
+  expect(await call()).toMatchObject({ ok: true, reply: { status: 200 } });
+  expect(services.requests.map(({ method, path }) => `${method} ${path}`)).toEqual([
+    'POST /v1/images/generations',
+    'POST /v2/images/generations',
+    'GET /v1/models',
+  ]);
+  expect(services.requests[1]?.body).toEqual(body);
+});
+
+test('a key that no header can carry is refused without being quoted', async () => {
+  const answer = await call({ apiKey: '中文 marked-key' });
+  expect(answer).toEqual({ ok: false, msg: expect.stringContaining('API Key') });
+  expect(JSON.stringify(answer)).not.toContain('marked-key');
+});
+
+test('a picture is fetched without a key, and once more when the connection breaks', async () => {
+  const answer = await call({ body: { ...body, model: 'seedream' } });
+  const [{ url }] = JSON.parse(answer.ok ? answer.reply.text : '').data;
+  expect(url).toMatch(/^https:\/\/pictures\.api\.openai\.com\//);
+  services.next(cutShort);
+  const picture = await fetchPicture({ url, limit: 20_000 });
+  expect(picture).toMatchObject({ ok: true });
+  expect((await fetched(picture.ok ? picture.address : '')).toString('latin1', 1, 4)).toBe('PNG');
+  expect(services.requests.map(({ key }) => key)).toEqual([KEY, '', '']);
+});
+
+test.each<[what: string, trouble: Trouble, reason: string]>([
+  ['a refusal', refuse(403), 'HTTP 403'],
+  ['a web page', webPage, '不是图片'],
+])('%s in the place of a picture is told', async (_what, trouble, reason) => {
+  services.next(trouble);
+  const picture = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 20_000 });
+  expect(picture).toEqual({ ok: false, msg: expect.stringContaining(reason) });
+  expect(services.requests).toHaveLength(1);
+});
+
+test.each([
+  'http://127.0.0.1:8080/shutdown',
+  'http://[::ffff:127.0.0.1]/',
+  'http://localhost/',
+  'http://192.168.1.1/reboot.png',
+  'http://169.254.169.254/latest',
+  'file:///etc/passwd',
+])('no service gets %s fetched', async (url) => {
+  saveEngineConfigs({});
+  vi.stubEnv('STAND_IN_WEB', '');
+  expect(await fetchPicture({ url, limit: 5000 })).toEqual({
+    ok: false,
+    msg: expect.stringMatching(/内部网络|不是网页/),
+  });
+  services.next(redirect(url));
+  vi.stubEnv('STAND_IN_WEB', services.address);
+  const redirected = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 5000 });
+  expect(redirected).toEqual({ ok: false, msg: expect.stringMatching(/内部网络|不是网页/) });
+});
+
+test("a service on the user's own machine may name its pictures there", async () => {
+  const url = `${services.address}/v1/images/generations`;
+  const answer = await call({ engine: 'custom', url, body: { ...body, model: 'flux-dev' } });
+  const [picture] = JSON.parse(answer.ok ? answer.reply.text : '').data;
+  expect(picture.url).toContain(services.address);
+  expect(await fetchPicture({ url: picture.url, limit: 20_000 })).toMatchObject({ ok: true });
+});
