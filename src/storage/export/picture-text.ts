@@ -1,4 +1,4 @@
-import { asDataURL } from '../../canvas/engine/media/decoding/resizing';
+import { asDataURL } from '../../shell/workers/off-screen';
 
 /** What a canvas shows as a data URL. The browser writes it beside the page's own work. */
 export async function canvasDataURL(canvas: HTMLCanvasElement, type: 'image/png' | 'image/jpeg'): Promise<string> {

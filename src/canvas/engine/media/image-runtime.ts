@@ -1,8 +1,8 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
+import { asDataURL } from '../../../shell/workers/off-screen';
 import { decodeAside } from './decoding/aside';
 import { decodeInlineThumb } from './decoding/inline-thumbs';
 import { oneOriginalAtATime } from './decoding/original-turns';
-import { asDataURL } from './decoding/resizing';
 import { createPictureWorker } from './decoding/worker-client';
 import { createOriginalThumbs } from './original-thumbs';
 import { createPictureCache, type PictureCache } from './picture-cache';

@@ -1,4 +1,4 @@
-import { asDataURL } from './decoding/resizing';
+import { asDataURL } from '../../../shell/workers/off-screen';
 
 /** For tests: a photograph of a scene that shows which side is up: red above, blue below, a green corner at the top left. */
 export async function photographFile(

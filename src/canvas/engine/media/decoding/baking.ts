@@ -1,6 +1,6 @@
+import { asDataURL, emptyCanvas } from '../../../../shell/workers/off-screen';
 import type { Size } from '../pictures';
 import type { MediaTransform } from '../sources';
-import { asDataURL, emptyCanvas } from './resizing';
 
 /** How a picture is to leave the canvas. */
 export interface Baking extends MediaTransform {

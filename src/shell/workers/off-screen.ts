@@ -1,0 +1,38 @@
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** The size that a picture has with at most `edge` pixels on its longer side; it is never enlarged. */
+export function fitted({ width, height }: Size, edge: number): Size {
+  const ratio = Math.min(1, edge / Math.max(width, height));
+  return { width: Math.max(1, Math.round(width * ratio)), height: Math.max(1, Math.round(height * ratio)) };
+}
+
+export function emptyCanvas({ width, height }: Size): {
+  canvas: OffscreenCanvas;
+  context: OffscreenCanvasRenderingContext2D;
+} {
+  const canvas = new OffscreenCanvas(width, height);
+  // Read back at once: in the memory of the graphics card, thousands of small pictures would be slow to get at.
+  const context = canvas.getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('图片解码失败');
+  context.imageSmoothingQuality = 'high';
+  return { canvas, context };
+}
+
+/** A picture in this size, for what is drawn or read next. */
+export function drawn(source: CanvasImageSource, size: Size): OffscreenCanvas {
+  const { canvas, context } = emptyCanvas(size);
+  context.drawImage(source, 0, 0, size.width, size.height);
+  return canvas;
+}
+
+export function asDataURL(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+}
