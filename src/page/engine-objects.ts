@@ -1,3 +1,4 @@
+import { urlCandidates } from '../providers/addresses';
 import { loadConfigs, saveConfig, storageMode } from '../providers/engine-configs';
 import {
   getAspects,
@@ -23,6 +24,7 @@ import {
   referenceStrength,
 } from '../providers/registry/model-tuning';
 import { bestModelForSize, sizeOptions } from '../providers/registry/size-options';
+import { syncModels } from '../providers/registry/sync-models';
 import { preferredUpscaleEngine } from '../providers/registry/upscale-engine';
 import { VENDORS } from '../providers/registry/vendors';
 
@@ -44,6 +46,7 @@ export const VDProviders = {
   NOTES,
   BUILTIN_MODELS,
   modelsForEngine,
+  syncModels,
   modelCatalogStatus,
   modelAvailability,
   getSizes,
@@ -58,6 +61,7 @@ export const VDProviders = {
   isRegisteredModel,
   vendorOf,
   vendorMeta,
+  urlCandidates,
   filterImageModels,
   visionModelsForEngine,
   dedupeModels,

@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from '../contract/engines';
+import type { ServiceCall, ServiceReply } from '../contract/services';
 
 /** For tests in Node.js: what of a page the engines' settings and lists need, with a main process that keeps them. */
 export interface TestWindow {
@@ -9,6 +10,10 @@ export interface TestWindow {
   saves: EngineSaveAnswer;
   /** The settings that it was sent, in order. */
   saved: EngineConfigs[];
+  /** What a service answers, by its address; no connection is made to any other. */
+  services: Map<string, Partial<ServiceReply>>;
+  /** The calls that went to services, in order. */
+  calls: ServiceCall[];
 }
 
 export function openTestWindow(configs: EngineConfigs | null = null): TestWindow {
@@ -18,6 +23,8 @@ export function openTestWindow(configs: EngineConfigs | null = null): TestWindow
     loaded: { configs, lasting: true },
     saves: { ok: true, mode: 'encrypted' },
     saved: [],
+    services: new Map(),
+    calls: [],
   };
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => stored.get(key) ?? null,
@@ -26,6 +33,12 @@ export function openTestWindow(configs: EngineConfigs | null = null): TestWindow
   });
   vi.stubGlobal('window', {
     desktop: {
+      async request(_name: 'service:call', call: ServiceCall) {
+        page.calls.push(call);
+        const reply = page.services.get(call.url);
+        if (!reply) return { answer: { ok: false, msg: '网络连接失败', failure: 'unreachable' } };
+        return { answer: { ok: true, reply: { status: 200, type: 'application/json', text: '', ...reply } } };
+      },
       requestSync(name: string, payload: EngineConfigs) {
         if (name === 'engines:loadSync') return { answer: page.loaded };
         page.saved.push(payload);

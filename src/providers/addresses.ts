@@ -1,0 +1,48 @@
+import settings from '../contract/service-settings.json';
+import { PROVIDERS } from './registry/engines';
+
+/** Where an engine's path stands below which it has last made a picture, such as "/v1". */
+export const URL_PATH_PREFIX = 'vd_urlpath_';
+
+/** The addresses below which an engine's API may lie, the likeliest first. */
+export function urlCandidates(engine: string, baseURL: string): string[] {
+  const base = withoutSlash(baseURL);
+  const candidates = new Set<string>();
+  const remembered = localStorage.getItem(URL_PATH_PREFIX + engine);
+  if (remembered) candidates.add(base + remembered);
+  if (!/\/v1(?:beta)?$/i.test(base)) candidates.add(`${base}/v1`);
+  return [...candidates.add(base)];
+}
+
+/** The same, with the relay's second line in between; that is only asked when the first could not be reached. */
+export function candidatesWithMirror(engine: string, baseURL: string): string[] {
+  const mirrors = mirrorCandidates(engine, baseURL);
+  const candidates = urlCandidates(engine, baseURL);
+  const rounds = Math.max(candidates.length, mirrors.length);
+  return Array.from({ length: rounds }, (_, round) => [candidates[round], mirrors[round]])
+    .flat()
+    .filter((candidate) => candidate !== undefined);
+}
+
+/** The relay's second line, which takes the same key. Only who uses the relay's usual address is led there. */
+export function mirrorCandidates(engine: string, baseURL: string): string[] {
+  const root = withoutSlash(settings.relay.secondLine);
+  const usual = withoutProtocol(PROVIDERS.dazevi.baseURL);
+  if (!root || !usual || engine !== 'dazevi' || !withoutProtocol(baseURL).startsWith(usual)) return [];
+  return [`${root}/v1`, root];
+}
+
+export function isMirrorUrl(url: string): boolean {
+  const root = withoutSlash(settings.relay.secondLine);
+  return root !== '' && `${url}/`.startsWith(`${root}/`);
+}
+
+function withoutSlash(address: string): string {
+  return address.replace(/\/+$/, '');
+}
+
+function withoutProtocol(address: string): string {
+  return withoutSlash(address)
+    .replace(/^https?:\/\//i, '')
+    .toLowerCase();
+}

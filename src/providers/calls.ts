@@ -1,0 +1,55 @@
+import { isRecord } from '../contract/plain';
+import type { ServiceCall, ServiceFailure, ServiceReply } from '../contract/services';
+import { request, type Waiting } from '../desktop/seam';
+
+/** Why a service has given no answer at all; without a `failure` it was not even asked. */
+export class NoReply extends Error {
+  constructor(
+    message: string,
+    readonly failure?: ServiceFailure,
+  ) {
+    super(message);
+  }
+}
+
+/** Whether a call has failed on its way, so that another address may be reached. */
+export function isNetFailure(failure: unknown): boolean {
+  return failure instanceof NoReply && failure.failure !== undefined;
+}
+
+/** Sends one request to an engine's service. Whatever status it answers is a reply; without one this fails. */
+export async function callService(call: ServiceCall, waiting?: Waiting<never>): Promise<ServiceReply> {
+  const answer = await request('service:call', call, waiting);
+  if (answer.ok) return answer.reply;
+  throw new NoReply(answer.msg, answer.failure);
+}
+
+/** A reply's body, wherever it stands. It can be read once. */
+export async function replyText({ text, address }: ServiceReply): Promise<string> {
+  return address ? (await fetch(address)).text() : text;
+}
+
+/** A body read as JSON; null for one that is none, such as a web page. */
+export function parseReply(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+/** What a service says of its failure, wherever in the body it says it. */
+export function errorDetail(text: string): string {
+  const body = parseReply(text);
+  const { error, message, msg } = isRecord(body) ? body : {};
+  const said = [isRecord(error) ? error.message : error, message, msg].find(
+    (words) => words && typeof words === 'string',
+  );
+  if (typeof said === 'string') return said;
+  return isWebPage(text) ? '对方返回的是网页，不是接口数据，请检查接口地址' : text;
+}
+
+/** Also servers that know nothing of the API answer, with a page for people. */
+export function isWebPage(text: string): boolean {
+  return /^\s*(?:<!doctype html|<html|<head|<\?xml)/i.test(text);
+}
