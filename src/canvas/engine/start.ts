@@ -7,6 +7,7 @@ import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { openShortcutSheet } from '../../shell/settings/shortcut-sheet';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import { followTheme } from '../../shell/theme';
+import { followMutations } from './after-mutation';
 import { engineStats } from './engine-stats';
 import { toastScriptErrors } from './error-toasts';
 import { redo, undo } from './history/history';
@@ -61,6 +62,7 @@ export function startEngine(): void {
   });
   registerRuntimeStats(engineStats);
   new ResizeObserver(ensureStageSize).observe(mount());
+  followMutations('overlays', rafSync);
   followTheme(drawAnew);
   followLostDrawing(drawAnew);
   logBoot(`init() 完成 · Konva ${Konva.version}`);

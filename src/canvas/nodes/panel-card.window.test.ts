@@ -1,10 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { undo } from '../engine/history/history';
 import { type Attachment, type CanvasNode, registerNodeKind } from '../engine/node-kinds';
+import { nodesInHand, seenRect } from '../engine/scene/hand';
 import { hide } from '../engine/scene/hiding';
+import { transformer } from '../engine/stage';
 import { putCard } from '../engine/test-canvas';
 import { mouse } from '../engine/test-mouse';
-import { setView } from '../engine/view/view';
+import { panelsWorld } from '../engine/view/panels-world';
+import { followView, setView } from '../engine/view/view';
 import { setSelection } from './selection/selection';
 import { hands } from './test-hands';
 import { openFreshProject, openTestNodes } from './test-nodes';
@@ -21,6 +24,13 @@ registerNodeKind({
   attachments: ({ vdId }): Attachment[] => [{ visible: (isVisible) => (badges[vdId] = isVisible), destroy() {} }],
 });
 
+/** Stands in for a panel: an element of the page over a node. */
+const panel = document.createElement('div');
+followView('frame', () => {
+  const { x, y, width, height } = seenRect(behindPanel);
+  Object.assign(panel.style, { left: `${x}px`, top: `${y}px`, width: `${width}px`, height: `${height}px` });
+});
+
 let plain: CanvasNode;
 let behindPanel: CanvasNode;
 
@@ -30,7 +40,15 @@ beforeEach(() => {
   plain = putCard('plain', 100, 100);
   behindPanel = putCard('behind panel', 300, 100);
   hide(behindPanel, 'panel');
+  panelsWorld().append(panel);
 });
+
+/** The panel as the next frame shows it. */
+async function shownPanel(): Promise<number[]> {
+  await new Promise(requestAnimationFrame);
+  const { left, top, width, height } = panel.style;
+  return [left, top, width, height].map((length) => Math.round(Number.parseFloat(length)));
+}
 
 test('a card behind its panel stays there when it is dragged along, deleted and brought back', async () => {
   const seen = () => [plain.visible(), badges.plain, behindPanel.visible(), badges['behind panel']];
@@ -45,4 +63,25 @@ test('a card behind its panel stays there when it is dragged along, deleted and 
   expect(seen()).toEqual([false, false, false, false]);
   await undo();
   expect(seen()).toEqual([true, true, false, false]);
+});
+
+test('a panel is in every frame where its card is seen', async () => {
+  setSelection([plain, behindPanel]);
+  expect(await shownPanel()).toEqual([300, 100, 100, 100]);
+  await mouse.press(150, 150);
+  await mouse.move(160, 170);
+  expect(await shownPanel()).toEqual([310, 120, 100, 100]);
+  await mouse.move(200, 170);
+  expect([await shownPanel(), behindPanel.x()]).toEqual([[350, 120, 100, 100], 300]);
+  await mouse.release(200, 170);
+  expect(await shownPanel()).toEqual([350, 120, 100, 100]);
+  await undo();
+  expect(await shownPanel()).toEqual([300, 100, 100, 100]);
+
+  transformer().nodes([behindPanel]);
+  await mouse.press(400, 200);
+  await mouse.move(450, 250);
+  expect([await shownPanel(), nodesInHand().has(behindPanel)]).toEqual([[300, 100, 150, 150], true]);
+  await mouse.release(450, 250);
+  expect(nodesInHand().size).toBe(0);
 });

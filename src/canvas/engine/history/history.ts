@@ -4,7 +4,6 @@ import { afterMutation } from '../after-mutation';
 import { MAX_UNDO } from '../constants';
 import { resetCanvasInputState } from '../input/input';
 import { say } from '../say';
-import { rafSync } from '../view/view';
 
 /** One change that can be taken back and put back. It finds its nodes by id when it runs. */
 export interface HistoryCommand {
@@ -153,7 +152,6 @@ async function take(way: keyof typeof WAYS): Promise<void> {
     else add(own[to], entry);
     if (own !== history) return;
     afterMutation();
-    rafSync();
     say(done);
   }
 }

@@ -4,8 +4,8 @@ import { DRAG_THRESHOLD } from '../../engine/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { emptyHand, moveHand, takeInHand } from '../../engine/scene/hand';
 import { hide, IN_HAND, show } from '../../engine/scene/hiding';
-import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { selection } from '../../engine/selection';
 import { transformer } from '../../engine/stage';
 import { markViewportGesture } from '../../engine/view/activity';
@@ -103,6 +103,7 @@ function moveTo(moving: Drag, { clientX, clientY }: PointerEvent): void {
   const scale = zoom();
   moving.offset = { x: Math.round((x - grip.x) * scale) / scale, y: Math.round((y - grip.y) * scale) / scale };
   moving.copies.moveTo(moving.offset);
+  if (!moving.template) moveHand(moving.offset);
 }
 
 function release(event: PointerEvent): void {
@@ -151,7 +152,7 @@ function end(): Drag | null {
 function takeUp({ nodes, template }: Drag): DragCopies {
   hideSelectionGlowsForDrag(nodes);
   if (!template) {
-    redrawAround(nodes, () => {
+    takeInHand(nodes, () => {
       for (const node of nodes) hide(node, IN_HAND);
       transformer().hide();
     });
@@ -162,7 +163,7 @@ function takeUp({ nodes, template }: Drag): DragCopies {
 /** The user sees the nodes again, as far from where they were as they have been moved. */
 function putDown({ nodes, before, template, copies }: Drag, moved?: Point): void {
   if (!template) {
-    redrawAround(nodes, () => {
+    emptyHand(() => {
       for (const [place, node] of nodes.entries()) {
         const from = before[place];
         if (moved && from && node.getStage()) node.position({ x: from.x + moved.x, y: from.y + moved.y });

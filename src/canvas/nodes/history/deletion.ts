@@ -2,7 +2,6 @@ import { afterMutation } from '../../engine/after-mutation';
 import { pushUndo, pushUndoCommand } from '../../engine/history/history';
 import { resetCanvasInputState } from '../../engine/input/input';
 import { selection } from '../../engine/selection';
-import { rafSync } from '../../engine/view/view';
 import { isArriving } from '../import/arrivals';
 import { detachNodeEntries, disposeEntries, presenceOf } from './detached';
 
@@ -26,7 +25,6 @@ export function deleteSelectionReversible(): void {
     deleteNodes(ids);
     afterMutation('已删除（Ctrl+Z 可恢复）');
   }
-  rafSync();
 }
 
 /** Takes nodes off the canvas as one undo step; the caller ends the change. */

@@ -2,6 +2,7 @@ import { pushUndoCommand } from '../../engine/history/history';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
 import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { emptyHand, takeInHand } from '../../engine/scene/hand';
 import { dimSceneShadows, restoreSceneShadows } from '../../engine/scene/shadows';
 import { selection } from '../../engine/selection';
 
@@ -51,6 +52,7 @@ export function beginGeometryHistory(mode: GeometryMode, node: CanvasNode): void
   // The scene graph draws the whole canvas anew at each step of a drag of its own.
   if (mode === 'drag') dimSceneShadows(moving);
   gesture = { before: moving.map(captureNodeGeometry), scope: projectScope() };
+  takeInHand(moving);
 }
 
 /** The gesture has ended: it is one undo step. Answers whether it has changed anything; the caller then ends the change. */
@@ -58,6 +60,7 @@ export function commitGeometryHistory(): boolean {
   if (!gesture) return false;
   const { before, scope } = gesture;
   gesture = null;
+  emptyHand();
   restoreSceneShadows();
   // A project switch ends the gesture too, and the next project's history knows nothing of it.
   if (scope !== projectScope()) return false;

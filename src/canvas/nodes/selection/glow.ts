@@ -1,5 +1,4 @@
 import './selection.css';
-import { followMutations } from '../../engine/after-mutation';
 import { followClear } from '../../engine/clearing';
 import { glowStyle, MULTI_GLOW_THRESHOLD } from '../../engine/constants';
 import type { CanvasNode } from '../../engine/node-kinds';
@@ -34,7 +33,6 @@ export function startGlow(): void {
   followView('preview', followPreview);
   followView('frame', drawGlow);
   followStageSize(drawGlow);
-  followMutations('overlays', updateSelectionGlowPositions);
   followClear(updateSelectionGlowPositions);
 }
 
