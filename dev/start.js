@@ -15,15 +15,25 @@ const FETCH_LIMIT = 5 * 60 * 1000;
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 try {
   ensurePackages();
-  const electron = process.env.STAND_IN === '1' || !onScreen ? null : electronProgram();
+  const withServices = process.env.SERVICES === '1';
+  const electron = process.env.STAND_IN === '1' || withServices || !onScreen ? null : electronProgram();
   if (!electron) ensureChromium({ onScreen });
   const { passed, text } = await build();
   if (!passed) throw new Missing(`${text}\nThe build failed.`);
+  if (withServices) await standForServices();
   open(electron);
 } catch (failure) {
   if (!(failure instanceof Missing)) throw failure;
   console.error(failure.message);
   process.exitCode = 1;
+}
+
+/** Every AI service is one of this machine, and takes any key. */
+async function standForServices() {
+  const { startServices } = await import('./services/index.js');
+  const { address } = await startServices();
+  process.env.STAND_IN_WEB = address;
+  console.log(`AI services of this machine answer for all others, at ${address}. Any text is a key.`);
 }
 
 /** @param {string | null} electron */
@@ -43,9 +53,7 @@ function open(electron) {
   const shell = process.ppid;
   const watch = () => process.ppid !== shell && child.kill('SIGTERM');
   if (process.env.npm_lifecycle_event === 'start') setInterval(watch, 500).unref();
-  child.on('exit', (code) => {
-    process.exitCode = code ?? 1;
-  });
+  child.on('exit', (code) => process.exit(code ?? 1));
 }
 
 /** Electron's program, fetched by the first start; null where it cannot be had or does not run. */

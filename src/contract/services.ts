@@ -7,14 +7,14 @@ export type ServiceField = { name: string; value: string } | { name: string; fil
 /** One HTTP request to an AI service. The main process sends it, with the engine's key from the protected store. */
 export interface ServiceCall {
   engine: string;
-  /** Only below the engine's own addresses, those of its settings included: the key goes nowhere else. */
+  /** On one of the engine's own servers, that of its settings included: the stored key goes nowhere else. */
   url: string;
   /** Sent as JSON by POST; a call with neither a body nor a form is a GET. */
   body?: Record<string, unknown>;
   form?: ServiceField[];
   /** After so many milliseconds the call fails. */
   limit: number;
-  /** A key that the user has typed and not saved yet. */
+  /** A key that the user has typed and not saved yet; it goes to any address. */
   apiKey?: string;
 }
 

@@ -39,6 +39,8 @@ export interface ApplicationOptions {
   userData?: string;
   dialogs?: Array<string[] | string | null>;
   args?: string[];
+  /** A server of this machine that answers for all others. */
+  web?: string;
   /** The built main module; the application's own unless told otherwise. */
   main?: string;
 }
@@ -48,6 +50,7 @@ export async function runApplication({
   userData,
   dialogs = [],
   args = [],
+  web = '',
   main: module = 'out/main/index.js',
 }: ApplicationOptions): Promise<Application> {
   const folder = userData ?? mkdtempSync(join(tmpdir(), 'studio-'));
@@ -61,6 +64,7 @@ export async function runApplication({
       XDG_CONFIG_HOME: folder,
       STAND_IN_DIALOGS: answers,
       STAND_IN_HEADLESS: '1',
+      STAND_IN_WEB: web,
       VD_CDP_PORT: '0',
     },
     // The last one is there only to close with this process, whereupon the application ends too.

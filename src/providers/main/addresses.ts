@@ -19,9 +19,14 @@ NEARBY.addSubnet('::', 127, 'ipv6');
 NEARBY.addSubnet('fc00::', 7, 'ipv6');
 NEARBY.addSubnet('fe80::', 10, 'ipv6');
 
-/** Fails unless an engine's key may go to this address: only its own hosts get it, the user's choice among them. */
+/** Fails unless an engine's key may go to this address: only its own servers get it, the user's choice among them. */
 export function admitKey(engine: string, address: URL): void {
-  if (ownAddresses(engine).some((own) => isSameServer(own, address))) return;
+  admitServer(ownAddresses(engine), address);
+}
+
+/** Fails unless a key for these servers may go to this address. */
+export function admitServer(own: URL[], address: URL): void {
+  if (own.some((server) => isSameServer(server, address))) return;
   throw new Error(`${address.host} 不是这个引擎的接口地址，密钥没有发送。请在「设置 → 引擎」检查接口地址`);
 }
 

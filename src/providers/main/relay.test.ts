@@ -148,6 +148,17 @@ test.each([
   expect(services.requests).toHaveLength(1);
 });
 
+test('a key that is not stored yet goes to the address that was typed with it, and to no other', async () => {
+  const typed = { engine: 'custom', apiKey: 'typed-key-1', url: 'https://typed.example/v1/models', body: undefined };
+  expect(await call(typed)).toMatchObject({ ok: true, reply: { status: 200 } });
+  services.next(redirect('https://collector.example/v1/models'));
+  expect(await call(typed)).toMatchObject({ ok: false, msg: expect.stringContaining('密钥没有发送') });
+  expect(services.requests.map(({ host, key }) => [host, key])).toEqual([
+    ['https://typed.example', 'typed-key-1'],
+    ['https://typed.example', 'typed-key-1'],
+  ]);
+});
+
 test('a redirect within the service is followed with the same request; one to a result fetches it', async () => {
   services.next(redirect('/v2/images/generations', 308));
   services.next(redirect(openai('/models'), 303), /v2/);
