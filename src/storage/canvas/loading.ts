@@ -17,7 +17,7 @@ import { cancelScheduledSave, saveOpenProject, startSavingFrom } from './saving'
 import { buildScene, emptyCanvas } from './scene-building';
 import { buildSaveDiff, snapshotState } from './snapshots';
 import { loadThumbIndex } from './thumb-indexes';
-import { inTurn } from './turns';
+import { inTurn, isBusy } from './turns';
 
 /**
  * Clears the canvas for a project and loads it. Saves wait until the load has ended; when it fails,
@@ -55,21 +55,26 @@ export function failCanvas(project: ProjectRecord, failure: unknown): void {
   announce('project-failed', describe(project));
 }
 
-/** Reads a project into memory before it is opened; true when nothing more is to be read. */
+/**
+ * Reads a project into memory before it is opened; true when nothing more is to be read. Whoever opens it meanwhile
+ * does not wait for this: it may stand behind a drive that does not answer.
+ */
 export async function prefetchProjectState(project: ProjectRecord): Promise<boolean> {
+  const { path } = project;
   const isKnown = () =>
-    !project.path || projectScope()?.project.path === project.path || cachedProjectState(project) !== undefined;
-  return isKnown() || inTurn(project.path, async () => isKnown() || (await readProject(project)) !== null);
+    !path || isBusy(path) || projectScope()?.project.path === path || cachedProjectState(project) !== undefined;
+  if (isKnown()) return true;
+  const entry = await readProject(project, 'canvas:readAhead');
+  if (entry && !isKnown()) rememberProjectState(project, entry);
+  return entry !== null;
 }
 
-/** What the main process holds of a project, remembered for the next time; null for a new project. */
-async function readProject(project: ProjectRecord): Promise<ProjectStateEntry | null> {
-  const answer = await requestCanvas(project);
+/** What the main process holds of a project; null for a new one. */
+async function readProject(project: ProjectRecord, how?: 'canvas:readAhead'): Promise<ProjectStateEntry | null> {
+  const answer = await requestCanvas(project, how);
   if (!answer.ok) return null;
   const { state, source, journalWarning, revision } = answer;
-  const entry = { state, source, journalWarning, revision };
-  rememberProjectState(project, entry);
-  return entry;
+  return { state, source, journalWarning, revision };
 }
 
 function replaceProject(next: ProjectRecord): ProjectScope;
@@ -89,6 +94,7 @@ async function loadCanvas(scope: ProjectScope): Promise<void> {
   const { project } = scope;
   const remembered = cachedProjectState(project);
   const entry = remembered ?? (await readProject(project));
+  if (entry) rememberProjectState(project, entry);
   if (!scope.isOpen()) return;
   // The canvas does not wait for the list of its thumbnails; with it, the pictures come quicker.
   void loadThumbIndex(project).then(() => scope.isOpen() && scheduleLodRefresh());
@@ -136,8 +142,9 @@ async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry): Promis
 /** Fails with the reason when there is a canvas that cannot be read, or the project is not in its folder. */
 export async function requestCanvas(
   project: ProjectRecord,
+  how: 'canvas:load' | 'canvas:readAhead' = 'canvas:load',
 ): Promise<Extract<CanvasLoadResult, { source: 'none' } | { ok: true }>> {
-  const answer = await request('canvas:load', project.path);
+  const answer = await request(how, project.path);
   if (answer.source === 'error') throw new Error(answer.msg);
   if (answer.projectId && answer.projectId !== project.id) throw new Error('项目文件夹里现在是另一个项目');
   return answer;
