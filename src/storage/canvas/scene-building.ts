@@ -1,7 +1,6 @@
 import { clearScene } from '../../canvas/engine/clearing';
 import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
 import { nodes, rebuildNodeIndex } from '../../canvas/engine/node-list';
-import type { ProjectScope } from '../../canvas/engine/project-scope';
 import { restack } from '../../canvas/engine/stacking';
 import { ensureStageSize } from '../../canvas/engine/stage';
 import type { SectionKey } from '../../canvas/engine/state-sections';
@@ -22,12 +21,12 @@ export function emptyCanvas(): void {
 
 /**
  * Puts the view, the nodes, the edges and these sections of a stored state on the emptied canvas.
- * Pictures follow later. Answers false when another project has been opened meanwhile. The stored
- * records stay as they are.
+ * Pictures follow later. Answers false when the project has been left meanwhile. The stored records
+ * stay as they are.
  */
 export async function buildScene(
   stored: CanvasState,
-  scope: ProjectScope,
+  showing: AbortSignal,
   sections: readonly SectionKey[],
 ): Promise<boolean> {
   const state = migrateCanvasState(stored);
@@ -43,7 +42,7 @@ export async function buildScene(
     const building = build(record);
     // Most kinds are there at once, and a turn of the event loop for each of thousands would be felt.
     const node = building instanceof Promise ? await building : building;
-    if (!scope.isOpen()) {
+    if (showing.aborted) {
       if (node) takeOff(node);
       return false;
     }
