@@ -6,7 +6,7 @@ import { ensureStageSize } from '../../canvas/engine/stage';
 import type { SectionKey } from '../../canvas/engine/state-sections';
 import { setView } from '../../canvas/engine/view/view';
 import { migrateCanvasState } from '../../canvas/graph/core';
-import { newGraphStore, restoreEdges } from '../../canvas/graph/open-graph';
+import { newGraphStore, restoreGraphEdges } from '../../canvas/graph/open-graph';
 import type { CanvasState, NodeRecord } from '../../contract/canvas-state';
 import { failureText, isRecord } from '../../contract/plain';
 import { forgetState, takeSections } from './canvas-state';
@@ -51,7 +51,7 @@ export async function buildScene(
   keepNodes(records, unbuilt);
   restack();
   const edges = state.edges.filter(isRecord);
-  keepEdges(edges, restoreEdges(edges));
+  keepEdges(edges, restoreGraphEdges(edges));
   return true;
 }
 

@@ -9,7 +9,7 @@ import { layers, transformer } from '../../canvas/engine/stage';
 import { visualNodeRect } from '../../canvas/engine/view/boxes';
 import { fitView } from '../../canvas/engine/view/fitting';
 import { type Point, shownView } from '../../canvas/engine/view/view';
-import { graphStore } from '../../canvas/graph/open-graph';
+import { connect, graphStore } from '../../canvas/graph/open-graph';
 import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { beginGeometryHistory, captureNodeGeometry, commitGeometryHistory } from '../../canvas/nodes/history/geometry';
 import { number } from '../../canvas/nodes/record-fields';
@@ -77,7 +77,7 @@ const DEEDS: Record<string, (choice: Choice) => void> = {
   connect({ node, other, by }) {
     const capture = beginCreationCapture();
     try {
-      graphStore().addEdge({ from: node?.vdId, to: other?.vdId, port: PORTS[by % PORTS.length] });
+      connect({ from: node?.vdId, to: other?.vdId, port: PORTS[by % PORTS.length] });
     } catch {
       // The graph refuses what does not fit.
     }

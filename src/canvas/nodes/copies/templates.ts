@@ -9,7 +9,7 @@ import { selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
 import { takeTextures } from '../../engine/textures/taking-over';
 import { centerWorld, type Point } from '../../engine/view/view';
-import { graphStore, restoreEdges } from '../../graph/open-graph';
+import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
 import { detachNodeEntries, disposeEntries } from '../history/detached';
 import { amount, number } from '../record-fields';
@@ -85,7 +85,7 @@ export async function instantiateTemplate(
 
   const created = made.map(({ node }) => node);
   if (created.length) {
-    restoreEdges(copiedEdges(template.edges, newIds, stamp));
+    restoreGraphEdges(copiedEdges(template.edges, newIds, stamp));
     // The copies lie over one another as the originals do.
     raise(made.sort((one, other) => one.height - other.height).map(({ node }) => node));
     setSelection(created, true);
