@@ -2,10 +2,12 @@ import { fileURLToPath } from 'node:url';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './dev/chromium.js';
+import { modulePath } from './dev/module-path.js';
 
 const electron = fileURLToPath(new URL('dev/electron/index.js', import.meta.url));
 
 export default defineConfig({
+  plugins: [modulePath()],
   resolve: { alias: { electron } },
   test: {
     // On a machine that does other work too, a sound test can take long.

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { ensureChromium, ensurePackages } from './install.js';
+import { modulePath } from './module-path.js';
 import { build } from './run.js';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
@@ -25,7 +26,12 @@ async function measure(names) {
   const electron = fileURLToPath(new URL('electron/index.js', import.meta.url));
   for (const name of names) {
     console.log(`\n${name.replace('.bench.ts', '')}`);
-    await runnerImport(`./bench/${name}`, { configFile: false, logLevel: 'error', resolve: { alias: { electron } } });
+    await runnerImport(`./bench/${name}`, {
+      configFile: false,
+      logLevel: 'error',
+      plugins: [modulePath()],
+      resolve: { alias: { electron } },
+    });
   }
   rmSync(userData, { recursive: true });
 }

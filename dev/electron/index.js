@@ -12,5 +12,6 @@ export { protocol } from './protocol.js';
 export { safeStorage } from './safe-storage.js';
 export { session } from './session.js';
 export { shell } from './shell.js';
+export { utilityProcess } from './utility-process.js';
 
 export const Menu = { setApplicationMenu() {}, buildFromTemplate: () => null };

@@ -25,8 +25,8 @@ export const KEPT_KEY = '••••••••••••••••';
 export interface EngineLoadAnswer {
   /** Null when there are no settings, or none that can be read now. */
   configs: EngineConfigs | null;
-  /** Why keys last only until the application closes; empty when they are stored. */
-  problem: string;
+  /** Whether they outlast the application. Where the system cannot encrypt them, nothing is stored. */
+  lasting: boolean;
 }
 
 /** How a save ended. What was not written still holds until the application closes; `msg` tells the user why. */

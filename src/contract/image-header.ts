@@ -1,6 +1,9 @@
 /** The picture formats that a project stores; also the extensions of their files. */
 export type ImageFormat = 'png' | 'jpg' | 'webp' | 'gif' | 'avif';
 
+/** A picture with a longer side is refused. */
+export const MAX_SIDE = 30_000;
+
 export interface ImageSize {
   w: number;
   h: number;

@@ -20,7 +20,7 @@ export function openTestWindow(configs: EngineConfigs | null = null): TestWindow
   const stored = new Map<string, string>();
   const page: TestWindow = {
     stored,
-    loaded: { configs, problem: '' },
+    loaded: { configs, lasting: true },
     saves: { ok: true, mode: 'encrypted' },
     saved: [],
     services: new Map(),

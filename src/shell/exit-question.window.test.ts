@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { startExitQuestion } from './exit-question';
-import { beginWork, registerCanvasSaver } from './lasting-work';
+import { registerBusyJobs, registerSaveBeforeExit, registerUnsaved } from './leaving';
 import { openTestDesktop, type TestDesktop } from './test-desktop';
 
 let desktop: TestDesktop;
@@ -13,19 +13,12 @@ let save: () => Promise<boolean>;
 beforeAll(() => {
   desktop = openTestDesktop({ 'window:force-close': true });
   startExitQuestion();
-  registerCanvasSaver({
-    unsaved() {
-      if (failure) throw failure;
-      return unsaved;
-    },
-    save: () => save(),
+  registerUnsaved(() => {
+    if (failure) throw failure;
+    return unsaved;
   });
-  beginWork({
-    scope: null,
-    get running() {
-      return running;
-    },
-  });
+  registerBusyJobs(() => running);
+  registerSaveBeforeExit(() => save());
 });
 
 beforeEach(() => {
@@ -113,7 +106,6 @@ test('the window closes only after the save has ended well', async () => {
   expect(question()?.textContent).toContain('正在保存…');
   expect(buttons().every((each) => each.disabled)).toBe(true);
   expect(isClosed()).toBe(false);
-  unsaved = [];
   finish(true);
   await vi.waitFor(() => expect(isClosed()).toBe(true));
   expect(saves).toHaveBeenCalledTimes(1);

@@ -1,7 +1,6 @@
 import { nodes } from '../../canvas/engine/node-list';
-import { projectScope } from '../../canvas/engine/project-scope';
 import { followView } from '../../canvas/engine/view/view';
-import { runningJobs } from '../../shell/lasting-work';
+import { busyJobs } from '../../shell/leaving';
 import { prefetchProjectState } from '../canvas/loading';
 import { projectTab, tabList } from './tab-list';
 
@@ -36,7 +35,7 @@ async function prefetchInactiveProjects(): Promise<void> {
     const tab = projectTab(id);
     if (!tab || isActive(id)) continue;
     // The next switch tries again.
-    if (document.hidden || runningJobs(projectScope()) > 0 || nodes.length >= MANY_NODES) return;
+    if (document.hidden || busyJobs() > 0 || nodes.length >= MANY_NODES) return;
     if (isViewMoving) {
       scheduleInactiveProjectPrefetch();
       return;

@@ -1,6 +1,5 @@
 import { onEnter, onLeave } from '../../shell/entering';
-import { registerCanvasSaver } from '../../shell/lasting-work';
-import { canvasPhase } from '../canvas/canvas-phase';
+import { registerSaveBeforeExit, registerUnsaved } from '../../shell/leaving';
 import { leaveProjects } from './closing';
 import { flushProjectStateForSwitch } from './letting-go';
 import { activateProjectTab } from './opening';
@@ -20,10 +19,8 @@ export function startProjects(): void {
   addEventListener('canvas-dirty-state', ({ detail: { projectId, dirty } }) =>
     changeTab(projectId ?? tabList().currentProject?.id, { dirty }),
   );
-  registerCanvasSaver({
-    unsaved: dirtyProjectNames,
-    save: async () => canvasPhase().is === 'closed' || flushProjectStateForSwitch(),
-  });
+  registerUnsaved(dirtyProjectNames);
+  registerSaveBeforeExit(flushProjectStateForSwitch);
   onEnter(async () => {
     const last = await restoreProjectTabs();
     if (last) void activateProjectTab(last.id);

@@ -1,3 +1,4 @@
+import type { EdgeRecord } from '../../../contract/canvas-state';
 import { type Taken, taken, withTaken } from '../../engine/history/places';
 import { attachmentsOf, type CanvasNode } from '../../engine/node-kinds';
 import { type NodeEntry, nodes, rebuildNodeIndex } from '../../engine/node-list';
@@ -12,7 +13,7 @@ import { selection } from '../../engine/selection';
 import { restack, stackOnLayer } from '../../engine/stacking';
 import { layers } from '../../engine/stage';
 import { shrinkOffCanvas } from '../../engine/textures/off-canvas';
-import { disconnect, reconnect, syncGraphStoreNodes } from '../../graph/open-graph';
+import { removeEdges, restoreEdges, syncGraphStoreNodes } from '../../graph/open-graph';
 import { setSelection } from '../selection/selection';
 
 const OFF_CANVAS = 'off the canvas';
@@ -23,7 +24,7 @@ const OFF_CANVAS = 'off the canvas';
  */
 export interface DetachedNodes {
   entries: Taken<NodeEntry>[];
-  edges: ReturnType<typeof disconnect>;
+  edges: Taken<EdgeRecord>[];
   /** What the canvas remembered of single nodes when they left. */
   references: NodeReferences;
 }
@@ -39,7 +40,11 @@ interface Leaving {
 export function detachNodeEntries(ids: ReadonlySet<string>, { edgeIds, references }: Leaving = {}): DetachedNodes {
   const entries = taken(nodes, ({ id }) => ids.has(id));
   const leaving = new Set(entries.map(({ item }) => item.sceneNode));
-  const earlier = nodeReferences();
+  const detached = {
+    entries,
+    edges: removeEdges(({ id, from, to }) => ids.has(from) || ids.has(to) || !!edgeIds?.has(id)),
+    references: nodeReferences(),
+  };
   clearNodeReferences(ids, references);
   const selected = selection();
   const staying = selected.filter((node) => !leaving.has(node));
@@ -47,10 +52,7 @@ export function detachNodeEntries(ids: ReadonlySet<string>, { edgeIds, reference
   list(nodes.filter(({ sceneNode }) => !leaving.has(sceneNode)));
   takeOffLayer(leaving);
   shrinkOffCanvas([...leaving]);
-  // Whoever is told of it finds only what stays.
-  const edges = disconnect(({ id, from, to }) => ids.has(from) || ids.has(to) || !!edgeIds?.has(id));
-  syncGraphStoreNodes();
-  return { entries, edges, references: earlier };
+  return detached;
 }
 
 /**
@@ -65,7 +67,10 @@ export function attachNodeEntries({ entries, edges, references }: DetachedNodes)
   layers().main.add(...returned);
   restack();
   for (const node of returned) show(node, OFF_CANVAS);
-  reconnect(edges);
+  restoreEdges(
+    edges.map(({ item }) => item),
+    edges,
+  );
   setNodeReferences(references);
   disposeEntries({ entries });
 }
@@ -100,6 +105,7 @@ export function disposeEntries({ entries }: Pick<DetachedNodes, 'entries'>): voi
 function list(entries: readonly NodeEntry[]): void {
   nodes.length = 0;
   for (const entry of entries) nodes.push(entry);
+  syncGraphStoreNodes();
 }
 
 /** One by one, each node would number all the others anew when it leaves the layer. */

@@ -113,9 +113,9 @@ export function cardWidth(pictureWidth: number, pictureHeight: number): number {
 }
 
 async function decodeAndBuild(record: NodeRecord, dataURL: string): Promise<ImageNode | null> {
-  const showing = projectScope()?.showing;
+  const scope = projectScope();
   const picture = await loadDataURLImage(dataURL).catch((cause) => {
     throw new Error('图片解码失败（导入文件损坏）', { cause });
   });
-  return showing === projectScope()?.showing ? buildImageNode(record, picture) : null;
+  return scope === projectScope() ? buildImageNode(record, picture) : null;
 }

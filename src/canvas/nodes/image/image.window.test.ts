@@ -16,7 +16,6 @@ const answers = openTestNodes();
 
 beforeEach(() => {
   clearScene();
-  openProject('别墅');
   document.getElementById('toasts')?.replaceChildren();
   answers['img:write'] = storePicture;
 });

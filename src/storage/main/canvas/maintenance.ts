@@ -1,5 +1,4 @@
 import { failureText } from '../../../contract/plain';
-import { inBackground } from '../../../desktop/main/background';
 import { canvasCache } from './canvas-cache';
 import { compactCanvas } from './save-canvas';
 
@@ -15,7 +14,7 @@ export function startCanvasMaintenance(): void {
 }
 
 function compactIdleCanvas(projectPath: string): void {
-  inBackground(projectPath, () => compactCanvas(projectPath, false)).catch((failure) =>
+  compactCanvas(projectPath, false).catch((failure) =>
     console.warn('[canvas] idle compact failed', failureText(failure)),
   );
 }

@@ -6,7 +6,7 @@ import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { userDataPath } from '../../../desktop/main/files';
 import { writeFlushed } from '../durable-files';
 import { imageDataURL } from '../file-names';
-import { miniature } from './decoder';
+import { miniature } from './decoding/decoder';
 
 type SavedAsset = Outcome<{ name: string; thumb: string; width: number; height: number; label: string }>;
 

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import { access, copyFile, readdir, readFile, rm } from 'node:fs/promises';
 import { extname, join } from 'node:path';
-import { imageSizeFromHeader } from '../../../contract/image-header';
+import { imageSizeFromHeader, MAX_SIDE } from '../../../contract/image-header';
 import type { Available, Outcome } from '../../../contract/outcome';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { flushFolder, makeFolder, writeFlushed } from '../durable-files';
@@ -12,7 +12,6 @@ import {
   type DetectedPayload,
   decodeBase64Image,
   detectImagePayload,
-  MAX_SIDE,
   validateImageFile,
   validateImagePayload,
 } from './image-payload';

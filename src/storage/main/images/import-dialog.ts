@@ -5,7 +5,7 @@ import type { ChosenImage } from '../../../contract/requests';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { imageDataURL } from '../file-names';
 import { askForPaths } from '../open-dialog';
-import { headerSize } from './decoder';
+import { headerSize } from './decoding/decoder';
 import { writeImageFile } from './image-store';
 
 /** All files that the user has chosen to be stored. The page names them by their places here, and no others. */

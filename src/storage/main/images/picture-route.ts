@@ -1,4 +1,3 @@
-import { inBackground } from '../../../desktop/main/background';
 import { fileResponse, type PageRoute } from '../../../desktop/main/page-protocol';
 import { canvasCache } from '../canvas/canvas-cache';
 import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
@@ -16,16 +15,13 @@ export const pictureRoute: PageRoute = async ([projectPath = '', name = '', ...m
     return new Response(null, { status: 404 });
   }
   // Whatever a foreign project brings along, the page gets it as a picture only.
-  const headers = { 'cache-control': FOR_GOOD, 'content-type': imageType(name) };
-  return inBackground(projectPath, () => fileResponse(contentPath(projectPath, name), headers));
+  return fileResponse(contentPath(projectPath, name), { 'cache-control': FOR_GOOD, 'content-type': imageType(name) });
 };
 
 /** A canvas opens without a readable project file, and must not open without its pictures then. */
 export async function holdsProject(folder: string): Promise<boolean> {
   // An open project's pictures come by the thousand. On a slow disk, its file would take as long as each of them.
   if (canvasCache.has(canvasKey(folder))) return true;
-  return inBackground(folder, async () => {
-    if (await readProjectFile(projectFilePath(folder))) return true;
-    return (await fileSize(canvasFilePaths(folder).base)) !== null;
-  });
+  if (await readProjectFile(projectFilePath(folder))) return true;
+  return (await fileSize(canvasFilePaths(folder).base)) !== null;
 }

@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { inBackground } from '../../../desktop/main/background';
 import { isMissing, replaceFile } from '../durable-files';
 import { imageDataURL } from '../file-names';
 import { forEach } from './for-each';
@@ -18,9 +17,9 @@ const read = promisify(readFile);
  */
 export async function readTinyThumbnails(projectPath: string, files: string[]): Promise<Map<string, string>> {
   const together = join(projectPath, 'cache', 'thumbs-32.json');
-  const known = (await inBackground(projectPath, () => readRecord(together))) ?? {};
+  const known = (await readRecord(together)) ?? {};
   const found = new Map<string, string>();
-  await forEach(projectPath, files, async (file) => {
+  await forEach(files, async (file) => {
     const dataURL = known[file];
     if (typeof dataURL === 'string') {
       found.set(file, dataURL);
@@ -30,8 +29,7 @@ export async function readTinyThumbnails(projectPath: string, files: string[]): 
     if (bytes && thumbnailSize(bytes)) found.set(file, imageDataURL(file, bytes));
   });
   if ([...found.keys()].some((file) => !Object.hasOwn(known, file))) {
-    const text = JSON.stringify(Object.fromEntries(found));
-    inBackground(projectPath, () => replaceFile(together, text)).catch((failure) => {
+    replaceFile(together, JSON.stringify(Object.fromEntries(found))).catch((failure) => {
       if (!isMissing(failure)) console.warn('[thumbnails] the smallest are not kept together', failure);
     });
   }

@@ -1,0 +1,51 @@
+import { fork } from 'node:child_process';
+import { EventEmitter } from 'node:events';
+import { fileURLToPath } from 'node:url';
+import { app } from './app.js';
+
+const PARENT_PORT = fileURLToPath(new URL('parent-port.js', import.meta.url));
+
+/**
+ * A process beside the main one.
+ * @implements {Pick<Electron.UtilityProcess, 'pid' | 'postMessage' | 'kill'>}
+ */
+class UtilityProcess extends EventEmitter {
+  #child;
+
+  /** @param {string} program @param {string[]} words @param {Electron.ForkOptions} options */
+  constructor(program, words, { env, execArgv = [], serviceName = 'Node Utility Process' }) {
+    super();
+    this.#child = fork(program, words, {
+      env: /** @type {NodeJS.ProcessEnv} */ (env),
+      execArgv: ['--import', PARENT_PORT, ...execArgv],
+      serialization: 'advanced',
+    });
+    this.#child.on('spawn', () => this.emit('spawn'));
+    this.#child.on('message', (message) => this.emit('message', message));
+    this.#child.on('exit', (code, signal) => {
+      this.emit('exit', code ?? 1);
+      if (code === 0) return;
+      const reason = signal === 'SIGTERM' ? 'killed' : 'crashed';
+      app.emit('child-process-gone', {}, { type: 'Utility', reason, exitCode: code ?? 1, serviceName });
+    });
+  }
+
+  get pid() {
+    return this.#child.exitCode === null ? this.#child.pid : undefined;
+  }
+
+  /** @param {any} message */
+  postMessage(message) {
+    // As in Electron, what is sent to a process that has ended is lost.
+    if (this.#child.connected) this.#child.send(message, () => {});
+  }
+
+  kill() {
+    return this.#child.kill();
+  }
+}
+
+export const utilityProcess = {
+  /** @param {string} program @param {string[]} [words] @param {Electron.ForkOptions} [options] */
+  fork: (program, words = [], options = {}) => new UtilityProcess(program, words, options),
+};

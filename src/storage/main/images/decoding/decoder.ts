@@ -1,0 +1,76 @@
+import type { ImageSize } from '../../../../contract/image-header';
+import { turnsByKey } from '../../turns';
+import { type DecodingProcess, ProcessGone, startDecodingProcess } from './decoding-process';
+import type { PictureSource, Size } from './picture-process';
+
+/** After so many milliseconds without work, the process gives its memory back. */
+const PATIENCE = 10_000;
+
+const inTurn = turnsByKey();
+
+let shared: DecodingProcess | undefined;
+let jobs = 0;
+let timer: NodeJS.Timeout | undefined;
+
+/** The size of a picture that decodes to its end; null for one that does not. */
+export async function decodedSize(bytes: Buffer): Promise<ImageSize | null> {
+  const size = await work((process) => process.run('check', bytes));
+  return size && { w: size.width, h: size.height };
+}
+
+/** The size of a picture's file, upright, from its header alone; null for a file that is none. */
+export function headerSize(path: string): Promise<Size | null> {
+  return work((process) => process.run('measure', path));
+}
+
+/** The picture upright at a given width, with the full size; null when it cannot be decoded. */
+export async function miniature(bytes: Buffer, width: number): Promise<(ImageSize & { png: Buffer }) | null> {
+  const made = await work((process) => process.run('convert', { source: bytes, width }));
+  return made && { png: Buffer.from(made.png), w: made.full.width, h: made.full.height };
+}
+
+/** The picture upright as PNG; null when it cannot be decoded. */
+export async function uprightPNG(bytes: Buffer): Promise<Buffer | null> {
+  const made = await work((process) => process.run('convert', { source: bytes }));
+  return made && Buffer.from(made.png);
+}
+
+/** The picture upright in small sizes, each the longer side in pixels; null when it cannot be decoded. */
+export function reducedPictures(
+  source: PictureSource,
+  edges: readonly number[],
+): Promise<{ full: Size; pictures: Uint8Array[] } | null> {
+  return work((process) => process.run('reduce', { source, edges }));
+}
+
+/**
+ * Has a picture worked on in the process for all. Should that end, each picture that was under way gets a process of its
+ * own: only the one that ends this, too, cannot be decoded.
+ */
+async function work<Answer>(run: (process: DecodingProcess) => Promise<Answer>): Promise<Answer | null> {
+  clearTimeout(timer);
+  jobs += 1;
+  try {
+    if (!shared?.isRunning()) shared = startDecodingProcess();
+    return await run(shared).catch((failure) => {
+      if (failure instanceof ProcessGone) return inTurn('alone', () => workAlone(run));
+      throw failure;
+    });
+  } catch (failure) {
+    if (failure instanceof ProcessGone) console.warn('[pictures] a picture cannot be decoded:', failure.message);
+    return null;
+  } finally {
+    jobs -= 1;
+    if (jobs === 0) timer = setTimeout(dismiss, PATIENCE);
+  }
+}
+
+async function workAlone<Answer>(run: (process: DecodingProcess) => Promise<Answer>): Promise<Answer> {
+  const own = startDecodingProcess();
+  return run(own).finally(own.end);
+}
+
+function dismiss(): void {
+  shared?.end();
+  shared = undefined;
+}

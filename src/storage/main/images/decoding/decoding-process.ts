@@ -1,0 +1,66 @@
+import { availableParallelism } from 'node:os';
+import { utilityProcess } from 'electron';
+import type { PictureJobs, PictureMessage } from './picture-process';
+import program from './picture-process?modulePath';
+
+/** After so many milliseconds without any answer, a process with work to do is given up. */
+const PATIENCE = 180_000;
+
+type Job<Name extends keyof PictureJobs> = Parameters<PictureJobs[Name]>[0];
+type Answer<Name extends keyof PictureJobs> = Awaited<ReturnType<PictureJobs[Name]>>;
+
+/** The process has ended with the job under way: it may be that job's fault or another's. */
+export class ProcessGone extends Error {}
+
+/** One process that works on pictures, several at a time. */
+export interface DecodingProcess {
+  run<Name extends keyof PictureJobs>(name: Name, job: Job<Name>): Promise<Answer<Name>>;
+  isRunning(): boolean;
+  end(): void;
+}
+
+interface Waiting {
+  resolve(answer: unknown): void;
+  reject(failure: Error): void;
+}
+
+export function startDecodingProcess(): DecodingProcess {
+  const waiting = new Map<number, Waiting>();
+  let isRunning = true;
+  let lastId = 0;
+  let silence: NodeJS.Timeout | undefined;
+  // Each picture takes one of the threads that otherwise read files.
+  const env = { ...process.env, UV_THREADPOOL_SIZE: String(availableParallelism()) };
+  const child = utilityProcess.fork(program, [], { serviceName: 'Pictures', env });
+
+  const watch = () => {
+    clearTimeout(silence);
+    if (waiting.size > 0) silence = setTimeout(() => child.kill(), PATIENCE);
+  };
+  child.on('message', ({ id, answer, failure }: { id: number; answer?: unknown; failure?: string }) => {
+    const one = waiting.get(id);
+    waiting.delete(id);
+    watch();
+    if (failure === undefined) one?.resolve(answer);
+    else one?.reject(new Error(failure));
+  });
+  child.on('exit', (code) => {
+    isRunning = false;
+    clearTimeout(silence);
+    for (const { reject } of waiting.values()) reject(new ProcessGone(`the process for pictures ended with ${code}`));
+    waiting.clear();
+  });
+
+  return {
+    run: (name, job) =>
+      new Promise<never>((resolve, reject) => {
+        if (!isRunning) throw new ProcessGone('the process for pictures has ended');
+        const id = ++lastId;
+        waiting.set(id, { resolve: resolve as Waiting['resolve'], reject });
+        watch();
+        child.postMessage({ id, name, job: job as never } satisfies PictureMessage);
+      }),
+    isRunning: () => isRunning,
+    end: () => child.postMessage('end'),
+  };
+}

@@ -1,0 +1,80 @@
+import type { SharpOptions } from 'sharp';
+import { MAX_SIDE } from '../../../../contract/image-header';
+import { loadLibrary } from './library';
+import { withMemory } from './memory';
+
+/** The path of a picture's file, or its bytes. */
+export type PictureSource = string | Uint8Array;
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+/** What the main process can have done in a process for pictures, by name. Each fails for what is no whole picture. */
+export interface PictureJobs {
+  /** The size of a picture, upright, from its header alone. */
+  measure(source: PictureSource): Promise<Size>;
+  /** The size as it stands in the file, of a picture that decodes to its end. */
+  check(source: PictureSource): Promise<Size>;
+  /** The picture upright as PNG, as it is or at a given width, and its full size. */
+  convert(job: { source: PictureSource; width?: number }): Promise<{ full: Size; png: Uint8Array }>;
+  /** The picture upright as WebP with at most so many pixels on its longer side, for each of these numbers. */
+  reduce(job: { source: PictureSource; edges: readonly number[] }): Promise<{ full: Size; pictures: Uint8Array[] }>;
+}
+
+const OPTIONS: SharpOptions = { failOn: 'truncated', sequentialRead: true, limitInputPixels: MAX_SIDE ** 2 };
+const QUALITY = 82;
+
+const sharp = await loadLibrary();
+
+const jobs: PictureJobs = {
+  measure: async (source) => (await sharp(source, OPTIONS).metadata()).autoOrient,
+
+  async check(source) {
+    const { width, height } = await sharp(source, OPTIONS).metadata();
+    // Reading the header alone would not notice a missing end.
+    await sharp(source, OPTIONS).resize(16).raw().toBuffer();
+    return { width, height };
+  },
+
+  async convert({ source, width }) {
+    const metadata = await sharp(source, OPTIONS).metadata();
+    const picture = sharp(source, OPTIONS).autoOrient();
+    const png = await withMemory(metadata, () => picture.resize({ width }).png().toBuffer());
+    return { full: metadata.autoOrient, png };
+  },
+
+  async reduce({ source, edges }) {
+    const metadata = await sharp(source, OPTIONS).metadata();
+    const inside = (edge: number) => ({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true }) as const;
+    const picture = sharp(source, OPTIONS).autoOrient();
+    const largest = await withMemory(metadata, () =>
+      picture
+        .resize(inside(Math.max(...edges)))
+        .raw()
+        .toBuffer({ resolveWithObject: true }),
+    );
+    const pictures = edges.map((edge) =>
+      sharp(largest.data, { raw: largest.info }).resize(inside(edge)).webp({ quality: QUALITY }).toBuffer(),
+    );
+    return { full: metadata.autoOrient, pictures: await Promise.all(pictures) };
+  },
+};
+
+/** One job as it is sent. */
+export interface PictureMessage {
+  id: number;
+  name: keyof PictureJobs;
+  job: never;
+}
+
+process.parentPort.on('message', async ({ data }: { data: PictureMessage | 'end' }) => {
+  if (data === 'end') process.exit();
+  const { id, name, job } = data;
+  try {
+    process.parentPort.postMessage({ id, answer: await jobs[name](job) });
+  } catch (failure) {
+    process.parentPort.postMessage({ id, failure: String(failure) });
+  }
+});
