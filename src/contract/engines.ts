@@ -25,8 +25,8 @@ export const KEPT_KEY = '••••••••••••••••';
 export interface EngineLoadAnswer {
   /** Null when there are no settings, or none that can be read now. */
   configs: EngineConfigs | null;
-  /** Whether they outlast the application. Where the system cannot encrypt them, nothing is stored. */
-  lasting: boolean;
+  /** Why keys last only until the application closes; empty when they are stored. */
+  problem: string;
 }
 
 /** How a save ended. What was not written still holds until the application closes; `msg` tells the user why. */

@@ -72,6 +72,8 @@ interface SaveTarget {
 interface CanvasRequests {
   'canvas:apiVersion': Call<undefined, number>;
   'canvas:load': Call<string, CanvasLoadResult>;
+  /** The same for a project that nobody waits for. */
+  'canvas:readAhead': Call<string, CanvasLoadResult>;
   /** Whether the files still hold the state that a load or a save has answered with this revision. */
   'canvas:isCurrent': Call<{ projectPath: string; revision: number }, boolean>;
   'canvas:save': Call<SaveTarget & { state: CanvasState }, CanvasSaveResult>;

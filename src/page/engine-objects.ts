@@ -28,6 +28,8 @@ import { syncModels } from '../providers/registry/sync-models';
 import { preferredUpscaleEngine } from '../providers/registry/upscale-engine';
 import { VENDORS } from '../providers/registry/vendors';
 
+import { chat } from '../providers/requests/chat';
+
 export const VDModelTuning = {
   DEFAULT_PROFILE,
   MODEL_PROFILES,
@@ -43,6 +45,7 @@ export const VDProviders = {
   saveConfig,
   storageMode,
   preferredUpscaleEngine,
+  chat,
   NOTES,
   BUILTIN_MODELS,
   modelsForEngine,

@@ -31,7 +31,7 @@ test('settings of an earlier version move into the protected store', async () =>
 });
 
 test('the protected store wins, and as soon as it has answered no key is left beside it', async () => {
-  page.loaded = { configs: { volc: { apiKey: KEPT_KEY } }, lasting: true };
+  page.loaded = { configs: { volc: { apiKey: KEPT_KEY } }, problem: '' };
   page.stored.set('vd_engines', JSON.stringify({ volc: { apiKey: 'volc-key-0', model: 'old' } }));
   const { loadConfigs, saveConfig } = await reopen();
   expect(loadConfigs()).toEqual({ volc: { apiKey: KEPT_KEY } });
@@ -44,23 +44,27 @@ test('without a protected store keys last until the window closes, and a save ta
   const left = JSON.stringify({ volc: { apiKey: 'volc-key-1', model: 'seedream' } });
   page.stored.set('vd_engines', left);
   page.saves = { ok: false, mode: 'unavailable', msg: '系统加密不可用' };
-  const { keysLast, loadConfigs, saveConfig, storageMode } = await reopen();
+  const { keyStorageProblem, loadConfigs, saveConfig, storageMode } = await reopen();
   expect(loadConfigs().volc?.apiKey).toBe(KEPT_KEY);
-  expect([page.stored.get('vd_engines'), storageMode(), keysLast()]).toEqual([left, 'local', false]);
+  expect([page.stored.get('vd_engines'), storageMode(), keyStorageProblem()]).toEqual([
+    left,
+    'local',
+    '系统加密不可用',
+  ]);
 
   expect(saveConfig('openai', { apiKey: 'openai-key-1', model: 'gpt-5' })).toBe(page.saves);
   expect(page.stored.get('vd_engines')).toBe('{"volc":{"model":"seedream"},"openai":{"model":"gpt-5"}}');
   expect(loadConfigs().openai).toEqual({ apiKey: KEPT_KEY, model: 'gpt-5' });
 
   // The page has started again in the same application: the main process still has the keys.
-  page.loaded = { configs: loadConfigs(), lasting: false };
+  page.loaded = { configs: loadConfigs(), problem: '系统加密不可用' };
   const next = await reopen();
   expect([next.loadConfigs().openai?.apiKey, next.storageMode()]).toEqual([KEPT_KEY, 'local']);
 });
 
 test('outdated models are handed out and saved as those that took their place', async () => {
   const stored = { dazevi: {}, volc: {}, deepseek: { model: 'DeepSeek-Chat', visionModel: 'deepseek-vl2' } };
-  page.loaded = { configs: stored, lasting: true };
+  page.loaded = { configs: stored, problem: '' };
   const { loadConfigs, saveConfig } = await reopen();
   const configs = {
     dazevi: { visionModel: 'gpt-4o' },

@@ -11,8 +11,8 @@ const LOCAL_CONFIGS = 'vd_engines';
 let engineConfigCache: EngineConfigs | null = null;
 /** Whether the protected store has answered with settings or taken some. */
 let secureEngineStorage = false;
-/** Whether a key that is saved now outlasts the application. */
-let lasting = true;
+/** Why keys are forgotten when the application closes; empty when they are stored. */
+let keyProblem = '';
 
 /** A copy of all settings; `saveConfig` changes them. */
 export function loadConfigs(): EngineConfigs {
@@ -33,21 +33,21 @@ export function storageMode(): 'encrypted' | 'local' {
   return secureEngineStorage ? 'encrypted' : 'local';
 }
 
-/** Whether keys outlast the application. They do not where the system cannot encrypt them. */
-export function keysLast(): boolean {
+/** Why the keys that the user enters are forgotten when the application closes; empty when they are stored. */
+export function keyStorageProblem(): string {
   loadConfigs();
-  return lasting;
+  return keyProblem;
 }
 
 function readConfigs(): EngineConfigs {
   try {
-    const answer = requestSync('engines:loadSync');
-    lasting = answer.lasting;
-    if (answer.configs) {
-      secureEngineStorage = lasting;
+    const { configs, problem } = requestSync('engines:loadSync');
+    keyProblem = problem;
+    if (configs) {
+      secureEngineStorage = !problem;
       const left = readLocalConfigs();
-      if (lasting && left) storeWithoutKeys(left);
-      return answer.configs;
+      if (!problem && left) storeWithoutKeys(left);
+      return configs;
     }
   } catch (failure) {
     console.warn('[engines] the settings could not be read', failureText(failure));
@@ -63,7 +63,7 @@ function keep(configs: EngineConfigs): EngineSaveAnswer {
   try {
     const answer = requestSync('engines:saveSync', configs);
     engineConfigCache = withoutKeys(configs, KEPT_KEY);
-    lasting = answer.ok;
+    keyProblem = answer.ok ? '' : answer.msg;
     if (answer.ok) {
       secureEngineStorage = true;
       localStorage.removeItem(LOCAL_CONFIGS);

@@ -20,7 +20,7 @@ export function openTestWindow(configs: EngineConfigs | null = null): TestWindow
   const stored = new Map<string, string>();
   const page: TestWindow = {
     stored,
-    loaded: { configs, lasting: true },
+    loaded: { configs, problem: '' },
     saves: { ok: true, mode: 'encrypted' },
     saved: [],
     services: new Map(),

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText } from '../contract/plain';
 import { listen, request, tell } from '../desktop/seam';
 import { type Dialog, openDialog } from './dialogs';
-import { busyJobs, saveBeforeExit, unsavedProjects } from './leaving';
+import { jobsInWords, saveAllWork, unsavedProjects } from './lasting-work';
 import { toast } from './toast';
 
 const MOST_WAITED = 1500;
@@ -21,9 +21,9 @@ export function startExitQuestion(): void {
 
 async function handleWindowCloseRequest(): Promise<void> {
   const dirtyNames = unsavedProjects();
-  const taskCount = busyJobs();
-  if (dirtyNames.length > 0 || taskCount > 0) {
-    showExitConfirm(dirtyNames, taskCount);
+  const jobs = jobsInWords();
+  if (dirtyNames.length > 0 || jobs) {
+    showExitConfirm(dirtyNames, jobs);
     return;
   }
   await keepTheRest();
@@ -33,7 +33,7 @@ async function handleWindowCloseRequest(): Promise<void> {
 /** Nobody is asked about the view, or about what lies before what: it is saved, unless a slow disk holds up the exit. */
 async function keepTheRest(): Promise<void> {
   const late = new Promise((resolve) => setTimeout(resolve, MOST_WAITED));
-  const saved = saveBeforeExit().catch((failure) => console.warn('[exit] the view was not saved', failure));
+  const saved = saveAllWork().catch((failure) => console.warn('[exit] the view was not saved', failure));
   await Promise.race([saved, late]);
 }
 
@@ -42,20 +42,20 @@ function closeWindowNow(): Promise<boolean> {
   return request('window:force-close');
 }
 
-/** Asks whether to leave although these projects are unsaved and so many tasks are running. */
-export function showExitConfirm(dirtyNames: string[], taskCount: number): void {
+/** Asks whether to leave although these projects are unsaved and these jobs are running. */
+function showExitConfirm(dirtyNames: string[], jobs: string): void {
   if (exitConfirmMask) {
     focusCancel();
     return;
   }
-  const draw = (status = '') => question(dirtyNames, taskCount, status, leave);
+  const draw = (status = '') => question(dirtyNames, jobs, status, leave);
 
   const leave = async (save: boolean) => {
     if (exitConfirmBusy) return;
     exitConfirmBusy = true;
     exitConfirmMask?.update(draw(save ? '正在保存…' : ''));
     try {
-      if (save && !(await saveBeforeExit())) throw new Error('项目保存失败');
+      if (save && !(await saveAllWork())) throw new Error('项目保存失败');
       await closeWindowNow();
     } catch (failure) {
       exitConfirmBusy = false;
@@ -83,22 +83,13 @@ function focusCancel(): void {
   exitConfirmMask?.element.querySelector('button')?.focus();
 }
 
-function question(
-  dirtyNames: string[],
-  taskCount: number,
-  status: string,
-  leave: (save: boolean) => void,
-): TemplateResult {
+function question(dirtyNames: string[], jobs: string, status: string, leave: (save: boolean) => void): TemplateResult {
   const unsaved = dirtyNames.length > 0;
-  const running = taskCount > 0;
+  const running = jobs !== '';
   return html`
     <h2>${running ? '还有任务正在运行' : '退出岚筑 VIRDA Studio？'}</h2>
     <p>
-      ${
-        running
-          ? `还有 ${taskCount} 个生成任务正在运行。退出会中断任务，未完成结果可能丢失。`
-          : '以下项目还有未保存的更改。'
-      }
+      ${running ? `还有 ${jobs}正在运行。退出会中断任务，未完成结果可能丢失。` : '以下项目还有未保存的更改。'}
     </p>
     ${unsaved ? html`<p>${dirtyNames.map((name, i) => html`${i > 0 ? '、' : ''}<b>${name}</b>`)}</p>` : nothing}
     <p class="status-line" role="status">${status}</p>

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { startExitQuestion } from './exit-question';
-import { registerBusyJobs, registerSaveBeforeExit, registerUnsaved } from './leaving';
+import { beginWork, registerCanvasSaver } from './lasting-work';
 import { openTestDesktop, type TestDesktop } from './test-desktop';
 
 let desktop: TestDesktop;
@@ -13,12 +13,19 @@ let save: () => Promise<boolean>;
 beforeAll(() => {
   desktop = openTestDesktop({ 'window:force-close': true });
   startExitQuestion();
-  registerUnsaved(() => {
-    if (failure) throw failure;
-    return unsaved;
+  registerCanvasSaver({
+    unsaved() {
+      if (failure) throw failure;
+      return unsaved;
+    },
+    save: () => save(),
   });
-  registerBusyJobs(() => running);
-  registerSaveBeforeExit(() => save());
+  beginWork({
+    scope: null,
+    get running() {
+      return running;
+    },
+  });
 });
 
 beforeEach(() => {
@@ -106,6 +113,7 @@ test('the window closes only after the save has ended well', async () => {
   expect(question()?.textContent).toContain('正在保存…');
   expect(buttons().every((each) => each.disabled)).toBe(true);
   expect(isClosed()).toBe(false);
+  unsaved = [];
   finish(true);
   await vi.waitFor(() => expect(isClosed()).toBe(true));
   expect(saves).toHaveBeenCalledTimes(1);

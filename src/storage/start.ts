@@ -1,7 +1,6 @@
 import { registerSnapshots } from '../canvas/engine/history/history';
 import { registerThumbIndex } from '../canvas/engine/media/runtimes';
 import { serialize } from './canvas/canvas-state';
-import { openOnCanvas } from './canvas/loading';
 import { restoreState } from './canvas/restoring';
 import { startSaving } from './canvas/saving';
 import { thumbIndexes } from './canvas/thumb-indexes';
@@ -16,7 +15,6 @@ export function startStorage(): void {
   startSaving();
   registerSnapshots({ serialize, restoreState });
   registerThumbIndex((projectPath) => thumbIndexes.get(projectPath));
-  addEventListener('project-opened', ({ detail }) => void openOnCanvas(detail));
   startCanvasHints();
   startVersions();
   startNodeList();

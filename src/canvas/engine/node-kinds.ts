@@ -1,5 +1,5 @@
 import type Konva from 'konva';
-import type { NodeRecord, ThumbTier } from '../../contract/canvas-state';
+import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-state';
 import type { Picture, Size } from './media/pictures';
 
 /** How sharp a picture is: the longer side of its thumbnail, or the original itself. */
@@ -52,6 +52,12 @@ export interface Outline {
   strokeWidth: number;
 }
 
+/** What a node has lost with one of its inputs. */
+export interface LostInput<Live extends CanvasNode = CanvasNode> {
+  /** The edge is back. The node may have been made anew meanwhile. */
+  putBack(node: Live): void;
+}
+
 /**
  * All that the canvas asks of one kind of node. A kind is written in its own folder and registered
  * once at start; nothing below switches on a kind's name.
@@ -94,6 +100,10 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   fullSize?(node: Live): Size | undefined;
   /** What is drawn beside the node. The light behind the selected ones is not among it: it follows by itself. */
   attachments?(node: Live): Attachment[];
+  /** A new edge ends at the node. What is loaded, copied or brought back has its inputs already. */
+  inputAdded?(node: Live, edge: Readonly<EdgeRecord>): void;
+  /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
+  inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
   /** How the list of the canvas's pictures shows the node. Kinds without it are not listed. */
   listed?(node: Live): ListedPicture;
 }

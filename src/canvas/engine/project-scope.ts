@@ -2,21 +2,30 @@ import type { ProjectRecord } from '../../contract/projects';
 import { say } from './say';
 
 /**
- * The token of one open project. Whoever waits for a file, a picture or an engine takes the token
- * first and asks it afterwards: once the project has gone, the result must not reach another.
+ * One project, as long as the window is open: the same token whenever it is on the canvas. Whoever waits for a file, a
+ * picture or an engine takes the token first and asks it afterwards, so that no result reaches another project.
  */
 export interface ProjectScope {
   readonly project: ProjectRecord;
-  /** Whether this project is still the one on the canvas. */
+  /** Whether the project is on the canvas: still, or again. */
   isOpen(): boolean;
   /**
    * Ends once all that is stored of the project is on the canvas, or cannot be. Whoever adds something new waits for it:
    * the view is still to come, and with a load that fails everything leaves the canvas.
    */
   loaded: Promise<void>;
+  /**
+   * Aborted when the project leaves the canvas, also if it comes back at once: its nodes are others then. It is for
+   * whoever holds the nodes themselves; work that lasts finds them by their ids.
+   */
+  readonly showing: AbortSignal;
 }
 
+/** A token for each project that has been on the canvas. They hold next to nothing. */
+const scopes: ProjectScope[] = [];
+
 let current: ProjectScope | null = null;
+let showing = new AbortController();
 
 /** The token of the project on the canvas; null without one. */
 export function projectScope(): ProjectScope | null {
@@ -29,13 +38,23 @@ export function requireProject(): ProjectScope | null {
   return current;
 }
 
-/** Puts a project on the canvas, or none; every earlier token ends. */
+/** Puts a project on the canvas, or none. */
 export function changeProject(project: ProjectRecord | null): ProjectScope | null {
-  if (!project) {
-    current = null;
-    return null;
-  }
-  const scope: ProjectScope = { project, isOpen: () => current === scope, loaded: Promise.resolve() };
-  current = scope;
-  return scope;
+  showing.abort();
+  showing = new AbortController();
+  current = project && shownAgain(project);
+  return current;
+}
+
+function shownAgain(project: ProjectRecord): ProjectScope {
+  const known = scopes.find(({ project: { id, path } }) => id === project.id && path === project.path);
+  const scope: ProjectScope = known ?? {
+    project,
+    isOpen: () => current === scope,
+    loaded: Promise.resolve(),
+    showing: showing.signal,
+  };
+  if (!known) scopes.push(scope);
+  // The record is that of its tab now, which a rename changes.
+  return Object.assign(scope, { project, loaded: Promise.resolve(), showing: showing.signal });
 }

@@ -9,17 +9,33 @@ export interface GraphNode {
   type: string;
 }
 
+/** What everyone may ask of a graph. */
+export interface Graph {
+  readonly nodes: ReadonlyMap<string, Readonly<GraphNode>>;
+  /** In the order of drawing, hit testing and saving. */
+  readonly edges: ReadonlyMap<string, Readonly<EdgeRecord>>;
+  /** Ids of the edges that start at a node, by the node's id. */
+  readonly outgoing: ReadonlyMap<string, ReadonlySet<string>>;
+  /** Ids of the edges that end at a node, by the node's id. */
+  readonly incoming: ReadonlyMap<string, ReadonlySet<string>>;
+  /** How many edges end at an input port. */
+  inputCount(nodeId: string, portId?: string): number;
+  /** Whether an edge between the two would close a directed cycle. */
+  wouldCreateCycle(fromId: string, toId: string): boolean;
+  /** The edges that start or end at a node, in store order. */
+  edgesFor(nodeId: string): EdgeRecord[];
+  /** The edges as they are saved. */
+  serialize(): EdgeRecord[];
+}
+
 /**
  * The authority on the edges of one canvas. Every edge passes the checks of `addEdge`, so each one
  * joins two known nodes on ports of the same type, none closes a cycle, and no two are the same.
  */
-export class GraphStore {
+export class GraphStore implements Graph {
   readonly nodes = new Map<string, GraphNode>();
-  /** In the order of drawing, hit testing and saving. */
   readonly edges = new Map<string, EdgeRecord>();
-  /** Ids of the edges that start at a node, by the node's id. */
   readonly outgoing = new Map<string, Set<string>>();
-  /** Ids of the edges that end at a node, by the node's id. */
   readonly incoming = new Map<string, Set<string>>();
   /** Edges into each input port that has any, by node and port. */
   readonly inputCounts = new Map<string, number>();
@@ -62,7 +78,6 @@ export class GraphStore {
     return this.inputCounts.get(inputKey(nodeId, portId)) ?? 0;
   }
 
-  /** Whether an edge between the two would close a directed cycle. */
   wouldCreateCycle(fromId: string, toId: string): boolean {
     // Most edges begin at a picture, which has no inputs: thousands come back without a search each.
     if (fromId !== toId && !this.incoming.get(fromId)?.size) return false;
@@ -131,12 +146,10 @@ export class GraphStore {
     }
   }
 
-  /** The edges that start or end at a node, in store order. */
   edgesFor(nodeId: string): EdgeRecord[] {
     return [...this.edges.values()].filter((edge) => edge.from === nodeId || edge.to === nodeId);
   }
 
-  /** The edges as they are saved. */
   serialize(): EdgeRecord[] {
     return Array.from(this.edges.values(), ({ id, from, to, port, role }) => ({ id, from, to, port, role }));
   }

@@ -1,15 +1,28 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
+import { followersOf } from '../../contract/followers';
 import { failureText, isRecord } from '../../contract/plain';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { followMutations } from '../engine/after-mutation';
 import { type Taken, taken } from '../engine/history/places';
-import { nodes, rebuildNodeIndex } from '../engine/node-list';
-import { GraphStore } from './graph-store';
+import { type CanvasNode, type LostInput, nodeKind } from '../engine/node-kinds';
+import { nodeIndex, nodes, rebuildNodeIndex } from '../engine/node-list';
+import { type Graph, GraphStore } from './graph-store';
 
+/** An edge that was taken off the graph, with all that it needs to put it back. */
+interface RemovedEdge extends Taken<EdgeRecord> {
+  lost?: LostInput;
+}
+
+/** Nobody else changes it: whoever is at the end of an edge would not hear of it. */
 let store = new GraphStore();
 
 /** The index of the nodes that the store knows. */
 let known: ReadonlyMap<string, unknown> | null = null;
+
+const followers = followersOf<[ends: ReadonlySet<CanvasNode>]>('the connections');
+
+/** `run` is told of the nodes at the ends of edges that have come or gone, once for all that did so together. */
+export const followConnections = followers.follow;
 
 /** Keeps the open canvas's graph in step with its nodes. */
 export function startGraph(): void {
@@ -18,15 +31,14 @@ export function startGraph(): void {
 }
 
 /** The graph of the open canvas. */
-export function graphStore(): GraphStore {
+export function graphStore(): Graph {
   return store;
 }
 
 /** Gives the canvas a fresh, empty graph: when a project opens and when a whole state is restored. */
-export function newGraphStore(): GraphStore {
+export function newGraphStore(): void {
   store = new GraphStore();
   known = null;
-  return store;
 }
 
 /** Brings the graph's nodes up to date with the canvas; a node that left takes its edges with it. */
@@ -34,31 +46,62 @@ export function syncGraphStoreNodes(): void {
   const index = rebuildNodeIndex();
   if (index === known) return;
   known = index;
+  disconnect(({ from, to }) => !index.has(from) || !index.has(to));
   store.syncNodes(nodes);
 }
 
-/** Takes edges off the graph. `restoreEdges` brings them back into their places in the order of all edges. */
-export function removeEdges(isLeaving: (edge: EdgeRecord) => boolean): Taken<EdgeRecord>[] {
+/** Connects two nodes. Null when the same edge is there already; throws what speaks against it. */
+export function connect(wanted: Partial<EdgeRecord>): Readonly<EdgeRecord> | null {
+  syncGraphStoreNodes();
+  const edge = store.edges.get(store.addEdge(wanted) ?? '');
+  if (!edge) return null;
+  ask(edge, (target) => nodeKind(target.vdType)?.inputAdded?.(target, edge));
+  tellEnds([edge]);
+  return edge;
+}
+
+/** Takes edges off the graph. The answer is for `reconnect`. */
+export function disconnect(isLeaving: (edge: Readonly<EdgeRecord>) => boolean): RemovedEdge[] {
   const leaving = taken(store.edges.values(), isLeaving);
   for (const { item } of leaving) store.removeEdge(item.id);
-  return leaving;
+  rebuildNodeIndex();
+  const removed = leaving.map((edge) => ({
+    ...edge,
+    lost: ask(edge.item, (target) => nodeKind(target.vdType)?.inputRemoved?.(target, edge.item)),
+  }));
+  tellEnds(leaving.map(({ item }) => item));
+  return removed;
 }
 
 /**
- * Puts saved or removed edges back under their own ids; `places` brings removed ones back into their places in the
- * order of all edges. Answers those that cannot be: an end is not on the canvas, or the graph refuses the edge. A load
- * keeps these, so that no save loses them.
+ * Puts edges back into their places in the order of all, and gives their targets what these have lost. A restored version
+ * may have brought some of them back already.
  */
-export function restoreEdges(records: readonly EdgeRecord[], places: readonly Taken<EdgeRecord>[] = []): EdgeRecord[] {
+export function reconnect(removed: readonly RemovedEdge[]): void {
   syncGraphStoreNodes();
-  const refused = records.filter((record) => isRecord(record) && !restored(record));
-  store.putInPlace(places);
+  const back = removed.filter(({ item }) => !isThere(item) && add(item));
+  store.putInPlace(removed);
+  for (const { item, lost } of back.toReversed()) ask(item, (target) => lost?.putBack(target));
+  tellEnds(back.map(({ item }) => item));
+}
+
+/**
+ * Puts stored edges onto the graph under their own ids. Answers those that cannot be: an end is not on the canvas, or the
+ * graph refuses the edge. A load keeps these, so that no save loses them.
+ */
+export function restoreGraphEdges(records: readonly EdgeRecord[]): EdgeRecord[] {
+  syncGraphStoreNodes();
+  const refused = records.filter((record) => isRecord(record) && !isThere(record) && !add(record));
+  tellEnds(records.filter(isRecord));
   return refused;
 }
 
-function restored(record: EdgeRecord): boolean {
-  const present = store.edges.get(record.id);
-  if (present && present.from === record.from && present.to === record.to && present.port === record.port) return true;
+function isThere({ id, from, to, port }: EdgeRecord): boolean {
+  const present = store.edges.get(id);
+  return present?.from === from && present.to === to && present.port === port;
+}
+
+function add(record: EdgeRecord): boolean {
   // Ends are missing where a node's kind is unknown to this version: nothing is wrong with the edge.
   if (!store.nodes.has(record.from) || !store.nodes.has(record.to)) return false;
   try {
@@ -67,4 +110,20 @@ function restored(record: EdgeRecord): boolean {
     console.warn('[graph] 恢复连线失败', record, failureText(refusal));
     return false;
   }
+}
+
+/** Asks the node that an edge ends at, if it is on the canvas. When it fails, the edge comes or goes all the same. */
+function ask<Answer>({ to }: EdgeRecord, question: (target: CanvasNode) => Answer): Answer | undefined {
+  const target = nodeIndex.get(to)?.sceneNode;
+  try {
+    return target && question(target);
+  } catch (failure) {
+    console.error(`[graph] node ${to} could not take note of its inputs`, failure);
+    return undefined;
+  }
+}
+
+function tellEnds(edges: readonly EdgeRecord[]): void {
+  const ends = edges.flatMap(({ from, to }) => [from, to]);
+  if (ends.length) followers.tell(new Set(ends.flatMap((id) => nodeIndex.get(id)?.sceneNode ?? [])));
 }

@@ -1,13 +1,25 @@
 import Konva from 'konva';
 import { expect, test, vi } from 'vitest';
 import { afterMutation } from '../engine/after-mutation';
+import { type CanvasNode, type NodeKind, registerNodeKind } from '../engine/node-kinds';
 import { nodes } from '../engine/node-list';
-import { graphStore, newGraphStore, removeEdges, restoreEdges, startGraph } from './open-graph';
+import {
+  connect,
+  disconnect,
+  followConnections,
+  graphStore,
+  newGraphStore,
+  reconnect,
+  restoreGraphEdges,
+  startGraph,
+} from './open-graph';
 
 startGraph();
 
-function put(id: string, type: string): void {
-  nodes.push({ id, type, sceneNode: Object.assign(new Konva.Group(), { vdId: id, vdType: type }) });
+function put(id: string, type: string): CanvasNode {
+  const sceneNode = Object.assign(new Konva.Group(), { vdId: id, vdType: type });
+  nodes.push({ id, type, sceneNode });
+  return sceneNode;
 }
 
 function edge(id: string, from: string, to: string, port: string) {
@@ -26,12 +38,12 @@ test('stored edges come back, and the ones that cannot are handed back to be kep
 
   // A damaged file can hold anything.
   const records = JSON.parse(JSON.stringify([null, 5, good, toUnknownKind, wrongPort]));
-  expect(restoreEdges(records)).toEqual([toUnknownKind, wrongPort]);
+  expect(restoreGraphEdges(records)).toEqual([toUnknownKind, wrongPort]);
   expect(graphStore().serialize()).toEqual([good]);
   expect(warn).toHaveBeenCalledExactlyOnceWith('[graph] 恢复连线失败', wrongPort, '端口类型不兼容');
 
   const style = edge('e4', 'facade', 'render', 'style');
-  expect(restoreEdges([good, style, style])).toEqual([]);
+  expect(restoreGraphEdges([good, style, style])).toEqual([]);
   expect(graphStore().serialize()).toEqual([good, style]);
   warn.mockRestore();
 
@@ -45,14 +57,81 @@ test('removed edges return to their places among the others, also when some of t
   nodes.length = 0;
   for (const id of 'abcdef') put(id, 'image');
   newGraphStore();
-  restoreEdges([...'bcdef'].map((to) => edge(`a${to}`, 'a', to, 'source')));
+  for (const to of 'bcdef') connect(edge(`a${to}`, 'a', to, 'source'));
   const order = () => [...graphStore().edges.keys()].join(' ');
-  const removed = removeEdges(({ id }) => ['ab', 'ad', 'ae'].includes(id));
+  const removed = disconnect(({ id }) => ['ab', 'ad', 'ae'].includes(id));
   expect(order()).toBe('ac af');
   // In the meantime, something else has taken the only input of `d`.
-  restoreEdges([edge('bd', 'b', 'd', 'source')]);
-  const back = removed.map(({ item }) => item);
-  expect(restoreEdges(back, removed)).toEqual([back[1]]);
+  connect(edge('bd', 'b', 'd', 'source'));
+  reconnect(removed);
   expect(order()).toBe('ab ac ae af bd');
   warn.mockRestore();
+});
+
+/** Stands in for a tool that works on the first picture connected to it, and on which each picture has marks. */
+type Tool = CanvasNode & { marks: Record<string, string> };
+
+const toolKind: NodeKind<Tool> = {
+  type: 'tool',
+  build: ({ id }) => Object.assign(put(id, 'tool'), { marks: {} }),
+  write: ({ vdId: id }) => ({ id, type: 'tool' }),
+  inputAdded(tool, { from }) {
+    tool.vdSourceId ||= from;
+    tool.marks[from] = '';
+  },
+  inputRemoved(tool, { from }) {
+    const { vdSourceId, marks } = tool;
+    tool.marks = Object.fromEntries(Object.entries(marks).filter(([id]) => id !== from));
+    if (vdSourceId === from) tool.vdSourceId = Object.keys(tool.marks)[0];
+    return { putBack: (again) => Object.assign(again, { vdSourceId, marks }) };
+  },
+};
+
+test('a node hears of each input, and gets back what it lost with it, also when it has been made anew', () => {
+  registerNodeKind(toolKind);
+  nodes.length = 0;
+  newGraphStore();
+  for (const id of 'abc') put(id, 'image');
+  const build = () => toolKind.build({ id: 'tool', type: 'tool' }, { deferMedia: true }) as Tool;
+  let tool = build();
+  const told: string[] = [];
+  const stop = followConnections((ends) => told.push([...ends].map(({ vdId }) => vdId).join(' ')));
+  const state = () => [tool.vdSourceId, Object.keys(tool.marks).join('')];
+
+  for (const from of 'abc') connect({ id: from, from, to: 'tool' });
+  expect([connect({ from: 'a', to: 'tool' }), state(), told.splice(0)]).toEqual([
+    null,
+    ['a', 'abc'],
+    ['a tool', 'b tool', 'c tool'],
+  ]);
+  tool.marks.a = 'a lamp here';
+  const removed = disconnect(({ id }) => id !== 'c');
+  expect([state(), told.splice(0)]).toEqual([['c', 'c'], ['a tool b']]);
+  const late = disconnect(() => true);
+  expect([state(), told.splice(0)]).toEqual([[undefined, ''], ['c tool']]);
+
+  nodes.pop();
+  tool = build();
+  reconnect(late);
+  reconnect(removed);
+  expect([state(), tool.marks.a, told]).toEqual([['a', 'abc'], 'a lamp here', ['c tool', 'a tool b']]);
+  expect([...graphStore().edges.keys()].join('')).toBe('abc');
+  stop();
+});
+
+test('a node that cannot take note of its inputs holds up no edge', () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const fail = () => {
+    throw new Error('this node is broken');
+  };
+  registerNodeKind({ ...toolKind, inputAdded: fail, inputRemoved: fail });
+  nodes.length = 0;
+  newGraphStore();
+  put('a', 'image');
+  put('tool', 'tool');
+  connect({ id: 'a', from: 'a', to: 'tool' });
+  expect(graphStore().edges.size).toBe(1);
+  reconnect(disconnect(() => true));
+  expect([graphStore().edges.size, log.mock.calls.length]).toEqual([1, 2]);
+  log.mockRestore();
 });

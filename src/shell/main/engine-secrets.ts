@@ -7,6 +7,9 @@ import { fileFailureText } from '../../desktop/main/disk-troubles';
 import { readJSON, setAside, userDataPath, writeWhole } from '../../desktop/main/files';
 import { rememberSecrets } from './redaction';
 
+/** Why nothing is stored then. */
+export const NO_ENCRYPTION = '系统加密不可用，现在填写的密钥只保留到关闭应用';
+
 /**
  * There are stored settings, and the window has been answered none: they could not be read when it asked.
  * What it saves from then on lacks them.
@@ -35,7 +38,7 @@ export function hasMissedSecrets(): boolean {
 /** Stores the settings of all engines, encrypted, and answers what is stored then. Never fails. */
 export function saveEngineSecrets(configs: EngineConfigs): Outcome<{ stored: EngineConfigs }> {
   rememberSecrets(configs);
-  if (!canEncrypt()) return { ok: false, msg: '系统加密不可用，密钥只保留到关闭应用' };
+  if (!canEncrypt()) return { ok: false, msg: NO_ENCRYPTION };
   try {
     const before = readAgain();
     const stored = missed && before ? withMissed(before, configs) : configs;
@@ -46,7 +49,7 @@ export function saveEngineSecrets(configs: EngineConfigs): Outcome<{ stored: Eng
     return { ok: true, stored };
   } catch (failure) {
     console.warn('[secrets] save failed', failureText(failure));
-    return { ok: false, msg: `引擎设置没有写入磁盘（${fileFailureText(failure)}），只保留到关闭应用` };
+    return { ok: false, msg: `引擎设置没有写入磁盘（${fileFailureText(failure)}），现在填写的密钥只保留到关闭应用` };
   }
 }
 

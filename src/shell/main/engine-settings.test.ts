@@ -21,7 +21,7 @@ beforeEach(() => {
 
 test('the window never gets a key, and what it saves leaves the keys as they are', async () => {
   const first = await restart();
-  expect(first.loadEngineConfigs()).toEqual({ configs: null, lasting: true });
+  expect(first.loadEngineConfigs()).toEqual({ configs: null, problem: '' });
   expect(first.saveEngineConfigs({ volc, openai: { apiKey: '' } }).ok).toBe(true);
 
   const next = await restart();
@@ -43,7 +43,10 @@ test('keys that the disk does not take last until the application closes, for a 
     ok: false,
     msg: expect.stringContaining('只保留到关闭应用'),
   });
-  expect(first.loadEngineConfigs()).toEqual({ configs: { volc: { apiKey: KEPT_KEY } }, lasting: false });
+  expect(first.loadEngineConfigs()).toEqual({
+    configs: { volc: { apiKey: KEPT_KEY } },
+    problem: expect.stringContaining('没有写入磁盘'),
+  });
   expect(first.engineConfig('volc').apiKey).toBe('volc-key-2');
 
   const next = await restart();

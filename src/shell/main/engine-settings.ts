@@ -5,26 +5,29 @@ import {
   type EngineSaveAnswer,
   KEPT_KEY,
 } from '../../contract/engines';
-import { canEncrypt, loadEngineSecrets, saveEngineSecrets } from './engine-secrets';
+import { canEncrypt, loadEngineSecrets, NO_ENCRYPTION, saveEngineSecrets } from './engine-secrets';
 
 /**
  * The settings with their keys, as the window has last loaded or saved them. What the disk does not take lasts here
  * until the application closes.
  */
 let current: EngineConfigs | null = null;
-let onDisk = true;
+let problem = '';
 
 /** The settings for the window, which learns that an engine has a key, and not the key. */
 export function loadEngineConfigs(): EngineLoadAnswer {
   current ??= loadEngineSecrets();
-  return { configs: current && eachKey(current, () => KEPT_KEY), lasting: onDisk && canEncrypt() };
+  return {
+    configs: current && eachKey(current, () => KEPT_KEY),
+    problem: problem || (canEncrypt() ? '' : NO_ENCRYPTION),
+  };
 }
 
 /** Stores the settings as the window has them. */
 export function saveEngineConfigs(configs: EngineConfigs): EngineSaveAnswer {
   current = eachKey(configs, (key, engine) => (key === KEPT_KEY ? engineConfig(engine).apiKey : key));
   const saved = saveEngineSecrets(current);
-  onDisk = saved.ok;
+  problem = saved.ok ? '' : saved.msg;
   if (!saved.ok) return { ...saved, mode: 'unavailable' };
   current = saved.stored;
   return { ok: true, mode: 'encrypted' };

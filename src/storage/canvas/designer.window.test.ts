@@ -2,14 +2,15 @@ import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { afterMutation, followMutations } from '../../canvas/engine/after-mutation';
 import { historyDepth, pushUndo } from '../../canvas/engine/history/history';
+import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
 import { detachNodeEntries, disposeEntries } from '../../canvas/nodes/history/detached';
-import { isArriving } from '../../canvas/nodes/import/arrivals';
 import { hands } from '../../canvas/nodes/test-hands';
 import type { CanvasState } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { request } from '../../desktop/seam';
+import { isWorkedOn } from '../../shell/lasting-work';
 import { flushProjectStateForSwitch } from '../projects/letting-go';
 import { restoreVersion } from '../versions/restore-version';
 import { serialize } from './canvas-state';
@@ -161,7 +162,7 @@ const TROUBLES: Record<string, (work: Work, by: number) => unknown> = {
   'save all': () => void saveCanvasNow({ full: true }),
   /** As when more nodes are deleted than an undo step keeps. */
   'delete thousands'() {
-    if (isArriving()) return;
+    if (isWorkedOn(projectScope())) return;
     pushUndo();
     disposeEntries(detachNodeEntries(new Set(selection().map(({ vdId }) => vdId))));
     afterMutation();

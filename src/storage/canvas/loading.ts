@@ -4,35 +4,39 @@ import { changeProject, type ProjectScope, projectScope } from '../../canvas/eng
 import { say } from '../../canvas/engine/say';
 import { scheduleLodRefresh } from '../../canvas/engine/textures/planning';
 import { setView } from '../../canvas/engine/view/view';
-import type { CanvasLoadResult } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
-import { request } from '../../desktop/seam';
 import { logBoot } from '../../shell/boot-log';
 import { enterPhase } from './canvas-phase';
-import { cachedProjectState, doubtProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
+import { cachedProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
 import { announce } from './project-events';
+import { checkFiles, requestCanvas } from './reading-anew';
 import { emitCanvasDirtyState, isCanvasDirty, saveStatusText } from './save-status';
-import { cancelScheduledSave, saveOpenProject, startSavingFrom } from './saving';
+import { cancelScheduledSave, startSavingFrom } from './saving';
 import { buildScene, emptyCanvas } from './scene-building';
-import { buildSaveDiff, snapshotState } from './snapshots';
+import { snapshotState } from './snapshots';
 import { loadThumbIndex } from './thumb-indexes';
-import { inTurn } from './turns';
+import { inTurn, isBusy } from './turns';
 
 /**
- * Clears the canvas for a project and loads it. Saves wait until the load has ended; when it fails,
- * no project is open, so nothing can be saved over files that could not be read.
+ * Clears the canvas for a project and loads it; answers whether the project stands there then. Saves wait until the load
+ * has ended; when it fails, no project is open, so nothing can be saved over files that could not be read.
  */
-export async function openOnCanvas(project: ProjectRecord): Promise<void> {
+export async function openOnCanvas(project: ProjectRecord): Promise<boolean> {
   logBoot('project-opened 事件到达');
   performance.mark('project-opened');
   const scope = replaceProject(project);
+  const { showing } = scope;
   saveStatusText('载入中…', '正在读取项目画布');
   enterPhase({ is: 'loading' });
-  scope.loaded = inTurn(project.path, () => loadCanvas(scope)).catch((failure) => {
-    if (scope.isOpen()) failCanvas(project, failure);
+  const loading = inTurn(project.path, () => loadCanvas(scope, showing)).catch((failure) => {
+    if (!showing.aborted) failCanvas(project, failure);
   });
+  // Of a disk that hangs, nobody waits for a project that has been left.
+  scope.loaded = Promise.race([loading, ended(showing)]);
+  announce('project-opened', project);
   await scope.loaded;
+  return !showing.aborted;
 }
 
 /** Takes the open project off the canvas as it is; whoever wants it saved does that first. */
@@ -55,21 +59,26 @@ export function failCanvas(project: ProjectRecord, failure: unknown): void {
   announce('project-failed', describe(project));
 }
 
-/** Reads a project into memory before it is opened; true when nothing more is to be read. */
+/**
+ * Reads a project into memory before it is opened; true when nothing more is to be read. Whoever opens it meanwhile
+ * does not wait for this: it may stand behind a drive that does not answer.
+ */
 export async function prefetchProjectState(project: ProjectRecord): Promise<boolean> {
+  const { path } = project;
   const isKnown = () =>
-    !project.path || projectScope()?.project.path === project.path || cachedProjectState(project) !== undefined;
-  return isKnown() || inTurn(project.path, async () => isKnown() || (await readProject(project)) !== null);
+    !path || isBusy(path) || projectScope()?.project.path === path || cachedProjectState(project) !== undefined;
+  if (isKnown()) return true;
+  const entry = await readProject(project, 'canvas:readAhead');
+  if (entry && !isKnown()) rememberProjectState(project, entry);
+  return entry !== null;
 }
 
-/** What the main process holds of a project, remembered for the next time; null for a new project. */
-async function readProject(project: ProjectRecord): Promise<ProjectStateEntry | null> {
-  const answer = await requestCanvas(project);
+/** What the main process holds of a project; null for a new one. */
+async function readProject(project: ProjectRecord, how?: 'canvas:readAhead'): Promise<ProjectStateEntry | null> {
+  const answer = await requestCanvas(project, how);
   if (!answer.ok) return null;
   const { state, source, journalWarning, revision } = answer;
-  const entry = { state, source, journalWarning, revision };
-  rememberProjectState(project, entry);
-  return entry;
+  return { state, source, journalWarning, revision };
 }
 
 function replaceProject(next: ProjectRecord): ProjectScope;
@@ -85,17 +94,19 @@ function replaceProject(next: ProjectRecord | null): ProjectScope | null {
   return scope;
 }
 
-async function loadCanvas(scope: ProjectScope): Promise<void> {
+async function loadCanvas(scope: ProjectScope, showing: AbortSignal): Promise<void> {
+  if (showing.aborted) return;
   const { project } = scope;
   const remembered = cachedProjectState(project);
   const entry = remembered ?? (await readProject(project));
-  if (!scope.isOpen()) return;
+  if (entry) rememberProjectState(project, entry);
+  if (showing.aborted) return;
   // The canvas does not wait for the list of its thumbnails; with it, the pictures come quicker.
-  void loadThumbIndex(project).then(() => scope.isOpen() && scheduleLodRefresh());
+  void loadThumbIndex(project).then(() => showing.aborted || scheduleLodRefresh());
   if (entry) {
     warnOfRepair(entry);
     // The style anchor and the rooms' references last only as long as the project is open.
-    if (!(await buildScene(entry.state, scope, ['materials', 'currentRoom']))) return;
+    if (!(await buildScene(entry.state, showing, ['materials', 'currentRoom']))) return;
     refreshCanvas();
   } else {
     setView({ x: 0, y: 0, scale: 1 }, 0);
@@ -109,40 +120,6 @@ async function loadCanvas(scope: ProjectScope): Promise<void> {
   if (remembered) void checkFiles(scope, remembered);
 }
 
-/**
- * A remembered project is shown before anyone has looked at its files. They may have gone since, or another
- * computer may have changed them; then they are loaded, together with what the user has done meanwhile.
- */
-async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry): Promise<void> {
-  const { project } = scope;
-  try {
-    if (await request('canvas:isCurrent', { projectPath: project.path, revision: shown.revision })) return;
-    const answer = await requestCanvas(project);
-    if (!answer.ok) return;
-    if (!buildSaveDiff(snapshotState(shown.state), answer.state).hasChanges) {
-      // Somebody has only touched them: next time they need not be read.
-      shown.revision = answer.revision;
-      return;
-    }
-    if (!scope.isOpen() || !(await saveOpenProject()) || !scope.isOpen()) return;
-    doubtProjectState(project);
-    say('项目已在别处更改，已载入最新内容');
-    await openOnCanvas(project);
-  } catch (failure) {
-    if (scope.isOpen()) say(failureText(failure), true);
-  }
-}
-
-/** Fails with the reason when there is a canvas that cannot be read, or the project is not in its folder. */
-export async function requestCanvas(
-  project: ProjectRecord,
-): Promise<Extract<CanvasLoadResult, { source: 'none' } | { ok: true }>> {
-  const answer = await request('canvas:load', project.path);
-  if (answer.source === 'error') throw new Error(answer.msg);
-  if (answer.projectId && answer.projectId !== project.id) throw new Error('项目文件夹里现在是另一个项目');
-  return answer;
-}
-
 function warnOfRepair({ source, journalWarning }: ProjectStateEntry): void {
   if (source === 'backup') say('主存档异常，已从自动备份恢复', true);
   if (source === 'temp') say('检测到未完成的存档写入，已恢复临时存档', true);
@@ -151,4 +128,8 @@ function warnOfRepair({ source, journalWarning }: ProjectStateEntry): void {
 
 function describe({ id, name, path }: ProjectRecord): Pick<ProjectRecord, 'id' | 'name' | 'path'> {
   return { id, name, path };
+}
+
+function ended(signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) => signal.addEventListener('abort', () => resolve(), { once: true }));
 }

@@ -5,7 +5,7 @@ import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { graphStore } from '../../canvas/graph/open-graph';
-import { arriving, startArrivals } from '../../canvas/nodes/import/arrivals';
+import { arriving } from '../../canvas/nodes/import/arrivals';
 import type { CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 import { flushProjectStateForSwitch } from '../projects/letting-go';
 import { serialize } from './canvas-state';
@@ -13,8 +13,8 @@ import { openOnCanvas, prefetchProjectState } from './loading';
 import { forgetProjectState } from './project-cache';
 import { saveCanvasNow } from './saving';
 import { canvasOf, card, gate, openTestStorage, projectOf, putCard, removeCard } from './test-storage';
+import { isBusy } from './turns';
 
-startArrivals();
 const desktop = openTestStorage();
 const [villa, flat] = [projectOf('别墅'), projectOf('公寓')];
 
@@ -88,8 +88,9 @@ test('nodes of a project that answers late never reach the next one', async () =
   await vi.waitFor(() => expect(projectScope()?.project).toBe(villa));
   await new Promise((resolve) => setTimeout(resolve, 20));
   await openOnCanvas(flat);
+  expect(await again).toBe(false);
   building.open();
-  await again;
+  await vi.waitFor(() => expect(isBusy(villa.path)).toBe(false));
   expect(shown()).toEqual(['f1']);
   await saveCanvasNow();
   expect(storedIds(flat.path)).toEqual(['f1']);
@@ -205,7 +206,7 @@ test('a picture on its way still arrives when the canvas gives way to a newer on
   };
   const coming = scope && arriving(scope, bringIn());
   looking.open();
-  await vi.waitFor(() => expect(toasts()).toEqual(['图片还在导入，完成后继续']));
+  await vi.waitFor(() => expect(toasts()).toEqual(['项目已在别处更改。还有图片正在导入，完成后再载入最新内容']));
   storing.open();
   await coming;
   await vi.waitFor(() => expect(shown()).toEqual(['theirs', 'photo']));

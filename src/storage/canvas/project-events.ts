@@ -1,8 +1,8 @@
 import type { ProjectRecord } from '../../contract/projects';
 
-/** What the project tabs and the canvas tell each other through the window. */
+/** News of the open project, for whoever follows it through the window. Nobody has to answer. */
 interface ProjectEvents {
-  /** The canvas is to show this project now. The canvas keeps the very object, so a later rename reaches it. */
+  /** The canvas is empty for this project, which is being loaded. A later rename changes this very object. */
   'project-opened': ProjectRecord;
   /** The project stands on the canvas. */
   'project-ready': Pick<ProjectRecord, 'id' | 'name' | 'path'>;

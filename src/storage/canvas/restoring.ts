@@ -1,14 +1,14 @@
 import { afterMutation, refreshCanvas } from '../../canvas/engine/after-mutation';
 import { resetCanvasInputState } from '../../canvas/engine/input/input';
 import { nodes } from '../../canvas/engine/node-list';
-import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
+import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { takeTextures } from '../../canvas/engine/textures/taking-over';
 import { setView, shownView } from '../../canvas/engine/view/view';
 import { attachNodeEntries, detachNodeEntries, disposeEntries } from '../../canvas/nodes/history/detached';
-import { isArriving } from '../../canvas/nodes/import/arrivals';
 import type { CanvasState } from '../../contract/canvas-state';
 import { clonePlain, isRecord } from '../../contract/plain';
+import { refusalFor } from '../../shell/lasting-work';
 import { holdState, serialize } from './canvas-state';
 import { buildScene, emptyCanvas } from './scene-building';
 import { inTurn } from './turns';
@@ -20,32 +20,47 @@ import { inTurn } from './turns';
 export async function restoreState(state: CanvasState): Promise<CanvasState | null> {
   const scope = projectScope();
   if (!scope) return null;
-  return inTurn(scope.project.path, async () => {
-    // Those that are there already would go, and the others come all the same.
-    if (isArriving()) {
-      say('还有图片正在导入，完成后再撤销或重做', true);
+  const { project, showing } = scope;
+  return inTurn(project.path, async () => {
+    // What is there of the work would go, and the rest comes all the same.
+    const refusal = refusalFor(scope, '撤销或重做');
+    if (refusal) {
+      say(refusal, true);
       return null;
     }
     const earlier = clonePlain(serialize());
-    return (await rebuildCanvas(scope, state)) ? earlier : null;
+    if (!(await rebuildCanvas(showing, withAnchor(state)))) return null;
+    afterMutation();
+    return earlier;
   });
 }
 
-/** The same for a task that has the project's turn. Answers false when the project has been left meanwhile. */
-export async function rebuildCanvas(scope: ProjectScope, state: CanvasState, message?: string): Promise<boolean> {
-  if (!scope.isOpen()) return false;
+/**
+ * The same for a task that has the project's turn and ends the change itself. Answers false when the project has been left
+ * meanwhile.
+ */
+export async function rebuildCanvas(showing: AbortSignal, state: CanvasState): Promise<boolean> {
+  if (showing.aborted) return false;
   const { earlier, putBack } = setCanvasAside();
   try {
-    const isWhole = await buildScene(withAnchor(state), scope, ['anchor', 'rooms', 'materials', 'currentRoom']);
+    const isWhole = await buildScene(state, showing, ['anchor', 'rooms', 'materials', 'currentRoom']);
     if (isWhole) takeTextures(earlier.entries.map(({ item }) => item.sceneNode));
     disposeEntries(earlier);
-    if (isWhole) afterMutation(message);
     return isWhole;
   } catch (failure) {
-    if (scope.isOpen()) putBack();
-    else disposeEntries(earlier);
+    if (showing.aborted) disposeEntries(earlier);
+    else putBack();
     throw failure;
   }
+}
+
+/** Where no style anchor is stored, the reference of the current room is the anchor. */
+export function withAnchor(state: CanvasState): CanvasState {
+  const { anchor, rooms, currentRoom } = state;
+  const reference = currentRoom && isRecord(rooms) && Object.hasOwn(rooms, currentRoom) && rooms[currentRoom];
+  return !anchor && isRecord(reference) && typeof reference.nodeId === 'string'
+    ? { ...state, anchor: reference.nodeId }
+    : state;
 }
 
 /** Empties the canvas, whose nodes live on until they are put back or disposed of. */
@@ -64,13 +79,4 @@ function setCanvasAside() {
     refreshCanvas();
   };
   return { earlier, putBack };
-}
-
-/** Where no style anchor is stored, the reference of the current room is the anchor. */
-function withAnchor(state: CanvasState): CanvasState {
-  const { anchor, rooms, currentRoom } = state;
-  const reference = currentRoom && isRecord(rooms) && Object.hasOwn(rooms, currentRoom) && rooms[currentRoom];
-  return !anchor && isRecord(reference) && typeof reference.nodeId === 'string'
-    ? { ...state, anchor: reference.nodeId }
-    : state;
 }

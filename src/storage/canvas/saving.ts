@@ -1,10 +1,11 @@
 import { html } from 'lit-html';
 import { followMutations } from '../../canvas/engine/after-mutation';
 import { registerCommand } from '../../canvas/engine/input/commands';
-import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
+import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { clonePlain, failureText } from '../../contract/plain';
-import { saveBeforeExit, unsavedProjects } from '../../shell/leaving';
+import type { ProjectRecord } from '../../contract/projects';
+import { saveAllWork } from '../../shell/lasting-work';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import { canvasPhase } from './canvas-phase';
@@ -69,8 +70,9 @@ export async function saveCanvasNow({ full = false, toast = false }: SaveOptions
   const scope = projectScope();
   if (!scope?.project.path) return false;
   cancelScheduledSave();
-  const follows = isBusy(scope.project.path);
-  const outcome = await inTurn(scope.project.path, () => save(scope, full));
+  const { project, showing } = scope;
+  const follows = isBusy(project.path);
+  const outcome = await inTurn(project.path, () => save(project, showing, full));
   if (toast && outcome === 'unchanged' && !follows) say('没有需要保存的更改');
   else if (toast && outcome !== 'failed') say('已保存');
   return outcome !== 'failed';
@@ -86,16 +88,15 @@ export async function saveEverything(options?: SaveOptions): Promise<boolean> {
 
 /** Saves until nothing is unsaved, waiting also for the pictures that are on their way onto the canvas. */
 export async function saveOpenProject(): Promise<boolean> {
-  if (canvasPhase().is === 'closed') return true;
-  do {
-    if (!(await saveBeforeExit())) return false;
-  } while (unsavedProjects().length > 0);
-  return true;
+  return canvasPhase().is === 'closed' || saveAllWork();
 }
 
-async function save(scope: ProjectScope, full: boolean): Promise<'saved' | 'unchanged' | 'failed'> {
-  if (!scope.isOpen()) return 'failed';
-  const { project } = scope;
+async function save(
+  project: ProjectRecord,
+  showing: AbortSignal,
+  full: boolean,
+): Promise<'saved' | 'unchanged' | 'failed'> {
+  if (showing.aborted) return 'failed';
   const revision = canvasMutationRevision;
   const before = savedSnapshot;
   let afterFailure = before;
@@ -103,7 +104,7 @@ async function save(scope: ProjectScope, full: boolean): Promise<'saved' | 'unch
     const state = serialize();
     const change = full || !before ? null : buildSaveDiff(before, state);
     if (change && !change.hasChanges) {
-      settle(scope, revision, '已保存', '没有需要保存的更改');
+      settle(showing, revision, '已保存', '没有需要保存的更改');
       return 'unchanged';
     }
     // Copies: the canvas may change while they are under way.
@@ -112,15 +113,15 @@ async function save(scope: ProjectScope, full: boolean): Promise<'saved' | 'unch
     const { mode, replaced, revision: savedRevision } = await sendCanvas(project, change?.diff ?? null, content);
 
     rememberProjectState(project, { state: content, source: 'primary', journalWarning: '', revision: savedRevision });
-    if (scope.isOpen()) savedSnapshot = change?.stateSnapshot ?? snapshotState(content);
+    if (!showing.aborted) savedSnapshot = change?.stateSnapshot ?? snapshotState(content);
     const now = new Date();
     const time = now.toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit' });
-    settle(scope, revision, `已保存 ${time}`, `${now.toLocaleString('zh-CN')} · ${MODE_NAMES[mode]}`);
+    settle(showing, revision, `已保存 ${time}`, `${now.toLocaleString('zh-CN')} · ${MODE_NAMES[mode]}`);
     if (replaced) say('画布文件曾在别处更改。已保存当前画布，别处的版本留在项目的 Config 文件夹中', true);
     return 'saved';
   } catch (failure) {
     doubtProjectState(project);
-    if (scope.isOpen()) {
+    if (!showing.aborted) {
       savedSnapshot = afterFailure;
       saveStatusText('保存失败');
     }
@@ -130,8 +131,8 @@ async function save(scope: ProjectScope, full: boolean): Promise<'saved' | 'unch
 }
 
 /** Everything up to `revision` is on disk. What has changed since then has its own save ahead. */
-function settle(scope: ProjectScope, revision: number, text: string, detail: string): void {
-  if (!scope.isOpen() || revision !== canvasMutationRevision) return;
+function settle(showing: AbortSignal, revision: number, text: string, detail: string): void {
+  if (showing.aborted || revision !== canvasMutationRevision) return;
   emitCanvasDirtyState(false);
   saveStatusText(text, detail);
 }

@@ -3,21 +3,22 @@ import Konva from 'konva';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { type CanvasNode, type NodeKind, nodeFromTarget, registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
+import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
 import { layers, transformer } from '../../canvas/engine/stage';
 import { visualNodeRect } from '../../canvas/engine/view/boxes';
 import { fitView } from '../../canvas/engine/view/fitting';
 import { type Point, shownView } from '../../canvas/engine/view/view';
-import { graphStore } from '../../canvas/graph/open-graph';
+import { connect, graphStore } from '../../canvas/graph/open-graph';
 import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { beginGeometryHistory, captureNodeGeometry, commitGeometryHistory } from '../../canvas/nodes/history/geometry';
-import { isArriving } from '../../canvas/nodes/import/arrivals';
 import { number } from '../../canvas/nodes/record-fields';
 import { startNodes } from '../../canvas/nodes/start';
 import { hands } from '../../canvas/nodes/test-hands';
 import { pictureURL } from '../../canvas/nodes/test-nodes';
 import type { CanvasState } from '../../contract/canvas-state';
 import type { ProjectRecord } from '../../contract/projects';
+import { isWorkedOn } from '../../shell/lasting-work';
 import { openRealDisk, type RealDisk } from './test-real-disk';
 import { openTestStorage } from './test-storage';
 import { isBusy } from './turns';
@@ -76,7 +77,7 @@ const DEEDS: Record<string, (choice: Choice) => void> = {
   connect({ node, other, by }) {
     const capture = beginCreationCapture();
     try {
-      graphStore().addEdge({ from: node?.vdId, to: other?.vdId, port: PORTS[by % PORTS.length] });
+      connect({ from: node?.vdId, to: other?.vdId, port: PORTS[by % PORTS.length] });
     } catch {
       // The graph refuses what does not fit.
     }
@@ -164,7 +165,7 @@ export async function act({ do: name, at, by, waits }: Deed, project: ProjectRec
 export async function rest({ path }: ProjectRecord): Promise<void> {
   for (let quiet = 0; quiet < 2; quiet += 1) {
     await nextTask();
-    if (!isArriving() && !isBusy(path)) continue;
+    if (!isWorkedOn(projectScope()) && !isBusy(path)) continue;
     quiet = -1;
     await new Promise((resolve) => setTimeout(resolve));
   }

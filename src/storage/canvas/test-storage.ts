@@ -85,7 +85,9 @@ function fakeDesktop(): FakeDesktop {
   const desktop: FakeDesktop = { disk: new Map(), asked: [], before: () => {}, after: () => {} };
   const keptTabs = new Map<unknown, string>();
   window.desktop = {
-    async request(name, payload) {
+    async request(wanted, payload) {
+      // A project that is read ahead is loaded like any other, only later.
+      const name = wanted === 'canvas:readAhead' ? 'canvas:load' : wanted;
       // What is sent is copied at once, as between two processes.
       const sent = structuredClone(payload);
       const path =

@@ -43,7 +43,7 @@ async function makePicture(region: Box, { range, size, format, watermark }: Expo
     background: format === 'jpg' ? cssVar('--bg') : undefined,
     goOn(done, all) {
       progress.say(`已完成 ${Math.round((100 * done) / all)}%`);
-      return !progress.isCancelled() && scope === projectScope();
+      return !progress.isCancelled() && !scope?.showing.aborted;
     },
   });
   if (!drawing) return null;

@@ -6,7 +6,7 @@ import { wrap } from '../../canvas/engine/stage';
 import { importFromDialog } from '../../canvas/nodes/import/import';
 import { $, part } from '../../shell/page-elements';
 import { type CanvasPhase, canvasPhase, followPhase } from '../canvas/canvas-phase';
-import { announce } from '../canvas/project-events';
+import { openOnCanvas } from '../canvas/loading';
 import { hasGuide, newProjectForm, openGuideProject, openWelcome } from '../projects';
 import { openVersionHistory } from '../versions/version-history';
 
@@ -64,7 +64,7 @@ function failed({ project, message }: Extract<CanvasPhase, { is: 'failed' }>): T
     <p>${message}</p>
     <p class="note">载入成功之前，不会保存任何内容。</p>
     <div class="hint-actions">
-      <button class="button primary" type="button" @click=${() => announce('project-opened', project)}>重新载入</button>
+      <button class="button primary" type="button" @click=${() => openOnCanvas(project)}>重新载入</button>
       <button class="button" type="button" @click=${openVersionHistory}>版本历史…</button>
     </div>
   `;

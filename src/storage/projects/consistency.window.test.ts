@@ -5,7 +5,7 @@ import { nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import type { CanvasState } from '../../contract/canvas-state';
 import { enterApp, leaveApp } from '../../shell/entering';
-import { unsavedProjects } from '../../shell/leaving';
+import { unsavedProjects } from '../../shell/lasting-work';
 import { signIn } from '../../shell/session';
 import { canvasPhase } from '../canvas/canvas-phase';
 import { serialize } from '../canvas/canvas-state';

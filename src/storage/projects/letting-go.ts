@@ -1,5 +1,6 @@
+import { projectScope } from '../../canvas/engine/project-scope';
 import { askAppConfirm } from '../../shell/dialogs';
-import { busyJobs, unsavedProjects } from '../../shell/leaving';
+import { refusalFor, runningJobs, unsavedProjects } from '../../shell/lasting-work';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
 import { closeCanvas } from '../canvas/loading';
@@ -11,13 +12,13 @@ import { saveEverything, saveOpenProject } from '../canvas/saving';
  * has to stay, which the user is told: `refusal` after a failed save.
  */
 export async function letGoOfProject(refusal: string): Promise<boolean> {
-  if (busyJobs() === 0 && !(await saveOpenProject()) && !(await mayLoseChanges())) {
+  if (!isRunning() && !(await saveOpenProject()) && !(await mayLoseChanges())) {
     toast(refusal, true);
     return false;
   }
   // A generation may also have begun meanwhile.
-  if (busyJobs() === 0) return true;
-  toast('当前项目还有生成任务运行中，完成后再切换', true);
+  if (!isRunning()) return true;
+  toast(refusalFor(projectScope(), '切换') ?? refusal, true);
   return false;
 }
 
@@ -32,7 +33,11 @@ export async function flushProjectStateForSwitch(): Promise<boolean> {
 
 /** Takes a project off the canvas that is still being read: what is to follow need not wait for a slow disk. */
 export function stopLoading(): void {
-  if (canvasPhase().is === 'loading' && !isCanvasDirty() && busyJobs() === 0) closeCanvas();
+  if (canvasPhase().is === 'loading' && !isCanvasDirty() && !isRunning()) closeCanvas();
+}
+
+function isRunning(): boolean {
+  return runningJobs(projectScope()) > 0;
 }
 
 /** Without this question, a project whose folder has gone for good could never be left. */

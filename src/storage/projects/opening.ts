@@ -4,16 +4,18 @@ import { logBoot } from '../../shell/boot-log';
 import { account } from '../../shell/session';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
-import { requestCanvas } from '../canvas/loading';
+import { openOnCanvas } from '../canvas/loading';
 import { forgetProjectState } from '../canvas/project-cache';
-import { announce } from '../canvas/project-events';
+import { requestCanvas } from '../canvas/reading-anew';
 import { saveCanvasNow } from '../canvas/saving';
 import { letGoOfProject } from './letting-go';
 import { scheduleInactiveProjectPrefetch } from './prefetching';
-import { waitForProjectReady } from './project-ready';
 import { persistProjectTabs } from './stored-tabs';
 import { changeTabs, type ProjectTab, projectTab, tabList } from './tab-list';
 import { closeWelcome } from './welcome/welcome-dialog';
+
+/** A canvas that does not answer must not hold up the next switch for longer. */
+const READY_LIMIT = 15_000;
 
 let projectSwitchChain: Promise<unknown> = Promise.resolve();
 
@@ -64,10 +66,11 @@ function showOnCanvas(tab: ProjectTab): Promise<boolean> {
   request('project:touch', { accountId: account()?.id ?? '', projectId: tab.id }).catch((failure) =>
     console.warn('[projects] the time of opening could not be noted', failure),
   );
-  // The canvas may answer at once, so the waiting begins first.
-  const ready = waitForProjectReady(tab.id);
-  announce('project-opened', tab);
-  return ready;
+  return Promise.race([openOnCanvas(tab), late()]);
+}
+
+function late(): Promise<false> {
+  return new Promise((answer) => setTimeout(answer, READY_LIMIT, false));
 }
 
 /**

@@ -1,6 +1,7 @@
 import { nodes } from '../../canvas/engine/node-list';
+import { projectScope } from '../../canvas/engine/project-scope';
 import { followView } from '../../canvas/engine/view/view';
-import { busyJobs } from '../../shell/leaving';
+import { runningJobs } from '../../shell/lasting-work';
 import { prefetchProjectState } from '../canvas/loading';
 import { projectTab, tabList } from './tab-list';
 
@@ -35,7 +36,7 @@ async function prefetchInactiveProjects(): Promise<void> {
     const tab = projectTab(id);
     if (!tab || isActive(id)) continue;
     // The next switch tries again.
-    if (document.hidden || busyJobs() > 0 || nodes.length >= MANY_NODES) return;
+    if (document.hidden || runningJobs(projectScope()) > 0 || nodes.length >= MANY_NODES) return;
     if (isViewMoving) {
       scheduleInactiveProjectPrefetch();
       return;

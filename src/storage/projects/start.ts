@@ -1,5 +1,6 @@
 import { onEnter, onLeave } from '../../shell/entering';
-import { registerSaveBeforeExit, registerUnsaved } from '../../shell/leaving';
+import { registerCanvasSaver } from '../../shell/lasting-work';
+import { canvasPhase } from '../canvas/canvas-phase';
 import { leaveProjects } from './closing';
 import { flushProjectStateForSwitch } from './letting-go';
 import { activateProjectTab } from './opening';
@@ -19,8 +20,10 @@ export function startProjects(): void {
   addEventListener('canvas-dirty-state', ({ detail: { projectId, dirty } }) =>
     changeTab(projectId ?? tabList().currentProject?.id, { dirty }),
   );
-  registerUnsaved(dirtyProjectNames);
-  registerSaveBeforeExit(flushProjectStateForSwitch);
+  registerCanvasSaver({
+    unsaved: dirtyProjectNames,
+    save: async () => canvasPhase().is === 'closed' || flushProjectStateForSwitch(),
+  });
   onEnter(async () => {
     const last = await restoreProjectTabs();
     if (last) void activateProjectTab(last.id);

@@ -5,7 +5,7 @@ import { projectScope } from '../../canvas/engine/project-scope';
 import { setView } from '../../canvas/engine/view/view';
 import type { ProjectRecord } from '../../contract/projects';
 import { enterApp, leaveApp } from '../../shell/entering';
-import { registerBusyJobs, registerSaveBeforeExit, registerUnsaved, unsavedProjects } from '../../shell/leaving';
+import { beginWork, lasting, unsavedProjects } from '../../shell/lasting-work';
 import { show } from '../../shell/page-elements';
 import { signIn } from '../../shell/session';
 import { forgetProjectState } from '../canvas/project-cache';
@@ -24,8 +24,6 @@ const STORED = 'vd_project_tabs_v1:u1';
 
 /** What the main process answers instead of what it does, by request. */
 let answers: Record<string, unknown> = {};
-let busy = 0;
-registerBusyJobs(() => busy);
 
 const shown = () => nodes.map(({ id }) => id);
 const tab = (name: string) => {
@@ -64,7 +62,6 @@ function edit(id: string): void {
 
 beforeEach(async () => {
   desktop.before = () => {};
-  busy = 0;
   await leaveApp();
   localStorage.clear();
   answers = {
@@ -133,9 +130,8 @@ test('what changes while the last save is being written is saved as well, and so
   await openProject(first);
   edit('a');
   desktop.before = (name) => (name === 'canvas:saveDiff' ? writing.wait : answers[name]);
-  const coming = new Set([importing.wait.then(() => edit('photo'))]);
-  registerUnsaved(() => (coming.size ? [first.name] : []));
-  registerSaveBeforeExit(() => Promise.all(coming).then(() => coming.clear() ?? true));
+  const coming = importing.wait.then(() => edit('photo'));
+  void lasting({ scope: projectScope(), unsaved: true, save: () => coming.then(() => true) }, coming);
   const switching = openProject(second);
   await vi.waitFor(() => expect(desktop.asked.at(-1)).toBe('canvas:saveDiff'));
   edit('b');
@@ -148,11 +144,12 @@ test('what changes while the last save is being written is saved as well, and so
 
 test('nothing switches, closes or signs out while a generation runs', async () => {
   await openProject(first);
-  busy = 1;
+  const end = beginWork({ scope: projectScope(), running: 1 });
   expect([await openProject(second), await closeProjectTab(first.id), await leaveApp()]).toEqual([false, false, false]);
   expect(lastToast()).toBe('当前项目还有生成任务运行中，完成后再切换');
   expect(strip()).toBe('[样板间] 别墅');
   expect(await closeProjectTab(second.id)).toBe(true);
+  end();
 });
 
 test('closing shows the neighbour; after the last one nothing is left to change', async () => {

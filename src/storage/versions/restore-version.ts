@@ -1,14 +1,14 @@
-import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { projectScope } from '../../canvas/engine/project-scope';
 import { scheduleLodRefresh } from '../../canvas/engine/textures/planning';
-import { isArriving } from '../../canvas/nodes/import/arrivals';
 import type { CanvasState } from '../../contract/canvas-state';
 import type { Outcome } from '../../contract/outcome';
 import type { ProjectRecord } from '../../contract/projects';
 import type { RestoredVersion } from '../../contract/versions';
 import { request } from '../../desktop/seam';
-import { busyJobs } from '../../shell/leaving';
+import { refusalFor } from '../../shell/lasting-work';
 import { doubtProjectState } from '../canvas/project-cache';
-import { rebuildCanvas } from '../canvas/restoring';
+import { rebuildCanvas, withAnchor } from '../canvas/restoring';
 import { scheduleSave, startSavingFrom } from '../canvas/saving';
 import { snapshotState } from '../canvas/snapshots';
 import { inTurn } from '../canvas/turns';
@@ -17,50 +17,52 @@ import { inTurn } from '../canvas/turns';
 export async function restoreFromVersion(state: CanvasState | null | undefined): Promise<boolean> {
   const scope = projectScope();
   if (!state || !scope) return false;
-  return inTurn(scope.project.path, () => takeOver(scope, state));
+  const { project, showing } = scope;
+  return inTurn(project.path, () => takeOver(project, showing, state));
 }
 
 /** What speaks against replacing the open canvas now: work that would end on another one than it has begun on. */
 export function restoreRefusal(): string | null {
-  if (busyJobs() > 0) return '当前项目还有生成任务运行中，完成后再恢复版本';
-  if (isArriving()) return '还有图片正在导入，完成后再恢复版本';
-  return null;
+  return refusalFor(projectScope(), '恢复版本');
 }
 
 /**
  * Puts a version in the place of a project's saved canvas, and on the screen where the project is open. No save
  * comes in between: it would add what is still on the screen to the version.
  */
-export function restoreVersion({ path: projectPath }: ProjectRecord, id: string): Promise<Outcome<RestoredVersion>> {
-  const open = projectScope();
-  const scope = open?.project.path === projectPath ? open : null;
+export function restoreVersion(project: ProjectRecord, id: string): Promise<Outcome<RestoredVersion>> {
+  const { path: projectPath } = project;
+  const scope = projectScope();
+  const showing = scope?.project.path === projectPath ? scope.showing : null;
   return inTurn(projectPath, async () => {
-    const msg = scope && restoreRefusal();
+    const msg = showing && restoreRefusal();
     if (msg) return { ok: false, msg };
     // Should the project be loaded again meanwhile, it is read from the disk.
-    doubtProjectState({ path: projectPath });
+    doubtProjectState(project);
     try {
       const answer = await request('version:restore', { projectPath, id });
-      if (answer.ok && scope) await takeOver(scope, answer.state);
+      if (answer.ok && showing) await takeOver(project, showing, answer.state);
       return answer;
     } catch (failure) {
       // Nobody knows which canvas is on the disk now, so the next save carries everything.
-      if (scope?.isOpen()) startSavingFrom(null);
+      if (showing?.aborted === false) startSavingFrom(null);
       throw failure;
     }
   });
 }
 
-async function takeOver(scope: ProjectScope, state: CanvasState): Promise<boolean> {
-  doubtProjectState(scope.project);
+async function takeOver(project: ProjectRecord, showing: AbortSignal, state: CanvasState): Promise<boolean> {
+  doubtProjectState(project);
+  if (showing.aborted) return false;
   // The canvas stays as it is when it cannot take the state; the next save writes all of it over the version then.
-  if (scope.isOpen()) startSavingFrom(null);
+  startSavingFrom(null);
   try {
-    if (!(await rebuildCanvas(scope, state, '已恢复历史版本'))) return false;
+    if (!(await rebuildCanvas(showing, withAnchor(state)))) return false;
   } catch (failure) {
     scheduleSave();
     throw failure;
   }
+  afterMutation('已恢复历史版本');
   startSavingFrom(snapshotState(state));
   scheduleLodRefresh(80);
   return true;

@@ -9,7 +9,7 @@ import { askAppConfirm, askAppText, type Dialog, openDialog } from '../../shell/
 import { icon } from '../../shell/icons';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
-import { announce } from '../canvas/project-events';
+import { openOnCanvas } from '../canvas/loading';
 import { saveCanvasNow, saveOpenProject } from '../canvas/saving';
 import { formatVersionBytes, formatVersionTime } from './format';
 import { restoreRefusal, restoreVersion } from './restore-version';
@@ -149,7 +149,7 @@ async function restore(history: History, { id }: CanvasVersionMeta): Promise<voi
       return;
     }
     history.dialog?.close();
-    if (unloaded) announce('project-opened', unloaded);
+    if (unloaded) void openOnCanvas(unloaded);
     toast(`已恢复版本：${answer.meta.label || '历史版本'}`);
   });
 }

@@ -7,7 +7,7 @@ import { projectScope } from '../../canvas/engine/project-scope';
 import { registerSection } from '../../canvas/engine/state-sections';
 import { deleteNodes } from '../../canvas/nodes/history/deletion';
 import { arriving } from '../../canvas/nodes/import/arrivals';
-import { registerBusyJobs } from '../../shell/leaving';
+import { beginWork } from '../../shell/lasting-work';
 import { openOnCanvas } from '../canvas/loading';
 import { forgetProjectState } from '../canvas/project-cache';
 import { isCanvasDirty } from '../canvas/save-status';
@@ -126,13 +126,12 @@ test('pictures that are on the canvas already are not loaded again for a version
 });
 
 test('no version is restored while work runs that would end on another canvas than it began on', async () => {
-  let jobs = 1;
-  registerBusyJobs(() => jobs);
+  const end = beginWork({ scope: projectScope(), running: 1 });
   await openVersionHistory();
   button('恢复')?.click();
   // Also when it has begun after the question was answered.
   expect(await restoreVersion(villa, version.id)).toMatchObject({ ok: false });
-  jobs = 0;
+  end();
   const importing = gate();
   const scope = projectScope();
   const arrival = scope && arriving(scope, importing.wait);

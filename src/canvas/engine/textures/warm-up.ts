@@ -2,7 +2,7 @@ import { isStoredPicture } from '../media/pictures';
 import { getImageRuntime, indexedThumb } from '../media/runtimes';
 import { type CanvasNode, shownPicture } from '../node-kinds';
 import { nodes } from '../node-list';
-import { type ProjectScope, projectScope } from '../project-scope';
+import { projectScope } from '../project-scope';
 import { viewportGestureActive } from '../view/activity';
 import { isLodBusy } from './queue';
 
@@ -16,8 +16,8 @@ const LARGE_PROJECT_VISIBLE_WARM_LIMIT = 24;
 const BUSY_RETRY = 500;
 const PAUSE = 80;
 
-/** The pictures of each open project that have been seen to. */
-const warmed = new WeakMap<ProjectScope, Set<string>>();
+/** The pictures that have been seen to since their project came onto the canvas. */
+const warmed = new WeakMap<AbortSignal, Set<string>>();
 
 let timer: number | undefined;
 
@@ -31,28 +31,28 @@ export function isLargeProject(): boolean {
  */
 export function scheduleCoreThumbWarmup(delay = 1400): void {
   clearTimeout(timer);
-  timer = window.setTimeout(() => void warmUp(projectScope()), delay);
+  timer = window.setTimeout(() => void warmUp(projectScope()?.showing), delay);
 }
 
 /** Sees to the small thumbnails of a node's picture, once while the project is open. */
 export async function warmThumbs(node: CanvasNode): Promise<void> {
-  const scope = projectScope();
-  if (!scope || !isCold(scope, node)) return;
+  const showing = projectScope()?.showing;
+  if (!showing || !isCold(showing, node)) return;
   const source = shownPicture(node);
-  warmed.set(scope, (warmed.get(scope) ?? new Set()).add(source));
+  warmed.set(showing, (warmed.get(showing) ?? new Set()).add(source));
   // A picture that cannot be read is missed where it is to be seen.
   await getImageRuntime()?.warmThumb(source, TIERS);
 }
 
-async function warmUp(scope: ProjectScope | null): Promise<void> {
-  if (!scope) return;
+async function warmUp(showing: AbortSignal | undefined): Promise<void> {
+  if (!showing) return;
   const isLarge = isLargeProject();
   const cold = nodes
     .map(({ sceneNode }) => sceneNode)
-    .filter((node) => (!isLarge || node.visible()) && isCold(scope, node));
+    .filter((node) => (!isLarge || node.visible()) && isCold(showing, node));
   const bySource = [...new Map(cold.map((node) => [shownPicture(node), node])).values()];
   for (const node of isLarge ? bySource.slice(0, LARGE_PROJECT_VISIBLE_WARM_LIMIT) : bySource) {
-    if (!scope.isOpen()) return;
+    if (showing.aborted) return;
     if (viewportGestureActive() || isLodBusy()) {
       scheduleCoreThumbWarmup(BUSY_RETRY);
       return;
@@ -62,8 +62,8 @@ async function warmUp(scope: ProjectScope | null): Promise<void> {
   }
 }
 
-function isCold(scope: ProjectScope, node: CanvasNode): boolean {
+function isCold(showing: AbortSignal, node: CanvasNode): boolean {
   const source = shownPicture(node);
-  if (!source || !isStoredPicture(source) || warmed.get(scope)?.has(source)) return false;
+  if (!source || !isStoredPicture(source) || warmed.get(showing)?.has(source)) return false;
   return !TIERS.every((tier) => indexedThumb(source, tier));
 }

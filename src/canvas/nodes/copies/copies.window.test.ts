@@ -9,7 +9,7 @@ import { selection } from '../../engine/selection';
 import { raise, restack } from '../../engine/stacking';
 import { layers } from '../../engine/stage';
 import { centerWorld } from '../../engine/view/view';
-import { graphStore } from '../../graph/open-graph';
+import { connect, graphStore } from '../../graph/open-graph';
 import { imageKind } from '../image/image-kind';
 import { setSelection } from '../selection/selection';
 import { openFreshProject, openProject, openTestNodes, pictureURL, toasts } from '../test-nodes';
@@ -62,9 +62,8 @@ test('Ctrl+D copies the selected nodes exactly, with what joins them, as one ste
     put('render', { x: 900, y: -40, source: 'sofa' }),
   ];
   put('other', { source: 'sofa' });
-  graphStore().syncNodes(nodes);
-  graphStore().addEdge({ id: 'e1', from: 'sofa', to: 'render' });
-  graphStore().addEdge({ id: 'e2', from: 'sofa', to: 'other' });
+  connect({ id: 'e1', from: 'sofa', to: 'render' });
+  connect({ id: 'e2', from: 'sofa', to: 'other' });
   setSelection([sofa, render]);
 
   press('d');

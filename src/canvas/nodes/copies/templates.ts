@@ -9,7 +9,7 @@ import { selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
 import { takeTextures } from '../../engine/textures/taking-over';
 import { centerWorld, type Point } from '../../engine/view/view';
-import { graphStore, restoreEdges } from '../../graph/open-graph';
+import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
 import { detachNodeEntries, disposeEntries } from '../history/detached';
 import { amount, number } from '../record-fields';
@@ -60,7 +60,7 @@ export async function instantiateTemplate(
   { label = '已调用工作流模板' }: { label?: string } = {},
 ): Promise<CanvasNode[]> {
   if (!template?.nodes.length) throw new Error('工作流模板为空');
-  const scope = projectScope();
+  const showing = projectScope()?.showing;
   const capture = beginCreationCapture();
   const [centreX, centreY] = centerWorld();
   const { x, y } = at ?? { x: centreX - FROM_CENTRE, y: centreY - FROM_CENTRE };
@@ -77,7 +77,7 @@ export async function instantiateTemplate(
     record.x = Math.round((number(record.x) ?? 0) + x);
     record.y = Math.round((number(record.y) ?? 0) + y);
     const node = await instantiateNodeRecord(record, present.get(original.id)?.sceneNode);
-    if (scope !== projectScope()) return [];
+    if (showing !== projectScope()?.showing) return [];
     if (!node) continue;
     addToCapture(capture, node);
     made.push({ node, height: amount(original.stack) ?? 0 });
@@ -85,7 +85,7 @@ export async function instantiateTemplate(
 
   const created = made.map(({ node }) => node);
   if (created.length) {
-    restoreEdges(copiedEdges(template.edges, newIds, stamp));
+    restoreGraphEdges(copiedEdges(template.edges, newIds, stamp));
     // The copies lie over one another as the originals do.
     raise(made.sort((one, other) => one.height - other.height).map(({ node }) => node));
     setSelection(created, true);
@@ -101,13 +101,13 @@ export async function instantiateTemplate(
  * opened meanwhile.
  */
 export async function instantiateNodeRecord(record: NodeRecord, copied?: CanvasNode): Promise<CanvasNode | null> {
-  const scope = projectScope();
+  const showing = projectScope()?.showing;
   // New nodes lie before all others, and not at the height of what they copy.
   const { stack, ...fresh } = record;
   try {
     const node = await nodeKind(record.type)?.build(fresh, { deferMedia: !!copied });
     if (!node) return null;
-    if (scope !== projectScope()) {
+    if (showing !== projectScope()?.showing) {
       disposeEntries(detachNodeEntries(new Set([node.vdId])));
       return null;
     }

@@ -3,7 +3,7 @@ import { followClear } from '../../engine/clearing';
 import { DRAG_THRESHOLD } from '../../engine/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { projectScope } from '../../engine/project-scope';
 import { emptyHand, moveHand, takeInHand } from '../../engine/scene/hand';
 import { hide, IN_HAND, show } from '../../engine/scene/hiding';
 import { selection } from '../../engine/selection';
@@ -19,7 +19,7 @@ import { placeCopies } from './place-copies';
 
 /** From the press on a node until the button is let go. */
 interface Drag {
-  scope: ProjectScope | null;
+  showing: AbortSignal | undefined;
   nodes: CanvasNode[];
   before: GeometryRecord[];
   /** With Alt, the nodes stay where they are and this is placed instead. */
@@ -62,7 +62,7 @@ export function startPointerNodeDrag(node: CanvasNode, event: MouseEvent): boole
 
   const nodes = selection();
   drag = {
-    scope: projectScope(),
+    showing: projectScope()?.showing,
     nodes,
     before: nodes.map(captureNodeGeometry),
     template,
@@ -115,8 +115,8 @@ function release(event: PointerEvent): void {
 function drop(): void {
   const ended = end();
   if (!ended?.copies) return;
-  const { scope, nodes, before, template, offset } = ended;
-  if (scope !== projectScope()) {
+  const { showing, nodes, before, template, offset } = ended;
+  if (showing !== projectScope()?.showing) {
     putDown(ended);
   } else if (template) {
     void placeCopies(template, before, offset).finally(() => putDown(ended));

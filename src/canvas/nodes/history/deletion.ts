@@ -1,13 +1,14 @@
+import { isWorkedOn } from '../../../shell/lasting-work';
 import { afterMutation } from '../../engine/after-mutation';
 import { pushUndo, pushUndoCommand } from '../../engine/history/history';
 import { resetCanvasInputState } from '../../engine/input/input';
+import { projectScope } from '../../engine/project-scope';
 import { selection } from '../../engine/selection';
-import { isArriving } from '../import/arrivals';
 import { detachNodeEntries, disposeEntries, presenceOf } from './detached';
 
 /**
- * More nodes than these are not kept alive for an undo: the whole canvas is written down instead, unless pictures are on
- * their way, of which it would hold some and not the others.
+ * More nodes than these are not kept alive for an undo: the whole canvas is written down instead, unless something is still
+ * being made for it, of which it would hold some and not the rest.
  */
 const MOST_KEPT = 5000;
 
@@ -17,7 +18,7 @@ export function deleteSelectionReversible(): void {
   resetCanvasInputState();
   const ids = new Set(selection().map((node) => node.vdId));
   if (!ids.size) return;
-  if (ids.size > MOST_KEPT && !isArriving()) {
+  if (ids.size > MOST_KEPT && !isWorkedOn(projectScope())) {
     pushUndo();
     disposeEntries(detachNodeEntries(ids));
     afterMutation('已删除（超过 5000 个节点，使用快照撤销）');

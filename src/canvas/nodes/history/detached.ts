@@ -1,4 +1,3 @@
-import type { EdgeRecord } from '../../../contract/canvas-state';
 import { type Taken, taken, withTaken } from '../../engine/history/places';
 import { attachmentsOf, type CanvasNode } from '../../engine/node-kinds';
 import { type NodeEntry, nodes, rebuildNodeIndex } from '../../engine/node-list';
@@ -13,7 +12,7 @@ import { selection } from '../../engine/selection';
 import { restack, stackOnLayer } from '../../engine/stacking';
 import { layers } from '../../engine/stage';
 import { shrinkOffCanvas } from '../../engine/textures/off-canvas';
-import { removeEdges, restoreEdges, syncGraphStoreNodes } from '../../graph/open-graph';
+import { disconnect, reconnect, syncGraphStoreNodes } from '../../graph/open-graph';
 import { setSelection } from '../selection/selection';
 
 const OFF_CANVAS = 'off the canvas';
@@ -24,7 +23,7 @@ const OFF_CANVAS = 'off the canvas';
  */
 export interface DetachedNodes {
   entries: Taken<NodeEntry>[];
-  edges: Taken<EdgeRecord>[];
+  edges: ReturnType<typeof disconnect>;
   /** What the canvas remembered of single nodes when they left. */
   references: NodeReferences;
 }
@@ -40,11 +39,7 @@ interface Leaving {
 export function detachNodeEntries(ids: ReadonlySet<string>, { edgeIds, references }: Leaving = {}): DetachedNodes {
   const entries = taken(nodes, ({ id }) => ids.has(id));
   const leaving = new Set(entries.map(({ item }) => item.sceneNode));
-  const detached = {
-    entries,
-    edges: removeEdges(({ id, from, to }) => ids.has(from) || ids.has(to) || !!edgeIds?.has(id)),
-    references: nodeReferences(),
-  };
+  const earlier = nodeReferences();
   clearNodeReferences(ids, references);
   const selected = selection();
   const staying = selected.filter((node) => !leaving.has(node));
@@ -52,7 +47,10 @@ export function detachNodeEntries(ids: ReadonlySet<string>, { edgeIds, reference
   list(nodes.filter(({ sceneNode }) => !leaving.has(sceneNode)));
   takeOffLayer(leaving);
   shrinkOffCanvas([...leaving]);
-  return detached;
+  // Whoever is told of it finds only what stays.
+  const edges = disconnect(({ id, from, to }) => ids.has(from) || ids.has(to) || !!edgeIds?.has(id));
+  syncGraphStoreNodes();
+  return { entries, edges, references: earlier };
 }
 
 /**
@@ -67,10 +65,7 @@ export function attachNodeEntries({ entries, edges, references }: DetachedNodes)
   layers().main.add(...returned);
   restack();
   for (const node of returned) show(node, OFF_CANVAS);
-  restoreEdges(
-    edges.map(({ item }) => item),
-    edges,
-  );
+  reconnect(edges);
   setNodeReferences(references);
   disposeEntries({ entries });
 }
@@ -105,7 +100,6 @@ export function disposeEntries({ entries }: Pick<DetachedNodes, 'entries'>): voi
 function list(entries: readonly NodeEntry[]): void {
   nodes.length = 0;
   for (const entry of entries) nodes.push(entry);
-  syncGraphStoreNodes();
 }
 
 /** One by one, each node would number all the others anew when it leaves the layer. */

@@ -1,7 +1,7 @@
 import { pushUndoCommand } from '../../engine/history/history';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
-import { type ProjectScope, projectScope } from '../../engine/project-scope';
+import { projectScope } from '../../engine/project-scope';
 import { emptyHand, takeInHand } from '../../engine/scene/hand';
 import { dimSceneShadows, restoreSceneShadows } from '../../engine/scene/shadows';
 import { selection } from '../../engine/selection';
@@ -20,7 +20,7 @@ export interface GeometryRecord {
 export type GeometryMode = 'drag' | 'transform';
 
 /** The gesture in progress, with the moving nodes as they were when it began. */
-let gesture: { before: GeometryRecord[]; scope: ProjectScope | null } | null = null;
+let gesture: { before: GeometryRecord[]; showing: AbortSignal | undefined } | null = null;
 
 export function captureNodeGeometry(node: CanvasNode): GeometryRecord {
   return {
@@ -51,19 +51,19 @@ export function beginGeometryHistory(mode: GeometryMode, node: CanvasNode): void
   const moving = mode === 'drag' ? [node] : selection();
   // The scene graph draws the whole canvas anew at each step of a drag of its own.
   if (mode === 'drag') dimSceneShadows(moving);
-  gesture = { before: moving.map(captureNodeGeometry), scope: projectScope() };
+  gesture = { before: moving.map(captureNodeGeometry), showing: projectScope()?.showing };
   takeInHand(moving);
 }
 
 /** The gesture has ended: it is one undo step. Answers whether it has changed anything; the caller then ends the change. */
 export function commitGeometryHistory(): boolean {
   if (!gesture) return false;
-  const { before, scope } = gesture;
+  const { before, showing } = gesture;
   gesture = null;
   emptyHand();
   restoreSceneShadows();
   // A project switch ends the gesture too, and the next project's history knows nothing of it.
-  if (scope !== projectScope()) return false;
+  if (showing !== projectScope()?.showing) return false;
   return pushGeometryCommand(before, now(before));
 }
 

@@ -1,13 +1,12 @@
 import type Konva from 'konva';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { EdgeRecord } from '../../../contract/canvas-state';
 import { afterMutation } from '../../engine/after-mutation';
 import { clearScene } from '../../engine/clearing';
 import { emptyHistory, historyDepth, redo, registerSnapshots, undo } from '../../engine/history/history';
 import { placeholderPicture } from '../../engine/media/pictures';
 import { nodeIndex, nodes } from '../../engine/node-list';
 import { nodeReferences, setNodeReferences } from '../../engine/node-references';
-import { graphStore, newGraphStore } from '../../graph/open-graph';
+import { connect, graphStore, newGraphStore } from '../../graph/open-graph';
 import { createImageNode } from '../image/image-node';
 import { setSelection } from '../selection/selection';
 import { openProject, openTestNodes, toasts } from '../test-nodes';
@@ -35,11 +34,6 @@ function putAll(names: string): void {
   afterMutation();
 }
 
-function connect(id: string, from: string, to: string): EdgeRecord {
-  graphStore().addEdge({ id, from, to });
-  return { id, from, to, port: 'source', role: 'flow' };
-}
-
 function whenDestroyed(node: Konva.Node, run: () => void): void {
   node.on('destroy', run);
 }
@@ -60,9 +54,9 @@ async function times(count: number, run: () => Promise<void>): Promise<void> {
 
 test('what is deleted comes back in its place, with its edges in theirs, the style anchor and the rooms’ references', async () => {
   putAll('a b c d');
-  connect('ab', 'a', 'b');
-  connect('bc', 'b', 'c');
-  connect('ad', 'a', 'd');
+  connect({ id: 'ab', from: 'a', to: 'b' });
+  connect({ id: 'bc', from: 'b', to: 'c' });
+  connect({ id: 'ad', from: 'a', to: 'd' });
   setNodeReferences({ anchor: 'b', rooms: { 客厅: { nodeId: 'b' }, 卧室: { nodeId: 'c' } } });
   const beginning = whole();
 
@@ -120,11 +114,11 @@ test('a node is destroyed once, when no step can bring it back any more', async 
 test('an operation that does not wait takes all that is new, edges between old nodes included', async () => {
   putAll('a b');
   let capture = beginCreationCapture();
-  connect('ab', 'a', 'b');
+  connect({ id: 'ab', from: 'a', to: 'b' });
   commitCreationCapture(capture, '创建节点连线');
   capture = beginCreationCapture();
   putAll('c');
-  connect('bc', 'b', 'c');
+  connect({ id: 'bc', from: 'b', to: 'c' });
   commitCreationCapture(capture);
   commitCreationCapture(beginCreationCapture());
   expect(historyDepth().undo).toBe(2);

@@ -113,9 +113,9 @@ export function cardWidth(pictureWidth: number, pictureHeight: number): number {
 }
 
 async function decodeAndBuild(record: NodeRecord, dataURL: string): Promise<ImageNode | null> {
-  const scope = projectScope();
+  const showing = projectScope()?.showing;
   const picture = await loadDataURLImage(dataURL).catch((cause) => {
     throw new Error('图片解码失败（导入文件损坏）', { cause });
   });
-  return scope === projectScope() ? buildImageNode(record, picture) : null;
+  return showing === projectScope()?.showing ? buildImageNode(record, picture) : null;
 }

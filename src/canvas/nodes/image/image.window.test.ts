@@ -16,6 +16,7 @@ const answers = openTestNodes();
 
 beforeEach(() => {
   clearScene();
+  openProject('别墅');
   document.getElementById('toasts')?.replaceChildren();
   answers['img:write'] = storePicture;
 });

@@ -5,14 +5,12 @@ import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { registerCommand } from '../../engine/input/commands';
 import { nodes } from '../../engine/node-list';
 import { requireProject } from '../../engine/project-scope';
-import { startArrivals } from './arrivals';
 import { bringPictures, type Incoming } from './batch';
 import { startDrop } from './drop';
 import { startPaste } from './paste';
 
 /** Pictures come onto the canvas from dropped files, from the clipboard and through the import dialog. */
 export function startImport(): void {
-  startArrivals();
   startDrop();
   startPaste();
   registerCommand({ id: 'import', label: '导入图片…', keys: ['Ctrl+O'], run: importFromDialog });

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { saveBeforeExit, unsavedProjects } from '../../../shell/leaving';
+import { saveAllWork, unsavedProjects } from '../../../shell/lasting-work';
 import { clearScene } from '../../engine/clearing';
 import { redo, undo } from '../../engine/history/history';
 import { nodes } from '../../engine/node-list';
@@ -239,7 +239,7 @@ test.each([
 ])('whoever saves and leaves right after %s takes every photograph along', async (_, bring) => {
   bring(await pictures([3, 2], [3, 2], [3, 2]));
   expect(unsavedProjects()).toEqual(['别墅']);
-  expect(await saveBeforeExit()).toBe(true);
+  expect(await saveAllWork()).toBe(true);
   expect(nodes).toHaveLength(3);
   expect(unsavedProjects()).toEqual([]);
 });

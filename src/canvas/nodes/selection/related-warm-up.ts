@@ -19,8 +19,8 @@ let timer: number | undefined;
 /** Prepares the pictures that a designer will probably look at next, after selecting this node. */
 export function scheduleRelatedMediaWarmup(node: CanvasNode | undefined): void {
   clearTimeout(timer);
-  const scope = projectScope();
-  if (node && scope) timer = window.setTimeout(() => scope.isOpen() && warmUpAround(node), DELAY);
+  const showing = projectScope()?.showing;
+  if (node && showing) timer = window.setTimeout(() => showing.aborted || warmUpAround(node), DELAY);
 }
 
 function warmUpAround(node: CanvasNode): void {

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { CanvasSaveResult } from '../../../contract/canvas-state';
+import { inBackground } from '../../../desktop/main/background';
 import { handle, nothing } from '../../../desktop/main/seam';
 import { projectFilePath, projectFolder, readProjectFile } from '../projects/project-file';
 import { canvasFilePaths } from './canvas-paths';
@@ -16,6 +17,9 @@ const target = { projectPath: projectFolder, projectId: z.string().optional() };
 export function registerCanvasRequests(): void {
   handle('canvas:apiVersion', nothing, () => SAVE_PROTOCOL);
   handle('canvas:load', projectFolder, loadCanvasState);
+  handle('canvas:readAhead', projectFolder, (projectPath) =>
+    inBackground(projectPath, () => loadCanvasState(projectPath)),
+  );
   handle(
     'canvas:isCurrent',
     z.object({ projectPath: projectFolder, revision: z.number() }),

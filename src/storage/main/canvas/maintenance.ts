@@ -1,4 +1,5 @@
 import { failureText } from '../../../contract/plain';
+import { inBackground } from '../../../desktop/main/background';
 import { canvasCache } from './canvas-cache';
 import { compactCanvas } from './save-canvas';
 
@@ -14,7 +15,7 @@ export function startCanvasMaintenance(): void {
 }
 
 function compactIdleCanvas(projectPath: string): void {
-  compactCanvas(projectPath, false).catch((failure) =>
+  inBackground(projectPath, () => compactCanvas(projectPath, false)).catch((failure) =>
     console.warn('[canvas] idle compact failed', failureText(failure)),
   );
 }

@@ -59,11 +59,12 @@ export async function replaceCanvas(projectPath: string, state: CanvasState): Pr
 export function compactCanvas(projectPath: string, force: boolean): Promise<CanvasCompactResult> {
   return withCanvasLock(canvasKey(projectPath), async () => {
     const entry = canvasCache.get(canvasKey(projectPath));
-    // Files that another program has changed are left to the next save or load.
-    if (!entry || !(await filesUnchanged(entry))) return { ok: false, reason: 'no-cache' };
+    if (!entry) return { ok: false, reason: 'no-cache' };
     const { journalOps } = entry;
     if (journalOps === 0) return { ok: false, reason: 'no-journal', journalOps };
     if (!force && Date.now() - entry.lastSaveAt < IDLE_MS) return { ok: false, reason: 'not-idle', journalOps };
+    // Files that another program has changed are left to the next save or load.
+    if (!(await filesUnchanged(entry))) return { ok: false, reason: 'no-cache' };
     await foldJournal(entry, await appendLastChange(entry, NO_CHANGE));
     await finishWriting(entry);
     return { ok: true, compacted: true, journalOps: 0 };

@@ -1,3 +1,4 @@
+import { inBackground } from '../../../desktop/main/background';
 import { fileResponse, type PageRoute } from '../../../desktop/main/page-protocol';
 import { canvasCache } from '../canvas/canvas-cache';
 import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
@@ -15,13 +16,16 @@ export const pictureRoute: PageRoute = async ([projectPath = '', name = '', ...m
     return new Response(null, { status: 404 });
   }
   // Whatever a foreign project brings along, the page gets it as a picture only.
-  return fileResponse(contentPath(projectPath, name), { 'cache-control': FOR_GOOD, 'content-type': imageType(name) });
+  const headers = { 'cache-control': FOR_GOOD, 'content-type': imageType(name) };
+  return inBackground(projectPath, () => fileResponse(contentPath(projectPath, name), headers));
 };
 
 /** A canvas opens without a readable project file, and must not open without its pictures then. */
 export async function holdsProject(folder: string): Promise<boolean> {
   // An open project's pictures come by the thousand. On a slow disk, its file would take as long as each of them.
   if (canvasCache.has(canvasKey(folder))) return true;
-  if (await readProjectFile(projectFilePath(folder))) return true;
-  return (await fileSize(canvasFilePaths(folder).base)) !== null;
+  return inBackground(folder, async () => {
+    if (await readProjectFile(projectFilePath(folder))) return true;
+    return (await fileSize(canvasFilePaths(folder).base)) !== null;
+  });
 }

@@ -5,7 +5,6 @@ import type { Available } from '../../../contract/outcome';
 import { isRecord } from '../../../contract/plain';
 import { ensureCanvasCache } from '../canvas/load-canvas';
 import { imageDataURL } from '../file-names';
-import { forEach } from '../thumbnails/for-each';
 import { readThumbMeta, type ThumbMeta } from '../thumbnails/thumb-meta';
 import { thumbCacheInfo, thumbsPath } from '../thumbnails/thumbnail-files';
 
@@ -13,7 +12,10 @@ type Cover = Available<{ dataURL: string; width: number; height: number; name: s
 
 const MIN_SIDE = 160;
 
-/** A picture for the project's card, from its stored thumbnails: what was generated before what was imported. */
+/**
+ * A picture for the project's card, from its stored thumbnails: what was generated before what was imported.
+ * Reads one file after another, because it stands in the background.
+ */
 export async function projectCover(projectPath: string): Promise<Cover> {
   if (!projectPath) return { ok: false };
   try {
@@ -46,10 +48,10 @@ async function shownThumbnail(projectPath: string, files: ReadonlySet<string>): 
 async function largestThumbnail(projectPath: string, files: ReadonlySet<string>): Promise<ThumbMeta | null> {
   let largest: ThumbMeta | null = null;
   const area = ({ width, height }: ThumbMeta) => width * height;
-  await forEach(files, async (name) => {
+  for (const name of files) {
     const meta = name.endsWith('.meta.json') && (await metaOf(projectPath, name, files));
     if (meta && (!largest || (area(meta) - area(largest) || meta.edge - largest.edge) > 0)) largest = meta;
-  });
+  }
   return largest;
 }
 

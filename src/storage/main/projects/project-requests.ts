@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { inBackground } from '../../../desktop/main/background';
 import { handle, nothing, receive } from '../../../desktop/main/seam';
 import { createProject } from './create-project';
 import { openGuideProject } from './guide-project';
@@ -31,5 +32,7 @@ export function registerProjectRequests(): void {
   );
   handle('project:keptTabs', accountId, keptTabs);
   handle('project:guide', nothing, openGuideProject);
-  handle('project:cover', z.object({ projectPath: z.string() }), ({ projectPath }) => projectCover(projectPath));
+  handle('project:cover', z.object({ projectPath: z.string() }), ({ projectPath }) =>
+    inBackground(projectPath, () => projectCover(projectPath)),
+  );
 }

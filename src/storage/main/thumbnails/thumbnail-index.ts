@@ -3,6 +3,7 @@ import { readdir } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { promisify } from 'node:util';
 import type { ThumbIndex, ThumbTier } from '../../../contract/canvas-state';
+import { inBackground } from '../../../desktop/main/background';
 import { contentPath } from '../images/image-store';
 import { forEach } from './for-each';
 import { convertOlderThumbnail } from './older-thumbnails';
@@ -45,7 +46,7 @@ export function buildThumbIndex(projectPath: string): Promise<ThumbIndex> {
 }
 
 async function currentIndex(projectPath: string): Promise<ThumbIndex> {
-  const signature = (await Promise.all([contentPath(projectPath), thumbsPath(projectPath)].map(folderToken))).join('|');
+  const signature = await inBackground(projectPath, () => foldersToken(projectPath));
   const cached = thumbIndexCache.get(projectPath);
   if (cached?.signature === signature) return cached.index;
   const index = await listThumbnails(projectPath);
@@ -53,15 +54,17 @@ async function currentIndex(projectPath: string): Promise<ThumbIndex> {
   return index;
 }
 
-async function folderToken(folder: string): Promise<string> {
-  return look(folder).then(
-    ({ mtimeMs, size }) => `${Math.round(mtimeMs)}:${size}`,
-    () => '0:0',
-  );
+async function foldersToken(projectPath: string): Promise<string> {
+  let token = '';
+  for (const folder of [contentPath(projectPath), thumbsPath(projectPath)]) {
+    const { mtimeMs, size } = await look(folder).catch(() => ({ mtimeMs: 0, size: 0 }));
+    token += `${Math.round(mtimeMs)}:${size}|`;
+  }
+  return token;
 }
 
 async function listThumbnails(projectPath: string): Promise<ThumbIndex> {
-  const files = new Set(await readdir(thumbsPath(projectPath)).catch(() => []));
+  const files = new Set(await inBackground(projectPath, () => readdir(thumbsPath(projectPath)).catch(() => [])));
   if (files.size === 0) return {};
   const found: Found[] = [];
   const older: Found[] = [];
@@ -88,7 +91,7 @@ async function listThumbnails(projectPath: string): Promise<ThumbIndex> {
     if (tier === 32 && !dataURL) continue;
     index[tier][source] = { ok: true, url: folder + file, ...(dataURL && { dataURL }), width: 0, height: 0 };
   }
-  await forEach(older, async ({ source, tier, file }) => {
+  await forEach(projectPath, older, async ({ source, tier, file }) => {
     const converted = await convertOlderThumbnail(projectPath, file, source, tier);
     if (converted) index[tier][source] = converted;
   });
@@ -97,9 +100,9 @@ async function listThumbnails(projectPath: string): Promise<ThumbIndex> {
 
 /** The names of the stored pictures. One that cannot be looked at has no thumbnails. */
 async function picturesByFingerprint(projectPath: string): Promise<Map<string, string>> {
-  const names = await readdir(contentPath(projectPath));
+  const names = await inBackground(projectPath, () => readdir(contentPath(projectPath)));
   const found = new Map<string, string>();
-  await forEach(names, async (name) => {
+  await forEach(projectPath, names, async (name) => {
     if (!PICTURE.test(name)) return;
     const file = await look(contentPath(projectPath, name)).catch(() => null);
     if (file) found.set(fingerprintOf(name, file), name);

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { inBackground } from '../../../desktop/main/background';
 import { handle } from '../../../desktop/main/seam';
 import { projectFolder } from '../projects/project-file';
 import { readThumbnail } from './read-thumbnail';
@@ -9,9 +10,9 @@ const payload = z.object({ dataURL: z.string(), width: z.number(), height: z.num
 
 export function registerThumbnailRequests(): void {
   handle('thumb:read', z.object({ ...picture, edge: z.number().optional() }), ({ projectPath, name, edge }) =>
-    readThumbnail(projectPath, name, edge),
+    inBackground(projectPath, () => readThumbnail(projectPath, name, edge)),
   );
   handle('thumb:write', z.object({ ...picture, edge: z.number(), payload }), ({ projectPath, name, edge, payload }) =>
-    writeThumbnail(projectPath, name, edge, payload),
+    inBackground(projectPath, () => writeThumbnail(projectPath, name, edge, payload)),
   );
 }

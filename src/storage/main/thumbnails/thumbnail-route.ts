@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { inBackground } from '../../../desktop/main/background';
 import type { PageRoute } from '../../../desktop/main/page-protocol';
 import { imageType } from '../file-names';
 import { FOR_GOOD, holdsProject } from '../images/picture-route';
@@ -20,8 +21,11 @@ export const thumbnailRoute: PageRoute = async ([projectPath = '', file = '', ..
   if (file === 'index.json') return Response.json(await buildThumbIndex(projectPath));
   const tier = PICTURE.exec(file)?.[1];
   if (!tier) return notFound;
-  const bytes = await readFile(thumbsPath(projectPath, file));
-  if (tier === '1024' && (await isSpoilt(projectPath, file, bytes))) return notFound;
+  const bytes = await inBackground(projectPath, async () => {
+    const bytes = await readFile(thumbsPath(projectPath, file));
+    return tier === '1024' && (await isSpoilt(projectPath, file, bytes)) ? null : bytes;
+  });
+  if (!bytes) return notFound;
   // The name says which picture it was made from, in which state.
   const headers = { 'content-type': imageType(file), 'x-content-type-options': 'nosniff', 'cache-control': FOR_GOOD };
   return new Response(bytes, { headers });

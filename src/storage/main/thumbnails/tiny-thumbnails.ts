@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { inBackground } from '../../../desktop/main/background';
 import { isMissing, replaceFile } from '../durable-files';
 import { imageDataURL } from '../file-names';
 import { forEach } from './for-each';
@@ -17,9 +18,9 @@ const read = promisify(readFile);
  */
 export async function readTinyThumbnails(projectPath: string, files: string[]): Promise<Map<string, string>> {
   const together = join(projectPath, 'cache', 'thumbs-32.json');
-  const known = (await readRecord(together)) ?? {};
+  const known = (await inBackground(projectPath, () => readRecord(together))) ?? {};
   const found = new Map<string, string>();
-  await forEach(files, async (file) => {
+  await forEach(projectPath, files, async (file) => {
     const dataURL = known[file];
     if (typeof dataURL === 'string') {
       found.set(file, dataURL);
@@ -29,7 +30,8 @@ export async function readTinyThumbnails(projectPath: string, files: string[]): 
     if (bytes && thumbnailSize(bytes)) found.set(file, imageDataURL(file, bytes));
   });
   if ([...found.keys()].some((file) => !Object.hasOwn(known, file))) {
-    replaceFile(together, JSON.stringify(Object.fromEntries(found))).catch((failure) => {
+    const text = JSON.stringify(Object.fromEntries(found));
+    inBackground(projectPath, () => replaceFile(together, text)).catch((failure) => {
       if (!isMissing(failure)) console.warn('[thumbnails] the smallest are not kept together', failure);
     });
   }

@@ -1,9 +1,10 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { afterMutation } from '../../../canvas/engine/after-mutation';
 import { nodes } from '../../../canvas/engine/node-list';
+import { projectScope } from '../../../canvas/engine/project-scope';
 import type { Requests } from '../../../contract/requests';
 import { enterApp, leaveApp } from '../../../shell/entering';
-import { registerBusyJobs } from '../../../shell/leaving';
+import { beginWork } from '../../../shell/lasting-work';
 import { signIn } from '../../../shell/session';
 import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../../canvas/test-storage';
 import { openGuideProject, openProject, openWelcome, registerGuideBuilder, registerQuoteWriter } from '../index';
@@ -16,8 +17,6 @@ const [first, second, third] = projects as [(typeof projects)[0], (typeof projec
 
 /** What the main process answers, by request. */
 let answers: { [Name in keyof Requests]?: unknown } = {};
-let busy = 0;
-registerBusyJobs(() => busy);
 
 const dialog = () => document.querySelector<HTMLElement>('#welcome-mask [role=dialog]');
 const button = (id: string) => dialog()?.querySelector<HTMLButtonElement>(`#${id}`);
@@ -28,7 +27,7 @@ const names = () => [...document.querySelectorAll('[role=tab] .name')].map((name
 const shown = () => nodes.map(({ id }) => id);
 
 beforeEach(async () => {
-  [busy, answers] = [0, {}];
+  answers = {};
   await leaveApp();
   localStorage.clear();
   document.getElementById('toasts')?.replaceChildren();
@@ -141,10 +140,10 @@ test('the guide is offered once it can be written, and is never written into ano
 
   answers['project:guide'] = { ok: true, project: second, exists: false };
   await openProject(first);
-  busy = 1;
+  const end = beginWork({ scope: projectScope(), running: 1 });
   await openGuideProject();
   expect([names(), shown(), build.mock.calls]).toEqual([['一', '二'], ['一'], []]);
-  busy = 0;
+  end();
   await openGuideProject();
   expect([shown(), build.mock.calls.length]).toEqual([['二'], 1]);
   build.mockRejectedValueOnce(new Error('坏了'));

@@ -1,0 +1,51 @@
+import { beforeEach, expect, test } from 'vitest';
+import { KEPT_KEY } from '../../contract/engines';
+import { openTestWindow, type TestWindow } from '../test-window';
+import { chat } from './chat';
+
+const ONE = 'https://own.example/v1/chat/completions';
+const OTHER = 'https://own.example/chat/completions';
+const QUESTION = { messages: [{ role: 'user' as const, content: '只回复 OK' }], model: 'GPT-5 Vision', maxTokens: 8 };
+let page: TestWindow;
+
+beforeEach(() => {
+  page = openTestWindow({ custom: { apiKey: KEPT_KEY, baseURL: 'https://own.example' } });
+});
+
+test.each([
+  [{ choices: [{ message: { content: ' OK ' } }] }, ' OK '],
+  [{ choices: [{ message: { content: [{ text: '一' }, {}, { content: '二' }] } }] }, '一\n二'],
+  [{ choices: [{ message: { content: null, reasoning_content: '想' } }] }, '想'],
+  [{ choices: [{ message: { content: ' ' } }], output_text: 'out' }, 'out'],
+])('the words of %j', async (body, words) => {
+  page.services.set(ONE, { text: JSON.stringify(body) });
+  await expect(chat('custom', QUESTION)).resolves.toBe(words);
+  expect(page.calls).toHaveLength(1);
+  expect(page.calls[0]?.body).toEqual({
+    model: 'gpt-5',
+    messages: QUESTION.messages,
+    stream: false,
+    max_completion_tokens: 8,
+  });
+});
+
+test.each([
+  ['a refusal', { status: 401, text: '{"error":{"message":"bad key"}}' }, '自定义（OpenAI 兼容） 返回 401：bad key', 2],
+  ['a page', { text: '<!doctype html>' }, '返回 200：对方返回的是网页', 2],
+  ['a cut answer', { text: '{"choices":[{"finish_reason":"length"}]}' }, '模型输出被截断', 1],
+  ['no words', { text: '{"choices":[{"finish_reason":"stop"}]}' }, '模型没有返回文字内容（finish_reason=stop）', 1],
+])('%s is told, and what may have been paid for is not asked again', async (_what, reply, message, calls) => {
+  page.services.set(ONE, reply);
+  page.services.set(OTHER, { status: 404 });
+  await expect(chat('custom', QUESTION)).rejects.toThrow(message);
+  expect(page.calls).toHaveLength(calls);
+});
+
+test('an address that is not there, or cannot be reached, gives way to the next', async () => {
+  page.services.set(OTHER, { text: '{"text":"OK"}' });
+  await expect(chat('custom', QUESTION)).resolves.toBe('OK');
+  page.services.set(ONE, { status: 404 });
+  await expect(chat('custom', QUESTION)).resolves.toBe('OK');
+  page.services.delete(OTHER);
+  await expect(chat('custom', QUESTION)).rejects.toThrow('网络连接失败');
+});

@@ -1,0 +1,78 @@
+import { refreshCanvas } from '../../canvas/engine/after-mutation';
+import { emptyHistory } from '../../canvas/engine/history/history';
+import type { ProjectScope } from '../../canvas/engine/project-scope';
+import { say } from '../../canvas/engine/say';
+import { scheduleLodRefresh } from '../../canvas/engine/textures/planning';
+import { shownView } from '../../canvas/engine/view/view';
+import type { CanvasLoadResult } from '../../contract/canvas-state';
+import { failureText } from '../../contract/plain';
+import type { ProjectRecord } from '../../contract/projects';
+import { request } from '../../desktop/seam';
+import { isWorkedOn, refusalFor, workEnded } from '../../shell/lasting-work';
+import { doubtProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
+import { rebuildCanvas } from './restoring';
+import { isCanvasDirty } from './save-status';
+import { saveOpenProject, startSavingFrom } from './saving';
+import { buildSaveDiff, snapshotState } from './snapshots';
+import { loadThumbIndex } from './thumb-indexes';
+import { inTurn } from './turns';
+
+/**
+ * A remembered project is shown before anyone has looked at its files. They may have gone since, or another
+ * computer may have changed them; then they take the place of what is shown, together with what the user has done
+ * meanwhile. Whatever still works on the project ends first: it would lose its nodes.
+ */
+export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry): Promise<void> {
+  const { project, showing } = scope;
+  try {
+    if (await request('canvas:isCurrent', { projectPath: project.path, revision: shown.revision })) return;
+    const answer = await requestCanvas(project);
+    if (!answer.ok) return;
+    if (!buildSaveDiff(snapshotState(shown.state), answer.state).hasChanges) {
+      // Somebody has only touched them: next time they need not be read.
+      shown.revision = answer.revision;
+      return;
+    }
+    if (showing.aborted) return;
+    // Until then, the files hold more than the canvas, and more than what its saves leave in memory.
+    let isBehind = true;
+    showing.addEventListener('abort', () => isBehind && doubtProjectState(project), { once: true });
+    const refusal = refusalFor(scope, '载入最新内容');
+    if (refusal) say(`项目已在别处更改。${refusal}`);
+    do {
+      await workEnded(scope);
+      if (showing.aborted || !(await saveOpenProject())) return;
+    } while (!(await inTurn(project.path, () => readAnew(scope, showing))));
+    isBehind = false;
+  } catch (failure) {
+    if (!showing.aborted) say(failureText(failure), true);
+  }
+}
+
+/** Fails with the reason when there is a canvas that cannot be read, or the project is not in its folder. */
+export async function requestCanvas(
+  project: ProjectRecord,
+  how: 'canvas:load' | 'canvas:readAhead' = 'canvas:load',
+): Promise<Extract<CanvasLoadResult, { source: 'none' } | { ok: true }>> {
+  const answer = await request(how, project.path);
+  if (answer.source === 'error') throw new Error(answer.msg);
+  if (answer.projectId && answer.projectId !== project.id) throw new Error('项目文件夹里现在是另一个项目');
+  return answer;
+}
+
+/** Shows what the files hold, in the view of now. False when something has been done or begun since the last save. */
+async function readAnew(scope: ProjectScope, showing: AbortSignal): Promise<boolean> {
+  const { project } = scope;
+  const answer = await requestCanvas(project);
+  if (showing.aborted || !answer.ok) return true;
+  if (isCanvasDirty() || isWorkedOn(scope)) return false;
+  const { state, source, journalWarning, revision } = answer;
+  if (!(await rebuildCanvas(showing, { ...state, stage: shownView() }))) return true;
+  emptyHistory();
+  rememberProjectState(project, { state, source, journalWarning, revision });
+  startSavingFrom(snapshotState(state));
+  refreshCanvas();
+  void loadThumbIndex(project).then(() => showing.aborted || scheduleLodRefresh());
+  say('项目已在别处更改，已载入最新内容');
+  return true;
+}
