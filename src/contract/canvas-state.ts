@@ -43,6 +43,12 @@ export interface CanvasState {
   nodes: NodeRecord[];
 }
 
+/** What has been made for a canvas and is not on it yet. */
+export interface NewRecords {
+  nodes: NodeRecord[];
+  edges: EdgeRecord[];
+}
+
 /** The part of CanvasState beside nodes and edges; a difference carries only what changed. */
 export type CanvasMeta = Partial<Omit<CanvasState, 'nodes' | 'edges'>>;
 

@@ -1,6 +1,13 @@
 import type { Account, AccountProfile, Credentials, ShellSettings } from './accounts';
 import type { Call } from './call';
-import type { CanvasCompactResult, CanvasDiff, CanvasLoadResult, CanvasSaveResult, CanvasState } from './canvas-state';
+import type {
+  CanvasCompactResult,
+  CanvasDiff,
+  CanvasLoadResult,
+  CanvasSaveResult,
+  CanvasState,
+  NewRecords,
+} from './canvas-state';
 import type { DiagnosticsReport } from './diagnostics';
 import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engines';
 import type { Available, Outcome } from './outcome';
@@ -78,6 +85,8 @@ interface CanvasRequests {
   'canvas:isCurrent': Call<{ projectPath: string; revision: number }, boolean>;
   'canvas:save': Call<SaveTarget & { state: CanvasState }, CanvasSaveResult>;
   'canvas:saveDiff': Call<SaveTarget & { diff?: CanvasDiff; fullState?: CanvasState }, CanvasSaveResult>;
+  /** Adds to the files of a project that is not on the canvas. */
+  'canvas:add': Call<SaveTarget & NewRecords, CanvasSaveResult>;
   'canvas:compact': Call<string, CanvasCompactResult>;
 }
 

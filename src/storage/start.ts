@@ -1,5 +1,7 @@
+import { registerRecordWriter } from '../canvas/engine/delivery';
 import { registerSnapshots } from '../canvas/engine/history/history';
 import { registerThumbIndex } from '../canvas/engine/media/runtimes';
+import { addToFiles } from './canvas/adding-to-files';
 import { serialize } from './canvas/canvas-state';
 import { restoreState } from './canvas/restoring';
 import { startSaving } from './canvas/saving';
@@ -14,6 +16,7 @@ import { startVersions } from './versions/start';
 export function startStorage(): void {
   startSaving();
   registerSnapshots({ serialize, restoreState });
+  registerRecordWriter(addToFiles);
   registerThumbIndex((projectPath) => thumbIndexes.get(projectPath));
   startCanvasHints();
   startVersions();

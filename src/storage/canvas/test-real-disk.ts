@@ -11,6 +11,8 @@ export interface RealDisk {
   project(name: string, canvas: CanvasState): Promise<ProjectRecord>;
   /** A project's canvas as another process would read it now. */
   read(project: ProjectRecord): Promise<CanvasState>;
+  /** Another computer writes a project's canvas. */
+  replace(project: ProjectRecord, canvas: CanvasState): Promise<void>;
   /** The main process begins anew, and knows nothing of the project any more. */
   forget(project: ProjectRecord): Promise<void>;
 }
@@ -35,6 +37,7 @@ export function openRealDisk(): RealDisk {
       return project;
     },
     read: ({ path }) => ask(`disk/${encodeURIComponent(path)}`),
+    replace: ({ path }, canvas) => ask(`replace/${encodeURIComponent(path)}`, canvas),
     forget: ({ path }) => ask(`forget/${encodeURIComponent(path)}`),
   };
   window.desktop = {

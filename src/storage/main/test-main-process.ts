@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -9,7 +9,7 @@ import { app, dialog, ipcMain, protocol } from 'electron';
 import type { TestProject } from 'vitest/node';
 import { PAGE_ORIGIN, type PageRoute, servePage } from '../../desktop/main/page-protocol';
 import { canvasCache } from './canvas/canvas-cache';
-import { canvasKey } from './canvas/canvas-paths';
+import { canvasFilePaths, canvasKey } from './canvas/canvas-paths';
 import { plainState } from './canvas/live-state';
 import { readCanvas } from './canvas/read-canvas';
 import { pictureRoute, registerStorageRequests, thumbnailRoute, uploadRoute } from './index';
@@ -44,6 +44,7 @@ export default async function startMainProcess({ provide }: TestProject): Promis
     uploads: uploadRoute,
     requests,
     disk,
+    replace,
     forget,
   });
   const server = createServer((request, response) => void answer(servers, request, response));
@@ -61,6 +62,14 @@ export default async function startMainProcess({ provide }: TestProject): Promis
 const disk: PageRoute = async ([projectPath = '']) => {
   const found = await readCanvas(projectPath);
   return Response.json(typeof found === 'string' ? found : plainState(found.state));
+};
+
+/** Another computer has written a project's canvas. */
+const replace: PageRoute = async ([projectPath = ''], request) => {
+  const { base, journal } = canvasFilePaths(projectPath);
+  writeFileSync(base, await request.text());
+  rmSync(journal, { force: true });
+  return Response.json(true);
 };
 
 /** As after a new start: nothing is known of the project. */

@@ -1,12 +1,18 @@
+import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
+import { failureText } from '../../../contract/plain';
 import { afterMutation } from '../../engine/after-mutation';
-import { getDisplayImage } from '../../engine/media/runtimes';
-import { type ProjectScope, requireProject } from '../../engine/project-scope';
-import { say } from '../../engine/say';
+import { NODE_CARD_H } from '../../engine/constants';
+import { deliver } from '../../engine/delivery';
+import { type Picture, placeholderPicture, type Size } from '../../engine/media/pictures';
+import { imageRuntimeForProject } from '../../engine/media/runtimes';
+import { holdPicture, releasePicture } from '../../engine/media/unused-pictures';
+import type { ProjectScope } from '../../engine/project-scope';
 import { raise } from '../../engine/stacking';
 import { currentRoom } from '../../engine/state-sections';
-import { centerWorld, placeNode } from '../../engine/view/view';
-import { buildImageNode, type ImageNode, newImageId } from './image-node';
-import { storeImage } from './store-image';
+import { centerWorld } from '../../engine/view/view';
+import { restoreGraphEdges } from '../../graph/open-graph';
+import { buildImageNode, cardWidth, type ImageNode, newImageId } from './image-node';
+import { type NewPicture, storeImage } from './store-image';
 
 /** What a new picture is shown with: the largest thumbnail. Making it makes the smaller ones, too. */
 const FIRST_EDGE = 1024;
@@ -18,31 +24,75 @@ interface NewImage {
   fileName?: string;
 }
 
+/** Fields of the new node's record; without a place it comes into the middle of the view. */
+export interface ImageFields extends NewImage {
+  x?: number;
+  y?: number;
+  room?: string;
+  /** The node that the picture was made from. */
+  source?: string;
+  toolKind?: string;
+  generationContext?: unknown;
+  /** The edge that leads to the picture. */
+  edge?: Pick<EdgeRecord, 'from' | 'port' | 'role'>;
+}
+
+export interface AddedImage {
+  id: string;
+  /** The file in the project. */
+  name: string;
+  /** In pixels. */
+  w: number;
+  h: number;
+  /** Null while the project is not on the canvas: it finds the picture there when it comes back. */
+  node: ImageNode | null;
+}
+
 /**
- * Stores a picture in the open project and puts it on the canvas, centred on a world point or in the
- * middle of the view. Null when it could not be stored, which the user is told, and when another
- * project has been opened meanwhile. No undo step: the caller makes one of all that it creates.
+ * Stores a picture in the project that it was made for and puts it on the canvas there, whatever the user looks at by now.
+ * `describe` is asked at the last moment, when places may have changed. Fails with the reason, and with the place of the
+ * file where there is one. No undo step: the caller makes one of all that it creates.
  */
 export async function addImage(
-  dataURL: string,
-  at?: { x: number; y: number } | null,
-  label?: string,
-): Promise<ImageNode | null> {
-  const scope = requireProject();
-  if (!scope) return null;
-  const stored = await storeImage(scope.project, dataURL);
-  if (!scope.isOpen()) return null;
-  if (!stored.ok) {
-    say(stored.msg, true);
-    return null;
+  scope: ProjectScope,
+  picture: NewPicture,
+  describe: () => ImageFields = () => ({}),
+): Promise<AddedImage> {
+  const [middle, room] = [centerWorld(), currentRoom()];
+  const stored = await storeImage(scope.project, picture);
+  if (!stored.ok) throw new Error(stored.msg);
+  const { name, w, h } = stored;
+  const id = newImageId();
+  // The card comes with its picture. Where that cannot be had now, it follows like that of any other card.
+  const shown = scope.isOpen() ? await display(scope, name).catch(() => null) : null;
+  if (shown) holdPicture(shown);
+
+  const describeAll = ([x, y] = centerWorld(), room = currentRoom()) => {
+    const { edge, ...fields } = describe();
+    const place = { x: Math.round(x - cardWidth(w, h) / 2), y: Math.round(y - NODE_CARD_H / 2) };
+    const record = { id, type: 'image', src: name, label: '参考图', room, ...place, ...fields, ow: w, oh: h };
+    return { record, edges: edge ? [{ id: `edge-${id}`, to: id, ...edge }] : [] };
+  };
+  const place = () => {
+    const { record, edges } = describeAll();
+    const node = show(record, shown, { width: w, height: h });
+    restoreGraphEdges(edges);
+    afterMutation();
+    return node;
+  };
+  const write = () => {
+    const { record, edges } = describeAll(middle, room);
+    return { nodes: [record], edges };
+  };
+  try {
+    return { id, name, w, h, node: await deliver(scope, place, write) };
+  } catch (failure) {
+    throw new Error(
+      `图片已存入项目「${scope.project.name}」的 Content 文件夹（${name}），但没有放到画布上：${failureText(failure)}`,
+    );
+  } finally {
+    if (shown) releasePicture(shown);
   }
-  const build = await prepareImage(scope, stored.name);
-  const node = build({ label });
-  if (!node) return null;
-  const [x, y] = at ? [at.x, at.y] : centerWorld();
-  placeNode(node, x, y);
-  afterMutation('图片已导入');
-  return node;
 }
 
 /**
@@ -50,17 +100,25 @@ export async function addImage(
  * gives it a place and ends the change.
  */
 export async function prepareImage(scope: ProjectScope, src: string): Promise<(what: NewImage) => ImageNode | null> {
-  const picture = await getDisplayImage(src, FIRST_EDGE).catch((cause) => {
+  const picture = await display(scope, src).catch((cause) => {
     throw new Error('图片解码失败（导入文件损坏）', { cause });
   });
   return ({ label, fileName }) => {
     if (!scope.isOpen()) return null;
-    const node = buildImageNode(
-      { id: newImageId(), type: 'image', src, label: label || '参考图', room: currentRoom(), fileName },
-      picture,
-    );
-    node.vdLodQuality = FIRST_EDGE;
-    raise([node]);
-    return node;
+    const record = { id: newImageId(), type: 'image', src, label: label || '参考图', room: currentRoom(), fileName };
+    return show(record, picture);
   };
+}
+
+function display(scope: ProjectScope, src: string): Promise<Picture> {
+  const runtime = imageRuntimeForProject(scope.project.path);
+  return runtime ? runtime.getThumb(src, FIRST_EDGE) : Promise.reject(new Error('还没有打开项目'));
+}
+
+/** Puts a picture before all other nodes; without its decoded form, that comes later. */
+function show(record: NodeRecord, picture: Picture | null, full?: Size): ImageNode {
+  const node = buildImageNode(record, picture ?? placeholderPicture(), full);
+  node.vdLodQuality = picture ? FIRST_EDGE : 'placeholder';
+  raise([node]);
+  return node;
 }

@@ -4,15 +4,22 @@ import { clearScene } from '../../engine/clearing';
 import { isPicture, pictureSize, placeholderPicture } from '../../engine/media/pictures';
 import { registerThumbIndex } from '../../engine/media/runtimes';
 import { nodes } from '../../engine/node-list';
+import { type ProjectScope, projectScope } from '../../engine/project-scope';
 import { applyNodeQuality } from '../../engine/textures/applying';
 import { takeTextures } from '../../engine/textures/taking-over';
 import { centerWorld, setView } from '../../engine/view/view';
-import { openProject, openTestNodes, pictureURL, storePicture, toasts } from '../test-nodes';
+import { openProject, openTestNodes, pictureURL, storePicture } from '../test-nodes';
 import { addImage } from './add-image';
 import { imageKind } from './image-kind';
 import { createImageNode, type ImageNode } from './image-node';
 
 const answers = openTestNodes();
+
+function scope(): ProjectScope {
+  const open = projectScope();
+  if (!open) throw new Error('there is no project');
+  return open;
+}
 
 beforeEach(() => {
   clearScene();
@@ -145,34 +152,20 @@ test('a node that is built anew shows at once what its earlier one showed, unles
 
 test('a new picture is stored, named and put in the middle of the view', async () => {
   setView({ x: 100, y: -50, scale: 0.5 });
-  const node = await addImage(pictureURL(300, 200), null, '');
-  const box = node?.getClientRect({ relativeTo: node.getLayer() ?? undefined });
-  expect(box && [box.x + box.width / 2, box.y + box.height / 2]).toEqual(centerWorld());
-  expect(node).toMatchObject({ vdLabel: '参考图', vdSrc: expect.stringMatching(/^data:/) });
-  expect(toasts()).toEqual(['图片已导入']);
+  const { node, name } = await addImage(scope(), pictureURL(300, 200));
+  expect(node && [node.x() + node.width() / 2, node.y() + node.height() / 2]).toEqual(centerWorld());
+  expect(node).toMatchObject({ vdLabel: '参考图', vdSrc: name });
 });
 
-test('a picture that is not stored does not appear, and the reason does', async () => {
+test('a picture that is not stored does not appear, and whoever brings it is told why', async () => {
   answers['img:write'] = () => ({ ok: false, msg: '保存失败：磁盘已满' });
-  expect(await addImage(pictureURL(3, 2))).toBeNull();
+  await expect(addImage(scope(), pictureURL(3, 2))).rejects.toThrow('保存失败：磁盘已满');
   expect(nodes).toEqual([]);
-  expect(toasts()).toEqual(['保存失败：磁盘已满']);
 });
 
-test.each(['img:write', 'thumb:read'])(
-  'a project switch during %s keeps the picture out of the next project',
-  async (when) => {
-    const answer = {
-      'img:write': () => ({ ok: true, name: 'content-1.jpg' }),
-      'thumb:read': () => ({ ok: true, dataURL: pictureURL(3, 2) }),
-    };
-    Object.assign(answers, answer, {
-      [when]: () => {
-        openProject('公寓');
-        return answer[when as keyof typeof answer]();
-      },
-    });
-    expect(await addImage(pictureURL(3, 2))).toBeNull();
-    expect([nodes, toasts()]).toEqual([[], []]);
-  },
-);
+test('a picture whose thumbnail cannot be read now has its card all the same', async () => {
+  answers['img:write'] = () => ({ ok: true, name: 'content-1.jpg', w: 300, h: 200 });
+  const { node } = await addImage(scope(), pictureURL(3, 2));
+  expect(node).toMatchObject({ vdOw: 300, vdOh: 200, vdLodQuality: 'placeholder' });
+  expect(node?.width()).toBe(612);
+});

@@ -8,7 +8,8 @@ import { refusalOf } from './picture-files';
 /** A picture that is no file of the project yet: a data URL, a dropped or pasted file, or one from the import dialog. */
 export type NewPicture = string | File | ChosenImage;
 
-type Stored = Outcome<{ name: string }>;
+/** With the size in pixels. */
+type Stored = Outcome<{ name: string; w: number; h: number }>;
 
 /** Makes a picture a file of the project. */
 export async function storeImage(project: ProjectRecord, picture: NewPicture): Promise<Stored> {

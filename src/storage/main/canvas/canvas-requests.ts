@@ -3,8 +3,9 @@ import type { CanvasSaveResult } from '../../../contract/canvas-state';
 import { inBackground } from '../../../desktop/main/background';
 import { handle, nothing } from '../../../desktop/main/seam';
 import { projectFilePath, projectFolder, readProjectFile } from '../projects/project-file';
+import { addToCanvas } from './add-to-canvas';
 import { canvasFilePaths } from './canvas-paths';
-import { canvasDiffSchema, canvasStateSchema } from './canvas-schemas';
+import { canvasDiffSchema, canvasStateSchema, newRecordsSchema } from './canvas-schemas';
 import { PROJECT_HAS_GONE } from './entry-to-save';
 import { isCurrentCanvas, loadCanvasState } from './load-canvas';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
@@ -44,6 +45,9 @@ export function registerCanvasRequests(): void {
       saveInto(projectPath, projectId, () =>
         fullState ? saveCanvas(projectPath, fullState) : saveCanvasDiff(projectPath, diff),
       ),
+  );
+  handle('canvas:add', z.object({ ...target, ...newRecordsSchema }), ({ projectPath, projectId, nodes, edges }) =>
+    saveInto(projectPath, projectId, () => addToCanvas(projectPath, { nodes, edges })),
   );
   handle('canvas:compact', projectFolder, (projectPath) => compactCanvas(projectPath, true));
 }

@@ -21,6 +21,8 @@ const changes = {
 
 export const canvasDiffSchema: z.ZodType<CanvasDiff> = z.object(changes);
 
+export const newRecordsSchema = { nodes: changes.nodeUpserts, edges: changes.edgeUpserts };
+
 /** A journal line with its checksum verified. `base` names the base file that the state after it was written to. */
 export const signedLineSchema = z.object({ ...changes, base: z.string().optional() });
 

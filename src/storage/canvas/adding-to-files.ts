@@ -1,0 +1,20 @@
+import type { ProjectScope } from '../../canvas/engine/project-scope';
+import type { NewRecords } from '../../contract/canvas-state';
+import { request } from '../../desktop/seam';
+import { doubtProjectState } from './project-cache';
+import { inTurn } from './turns';
+
+/**
+ * Writes new nodes and edges into the files of a project that is not on the canvas. False when it has come back there
+ * meanwhile; fails with the reason when they could not be written.
+ */
+export async function addToFiles(scope: ProjectScope, records: () => NewRecords): Promise<boolean> {
+  const { id: projectId, path: projectPath } = scope.project;
+  return inTurn(projectPath, async () => {
+    if (scope.isOpen()) return false;
+    const answer = await request('canvas:add', { projectPath, projectId, ...records() });
+    if (!answer.ok) throw new Error(answer.msg);
+    doubtProjectState(scope.project);
+    return true;
+  });
+}
