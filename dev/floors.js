@@ -20,7 +20,7 @@ const FLOORS = [
 const SHARED = /^(contract\/|desktop\/bridge\.ts$)/;
 const MAIN_PROCESS = /(^|\/)main(\/|\.ts$|$)/;
 /** A test may look at the finished page's markup and styles, and speak to the services on this machine. */
-const TEST = /\.test\.ts$/;
+const TEST = /(\.test|(^|\/)test-[\w-]+)\.ts$/;
 const FOR_TESTS = /\.(css|html\?raw)$|^\.\.\/dev\/services\//;
 
 /** Every import of the application's sources that climbs, or that leads from one process into the other. */

@@ -1,9 +1,14 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { compatibleRoutes } from './compatible.js';
+import { dashscopeRoutes } from './dashscope.js';
+import { Tasks } from './jobs.js';
 import { MODELS } from './models.js';
 import { drawRoom, redrawPhotograph } from './pictures.js';
+import { replicateRoutes } from './replicate.js';
 import { readRequest } from './request.js';
+import { runninghubRoutes } from './runninghub.js';
+import { topazRoutes } from './topaz.js';
 import { json, send } from './troubles.js';
 
 export * from './troubles.js';
@@ -14,7 +19,7 @@ export * from './troubles.js';
 /** @typedef {[method: string, path: RegExp, run: Run]} Route */
 
 /** @type {Route[]} */
-const ROUTES = [...compatibleRoutes];
+const ROUTES = [...compatibleRoutes, ...runninghubRoutes, ...topazRoutes, ...dashscopeRoutes, ...replicateRoutes];
 
 /**
  * The AI services on this machine: they speak as the real ones do, answer real pictures, take any key, and remember what
@@ -26,6 +31,7 @@ export class Services {
   models = MODELS;
   /** What they say in a conversation. */
   words = 'OK';
+  tasks = new Tasks();
   /** @type {Array<{ path: RegExp, trouble: import('./troubles.js').Trouble }>} */
   #troubles = [];
   /** @type {Map<string, Buffer>} */

@@ -31,6 +31,7 @@ export async function readRequest(incoming) {
 
 /** @param {Buffer} content @param {string} type @returns {Promise<Record<string, any>>} */
 async function readFields(content, type) {
+  if (content.length === 0) return {};
   if (type.includes('json')) return JSON.parse(content.toString());
   if (!type.startsWith('multipart/form-data')) return {};
   const form = await new Response(/** @type {any} */ (content), { headers: { 'content-type': type } }).formData();

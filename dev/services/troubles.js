@@ -18,12 +18,10 @@ export const late = (milliseconds) => async (exchange) => {
 /** Refuses, and quotes the key, as careless services do. @param {number} status @param {string} [message] @returns {Trouble} */
 export const refuse =
   (status, message = 'Refused') =>
-  ({ request, response }) =>
-    send({
-      answer: async () => json({ error: { message: `${message} (key: ${request.key})` } }, status),
-      request,
-      response,
-    });
+  ({ request, response }) => {
+    const said = { message: `${message} (key: ${request.key})` };
+    return send({ answer: async () => json({ ...said, error: said }, status), request, response });
+  };
 
 /** A page in the place of an answer, as from a portal or a wrong address. @type {Trouble} */
 export const webPage = ({ request, response }) =>

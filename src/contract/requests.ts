@@ -10,6 +10,7 @@ import type {
 } from './canvas-state';
 import type { DiagnosticsReport } from './diagnostics';
 import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engines';
+import type { ImageServiceEvents, ImageServiceRequests } from './image-services';
 import type { Available, Outcome } from './outcome';
 import type { ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
@@ -179,7 +180,8 @@ export interface Requests
     ImageRequests,
     ThumbRequests,
     ImageFileRequests,
-    ServiceRequests {}
+    ServiceRequests,
+    ImageServiceRequests {}
 
 /** The few requests for which the page's script waits. */
 export interface SyncRequests {
@@ -199,7 +201,7 @@ export interface Messages {
 }
 
 /** One-way events from the main process. */
-export interface Events {
+export interface Events extends ImageServiceEvents {
   /** News of a request that is still under way, under its call's id. */
   'request:progress': { call: string; progress: unknown };
   'window:maximized-state': boolean;

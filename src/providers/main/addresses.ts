@@ -3,6 +3,12 @@ import { session } from 'electron';
 import settings from '../../contract/service-settings.json';
 import { engineConfig } from '../../shell/main/engine-settings';
 
+/** What some engines have beside their usual address. */
+const MORE_ADDRESSES: Record<string, string[]> = {
+  dazevi: [settings.relay.secondLine],
+  runninghub: Object.values(settings.runninghub.domains).map((domain) => `https://www.${domain}`),
+};
+
 /** The user's own machine and the network around it. */
 const NEARBY = new BlockList();
 for (const [start, bits] of [
@@ -19,22 +25,22 @@ NEARBY.addSubnet('::', 127, 'ipv6');
 NEARBY.addSubnet('fc00::', 7, 'ipv6');
 NEARBY.addSubnet('fe80::', 10, 'ipv6');
 
-/** Fails unless an engine's key may go to this address: only its own servers get it, the user's choice among them. */
-export function admitKey(engine: string, address: URL): void {
-  admitServer(ownAddresses(engine), address);
+/** Whether an engine's stored key may go to this address: only its own servers get it, the user's choice among them. */
+export function isOwnServer(engine: string, address: URL): boolean {
+  return ownAddresses(engine).some((own) => isSameServer(own, address));
 }
 
-/** Fails unless a key for these servers may go to this address. */
-export function admitServer(own: URL[], address: URL): void {
-  if (own.some((server) => isSameServer(server, address))) return;
-  throw new Error(`${address.host} 不是这个引擎的接口地址，密钥没有发送。请在「设置 → 引擎」检查接口地址`);
+/** Whether both lie on one server, also where that has moved to the secure protocol. */
+export function isSameServer(own: URL, address: URL): boolean {
+  if (address.origin === own.origin) return true;
+  return address.hostname === own.hostname && own.protocol === 'http:' && address.protocol === 'https:';
 }
 
 /**
  * Fails for an address in the user's own network, where a service has nothing to fetch. One that the user has there may
  * name pictures on its machine.
  */
-export async function admitPicture(address: URL): Promise<void> {
+export async function admitPicture(address: URL): Promise<undefined> {
   if (address.protocol !== 'https:' && address.protocol !== 'http:') throw new Error('图片地址不是网页地址');
   if (!(await isNearby(address))) return;
   const engines = Object.keys(settings.baseURLs);
@@ -44,15 +50,8 @@ export async function admitPicture(address: URL): Promise<void> {
 
 function ownAddresses(engine: string): URL[] {
   const { [engine as keyof typeof settings.baseURLs]: usual = '' } = settings.baseURLs;
-  const second = engine === 'dazevi' ? settings.relay.secondLine : '';
-  const texts = [usual, second, engineConfig(engine).baseURL ?? ''];
+  const texts = [usual, ...(MORE_ADDRESSES[engine] ?? []), engineConfig(engine).baseURL ?? ''];
   return texts.filter((text) => URL.canParse(text)).map((text) => new URL(text));
-}
-
-/** Also where it has only moved to the secure protocol. */
-function isSameServer(own: URL, address: URL): boolean {
-  if (address.origin === own.origin) return true;
-  return address.hostname === own.hostname && own.protocol === 'http:' && address.protocol === 'https:';
 }
 
 async function isNearby({ href, hostname }: URL): Promise<boolean> {

@@ -4,19 +4,27 @@ import type { Content } from './request-content';
 
 /** Far beyond any honest answer: only a server that never ends meets it. */
 const MOST_BYTES = 256 * 1024 * 1024;
-const MOST_REDIRECTS = 5;
+
+type Headers = Record<string, string>;
+
+/**
+ * Asked before anything goes to an address: the first one, and each that a server names in its place. Refuses by
+ * failing, and can answer headers that only this address may see.
+ */
+export type Admission = (address: URL) => Headers | undefined | Promise<Headers | undefined>;
 
 /** One request to a server. */
 export interface Exchange {
   url: string;
-  headers?: Record<string, string>;
+  headers?: Headers;
   /** With it the request is a POST, else a GET. */
   content?: Content;
   /** After so many milliseconds it fails. */
   limit: number;
   signal?: AbortSignal;
-  /** Asked before anything goes to an address: the first one, and each that a server names in its place. Refuses by failing. */
-  admit(address: URL): void | Promise<void>;
+  admit: Admission;
+  /** How often the server may name another address in its place. */
+  redirects?: number;
 }
 
 export interface Answer {
@@ -48,15 +56,16 @@ export async function exchange(request: Exchange): Promise<Answer> {
 
 async function follow(request: Exchange, signal: AbortSignal): Promise<Answer> {
   let { url, content } = request;
-  for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
-    await request.admit(new URL(url));
-    const answer = await send({ ...request, url, content }, signal);
+  const { redirects = 5 } = request;
+  for (let hop = 0; hop <= redirects; hop++) {
+    const headers = { ...request.headers, ...(await request.admit(new URL(url))) };
+    const answer = await send({ ...request, url, headers, content }, signal);
     if (!('next' in answer)) return answer;
     url = answer.next;
     // The result lies there. Any other status wants the same request once more at the other address.
     if (answer.status === 303) content = undefined;
   }
-  throw new Error('服务器不断转到别的地址，请检查接口地址');
+  throw new Error('服务器转到了别的地址，请检查接口地址');
 }
 
 /** Where the server wants to be asked instead. */

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { handle } from '../../desktop/main/seam';
+import { registerImageServiceRequests } from './image-services';
 import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
 
@@ -25,4 +26,5 @@ export function registerServiceRequests(): void {
   handle('service:picture', z.object({ url: z.string(), limit: z.number().positive() }), (picture, { signal }) =>
     fetchPicture(picture, signal),
   );
+  registerImageServiceRequests();
 }

@@ -1,11 +1,50 @@
+import { KEPT_KEY } from '../../contract/engines';
+import { engineConfig } from '../../shell/main/engine-settings';
 import { rememberSecrets, withoutKnownKeys } from '../../shell/main/redaction';
-import { type Answer, type Exchange, exchange } from './exchange';
+import { isOwnServer, isSameServer } from './addresses';
+import { type Admission, type Answer, type Exchange, exchange } from './exchange';
 
-/** A request with the user's key. In what comes back, no key of this run is left, however the server has put it there. */
-export async function exchangeWithKey(apiKey: string, request: Exchange): Promise<Answer> {
+/** Whose key a request uses. */
+export interface KeyOwner {
+  engine: string;
+  /** One that is not stored. */
+  apiKey?: string;
+}
+
+export type KeyedExchange = KeyOwner & Omit<Exchange, 'admit'>;
+
+/** The key for an engine's service: the one that the window names, or the stored one. Empty when there is none. */
+export function keyFor({ engine, apiKey }: KeyOwner): string {
+  return (isNamed(apiKey) ? apiKey : (engineConfig(engine).apiKey ?? '')).trim();
+}
+
+/**
+ * A request with the user's key. In what comes back no key of this run is left, however the server has put it there.
+ */
+export async function exchangeWithKey(request: KeyedExchange): Promise<Answer> {
+  const answer = await exchange({ ...request, admit: withKey(request, request.url) });
+  return { ...answer, body: withoutKnownKeys(answer.body) };
+}
+
+/**
+ * The key goes to the engine's own servers only; one that is not stored, only to the server that was named with it. Any
+ * other server is refused, or gets the request without the key if `elsewhere` admits it.
+ */
+export function withKey(owner: KeyOwner, home: string, elsewhere: Admission = refuse): Admission {
+  const apiKey = keyFor(owner);
   rememberSecrets({ apiKey });
   // The network's own refusal would quote it.
   if (!/^[\x20-\x7e]+$/.test(apiKey)) throw new Error('API Key 中有无法发送的字符，请重新粘贴');
-  const answer = await exchange({ ...request, headers: { ...request.headers, authorization: `Bearer ${apiKey}` } });
-  return { ...answer, body: withoutKnownKeys(answer.body) };
+  const isHome = isNamed(owner.apiKey)
+    ? (address: URL) => isSameServer(new URL(home), address)
+    : (address: URL) => isOwnServer(owner.engine, address);
+  return (address) => (isHome(address) ? { authorization: `Bearer ${apiKey}` } : elsewhere(address));
+}
+
+function refuse({ host }: URL): never {
+  throw new Error(`${host} 不是这个引擎的接口地址，密钥没有发送。请在「设置 → 引擎」检查接口地址`);
+}
+
+function isNamed(apiKey?: string): apiKey is string {
+  return apiKey !== undefined && apiKey !== KEPT_KEY;
 }

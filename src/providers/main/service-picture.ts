@@ -3,7 +3,7 @@ import { imageTypeOf } from '../../contract/image-type';
 import type { Outcome } from '../../contract/outcome';
 import { failureText } from '../../contract/plain';
 import { admitPicture } from './addresses';
-import { type Answer, exchange } from './exchange';
+import { type Answer, type Exchange, exchange } from './exchange';
 import { layOut } from './long-answers';
 import { NoAnswer } from './no-answer';
 
@@ -16,7 +16,7 @@ export async function fetchPicture(
   signal?: AbortSignal,
 ): Promise<Outcome<{ address: string }>> {
   try {
-    const answer = await download(url, limit, signal);
+    const answer = await download({ url, limit, signal });
     const type = imageTypeOf(answer.body);
     if (answer.status >= 300) return { ok: false, msg: `生成图片下载失败：HTTP ${answer.status}` };
     if (!type) return { ok: false, msg: `图片地址返回的不是图片（${answer.type || '未知类型'}）` };
@@ -27,15 +27,15 @@ export async function fetchPicture(
   }
 }
 
-/** The picture is paid for and costs nothing to fetch again: a connection that breaks is not its end. */
-async function download(url: string, limit: number, signal?: AbortSignal): Promise<Answer> {
+/** What lies at a picture's address. It is paid for and costs nothing to fetch again: a connection may break. */
+export async function download({ limit, ...request }: Omit<Exchange, 'admit'> & Partial<Exchange>): Promise<Answer> {
   const end = Date.now() + limit;
   for (let attempt = 1; ; attempt++) {
     try {
-      return await exchange({ url, limit: Math.max(1, end - Date.now()), signal, admit: admitPicture });
+      return await exchange({ admit: admitPicture, ...request, limit: Math.max(1, end - Date.now()) });
     } catch (failure) {
       if (attempt === ATTEMPTS || !(failure instanceof NoAnswer) || failure.failure === 'time-out') throw failure;
     }
-    await pause(PAUSE_MS, undefined, { signal });
+    await pause(PAUSE_MS, undefined, { signal: request.signal });
   }
 }

@@ -1,0 +1,112 @@
+import type { Call } from './call';
+
+/** How far a long job is. */
+export interface TaskProgressEvent {
+  requestId: string;
+  /** The step that it has reached. */
+  phase: string;
+  elapsedMs: number;
+  /** For the user: the step in words, or what the service calls its state. */
+  message: string;
+  /** RunningHub and DashScope: the job's id at the service, once it has one. */
+  taskId?: string;
+  /** Replicate: the same. */
+  predictionId?: string;
+}
+
+/** The settings of the engine that a request uses. What is left out is taken from the stored ones. */
+interface Access {
+  apiKey?: string;
+  baseURL?: string;
+}
+
+/** A job that can be cancelled by its id. Without an id it gets one. */
+interface Job {
+  requestId?: string;
+}
+
+type Failure = { ok: false; message: string };
+
+/** After the start of a job, a failure says which one it was, and whether it was cancelled. */
+export type JobFailure = Failure & { requestId?: string; canceled?: true };
+
+type JobAnswer<Data> = ({ ok: true; dataURL: string; requestId: string } & Data) | JobFailure;
+
+type CheckAnswer<Data> = ({ ok: true } & Data) | Failure;
+
+type CancelRequest = Call<Job, { ok: true } | Failure>;
+
+export interface UpscaleRequest extends Access {
+  imageDataURL: string;
+  /** "1k", "2k" or "4k". */
+  resolution?: string;
+}
+
+/** Where the inputs of the user's own workflow are. */
+export interface PanoramaWorkflow {
+  appId?: string;
+  imageNodeId?: string;
+  imageFieldName?: string;
+  maskNodeId?: string;
+  maskFieldName?: string;
+  promptNodeId?: string;
+  promptFieldName?: string;
+  instanceType?: string;
+  usePersonalQueue?: boolean;
+}
+
+export interface PanoramaRequest extends Access, Job {
+  imageDataURL?: string;
+  maskDataURL?: string;
+  prompt?: string;
+}
+
+/** The services that make a picture in a job of their own, and the runtime on this machine. */
+export interface ImageServiceRequests {
+  'runninghub:check': Call<Access, CheckAnswer<{ account: Record<string, unknown> }>>;
+  /** Answers the picture's address; fails with the reason, as the next two do. */
+  'runninghub:generate': Call<
+    Access & { prompt?: string; imageDataURL?: string; size?: string; aspect?: string },
+    string
+  >;
+  'runninghub:upscale': Call<UpscaleRequest, { ok: true; urls: string[]; taskId: string; resolution: string }>;
+  'runninghub:panorama-repair': Call<
+    PanoramaRequest & PanoramaWorkflow,
+    { ok: true; dataURL: string; taskId: string; requestId: string }
+  >;
+  'runninghub:panorama-cancel': CancelRequest;
+
+  /** "refine" where the finer of the two runtimes is installed. */
+  'local-lama:status': Call<undefined, CheckAnswer<{ label: string; mode: 'refine' | 'fast'; root: string }>>;
+  'local-lama:panorama-repair': Call<
+    Job & { imageDataURL?: string; radius?: number },
+    JobAnswer<{ engine: string; warning: string }>
+  >;
+  'local-lama:panorama-cancel': CancelRequest;
+
+  'topaz302:check': Call<Access, CheckAnswer<{ models: number }>>;
+  'topaz302:upscale': Call<
+    UpscaleRequest & Job & { targetShortEdge?: number; model?: string },
+    JobAnswer<{ taskId: string }>
+  >;
+  'topaz302:cancel': CancelRequest;
+
+  'bailian:panorama-repair': Call<
+    PanoramaRequest & { foregroundDataURL?: string; model?: string },
+    JobAnswer<{ taskId: string }>
+  >;
+  'bailian:panorama-cancel': CancelRequest;
+
+  'replicate:check': Call<Access, CheckAnswer<{ account: string; model: string }>>;
+  'replicate:lama-repair': Call<PanoramaRequest, JobAnswer<{ predictionId: string }>>;
+  'replicate:lama-cancel': CancelRequest;
+}
+
+/** Sent to the window that has asked for the job. */
+export interface ImageServiceEvents {
+  'runninghub:panorama-progress': TaskProgressEvent;
+  'local-lama:panorama-progress': TaskProgressEvent;
+  'topaz302:progress': TaskProgressEvent;
+  'bailian:panorama-progress': TaskProgressEvent;
+  'replicate:lama-progress': TaskProgressEvent;
+}

@@ -1,0 +1,115 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { json, type Services, send, startServices, type Trouble } from '../../../../dev/services/index.js';
+import type { ImageServiceRequests } from '../../../contract/image-services';
+import { saveEngineConfigs } from '../../../shell/main/engine-settings';
+import { repairWithDashScope } from './dashscope';
+import { pauses } from './test-pause';
+import { openWindow } from './test-window';
+
+vi.mock('./pause', () => import('./test-pause'));
+
+const PNG =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNkYAAAAAYAAjCB0C8AAAAASUVORK5CYII=';
+const ERASE = 'image-erase-completion';
+const SOUND = { imageDataURL: PNG, maskDataURL: PNG };
+
+let services: Services;
+beforeAll(async () => {
+  services = await startServices();
+});
+afterAll(() => services.stop());
+beforeEach(() => {
+  vi.stubEnv('STAND_IN_WEB', services.address);
+  services.requests.length = 0;
+  pauses.length = 0;
+  saveEngineConfigs({ bailian: { apiKey: 'key-of-bailian' } });
+});
+
+const repair = (request: ImageServiceRequests['bailian:panorama-repair']['payload']) =>
+  repairWithDashScope(request, openWindow().work);
+const say =
+  (record: object): Trouble =>
+  (exchange) =>
+    send({ ...exchange, answer: async () => json(record) });
+
+test('each model gets its own request', async () => {
+  expect(await repair({ ...SOUND, foregroundDataURL: PNG, model: 'wanx', prompt: '吊顶'.repeat(500) })).toMatchObject({
+    ok: true,
+  });
+  expect(await repair({ ...SOUND, foregroundDataURL: PNG, model: ERASE })).toMatchObject({ ok: true });
+  expect(await repair(SOUND)).toMatchObject({ ok: true });
+  const [edit, erasure, unprompted] = services.requests.filter(({ method }) => method === 'POST');
+  expect(edit).toMatchObject({
+    host: 'https://dashscope.aliyuncs.com',
+    path: '/api/v1/services/aigc/image2image/image-synthesis',
+    headers: { 'x-dashscope-async': 'enable' },
+  });
+  expect(edit?.body).toEqual({
+    model: 'wanx2.1-imageedit',
+    input: {
+      function: 'description_edit_with_mask',
+      prompt: '吊顶'.repeat(400),
+      base_image_url: PNG,
+      mask_image_url: PNG,
+    },
+    parameters: { n: 1, watermark: false, prompt_extend: false },
+  });
+  expect(erasure?.body).toEqual({
+    model: ERASE,
+    input: { image_url: PNG, mask_url: PNG, foreground_url: PNG },
+    parameters: { dilate_flag: true },
+  });
+  expect(unprompted?.body.input.prompt).toMatch(/^自然补全全景图上下极点/);
+});
+
+test.each([
+  [{ ...SOUND, apiKey: ' ' }, '请先在设置中填写阿里云百炼 API Key'],
+  [{ ...SOUND, imageDataURL: 'data:image/gif;base64,' }, '全景极点图片必须是 PNG、JPEG 或 WebP data URL'],
+  [{ ...SOUND, maskDataURL: 'data:image/jpeg;base64,' }, '全景极点遮罩必须是 PNG data URL'],
+  [{ ...SOUND, model: ERASE }, '图像擦除补全需要 PNG 前景保留遮罩'],
+  [{ ...SOUND, imageDataURL: PNG + 'A'.repeat(14_000_000) }, '全景极点图片或遮罩超过阿里云 10 MB 限制'],
+  [{ ...SOUND, baseURL: 'http://dashscope.aliyuncs.com' }, '阿里云百炼必须使用 HTTPS 地址'],
+])('a request that cannot succeed is not sent (%#)', async (request, message) => {
+  expect(await repair(request)).toEqual({ ok: false, message });
+  expect(services.requests).toEqual([]);
+});
+
+test.each([
+  ['https://typed.example', 'https://typed.example/api/v1/'],
+  ['https://typed.example/proxy/API/v1/', 'https://typed.example/proxy/API/v1/'],
+])('below %s, the service is asked at %s', async (baseURL, root) => {
+  await repair({ ...SOUND, baseURL, apiKey: 'typed-key-1' });
+  expect(services.requests[0]?.host + String(services.requests[0]?.path)).toBe(
+    `${root}services/aigc/image2image/image-synthesis`,
+  );
+});
+
+test('a result that comes a moment after the end is waited for', async () => {
+  const done = say({ output: { task_status: 'SUCCEEDED', submit_time: 'now' } });
+  services.tasks.patience = 0;
+  for (let i = 0; i < 3; i++) services.next(done, /tasks/);
+  expect(await repair(SOUND)).toMatchObject({ ok: true });
+  for (let i = 0; i < 4; i++) services.next(done, /tasks/);
+  expect(await repair(SOUND)).toMatchObject({
+    message: '阿里云任务已完成，但结果中没有图片链接（返回字段：task_status, submit_time）',
+  });
+  expect(pauses.filter((pause) => pause === 700)).toHaveLength(6);
+  services.tasks.patience = 1;
+});
+
+test.each<[what: string, answer: object, message: string]>([
+  ['fails', { output: { task_status: 'failed', message: '图片不合规' } }, '图片不合规'],
+  ['is unknown', { output: { task_status: 'UNKNOWN' } }, 'UNKNOWN'],
+  ['is refused with a code', { code: 'Throttling', message: '请求过快' }, '请求过快'],
+  ['is refused with nothing else', { code: 'Throttling' }, '阿里云百炼错误码 Throttling'],
+])('a task that %s says why', async (_what, answer, message) => {
+  services.next(say(answer), /tasks/);
+  expect(await repair(SOUND)).toMatchObject({ ok: false, message });
+});
+
+test('a task that never ends is given up after three minutes', async () => {
+  services.tasks.patience = 1000;
+  expect(await repair(SOUND)).toMatchObject({ ok: false, message: '阿里云全景智能修复超过 3 分钟' });
+  services.tasks.patience = 1;
+  expect(pauses).toHaveLength(100);
+});

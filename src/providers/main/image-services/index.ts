@@ -1,0 +1,64 @@
+import { z } from 'zod';
+import type { ImageServiceRequests } from '../../../contract/image-services';
+import { handle, nothing } from '../../../desktop/main/seam';
+import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
+import { cancelJob, type JobKind } from './jobs';
+import { localLamaJobs, repairLocally } from './local-lama/repair';
+import { localLamaStatus } from './local-lama/runtime';
+import { checkReplicate, repairWithReplicate, replicateLamaJobs } from './replicate';
+import { checkRunningHub } from './runninghub/check';
+import { generateWithRunningHub } from './runninghub/generate';
+import { repairWithRunningHub, runninghubPanoramaJobs } from './runninghub/panorama';
+import { upscaleWithRunningHub } from './runninghub/upscale';
+import { checkTopaz302, topaz302Jobs, upscaleWithTopaz } from './topaz';
+
+const text = z.string().optional();
+const access = { apiKey: text, baseURL: text };
+const job = { requestId: text };
+const panorama = { ...access, ...job, imageDataURL: text, maskDataURL: text, prompt: text };
+const upscale = { ...access, imageDataURL: z.string(), resolution: text };
+const workflow = {
+  appId: text,
+  imageNodeId: text,
+  imageFieldName: text,
+  maskNodeId: text,
+  maskFieldName: text,
+  promptNodeId: text,
+  promptFieldName: text,
+  instanceType: text,
+  usePersonalQueue: z.boolean().optional(),
+};
+
+/** The image services that have a protocol of their own. */
+export function registerImageServiceRequests(): void {
+  handle('runninghub:check', z.object(access), checkRunningHub);
+  const generation = z.object({ ...access, prompt: text, imageDataURL: text, size: text, aspect: text });
+  handle('runninghub:generate', generation, (request, { signal }) => generateWithRunningHub(request, signal));
+  handle('runninghub:upscale', z.object(upscale), (request, { signal }) => upscaleWithRunningHub(request, signal));
+  handle('runninghub:panorama-repair', z.object({ ...panorama, ...workflow }), repairWithRunningHub);
+  handleCancel('runninghub:panorama-cancel', runninghubPanoramaJobs);
+
+  handle('local-lama:status', nothing, localLamaStatus);
+  const local = z.object({ ...job, imageDataURL: text, radius: z.number().optional() });
+  handle('local-lama:panorama-repair', local, repairLocally);
+  handleCancel('local-lama:panorama-cancel', localLamaJobs);
+
+  handle('topaz302:check', z.object(access), checkTopaz302);
+  const enlargement = z.object({ ...upscale, ...job, targetShortEdge: z.number().optional(), model: text });
+  handle('topaz302:upscale', enlargement, upscaleWithTopaz);
+  handleCancel('topaz302:cancel', topaz302Jobs);
+
+  const repaint = z.object({ ...panorama, foregroundDataURL: text, model: text });
+  handle('bailian:panorama-repair', repaint, repairWithDashScope);
+  handleCancel('bailian:panorama-cancel', bailianPanoramaJobs);
+
+  handle('replicate:check', z.object(access), checkReplicate);
+  handle('replicate:lama-repair', z.object(panorama), repairWithReplicate);
+  handleCancel('replicate:lama-cancel', replicateLamaJobs);
+}
+
+type CancelName = Extract<keyof ImageServiceRequests, `${string}cancel`>;
+
+function handleCancel(name: CancelName, kind: JobKind): void {
+  handle(name, z.object(job), (request) => cancelJob(kind, request));
+}

@@ -1,0 +1,144 @@
+import sharp from 'sharp';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import {
+  cutShort,
+  hangUp,
+  refuse,
+  type Services,
+  silence,
+  startServices,
+  webPage,
+} from '../../../../dev/services/index.js';
+import type { PanoramaRequest, PanoramaWorkflow, UpscaleRequest } from '../../../contract/image-services';
+import type { Work } from '../../../desktop/main/seam';
+import { saveEngineConfigs } from '../../../shell/main/engine-settings';
+import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
+import { cancelJob, type JobKind } from './jobs';
+import { repairWithReplicate, replicateLamaJobs } from './replicate';
+import { repairWithRunningHub, runninghubPanoramaJobs } from './runninghub/panorama';
+import { openWindow } from './test-window';
+import { topaz302Jobs, upscaleWithTopaz } from './topaz';
+
+vi.mock('./pause', () => import('./test-pause'));
+
+const KEY = 'marked-key-1';
+const PNG = 'data:image/png;base64,';
+let picture: string;
+let services: Services;
+
+beforeAll(async () => {
+  services = await startServices();
+  const image = sharp({ create: { width: 150, height: 100, channels: 3, background: '#789' } });
+  picture = PNG + (await image.png().toBuffer()).toString('base64');
+});
+afterAll(() => services.stop());
+beforeEach(() => {
+  vi.stubEnv('STAND_IN_WEB', services.address);
+  services.requests.length = 0;
+  const apiKey = KEY;
+  saveEngineConfigs({ runninghub: { apiKey }, topaz302: { apiKey }, bailian: { apiKey }, replicate: { apiKey } });
+});
+
+/** Any of the services; each takes what it needs. */
+type Run = (
+  request: PanoramaRequest & PanoramaWorkflow & UpscaleRequest,
+  work: Work<never>,
+) => Promise<{ ok: boolean; requestId?: string; dataURL?: string; message?: string }>;
+
+const pictures = () => ({ imageDataURL: picture, maskDataURL: picture });
+
+/** Each service's job: what the window sends, which steps it hears of, and which request orders the work. */
+const JOBS: Array<[name: string, run: Run, kind: JobKind, more: object, phases: string, order: RegExp]> = [
+  [
+    'RunningHub',
+    repairWithRunningHub,
+    runninghubPanoramaJobs,
+    { appId: '1', imageNodeId: '2' },
+    'upload submit running running running download',
+    /run\/ai-app/,
+  ],
+  ['Topaz', upscaleWithTopaz, topaz302Jobs, {}, 'upload submit running download', /enhance\/async/],
+  ['DashScope', repairWithDashScope, bailianPanoramaJobs, {}, 'submit running running running download', /synthesis/],
+  ['Replicate', repairWithReplicate, replicateLamaJobs, {}, 'submit running running download', /predictions$/],
+];
+
+test.each(JOBS)('%s: a job answers its picture, and tells how far it is', async (_name, run, kind, more, phases) => {
+  const { work, heard } = openWindow();
+  const answer = await run({ requestId: 'job-1', ...pictures(), ...more }, work);
+  expect(answer).toMatchObject({
+    ok: true,
+    requestId: 'job-1',
+    dataURL: expect.stringMatching(/^data:image\/png;base64,iVBOR/),
+  });
+  expect(heard.map(({ phase }) => phase).join(' ')).toBe(phases);
+  expect(new Set(heard.map(({ channel, requestId }) => `${channel} ${requestId}`))).toEqual(
+    new Set([`${kind.progress} job-1`]),
+  );
+  // The picture lies elsewhere, where the key has no business.
+  const keys = services.requests.map(({ path, key }) => (path.startsWith('/pictures/') ? `picture ${key}` : key));
+  expect(new Set(keys)).toEqual(new Set([KEY, 'picture ']));
+  expect(kind.runs.size).toBe(0);
+});
+
+test.each(JOBS)(
+  '%s: a cancel ends the job at once, and no second one runs under its id',
+  async (...[, run, kind, more]) => {
+    const { work } = openWindow();
+    const request = { requestId: 'job-1', ...pictures(), ...more };
+    services.next(silence, /query|status|tasks|predictions\/task/);
+    const running = run(request, work).catch((failure) => ({ ok: false, canceled: true, message: failure.message }));
+    const second = await run(request, work).catch((failure) => ({ ok: false, message: failure.message }));
+    expect(second).toEqual({ ok: false, message: kind.busy });
+    await vi.waitFor(() => expect(services.requests.at(-1)?.path).toMatch(/query|status|tasks|predictions\/task/));
+
+    expect(await cancelJob(kind, {})).toEqual({ ok: false, message: '任务不存在或已经结束' });
+    expect(await cancelJob(kind, { requestId: 'job-1' })).toEqual({ ok: true });
+    expect(await running).toMatchObject({ ok: false, canceled: true, message: kind.cancelled });
+    expect(await cancelJob(kind, { requestId: 'job-1' })).toMatchObject({ ok: false });
+    // Only one of the services can be told.
+    const cancels = services.requests.filter(({ path }) => path.endsWith('/cancel'));
+    expect(cancels).toHaveLength(run === repairWithReplicate ? 1 : 0);
+  },
+);
+
+test.each(JOBS)(
+  '%s: what may have been ordered is not ordered again, and the user is told',
+  async (...[, run, , more, , order]) => {
+    services.next(hangUp, order);
+    const answer = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+    expect(answer.message).toContain('可能已计费');
+    expect(services.requests.filter(({ path }) => order.test(path))).toHaveLength(1);
+  },
+);
+
+test.each(JOBS)(
+  '%s: a job that is paid for outlives a question that does not get through',
+  async (...[, run, , more]) => {
+    services.next(hangUp, /query|status|tasks|predictions\/task/);
+    services.next(cutShort, /pictures/);
+    const { work, page } = openWindow();
+    // Nor does it need anybody to hear of it.
+    page.isDestroyed = () => true;
+    expect(await run({ ...pictures(), ...more }, work)).toMatchObject({ ok: true });
+  },
+);
+
+test.each(JOBS)(
+  "%s: a refusal is told in the service's own words, without the key",
+  async (...[, run, , more, , order]) => {
+    services.next(refuse(402, 'No credit left'), order);
+    const answer = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+    expect(answer.message).toMatch(/ 返回 HTTP 402：No credit left \(key: \[已隐藏\]\)$/);
+
+    services.next(webPage, order);
+    const lost = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+    expect(lost.message).toMatch(/任务编号/);
+  },
+);
+
+test('jobs without an id run side by side, however quickly they start', async () => {
+  const { work } = openWindow();
+  const answers = await Promise.all([1, 2, 3].map(() => upscaleWithTopaz({ imageDataURL: picture }, work)));
+  expect(answers.map(({ ok }) => ok)).toEqual([true, true, true]);
+  expect(new Set(answers.map(({ requestId }) => requestId)).size).toBe(3);
+});

@@ -1,0 +1,129 @@
+import type { ImageServiceRequests } from '../../../contract/image-services';
+import { failureText } from '../../../contract/plain';
+import settings from '../../../contract/service-settings.json';
+import type { Work } from '../../../desktop/main/seam';
+import { admitPicture } from '../addresses';
+import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor, withKey } from '../keyed-exchange';
+import { jsonContent } from '../request-content';
+import { type Job, type JobKind, runJob } from './jobs';
+import { fetchResult, isPicture } from './pictures';
+import { poll } from './poll';
+import { firstText, readRecord, recordIn } from './service-record';
+import { submit } from './submit';
+
+type Check = ImageServiceRequests['replicate:check'];
+type Repair = ImageServiceRequests['replicate:lama-repair'];
+type Answered = Record<string, unknown>;
+
+const ENGINE = 'replicate';
+const DIALECT = { name: 'Replicate', details: ['detail', 'title', 'error', 'message'], most: 500 };
+const MODEL = `${settings.lama.owner}/lama`;
+const REPLICATE_LAMA_VERSION = `${MODEL}:${settings.lama.version}`;
+const REPLICATE_MAX_DATA_URL_CHARS = 1_400_000;
+const { origin: ORIGIN } = new URL(settings.baseURLs.replicate);
+const JSON_TYPE = { 'content-type': 'application/json' };
+
+export const replicateLamaJobs: JobKind = {
+  runs: new Map(),
+  progress: 'replicate:lama-progress',
+  idPrefix: 'replicate-lama-',
+  busy: '该 Replicate LaMa 任务已经运行',
+  cancelled: 'Replicate LaMa 修复已取消',
+  failed: 'Replicate LaMa 修复失败',
+};
+
+/** Tries the token; answers whose it is, and which version of the model the service has. */
+export async function checkReplicate({ apiKey }: Check['payload']): Promise<Check['answer']> {
+  const token = normalizeReplicateToken(apiKey);
+  if (!token) return { ok: false, message: '请填写 Replicate API Token' };
+  const read = (path: string) => replicateRequest(token, path, { headers: JSON_TYPE, limit: 20_000 });
+  try {
+    const [account, model] = await Promise.all([read('/v1/account'), read(`/v1/models/${MODEL}`)]);
+    return {
+      ok: true,
+      account: firstText(account, 'username', 'name', 'type'),
+      model: firstText(recordIn(model, 'latest_version'), 'id') || settings.lama.version,
+    };
+  } catch (failure) {
+    return { ok: false, message: failureText(failure, 'Replicate 连接失败') };
+  }
+}
+
+/** Has the poles of a panorama filled in from what lies around them. */
+export async function repairWithReplicate(request: Repair['payload'], work: Work<never>): Promise<Repair['answer']> {
+  const { apiKey, imageDataURL = '', maskDataURL = '' } = request;
+  const token = normalizeReplicateToken(apiKey);
+  const refuse = (message: string) => ({ ok: false as const, message });
+  if (!token) return refuse('请先在设置中填写 Replicate API Token');
+  if (!isPicture(imageDataURL, ['png', 'jpeg'])) return refuse('Replicate LaMa 图片必须为 PNG 或 JPEG data URL');
+  if (!isPicture(maskDataURL, ['png'])) return refuse('Replicate LaMa 遮罩必须为 PNG data URL');
+  if (Math.max(imageDataURL.length, maskDataURL.length) > REPLICATE_MAX_DATA_URL_CHARS) {
+    return refuse('极点图片或遮罩超过 1 MB，请缩小后重试');
+  }
+  return runJob(replicateLamaJobs, request, work, (job) =>
+    repair({ image: imageDataURL, mask: maskDataURL }, job, token),
+  );
+}
+
+async function repair(input: { image: string; mask: string }, { run, signal, tell }: Job, token: string) {
+  tell('submit', '提交 Replicate LaMa');
+  let prediction = await submit(
+    replicateRequest(token, '/v1/predictions', {
+      // The service holds its answer back until there is a result, and gives up by itself after a while.
+      headers: { prefer: 'wait=60', 'cancel-after': '2m' },
+      content: jsonContent({ version: REPLICATE_LAMA_VERSION, input }),
+      limit: 65_000,
+      signal,
+    }),
+  );
+  const cancelPath = pathOf(prediction, 'cancel');
+  if (cancelPath) {
+    const content = { body: Buffer.alloc(0), headers: {} };
+    run.cancelThere = () => replicateRequest(token, cancelPath, { content, limit: 15_000 });
+  }
+  const predictionId = firstText(prediction, 'id');
+  if (!isOver(prediction)) {
+    if (!predictionId && !pathOf(prediction, 'get')) throw new Error('Replicate 未返回任务编号');
+    const tellState = () => tell('running', firstText(prediction, 'status') || 'processing', { predictionId });
+    tellState();
+    const done = await poll({ every: 900, limit: 2 * 60_000, signal }, async () => {
+      const path = pathOf(prediction, 'get') || `/v1/predictions/${encodeURIComponent(predictionId)}`;
+      prediction = await replicateRequest(token, path, { headers: JSON_TYPE, limit: 30_000, signal });
+      if (isOver(prediction)) return true;
+      tellState();
+    });
+    if (!done) throw new Error('Replicate LaMa 修复超过 2 分钟');
+  }
+  const state = stateOf(prediction);
+  if (state !== 'succeeded') {
+    const reason = firstText(prediction, 'error') || state || 'unknown';
+    throw new Error(`Replicate LaMa 修复失败：${reason.slice(0, DIALECT.most)}`);
+  }
+  const [output] = [prediction.output].flat();
+  if (typeof output !== 'string' || !output) throw new Error('Replicate LaMa 没有返回图片');
+
+  tell('download', '下载 LaMa 修复结果', { predictionId });
+  if (output.startsWith('data:')) return { dataURL: output, predictionId };
+  const words = { refused: '下载 Replicate LaMa 结果失败', noPicture: 'Replicate LaMa 返回的不是图片' };
+  // The service's own files need the token; on any other host it has no business.
+  const admit = withKey({ engine: ENGINE, apiKey: token }, ORIGIN, admitPicture);
+  return { dataURL: await fetchResult(output, signal, words, admit), predictionId };
+}
+
+const stateOf = (prediction: Answered) => firstText(prediction, 'status').toLowerCase();
+const isOver = (prediction: Answered) => ['succeeded', 'failed', 'canceled'].includes(stateOf(prediction));
+
+/** The path of an address that a prediction names; whatever host stands in it, the service itself is asked. */
+function pathOf(prediction: Answered, name: 'get' | 'cancel'): string {
+  const address = firstText(recordIn(prediction, 'urls'), name);
+  return URL.canParse(address) ? new URL(address).pathname : '';
+}
+
+async function replicateRequest(apiKey: string, path: string, request: Omit<KeyedExchange, keyof KeyOwner | 'url'>) {
+  return readRecord(await exchangeWithKey({ engine: ENGINE, apiKey, url: ORIGIN + path, ...request }), DIALECT);
+}
+
+/** The bare token, for those who paste it with the word that goes before it. */
+function normalizeReplicateToken(apiKey?: string): string {
+  return keyFor({ engine: ENGINE, apiKey }).replace(/^bearer\s+|^bearer$/i, '');
+}

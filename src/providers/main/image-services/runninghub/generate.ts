@@ -1,0 +1,74 @@
+import type { ImageServiceRequests } from '../../../../contract/image-services';
+import { isRecord } from '../../../../contract/plain';
+import { jsonContent } from '../../request-content';
+import { findAddresses } from '../find-addresses';
+import { poll } from '../poll';
+import { firstText } from '../service-record';
+import { submit } from '../submit';
+import { type Answered, type JobDialect, requestsOf, upload } from './request';
+
+type Generate = ImageServiceRequests['runninghub:generate'];
+
+const DIALECT: JobDialect = {
+  refusal: (status) =>
+    `RunningHub 拒绝了模型调用（HTTP ${status}）。模型 API 需要“企业级-共享”API Key；请在 RunningHub 的 API Key 页面创建此类型的 Key 后，在软件设置中替换。`,
+  most: 180,
+};
+const LIMIT = 30_000;
+const SEARCH = { first: ['url', 'imageUrl', 'fileUrl', 'download_url'] };
+
+/** Has a picture made; answers its address. */
+export async function generateWithRunningHub(request: Generate['payload'], signal?: AbortSignal): Promise<string> {
+  const { prompt = '', imageDataURL, size, aspect } = request;
+  const ask = requestsOf(request, DIALECT);
+  const send = (path: string, record: Answered) => ask(path, { content: jsonContent(record), limit: LIMIT, signal });
+
+  let imageUrls: string[] | undefined;
+  if (imageDataURL) {
+    const uploaded = await upload(ask, imageDataURL, 'reference', { limit: LIMIT, signal, unfit: '参考图片' });
+    const url = firstText(uploaded, 'download_url');
+    if (!url) throw new Error('RunningHub 图片上传成功但没有返回图片地址');
+    imageUrls = [url];
+  }
+  const { taskId } = await submit(
+    send(`/openapi/v2/seedream-v5-pro/${imageUrls ? 'image-to-image' : 'text-to-image'}`, {
+      prompt,
+      ...pixelSize(size, aspect),
+      resolution: size === '2K' ? '2k' : '1k',
+      outputFormat: 'png',
+      imageUrls,
+    }),
+  );
+  if (!taskId) throw new Error('RunningHub 未返回任务编号');
+  const url = await poll({ every: 3000, limit: 10 * 60_000, signal }, async () =>
+    resultIn(await send('/openapi/v2/query', { taskId })),
+  );
+  if (!url) throw new Error('RunningHub 等待超过 10 分钟，请稍后在生成历史中查看任务');
+  return url;
+}
+
+/** The address of the picture; nothing for a task that still runs. */
+function resultIn(task: Answered): string | undefined {
+  const state = firstText(task, 'status').toUpperCase();
+  if (['FAILED', 'FAILURE', 'ERROR'].includes(state)) {
+    const { failedReason } = task;
+    const reason = isRecord(failedReason)
+      ? firstText(failedReason, 'exception_message')
+      : firstText(task, 'failedReason');
+    throw new Error(firstText(task, 'errorMessage') || reason || 'RunningHub 任务失败');
+  }
+  const isDone = ['SUCCESS', 'SUCCEEDED'].includes(state);
+  if (!isDone && !task.results) return undefined;
+  const [url] = findAddresses(task.results ?? task, SEARCH);
+  if (!url && isDone) throw new Error('任务已完成，但 RunningHub 没有返回图片链接');
+  return url;
+}
+
+/** The picture's size: the long edge as asked, both sides in steps of 64. */
+export function pixelSize(size?: string, aspect = ''): { width: number; height: number } {
+  const long = size === '2K' ? 2048 : 1024;
+  const [across = 0, down = 0] = aspect.split(':').map(Number);
+  if (!across || !down) return { width: long, height: long };
+  const side = (part: number) => Math.round((part * long) / Math.max(across, down) / 64) * 64;
+  return { width: side(across), height: side(down) };
+}

@@ -1,0 +1,106 @@
+import type { ImageServiceRequests } from '../../../../contract/image-services';
+import type { Work } from '../../../../desktop/main/seam';
+import { jsonContent } from '../../request-content';
+import { findAddresses } from '../find-addresses';
+import { type Job, type JobKind, runJob } from '../jobs';
+import { fetchResult } from '../pictures';
+import { poll } from '../poll';
+import { firstText, recordIn } from '../service-record';
+import { submit } from '../submit';
+import { type Answered, type Ask, fileNameIn, type JobDialect, requestsOf, requireKey, upload } from './request';
+
+type Repair = ImageServiceRequests['runninghub:panorama-repair'];
+
+const DIALECT: JobDialect = {
+  refusal: (status) => `RunningHub 拒绝了工作流调用（HTTP ${status}）。AI App 需要企业级共享 API Key。`,
+  most: 220,
+};
+const LIMIT = 120_000;
+const FAILED = ['FAILED', 'ERROR', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
+
+export const runninghubPanoramaJobs: JobKind = {
+  runs: new Map(),
+  progress: 'runninghub:panorama-progress',
+  idPrefix: 'panorama-',
+  busy: '该 RunningHub 全景修复任务已经运行',
+  cancelled: '全景 AI 修复已取消',
+  failed: '全景 AI 修复失败',
+};
+
+/** Has a panorama repaired by the user's own workflow. */
+export async function repairWithRunningHub(request: Repair['payload'], work: Work<never>): Promise<Repair['answer']> {
+  requireKey(request.apiKey);
+  if (!request.appId) throw new Error('请填写 RunningHub 全景修复工作流 / AI App ID');
+  if (!request.imageDataURL) throw new Error('缺少全景原图');
+  if (!request.imageNodeId) throw new Error('请填写工作流中的全景图片节点 ID');
+  const ask = requestsOf(request, DIALECT);
+  const answer = await runJob(runninghubPanoramaJobs, request, work, (job) => repair(request, job, ask));
+  // Whoever asks this service is answered results only.
+  if (!answer.ok) throw Object.assign(new Error(answer.message), answer.canceled && { name: 'AbortError' });
+  return answer;
+}
+
+async function repair(request: Repair['payload'], { run, signal, tell }: Job, ask: Ask) {
+  const { appId = '', instanceType = '', usePersonalQueue = false } = request;
+  const nodeInfoList = await uploadInputs(request, ask, { signal, tell });
+
+  tell('submit', '提交 RunningHub 工作流');
+  const content = jsonContent({
+    nodeInfoList,
+    instanceType: instanceType || 'default',
+    usePersonalQueue: String(usePersonalQueue),
+  });
+  const path = `/openapi/v2/run/ai-app/${encodeURIComponent(appId)}`;
+  const taskId = firstText(await submit(ask(path, { content, limit: LIMIT, signal })), 'taskId');
+  if (!taskId) throw new Error('RunningHub 未返回任务编号');
+  run.taskId = taskId;
+
+  tell('running', '工作流运行中', { taskId });
+  const query = jsonContent({ taskId });
+  const url = await poll({ every: 2500, limit: 15 * 60_000, signal }, async () => {
+    const task = await ask('/openapi/v2/query', { content: query, limit: 60_000, signal });
+    const state = firstText(task, 'status').toUpperCase();
+    tell('running', state || '运行中', { taskId });
+    return resultIn(task, state);
+  });
+  if (!url) throw new Error('RunningHub 全景修复超过 15 分钟，请稍后在 RunningHub 任务列表查看');
+
+  tell('download', '下载修复结果', { taskId });
+  if (url.startsWith('data:')) return { dataURL: url, taskId };
+  const words = { refused: '下载修复结果失败', noPicture: 'RunningHub 返回的结果不是图片' };
+  return { dataURL: await fetchResult(url, signal, words), taskId };
+}
+
+/** Brings the pictures there; answers what goes into which node of the workflow. */
+async function uploadInputs(request: Repair['payload'], ask: Ask, { signal, tell }: Pick<Job, 'signal' | 'tell'>) {
+  const { imageDataURL = '', maskDataURL, prompt, imageNodeId, maskNodeId, promptNodeId } = request;
+  const send = async (dataURL: string, stem: string) => {
+    const name = fileNameIn(await upload(ask, dataURL, stem, { limit: LIMIT, signal, unfit: stem }));
+    if (!name) throw new Error(`${stem}上传成功但没有返回文件名`);
+    return name;
+  };
+  tell('upload', '上传全景原图');
+  const inputs = [input(imageNodeId, request.imageFieldName || 'image', await send(imageDataURL, 'panorama'))];
+  if (maskDataURL && maskNodeId) {
+    tell('upload', '上传修复遮罩');
+    inputs.push(input(maskNodeId, request.maskFieldName || 'image', await send(maskDataURL, 'panorama-mask')));
+  }
+  if (prompt && promptNodeId) inputs.push(input(promptNodeId, request.promptFieldName || 'text', prompt));
+  return inputs;
+}
+
+function input(nodeId: string | undefined, fieldName: string, fieldValue: string) {
+  return { nodeId, fieldName, fieldValue, description: fieldName };
+}
+
+/** Where the result lies, or the result itself; nothing for a workflow that still runs. */
+function resultIn(task: Answered, state: string): string | undefined {
+  if (FAILED.includes(state)) {
+    const reason = firstText(recordIn(task, 'failedReason'), 'exception_message') || firstText(task, 'errorMessage');
+    throw new Error((reason || state).slice(0, 240));
+  }
+  if (state !== 'SUCCESS') return undefined;
+  const [url] = findAddresses(task.results ?? task.outputs ?? task, { first: ['url', 'imageUrl'], pictures: true });
+  if (!url) throw new Error('RunningHub 工作流完成，但没有返回图片');
+  return url;
+}

@@ -1,0 +1,59 @@
+import { isRecord } from '../../../../contract/plain';
+import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor } from '../../keyed-exchange';
+import { formContent } from '../../request-content';
+import { fileField, isPicture } from '../pictures';
+import { firstText, readRecord } from '../service-record';
+import { jobRoot } from './hosts';
+
+export type Answered = Record<string, unknown>;
+
+/** How one of the service's jobs speaks to it. */
+export interface JobDialect {
+  /** What the user is told when the key does not open the job. */
+  refusal: (status: number) => string;
+  /** The most letters of the service's own words that are shown. */
+  most: number;
+}
+
+export type Ask = (path: string, request: Pick<KeyedExchange, 'content' | 'limit' | 'signal'>) => Promise<Answered>;
+
+/** The key does not open the job. */
+export class Refusal extends Error {}
+
+export function requireKey(apiKey?: string): KeyOwner {
+  const owner = { engine: 'runninghub', apiKey };
+  if (!keyFor(owner)) throw new Error('请先在引擎设置中填写 RunningHub API Key');
+  return owner;
+}
+
+/** Sends the requests of a job; whatever goes wrong fails with a sentence for the user. */
+export function requestsOf({ baseURL, apiKey }: { baseURL?: string; apiKey?: string }, dialect: JobDialect): Ask {
+  const owner = requireKey(apiKey);
+  const root = jobRoot(baseURL);
+  const { refusal, most } = dialect;
+  const codes = { name: 'RunningHub 错误代码 ', fine: ['0', '200'] };
+  return async (path, request) => {
+    const answer = await exchangeWithKey({ ...owner, url: root + path, ...request });
+    if (answer.status === 401 || answer.status === 403) throw new Refusal(refusal(answer.status));
+    const record = readRecord(answer, { name: 'RunningHub', details: ['message', 'msg'], most, codes });
+    return isRecord(record.data) ? record.data : record;
+  };
+}
+
+/** Brings a picture to the service; `what` it is names its file. */
+export async function upload(
+  ask: Ask,
+  dataURL: string,
+  what: string,
+  { limit, signal, unfit }: { limit: number; signal?: AbortSignal; unfit: string },
+): Promise<Answered> {
+  if (!isPicture(dataURL, ['png', 'jpg', 'jpeg', 'webp']))
+    throw new Error(`${unfit}格式不支持，请使用 PNG、JPG 或 WEBP`);
+  const content = await formContent([fileField(dataURL, what)]);
+  return ask('/openapi/v2/media/upload/binary', { content, limit, signal });
+}
+
+/** What the service calls an uploaded file. */
+export function fileNameIn(uploaded: Answered): string {
+  return firstText(uploaded, 'fileName', 'file_name');
+}

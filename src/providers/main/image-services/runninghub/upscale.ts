@@ -1,0 +1,92 @@
+import type { ImageServiceRequests } from '../../../../contract/image-services';
+import { failureText } from '../../../../contract/plain';
+import settings from '../../../../contract/service-settings.json';
+import { jsonContent } from '../../request-content';
+import { findAddresses } from '../find-addresses';
+import { pause } from '../pause';
+import { poll } from '../poll';
+import { firstText, recordIn } from '../service-record';
+import { submit } from '../submit';
+import { type Answered, type Ask, fileNameIn, type JobDialect, Refusal, requestsOf, upload } from './request';
+
+type Upscale = ImageServiceRequests['runninghub:upscale'];
+
+const DIALECT: JobDialect = {
+  refusal: (status) =>
+    `RunningHub 拒绝了放大调用（HTTP ${status}）。AI App 需要“企业级-共享”API Key，请在 RunningHub 的 API Key 页面确认 Key 类型。`,
+  most: 180,
+};
+const LIMIT = 120_000;
+const SIDES: Record<string, number> = { '1k': 1024, '2k': 2048, '4k': 4096 };
+const ATTEMPTS = 5;
+const FAILED = ['FAILED', 'ERROR', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
+
+/** Has a picture enlarged; answers the addresses of what came out, the plain one first. */
+export async function upscaleWithRunningHub(
+  request: Upscale['payload'],
+  signal?: AbortSignal,
+): Promise<Upscale['answer']> {
+  const { imageDataURL, resolution: named = '2k' } = request;
+  const ask = requestsOf(request, DIALECT);
+  const { upscaleApp } = settings.runninghub;
+  if (!upscaleApp) throw new Error('本版本没有设置 RunningHub 放大应用，请在设置中改用 302.AI Topaz');
+  const image = fileNameIn(await upload(ask, imageDataURL, 'upscale', { limit: LIMIT, signal, unfit: '输入图片' }));
+  if (!image) throw new Error('RunningHub 上传成功但没有返回文件名');
+  const resolution = named.toLowerCase();
+  const side = SIDES[resolution];
+  if (!side) throw new Error(`不支持的分辨率：${named}`);
+
+  const taskId = await order(ask, `/openapi/v2/run/ai-app/${upscaleApp}`, inputs(image, side), signal);
+  const content = jsonContent({ taskId });
+  const urls = await poll({ every: 3000, limit: 15 * 60_000, signal }, async () => {
+    const task = await ask('/openapi/v2/query', { content, limit: 60_000, signal }).catch((failure) => {
+      // One reading that fails is no reason to lose what is paid for.
+      if (signal?.aborted || failure instanceof Refusal) throw failure;
+    });
+    return task && resultsIn(task);
+  });
+  if (!urls) throw new Error('RunningHub 放大等待超过 15 分钟，请稍后在 RunningHub 任务列表查看');
+  return { ok: true, urls, taskId, resolution };
+}
+
+/** The inputs of the app, which has a node for the picture and one for the length of its short edge. */
+function inputs(image: string, side: number) {
+  return [
+    { nodeId: '15', fieldName: 'image', fieldValue: image },
+    { nodeId: '106', fieldName: 'value', fieldValue: String(side) },
+  ];
+}
+
+/** Orders the work, and waits for a place when the queue is full: then nothing has been ordered. */
+async function order(ask: Ask, path: string, nodeInfoList: object[], signal?: AbortSignal): Promise<string> {
+  const content = jsonContent({ nodeInfoList });
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+    if (attempt > 0) await pause(2000 + attempt * 4000, signal);
+    const answer = await submit(ask(path, { content, limit: LIMIT, signal })).catch((failure) => {
+      if (attempt === ATTEMPTS - 1 || !isQueueFull(failureText(failure))) throw failure;
+    });
+    const taskId = answer && firstText(answer, 'taskId');
+    if (taskId) return taskId;
+    if (answer && !isQueueFull(`${firstText(answer, 'errorCode')} ${firstText(answer, 'errorMessage')}`)) {
+      const reason = firstText(answer, 'errorMessage') || JSON.stringify(answer).slice(0, 180);
+      throw new Error(`RunningHub 提交失败：${reason}`);
+    }
+  }
+  throw new Error('RunningHub 未返回任务编号');
+}
+
+function isQueueFull(words: string): boolean {
+  return /\b(421|429|414)\b|queue|并发/i.test(words);
+}
+
+function resultsIn(task: Answered): string[] | undefined {
+  const state = firstText(task, 'status').toUpperCase();
+  if (FAILED.includes(state)) {
+    const reason = firstText(recordIn(task, 'failedReason'), 'exception_message') || firstText(task, 'errorMessage');
+    throw new Error(`RunningHub 放大失败：${(reason || state).slice(0, 220)}`);
+  }
+  if (state !== 'SUCCESS') return undefined;
+  const urls = findAddresses(task.results ?? task.outputs ?? task, { first: ['url', 'imageUrl'] });
+  if (urls.length === 0) throw new Error('RunningHub 任务完成但没有返回图片');
+  return urls;
+}

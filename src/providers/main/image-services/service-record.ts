@@ -1,0 +1,62 @@
+import { isRecord } from '../../../contract/plain';
+import type { Answer } from '../exchange';
+
+/** How a service tells of its failures. */
+export interface Dialect {
+  /** What the user is told that has answered, such as "302.AI". */
+  name: string;
+  /** The fields that can say what is wrong, the most telling first. */
+  details: string[];
+  /** The most letters of it that are shown. */
+  most: number;
+  /** For a service that also refuses with a `code` in a sound answer: what its code is called, and which ones are fine. */
+  codes?: { name: string; fine: string[] };
+}
+
+/** The record that a service has answered; an empty one for anything else. Fails with the service's own words. */
+export function readRecord({ status, body }: Answer, { name, details, most, codes }: Dialect): Record<string, unknown> {
+  const record = parseRecord(body);
+  if (status >= 200 && status < 300) {
+    const code = firstText(record, 'code');
+    if (!codes || !code || codes.fine.includes(code)) return record;
+    throw new Error((firstText(record, 'message', 'msg') || codes.name + code).slice(0, most));
+  }
+  const text = body.toString();
+  const said = details.map((field) => textOf(record[field])).find(Boolean);
+  // A page for people says nothing in few words.
+  const detail = said ?? (/^\s*<(?:!doctype|html)/i.test(text) ? '对方返回的是网页，不是接口数据' : text);
+  throw new Error(`${name} 返回 HTTP ${status}：${detail.slice(0, most)}`);
+}
+
+/** The first of the fields that says something. */
+export function firstText(record: Record<string, unknown>, ...fields: string[]): string {
+  return fields.map((field) => textOf(record[field])).find(Boolean) ?? '';
+}
+
+/** A field that should hold a record; an empty one when it does not. */
+export function recordIn(record: Record<string, unknown>, field: string): Record<string, unknown> {
+  const value = record[field];
+  return isRecord(value) ? value : {};
+}
+
+/** A body read as JSON; an empty record for one that is none. */
+export function parseRecord(body: Buffer): Record<string, unknown> {
+  return tryRecord(body) ?? {};
+}
+
+/** The same; null for a body that is no record. */
+export function tryRecord(body: Buffer): Record<string, unknown> | null {
+  try {
+    const record: unknown = JSON.parse(body.toString());
+    return isRecord(record) ? record : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Some services put a record with a message where others have the message. */
+function textOf(value: unknown): string {
+  if (value === undefined || value === null) return '';
+  if (isRecord(value)) return textOf(value.message) || JSON.stringify(value);
+  return String(value);
+}

@@ -1,0 +1,143 @@
+import type { ImageServiceRequests } from '../../../contract/image-services';
+import { imageTypeOf } from '../../../contract/image-type';
+import { failureText } from '../../../contract/plain';
+import type { Work } from '../../../desktop/main/seam';
+import { admitPicture } from '../addresses';
+import { exchangeWithKey, type KeyedExchange, keyFor, withKey } from '../keyed-exchange';
+import { type Content, formContent, jsonContent } from '../request-content';
+import { download } from '../service-picture';
+import { baseAddress } from './base-address';
+import { findAddresses } from './find-addresses';
+import { type Job, type JobKind, runJob } from './jobs';
+import { fetchResult, fileField, isPicture, toDataURL } from './pictures';
+import { poll } from './poll';
+import { firstText, parseRecord, readRecord, recordIn } from './service-record';
+import { submit } from './submit';
+import { outputSize } from './topaz-size';
+
+type Upscale = ImageServiceRequests['topaz302:upscale'];
+type Check = ImageServiceRequests['topaz302:check'];
+
+const ENGINE = 'topaz302';
+const LIMIT = 120_000;
+const DIALECT = { name: '302.AI', details: ['message', 'error', 'msg'], most: 500 };
+const SEARCH = { first: ['url', 'file_url', 'fileUrl', 'download_url', 'downloadUrl', 'image_url', 'imageUrl'] };
+const FAILED = ['FAILED', 'FAILURE', 'ERROR', 'CANCELED', 'CANCELLED'];
+const DONE = ['SUCCESS', 'SUCCEEDED', 'COMPLETED', 'DONE'];
+
+export const topaz302Jobs: JobKind = {
+  runs: new Map(),
+  progress: 'topaz302:progress',
+  idPrefix: 'topaz302-',
+  busy: '302.AI 放大任务已经在运行',
+  cancelled: 'Topaz 放大已取消',
+  failed: 'Topaz 放大失败',
+};
+
+/** Tries the key; answers how many models it opens. */
+export async function checkTopaz302({ baseURL, apiKey }: Check['payload']): Promise<Check['answer']> {
+  if (!keyFor({ engine: ENGINE, apiKey })) return { ok: false, message: '请填写 302.AI API Key' };
+  try {
+    const { data } = await topaz302Request(`${topaz302ApiBase(baseURL)}/v1/models`, { apiKey, limit: 20_000 });
+    return { ok: true, models: Array.isArray(data) ? data.length : 0 };
+  } catch (failure) {
+    return { ok: false, message: failureText(failure, '302.AI 连接失败') };
+  }
+}
+
+/** Has a picture enlarged, so that its short edge has the wanted length. */
+export async function upscaleWithTopaz(request: Upscale['payload'], work: Work<never>): Promise<Upscale['answer']> {
+  const { apiKey, baseURL, imageDataURL } = request;
+  if (!keyFor({ engine: ENGINE, apiKey })) return { ok: false, message: '请先在设置中填写 302.AI API Key' };
+  if (!isPicture(imageDataURL, ['png', 'jpg', 'jpeg', 'webp'])) {
+    return { ok: false, message: '302.AI 放大图片格式不受支持' };
+  }
+  let root: string;
+  try {
+    root = topaz302ApiBase(baseURL);
+  } catch (failure) {
+    return { ok: false, message: failureText(failure) };
+  }
+  return runJob(topaz302Jobs, request, work, (job) => upscale(request, job, root));
+}
+
+async function upscale(request: Upscale['payload'], { signal, tell }: Job, root: string) {
+  const { apiKey } = request;
+  // Before anything is sent: a picture that nobody can measure costs nothing then.
+  const size = await outputSize(request);
+  const post = (path: string, content: Content) =>
+    topaz302Request(root + path, { apiKey, content, signal, limit: LIMIT });
+
+  tell('upload', '上传原图');
+  const uploaded = await post('/302/upload-file', await formContent([fileField(request.imageDataURL, 'upscale')]));
+  const [image] = findAddresses(uploaded, SEARCH);
+  if (!image) throw new Error('302.AI 文件上传成功但未返回图片地址');
+
+  tell('submit', '提交 Topaz Standard V2');
+  const wanted = jsonContent(enhancement(image, size, request.model));
+  const taskId = taskIdIn(await submit(post('/topazlabs/image/v1/enhance/async', wanted)));
+  if (!taskId) throw new Error('302.AI 未返回 Topaz 任务编号');
+
+  tell('running', 'Topaz 任务运行中');
+  const task = encodeURIComponent(taskId);
+  const found = await poll({ every: 1800, limit: 5 * 60_000, signal }, async () =>
+    resultIn(await topaz302Request(`${root}/topazlabs/image/v1/status/${task}`, { apiKey, signal, limit: 30_000 })),
+  );
+  const result = found || (await askForResult(`${root}/topazlabs/image/v1/download/${task}`, signal, apiKey));
+  if (result.startsWith('data:')) return { dataURL: result, taskId };
+
+  tell('download', '下载 Topaz 结果');
+  const words = { refused: '下载 Topaz 结果失败', noPicture: 'Topaz 返回结果不是图片' };
+  return { dataURL: await fetchResult(result, signal, words), taskId };
+}
+
+function taskIdIn(submitted: Record<string, unknown>): string {
+  const names = ['process_id', 'processId'];
+  return firstText(submitted, ...names) || firstText(recordIn(submitted, 'data'), ...names);
+}
+
+/** Where the result lies; empty for a job that is done and does not say it, nothing for one that still runs. */
+function resultIn(state: Record<string, unknown>): string | undefined {
+  const word = firstText(state, 'status', 'state') || firstText(recordIn(state, 'data'), 'status', 'state');
+  if (FAILED.includes(word.toUpperCase())) {
+    throw new Error((firstText(state, 'message', 'error') || word).slice(0, DIALECT.most));
+  }
+  const [address] = findAddresses(state, SEARCH);
+  return address ?? (DONE.includes(word.toUpperCase()) ? '' : undefined);
+}
+
+/** The service also hands out a result itself: the picture, or its address. */
+async function askForResult(url: string, signal: AbortSignal, apiKey?: string): Promise<string> {
+  const admit = withKey({ engine: ENGINE, apiKey }, url, admitPicture);
+  const { status, body } = await download({ url, signal, limit: LIMIT, admit });
+  if (status < 300 && imageTypeOf(body)) return toDataURL(body);
+  const [address] = status < 300 ? findAddresses(parseRecord(body), SEARCH) : [];
+  if (!address) throw new Error('Topaz 任务完成但没有返回图片');
+  return address;
+}
+
+function enhancement(image: string, { width, height }: { width: number; height: number }, model = '') {
+  return {
+    image,
+    model: model || 'Standard V2',
+    output_format: 'png',
+    output_width: width,
+    output_height: height,
+    subject_detection: 'All',
+    face_enhancement: true,
+    face_enhancement_creativity: 0,
+    face_enhancement_strength: 0.8,
+    crop_to_fill: false,
+  };
+}
+
+async function topaz302Request(url: string, request: Omit<KeyedExchange, 'engine' | 'url'>) {
+  return readRecord(await exchangeWithKey({ engine: ENGINE, url, ...request }), DIALECT);
+}
+
+/** Everything of the service lies below this address. */
+function topaz302ApiBase(named?: string): string {
+  const { protocol, origin, pathname } = baseAddress(ENGINE, named);
+  if (protocol !== 'https:') throw new Error('302.AI 必须使用 HTTPS 地址');
+  return origin + pathname.replace(/\/+$/, '').replace(/\/v1$/i, '');
+}
