@@ -14,14 +14,22 @@ export interface ImageSize {
  * the end of the picture is not where the data ends: then only decoding shows what there is of it.
  */
 export function imageSizeFromHeader(bytes: Uint8Array, format: ImageFormat): ImageSize | null {
-  if (bytes.length < 10) return null;
   const data = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  return format !== 'avif' && isWhole(data, format) ? sizeIn(data, format) : null;
+}
+
+/** The same for the beginning of a picture, however much of it is missing. BMP is understood too. */
+export function imageSizeFromStart(bytes: Uint8Array): ImageSize | null {
+  const data = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  return (
+    sizeIn(data, 'png') ?? sizeIn(data, 'gif') ?? sizeIn(data, 'bmp') ?? sizeIn(data, 'jpg') ?? sizeIn(data, 'webp')
+  );
+}
+
+function sizeIn(data: DataView, format: keyof typeof SIZES): ImageSize | null {
+  if (data.byteLength < 10) return null;
   try {
-    if (format === 'png') return pngSize(data);
-    if (format === 'gif') return gifSize(data);
-    if (format === 'jpg') return jpegSize(data);
-    if (format === 'webp') return webpSize(data);
-    return null;
+    return SIZES[format](data);
   } catch (failure) {
     // A header that points past the end of the data.
     if (failure instanceof RangeError) return null;
@@ -29,20 +37,32 @@ export function imageSizeFromHeader(bytes: Uint8Array, format: ImageFormat): Ima
   }
 }
 
+const SIZES = { png: pngSize, gif: gifSize, bmp: bmpSize, jpg: jpegSize, webp: webpSize };
+
+function isWhole(data: DataView, format: 'png' | 'gif' | 'jpg' | 'webp'): boolean {
+  if (data.byteLength < 10) return false;
+  if (format === 'png') return endsWith(data, 24, [0x49, 0x45, 0x4e, 0x44]);
+  if (format === 'gif') return endsWith(data, 1, [0x3b]);
+  if (format === 'jpg') return endsWith(data, 32, [0xff, 0xd9]);
+  return data.getUint32(4, true) + 8 <= data.byteLength;
+}
+
 function pngSize(data: DataView): ImageSize | null {
-  if (data.byteLength < 24 || data.getUint32(0) !== 0x89504e47 || !endsWith(data, 24, [0x49, 0x45, 0x4e, 0x44])) {
-    return null;
-  }
-  return { w: data.getUint32(16), h: data.getUint32(20) };
+  return data.getUint32(0) === 0x89504e47 ? { w: data.getUint32(16), h: data.getUint32(20) } : null;
 }
 
 function gifSize(data: DataView): ImageSize | null {
-  if (data.getUint8(data.byteLength - 1) !== 0x3b) return null;
-  return { w: data.getUint16(6, true), h: data.getUint16(8, true) };
+  return data.getUint32(0) === tag('GIF8') ? { w: data.getUint16(6, true), h: data.getUint16(8, true) } : null;
+}
+
+function bmpSize(data: DataView): ImageSize | null {
+  if (data.getUint16(0) !== 0x424d) return null;
+  // One that is stored from the top down has a negative height.
+  return { w: Math.abs(data.getInt32(18, true)), h: Math.abs(data.getInt32(22, true)) };
 }
 
 function jpegSize(data: DataView): ImageSize | null {
-  if (data.getUint16(0) !== 0xffd8 || !endsWith(data, 32, [0xff, 0xd9])) return null;
+  if (data.getUint16(0) !== 0xffd8) return null;
   let at = 2;
   while (at + 8 < data.byteLength) {
     if (data.getUint8(at) !== 0xff) {
@@ -66,7 +86,6 @@ function isStartOfFrame(marker: number): boolean {
 
 function webpSize(data: DataView): ImageSize | null {
   if (data.byteLength < 30 || data.getUint32(0) !== tag('RIFF')) return null;
-  if (data.getUint32(4, true) + 8 > data.byteLength) return null;
   const chunk = data.getUint32(12);
   if (chunk === tag('VP8X')) return { w: 1 + uint24(data, 24), h: 1 + uint24(data, 27) };
   if (chunk === tag('VP8 ')) return { w: data.getUint16(26, true) & 0x3fff, h: data.getUint16(28, true) & 0x3fff };

@@ -1,5 +1,14 @@
 import { urlCandidates } from '../providers/addresses';
+import { labStats, labToRgb, rgbToLab } from '../providers/colours/lab';
+import { matchPalettePixels, tintPixels } from '../providers/colours/palette';
+import { analyze, conditionImage } from '../providers/colours/reference-analysis';
+import { summarizePixels } from '../providers/colours/summary';
 import { loadConfigs, saveConfig, storageMode } from '../providers/engine-configs';
+import { imageDataURLSignatureValid, normalizeImageDataURL } from '../providers/pictures/image-text';
+import { LIGHT_FIXTURE_GROUPS, renderLightPrompt } from '../providers/prompts/light';
+import { renderPrompt } from '../providers/prompts/render-prompt';
+import { composePromptSections, promptFlavorForModel } from '../providers/prompts/sections';
+import { renderWeatherPrompt } from '../providers/prompts/weather';
 import {
   getAspects,
   getCapabilities,
@@ -27,8 +36,11 @@ import { bestModelForSize, sizeOptions } from '../providers/registry/size-option
 import { syncModels } from '../providers/registry/sync-models';
 import { preferredUpscaleEngine } from '../providers/registry/upscale-engine';
 import { VENDORS } from '../providers/registry/vendors';
-
 import { chat } from '../providers/requests/chat';
+import { generate } from '../providers/requests/generate';
+import { decomposeLayers } from '../providers/requests/layers';
+import { seedreamRequestSize } from '../providers/requests/pixel-sizes';
+import { upscale } from '../providers/requests/upscale';
 
 export const VDModelTuning = {
   DEFAULT_PROFILE,
@@ -44,6 +56,15 @@ export const VDProviders = {
   loadConfigs,
   saveConfig,
   storageMode,
+  renderPrompt,
+  renderWeatherPrompt,
+  renderLightPrompt,
+  composePromptSections,
+  promptFlavorForModel,
+  LIGHT_FIXTURE_GROUPS,
+  generate,
+  decomposeLayers,
+  upscale,
   preferredUpscaleEngine,
   chat,
   NOTES,
@@ -68,7 +89,21 @@ export const VDProviders = {
   filterImageModels,
   visionModelsForEngine,
   dedupeModels,
+  normalizeImageDataURL,
+  imageDataURLSignatureValid,
+  seedreamRequestSize,
   seedreamResolutionGate,
   bestModelForSize,
   sizeOptions,
+};
+
+export const VDReferenceAnalysis = {
+  summarizePixels,
+  rgbToLab,
+  labToRgb,
+  labStats,
+  matchPalettePixels,
+  tintPixels,
+  analyze,
+  conditionImage,
 };

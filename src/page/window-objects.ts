@@ -52,7 +52,7 @@ import { exportPNG } from '../storage/export/run-export';
 import { createProject, openGuideProject } from '../storage/projects';
 import { flushProjectStateForSwitch } from '../storage/projects/letting-go';
 import { restoreFromVersion } from '../storage/versions/restore-version';
-import { VDModelTuning, VDProviders } from './engine-objects';
+import { VDModelTuning, VDProviders, VDReferenceAnalysis } from './engine-objects';
 
 const VDIcon = { svg, hydrateStatic, decorateMenu };
 
@@ -123,6 +123,7 @@ export function publishWindowObjects(): void {
     VDIcon,
     VDModelTuning,
     VDProviders,
+    VDReferenceAnalysis,
     VDProjectState,
     VDGraphCore,
     VDCanvas,

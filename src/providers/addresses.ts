@@ -37,7 +37,7 @@ export function isMirrorUrl(url: string): boolean {
   return root !== '' && `${url}/`.startsWith(`${root}/`);
 }
 
-function withoutSlash(address: string): string {
+export function withoutSlash(address: string): string {
   return address.replace(/\/+$/, '');
 }
 

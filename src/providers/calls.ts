@@ -1,27 +1,26 @@
 import { isRecord } from '../contract/plain';
-import type { ServiceCall, ServiceFailure, ServiceReply } from '../contract/services';
+import type { ServiceCall, ServiceReply } from '../contract/services';
 import { request, type Waiting } from '../desktop/seam';
+import { EngineError } from './engine-error';
 
-/** Why a service has given no answer at all; without a `failure` it was not even asked. */
-export class NoReply extends Error {
-  constructor(
-    message: string,
-    readonly failure?: ServiceFailure,
-  ) {
-    super(message);
-  }
-}
+const ON_THE_WAY = ['unreachable', 'time-out', 'broken'];
 
 /** Whether a call has failed on its way, so that another address may be reached. */
 export function isNetFailure(failure: unknown): boolean {
-  return failure instanceof NoReply && failure.failure !== undefined;
+  return failure instanceof EngineError && ON_THE_WAY.includes(failure.failure);
 }
 
 /** Sends one request to an engine's service. Whatever status it answers is a reply; without one this fails. */
 export async function callService(call: ServiceCall, waiting?: Waiting<never>): Promise<ServiceReply> {
   const answer = await request('service:call', call, waiting);
   if (answer.ok) return answer.reply;
-  throw new NoReply(answer.msg, answer.failure);
+  const { failure = 'settings', msg } = answer;
+  throw new EngineError(failure, msg, failure === 'time-out' || failure === 'broken');
+}
+
+/** Whether a service has done what it was asked. A web page comes from a server that knows nothing of it. */
+export function isFine({ status, type }: ServiceReply): boolean {
+  return status >= 200 && status < 300 && !type.includes('html');
 }
 
 /** A reply's body, wherever it stands. It can be read once. */

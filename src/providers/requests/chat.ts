@@ -1,10 +1,9 @@
 import { isRecord } from '../../contract/plain';
-import type { ServiceCall, ServiceReply } from '../../contract/services';
+import type { ServiceCall } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
-import { callService, errorDetail, isNetFailure, isWebPage, NoReply, parseReply, replyText } from '../calls';
-import { loadConfigs } from '../engine-configs';
-import { engineOf } from '../registry/engines';
-import { realIdOf } from '../registry/model-names';
+import { callService, errorDetail, isNetFailure, isWebPage, parseReply, replyText } from '../calls';
+import { EngineError, refusalOf } from '../engine-error';
+import { setUpEngine } from './set-up';
 
 const LIMIT = 120_000;
 
@@ -25,55 +24,43 @@ export interface ChatQuestion {
   maxTokens?: number;
 }
 
-const NOT_HERE = '对话接口不存在（404）';
+/** Asks an engine's service something in words, or with pictures; answers its words. Fails with an `EngineError`. */
+export async function chat(id: string, { messages, model: wanted, maxTokens }: ChatQuestion): Promise<string> {
+  const { baseURL, label, model } = setUpEngine(id, wanted, '请先填写接口地址（Base URL）');
+  const limit = maxTokens ? { [THINKING_MODEL.test(model) ? 'max_completion_tokens' : 'max_tokens']: maxTokens } : {};
+  const body = { model, messages, stream: false, ...limit };
 
-/** Asks an engine's service something in words, or with pictures; answers its words. Fails with a message for the user. */
-export async function chat(engine: string, { messages, model, maxTokens }: ChatQuestion): Promise<string> {
-  const known = engineOf(engine);
-  if (!known) throw new Error(`未知引擎：${engine}`);
-  const config = loadConfigs()[engine];
-  if (!config?.apiKey) throw new Error(`请先在 设置 → 引擎 里填写「${known.label}」的 API Key`);
-  const base = config.baseURL || known.baseURL;
-  if (!base) throw new Error('请先填写接口地址（Base URL）');
-  const id = realIdOf(model || config.model || known.model, engine);
-  const limit = maxTokens ? { [THINKING_MODEL.test(id) ? 'max_completion_tokens' : 'max_tokens']: maxTokens } : {};
-  const body = { model: id, messages, stream: false, ...limit };
-
-  let problem: Error | undefined;
-  for (const candidate of candidatesWithMirror(engine, base)) {
+  let problem = new EngineError('settings', '对话请求失败');
+  for (const candidate of candidatesWithMirror(id, baseURL)) {
     if (isMirrorUrl(candidate) && !isNetFailure(problem)) continue;
-    const answer = await ask(known.label, { engine, url: `${candidate}/chat/completions`, body, limit: LIMIT });
-    if (typeof answer === 'string') return answer;
-    // That another address has no such interface says less than why the first one refused.
-    if (!problem || answer.message !== NOT_HERE) problem = answer;
+    try {
+      return await ask(label, { engine: id, url: `${candidate}/chat/completions`, body, limit: LIMIT });
+    } catch (failure) {
+      if (!(failure instanceof EngineError) || failure.mayBeBilled) throw failure;
+      // That another address has no such interface says less than why the first one refused.
+      if (problem.failure === 'settings' || failure.failure !== 'address') problem = failure;
+    }
   }
-  throw problem ?? new Error('对话请求失败');
+  throw problem;
 }
 
-/**
- * The words of one reply. Answers why there are none when the question may be asked at another address, and fails when
- * that might be paid for twice.
- */
-async function ask(label: string, call: ServiceCall): Promise<string | Error> {
-  let reply: ServiceReply;
-  try {
-    reply = await callService(call);
-  } catch (failure) {
-    if (failure instanceof NoReply && failure.failure === 'unreachable') return failure;
-    throw failure;
-  }
+/** The words of one reply. */
+async function ask(label: string, call: ServiceCall): Promise<string> {
+  const reply = await callService(call);
   const { status } = reply;
-  if (status === 404) return new Error(NOT_HERE);
+  if (status === 404) throw new EngineError('address', '对话接口不存在（404）');
   const text = await replyText(reply);
   if (status < 200 || status > 299 || isWebPage(text)) {
-    return new Error(`${label} 返回 ${status}：${errorDetail(text).slice(0, 220)}`);
+    const detail = errorDetail(text).slice(0, 220);
+    throw new EngineError(refusalOf(status, detail), `${label} 返回 ${status}：${detail}`);
   }
   const body = parseReply(text);
   const words = wordsOf(body);
   if (words) return words;
   const reason = choiceOf(body).finish_reason;
-  if (reason === 'length') throw new Error('模型输出被截断，请减少图片数量或缩短提示词后重试');
-  throw new Error(`模型没有返回文字内容${reason ? `（finish_reason=${reason}）` : ''}`);
+  const told = `模型没有返回文字内容${reason ? `（finish_reason=${reason}）` : ''}`;
+  const cut = '模型输出被截断，请减少图片数量或缩短提示词后重试';
+  throw new EngineError('service', reason === 'length' ? cut : told, true);
 }
 
 function choiceOf(body: unknown): Record<string, unknown> {

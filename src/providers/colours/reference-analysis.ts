@@ -1,0 +1,13 @@
+import { aside } from '../aside/aside';
+import type { ReferenceAppearance } from './appearance';
+import type { Conditioning } from './colour-jobs';
+
+/** What a reference picture looks like, measured and in words; null without one. */
+export async function analyze(reference: string): Promise<ReferenceAppearance | null> {
+  return reference ? aside('analyzed', reference) : null;
+}
+
+/** The source in the colours of a reference; without either, the source as it is. */
+export async function conditionImage(source = '', reference = '', options: Conditioning = {}): Promise<string> {
+  return source && reference ? aside('conditioned', { source, reference, ...options }) : source;
+}

@@ -1,0 +1,72 @@
+import type { ServiceFailure } from '../contract/services';
+
+/**
+ * Why an engine has not done what it was asked:
+ * - `settings`: nothing was asked, because something is missing or does not fit
+ * - `unreachable`, `time-out`, `broken`: no connection, no answer in time, no whole answer
+ * - `key`, `credit`, `busy`, `refused`: the service refuses the key, the account, so many requests, or the content
+ * - `address`: there is no such API or model, or only a web page
+ * - `no-picture`, `cut-short`: the answer has no picture, or one that cannot be shown
+ * - `service`: anything else that a service says
+ */
+export type EngineFailure =
+  | ServiceFailure
+  | 'settings'
+  | 'key'
+  | 'credit'
+  | 'busy'
+  | 'refused'
+  | 'address'
+  | 'no-picture'
+  | 'cut-short'
+  | 'service';
+
+/** The message tells the user what has happened. */
+export class EngineError extends Error {
+  constructor(
+    readonly failure: EngineFailure,
+    message: string,
+    /** The service may have done the work and charged for it: it is asked again only when the user wants that. */
+    readonly mayBeBilled = false,
+  ) {
+    super(message);
+  }
+}
+
+/** How a cancelled call fails. */
+export function cancelled(): DOMException {
+  return new DOMException('全景修复已取消', 'AbortError');
+}
+
+const NO_CREDIT = /insufficient|balance|billing|credits?\b|overdue|余额|额度不足|欠费|充值/i;
+const BAD_CONTENT = /moderation|safety|sensitive|content.?(policy|filter)|prohibited|nsfw|审核|敏感|违规|内容安全/i;
+
+const STATUSES = new Map<number, EngineFailure>([
+  [401, 'key'],
+  [402, 'credit'],
+  [403, 'key'],
+  [404, 'address'],
+  [405, 'address'],
+  [408, 'time-out'],
+  [429, 'busy'],
+  [503, 'busy'],
+  [504, 'time-out'],
+]);
+
+/** What a refusal is about, by its status and what the service says of it. */
+export function refusalOf(status: number, detail: string): EngineFailure {
+  if (NO_CREDIT.test(detail)) return 'credit';
+  if (BAD_CONTENT.test(detail)) return 'refused';
+  return STATUSES.get(status) ?? 'service';
+}
+
+/** A service that fails sooner has not begun to draw. */
+const SOONEST_PICTURE = 5000;
+
+/** Whether a service that has failed after so many milliseconds may have made a picture all the same. */
+export function mayHaveDrawn(status: number, milliseconds: number): boolean {
+  return status >= 500 && milliseconds >= SOONEST_PICTURE;
+}
+
+/** What the user is told of a call that may have been charged for. */
+export const MAY_BE_BILLED = '（可能已计费），请先到后台确认是否已出图，不要立刻重复提交。';

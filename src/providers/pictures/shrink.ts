@@ -1,0 +1,26 @@
+import { asDataURL, drawn, fitted } from '../../shell/workers/off-screen';
+import { decode } from './image-size';
+import { normalizeImageDataURL } from './image-text';
+
+interface Shrinking {
+  url: string;
+  maxSide: number;
+  type: string;
+}
+
+/** A smaller copy; null when the picture goes out as it is. For a worker. */
+export async function shrunk({ url: text, maxSide, type }: Shrinking): Promise<string | null> {
+  const url = normalizeImageDataURL(text);
+  // What moves or is made of lines would be lost.
+  if (!/^data:image\/(?!gif|svg\+xml)[a-z\d.+-]+;base64,/i.test(url)) return null;
+  const picture = await decode(url);
+  if (!picture) return null;
+  try {
+    if (Math.max(picture.width, picture.height) <= maxSide) return null;
+    const canvas = drawn(picture, fitted(picture, maxSide));
+    const format = type === 'image/png' ? { type } : { type: 'image/jpeg', quality: 0.92 };
+    return await asDataURL(await canvas.convertToBlob(format));
+  } finally {
+    picture.close();
+  }
+}

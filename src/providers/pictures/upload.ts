@@ -1,0 +1,20 @@
+import type { ImageSize } from '../../contract/image-header';
+import { aside } from '../aside/aside';
+import { imageSizeFromDataURLHeader } from './image-size';
+
+const UPLOAD_MAX_SIDE = 2048;
+
+/** The size of a picture; null for what is none. It is decoded only when its beginning does not tell. */
+export async function readImageSize(text: string): Promise<ImageSize | null> {
+  return imageSizeFromDataURLHeader(text) ?? aside('decodedSize', text).catch(() => null);
+}
+
+/**
+ * The picture with at most so many pixels on its longer side, so that it is soon sent: as PNG, which keeps what is
+ * transparent, or as JPEG. One that is small enough, or that cannot be drawn, comes back as it is.
+ */
+export async function shrinkDataUrlForUpload(url: string, maxSide = UPLOAD_MAX_SIDE, type = ''): Promise<string> {
+  const size = imageSizeFromDataURLHeader(url);
+  if (size && Math.max(size.w, size.h) <= maxSide) return url;
+  return (await aside('shrunk', { url, maxSide, type }).catch(() => null)) ?? url;
+}

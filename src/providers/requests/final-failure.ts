@@ -1,0 +1,53 @@
+import { EngineError, type EngineFailure, MAY_BE_BILLED } from '../engine-error';
+import type { PreparedImageRequest } from './prepared-request';
+
+/** They say that there was nothing to ask, and nothing of the service. */
+const WEAK: EngineFailure[] = ['settings', 'address'];
+/** They come without a word of the service. */
+const WITHOUT_ANSWER: EngineFailure[] = ['settings', 'unreachable', 'time-out', 'broken'];
+
+/** Whether any server has answered one of the attempts. */
+export function hasAnswered(failures: EngineError[]): boolean {
+  return failures.some(({ failure }) => !WITHOUT_ANSWER.includes(failure));
+}
+
+/** What a call tells the user after its attempts have failed: the reason, and what can be done. `seconds` is the time it had. */
+export function finalFailure(
+  failures: EngineError[],
+  { imageDataURL, maskDataURL }: PreparedImageRequest,
+  seconds: number,
+): EngineError {
+  const last = failures.findLast(({ failure }) => !WEAK.includes(failure)) ?? failures.at(-1);
+  const refusedKey = failures.findLast(({ failure }) => failure === 'key');
+  const { failure, message, mayBeBilled } =
+    (last?.mayBeBilled ? last : refusedKey) ?? last ?? new EngineError('service', '未知错误');
+  return new EngineError(failure, imageDataURL ? changing() : drawing(), mayBeBilled);
+
+  function drawing(): string {
+    if (!mayBeBilled) return `连接失败：${message}——检查 Base URL 与模型名`;
+    const reason = failure === 'time-out' ? `生成请求超过 ${seconds} 秒，上游没有返回结果` : message;
+    return `${reason}：请求很可能已在服务端执行${MAY_BE_BILLED}`;
+  }
+
+  function changing(): string {
+    const failed = `${maskDataURL ? '局部重绘' : '参考图生成'}失败：${message}。`;
+    if (mayBeBilled) {
+      const late = failure === 'time-out' ? `上游没有在 ${seconds} 秒内返回结果——` : '';
+      return `${failed}${late}请求很可能已送达并在服务端执行${MAY_BE_BILLED}`;
+    }
+    if (maskDataURL) return `${failed}请确认当前模型支持 images/edits 的 mask 参数（GPT Image 系列通常支持）。`;
+    if (failure !== 'unreachable' && failure !== 'time-out') return failed + NO_WAY;
+    return failed + (hasAnswered(failures) ? crowded(seconds) : offline(seconds));
+  }
+}
+
+const NO_WAY =
+  '已尝试 chat 多模态、images/edits 和带图 images 通道；该引擎可能不支持图生图，请换用豆包 Seedream / RunningHub 或支持参考图的模型。';
+
+function crowded(seconds: number): string {
+  return `连接是通的（部分通道收到过响应），但 ${seconds} 秒内上游没完成任务——多半是服务端排队、拥挤或参考图过大。可稍后重试、减少并发，或换更快的模型（如 gemini-3.1-flash-image）。`;
+}
+
+function offline(seconds: number): string {
+  return `所有通道在 ${seconds} 秒内都没有收到任何响应——这通常不是模型问题，而是这台电脑连不上引擎接口（网络、代理或 DNS 被墙）。请到「设置 → 引擎」点「测试连接」验证；海外模型（NanoBanana / GPT）需要配置代理，豆包走火山直连不用代理。`;
+}

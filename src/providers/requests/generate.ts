@@ -1,0 +1,75 @@
+import { request } from '../../desktop/seam';
+import { cancelled, EngineError } from '../engine-error';
+import { inpaintRouteFor } from '../registry/capabilities';
+import { modelAvailability } from '../registry/catalogue';
+import { MODEL_ALIASES } from '../registry/model-names';
+import { NOTES } from '../registry/model-registry';
+import { askForPicture } from './ask';
+import type { GenerateOptions } from './generate-options';
+import { prepare } from './prepare';
+import type { PreparedImageRequest } from './prepared-request';
+import { type SetUpEngine, setUpEngine } from './set-up';
+import { reportShape } from './shape-report';
+
+const NO_ADDRESS = '请先在 设置 → 引擎 里填写接口地址（Base URL）';
+
+/**
+ * Has an engine make one picture, and answers it as a data URL, or as the address at which RunningHub has put it. Fails
+ * with an `EngineError`, and at once with an `AbortError` when it is cancelled.
+ */
+export function generate(engine: string, options: GenerateOptions): Promise<string> {
+  const { signal } = options;
+  return new Promise((resolve, reject) => {
+    const leave = () => reject(cancelled());
+    signal?.addEventListener('abort', leave);
+    make(engine, options)
+      .then(resolve, (failure) => reject(signal?.aborted ? cancelled() : failure))
+      .finally(() => signal?.removeEventListener('abort', leave));
+  });
+}
+
+async function make(id: string, options: GenerateOptions): Promise<string> {
+  const engine = setUpEngine(id, options.model, NO_ADDRESS);
+  refuseUnfit(engine, options);
+  const prepared = await prepare(engine, options);
+  options.signal?.throwIfAborted();
+  if (id === 'runninghub') return makeInJob(prepared, options.signal);
+  const made = await askForPicture(engine, prepared, options.signal);
+  reportShape(made, prepared);
+  return made.dataURL;
+}
+
+/** Fails when the model cannot do what is asked. */
+function refuseUnfit({ id, model }: SetUpEngine, { maskDataURL, inpaintOverlayDataURL }: GenerateOptions): void {
+  const refuse = (message: string) => {
+    throw new EngineError('settings', message);
+  };
+  if (!model) {
+    refuse(
+      id === 'custom'
+        ? '还没有选模型：先去右侧生成面板的「模型」里挑一个（自定义引擎的模型在那边切换，设置页这栏只显示）'
+        : '还没有选模型：请先在右侧生成面板的「模型」里挑一个',
+    );
+  }
+  const { status, message } = modelAvailability(id, model);
+  if (status === 'missing') refuse(message);
+  if ((maskDataURL || inpaintOverlayDataURL) && inpaintRouteFor(id, model) === 'unsupported') {
+    refuse('当前模型不支持局部重绘。请改用 GPT Image 系列，或支持参考图编辑的 NanoBanana / 豆包 Seedream 模型。');
+  }
+  if (id === 'runninghub' && maskDataURL) {
+    refuse(
+      'RunningHub 当前生图通道不支持遮罩重绘。请改用支持 images/edits + mask 的 OpenAI 兼容模型（如 GPT Image）。',
+    );
+  }
+  if (NOTES.some((note) => note.id === model && note.type === 'vision')) {
+    const name = MODEL_ALIASES.get(model) ?? model;
+    refuse(`「${name}」是识图模型，不支持生成图片。请换用「豆包 Seedream」或「GPT Image」系列。`);
+  }
+}
+
+/** RunningHub draws in a job that the main process follows. */
+function makeInJob(prepared: PreparedImageRequest, signal?: AbortSignal): Promise<string> {
+  const { prompt, effectiveSize: size, effectiveAspect: aspect, inpaintOverlayDataURL, imageDataURL } = prepared;
+  const source = inpaintOverlayDataURL || imageDataURL;
+  return request('runninghub:generate', { prompt, size, aspect, imageDataURL: source }, { signal });
+}

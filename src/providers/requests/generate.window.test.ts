@@ -1,0 +1,371 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ServiceCall, ServiceFailure, ServiceReply } from '../../contract/services';
+import { openTestDesktop } from '../../shell/test-desktop';
+import { asDataURL, emptyCanvas } from '../../shell/workers/off-screen';
+import { saveConfig } from '../engine-configs';
+import { imageSizeFromDataURLHeader } from '../pictures/image-size';
+import { generate } from './generate';
+import type { GenerateOptions } from './generate-options';
+
+const RELAY = 'https://relay.example';
+const OWN = 'https://own.example';
+const VOLC = 'https://ark.cn-beijing.volces.com/api/v3';
+const [SOURCE, MADE, CLEAR] = [await picture(800, 600), await picture(1600, 900), await picture(64, 48, 'image/png')];
+
+type Answer = Partial<ServiceReply> | ServiceFailure;
+
+/** What the services answer, call by call, and with a picture when nothing is left. */
+let answers: Answer[];
+let calls: ServiceCall[];
+let desktop: ReturnType<typeof openTestDesktop>;
+
+beforeEach(() => {
+  localStorage.clear();
+  answers = [];
+  calls = [];
+  desktop = openTestDesktop({
+    'service:call': async (call) => {
+      calls.push(call);
+      const answer = answers.shift() ?? made({ b64_json: MADE.slice(MADE.indexOf(',') + 1) });
+      if (typeof answer === 'string') return { ok: false, msg: `没有回答：${answer}`, failure: answer };
+      return { ok: true, reply: { status: 200, type: 'application/json', text: '', ...answer } };
+    },
+  });
+  saveConfig('dazevi', { apiKey: 'key', baseURL: RELAY });
+  saveConfig('custom', { apiKey: 'key', baseURL: OWN });
+  saveConfig('volc', { apiKey: 'key' });
+});
+
+async function picture(width: number, height: number, type = 'image/jpeg'): Promise<string> {
+  const { canvas, context } = emptyCanvas({ width, height });
+  context.fillRect(0, 0, width, height / 2);
+  return asDataURL(await canvas.convertToBlob({ type }));
+}
+
+function made(...data: unknown[]): Answer {
+  return { text: JSON.stringify({ data }) };
+}
+
+/** Where a call goes, with which fields beside the prompt, and with which pictures: their files, or how many. */
+function told({ url, body, form = [] }: ServiceCall): string[] {
+  const { messages, prompt, image = [], ...fields } = body ?? {};
+  const [texts, files]: string[][] = [[], []];
+  for (const [name, value] of Object.entries(fields)) texts?.push(`${name}=${value}`);
+  for (const field of form) {
+    if ('dataURL' in field) files?.push(`${field.name}: ${field.fileName}`);
+    else if (field.name !== 'prompt') texts?.push(`${field.name}=${field.value}`);
+  }
+  const count = [image].flat().length + JSON.stringify(messages ?? []).split('"image_url":{').length - 1;
+  return [url, texts?.join(' ') ?? '', body ? `${count}` : (files?.join(', ') ?? '')];
+}
+
+const STYLED = { imageDataURL: SOURCE, styleReferenceDataURL: CLEAR, composedReferenceDataURL: CLEAR };
+const MARKED = { imageDataURL: SOURCE, inpaintOverlayDataURL: SOURCE };
+const MASKED = { imageDataURL: SOURCE, maskDataURL: CLEAR };
+const ALL = {
+  ...STYLED,
+  planMode: true,
+  planReferenceDataURLs: [SOURCE, ''],
+  additionalReferenceDataURLs: ['', SOURCE],
+  exteriorReferenceDataURL: SOURCE,
+  materialReferenceDataURL: SOURCE,
+  productReferenceDataURL: CLEAR,
+};
+
+const SEEDREAM = 'model=doubao-seedream-5-0-260128';
+const IN_FORM = 'n=1 response_format=b64_json';
+const SHAPE = 'image_size=1K aspect_ratio=4:3';
+
+test.each<
+  [engine: string, model: string, options: Partial<GenerateOptions>, url: string, fields: string, pictures: string]
+>([
+  [
+    'dazevi',
+    'Seedream 5.0',
+    { size: '2K', aspect: '4:5' },
+    `${RELAY}/v1/chat/completions`,
+    `${SEEDREAM} size=2048x2048 image_size=2K aspect_ratio=4:5`,
+    '0',
+  ],
+  [
+    'dazevi',
+    'Seedream 5.0',
+    { imageDataURL: SOURCE },
+    `${RELAY}/v1/images/edits`,
+    `${SEEDREAM} ${IN_FORM} size=1152x864 ${SHAPE}`,
+    'image: structure.jpg',
+  ],
+  [
+    'dazevi',
+    'Seedream 5.0',
+    STYLED,
+    `${RELAY}/v1/images/edits`,
+    `${SEEDREAM} ${IN_FORM} size=1152x864 ${SHAPE}`,
+    'image[]: structure.jpg, image[]: style.png',
+  ],
+  [
+    'dazevi',
+    'Seedream 5.0',
+    MARKED,
+    `${RELAY}/v1/images/edits`,
+    `${SEEDREAM} ${IN_FORM} size=1152x864 ${SHAPE}`,
+    'image[]: structure.jpg, image[]: inpaint_region.jpg',
+  ],
+  [
+    'volc',
+    '',
+    { imageDataURL: SOURCE, size: '2K' },
+    `${VOLC}/v1/images/edits`,
+    `model=doubao-seedream-5-0-pro-260628 ${IN_FORM} size=2304x1728 image_size=2K aspect_ratio=4:3`,
+    'image: structure.jpg',
+  ],
+  [
+    'dazevi',
+    'nano-banana-pro',
+    { size: '4K' },
+    `${RELAY}/v1/images/generations`,
+    'model=nano-banana-pro-4k response_format=b64_json',
+    '0',
+  ],
+  [
+    'dazevi',
+    'nano-banana-pro',
+    { imageDataURL: SOURCE, size: '2K' },
+    `${RELAY}/v1/images/edits`,
+    `model=nano-banana-pro-2k ${IN_FORM} image_size=2K aspect_ratio=4:3`,
+    'image: structure.jpg',
+  ],
+  [
+    'dazevi',
+    'nano-banana-pro',
+    MARKED,
+    `${RELAY}/v1/images/edits`,
+    `model=nano-banana-pro ${IN_FORM} ${SHAPE}`,
+    'image[]: structure.jpg, image[]: inpaint_region.jpg',
+  ],
+  [
+    'dazevi',
+    'gemini-2.5-flash-image',
+    { imageDataURL: SOURCE },
+    `${RELAY}/v1/chat/completions`,
+    'model=gemini-2.5-flash-image modalities=text,image',
+    '1',
+  ],
+  [
+    'dazevi',
+    'gemini-2.5-flash-image',
+    MARKED,
+    `${RELAY}/v1/chat/completions`,
+    'model=gemini-2.5-flash-image modalities=text,image',
+    '2',
+  ],
+  [
+    'dazevi',
+    'gemini-2.5-flash-image',
+    STYLED,
+    `${RELAY}/v1/images/edits`,
+    `model=gemini-2.5-flash-image ${IN_FORM} ${SHAPE}`,
+    'image[]: structure.jpg, image[]: style.png',
+  ],
+  [
+    'dazevi',
+    'gpt-image-1',
+    { aspect: '2:3' },
+    `${RELAY}/v1/images/generations`,
+    'model=gpt-image-1 size=1024x1536',
+    '0',
+  ],
+  [
+    'dazevi',
+    'gpt-image-1',
+    MASKED,
+    `${RELAY}/v1/images/edits`,
+    'model=gpt-image-1 n=1 size=1536x1024',
+    'image: structure.jpg, mask: mask.png',
+  ],
+  [
+    'dazevi',
+    'gpt-image-1',
+    { ...MASKED, productReferenceDataURL: CLEAR },
+    `${RELAY}/v1/images/edits`,
+    'model=gpt-image-1 n=1 size=1536x1024',
+    'image[]: structure.jpg, image[]: product_reference.png, mask: mask.png',
+  ],
+  [
+    'dazevi',
+    'dall-e-3',
+    { aspect: '16:9' },
+    `${RELAY}/v1/images/generations`,
+    'model=dall-e-3 response_format=b64_json size=1792x1024',
+    '0',
+  ],
+  [
+    'custom',
+    'flux-pro',
+    { aspect: '4:3' },
+    `${OWN}/v1/images/generations`,
+    'model=flux-pro response_format=b64_json size=1024x1024',
+    '0',
+  ],
+  [
+    'custom',
+    'flux-pro',
+    ALL,
+    `${OWN}/v1/images/edits`,
+    `model=flux-pro ${IN_FORM} size=1024x1024`,
+    'image[]: structure.jpg, image[]: style.png, image[]: consistency_2.jpg, image[]: floor_reference_1.jpg, image[]: exterior.jpg, image[]: product_reference.png, image[]: material.jpg',
+  ],
+])('%s, %s: the call', async (engine, model, options, ...expected) => {
+  await expect(generate(engine, { prompt: '客厅', model, ...options })).resolves.toBe(MADE);
+  expect(calls.map(told)).toEqual([expected]);
+});
+
+const WORDS = { text: JSON.stringify({ choices: [{ message: { content: '我不能画图，但可以描述它。' } }] }) };
+const HALF = made({ b64_json: MADE.slice(MADE.indexOf(',') + 1, -2000) });
+const edit = (options: Partial<GenerateOptions> = {}) =>
+  generate('dazevi', { prompt: '客厅', model: 'gpt-image-1', imageDataURL: SOURCE, ...options });
+
+test.each<[string, Answer]>([
+  ['no connection', 'unreachable'],
+  ['a refused key', { status: 401 }],
+  ['an empty account', { status: 402 }],
+  ['too many requests', { status: 429 }],
+  ['an unknown path', { status: 404 }],
+  ['a field that it does not know', { status: 400, text: '{"error":{"message":"unknown field"}}' }],
+  ['a web page', { type: 'text/html', text: '<!doctype html>' }],
+  ['a refusal that is called an answer', { text: '{"error":"unknown field"}' }],
+  ['an error before any work', { status: 500 }],
+])('after %s, the next way is tried', async (_what, answer) => {
+  answers = [answer];
+  await expect(edit()).resolves.toBe(MADE);
+  expect(calls.map(({ url }) => url)).toEqual([`${RELAY}/v1/chat/completions`, expect.any(String)]);
+});
+
+test.each<[string, Answer, string]>([
+  ['no answer in time', 'time-out', 'time-out'],
+  ['a broken connection', 'broken', 'broken'],
+  ['words in place of a picture', WORDS, 'no-picture'],
+  ['an empty answer', made(), 'no-picture'],
+  ['an answer that was cut off', { text: '{"data":[{"b64_json":"' }, 'cut-short'],
+  ['a picture that was cut off', HALF, 'cut-short'],
+])('after %s, nothing is asked again', async (_what, answer, failure) => {
+  answers = [answer];
+  await expect(edit()).rejects.toMatchObject({
+    failure,
+    mayBeBilled: true,
+    message: expect.stringContaining('可能已计费'),
+  });
+  expect(calls).toHaveLength(1);
+});
+
+test('an error that comes late may have come after the work', async () => {
+  let now = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => {
+    now += 6000;
+    return now;
+  });
+  answers = [{ status: 500, text: '{"error":{"message":"oops"}}' }];
+  await expect(edit()).rejects.toMatchObject({ failure: 'service', mayBeBilled: true });
+  expect(calls).toHaveLength(1);
+  now = -1e6;
+  answers = [{ status: 400 }];
+  clock.mockImplementation(() => {
+    now += 70_000;
+    return now;
+  });
+  await expect(edit()).rejects.toMatchObject({
+    message: expect.stringContaining('生成请求超过 180 秒，已停止继续重试'),
+  });
+  clock.mockRestore();
+});
+
+test('content that is refused is not sent again', async () => {
+  answers = [{ status: 400, text: '{"error":{"message":"rejected by our safety system"}}' }];
+  await expect(edit()).rejects.toMatchObject({ failure: 'refused', mayBeBilled: false });
+  expect(calls).toHaveLength(1);
+});
+
+test('when every way has failed, the user hears the reason that tells most', async () => {
+  const refusal = { status: 401, text: '{"error":{"message":"bad key"}}' };
+  answers = [refusal, { status: 404 }, ...Array(8).fill({ status: 404 })];
+  await expect(edit()).rejects.toMatchObject({
+    failure: 'key',
+    message: expect.stringMatching(/^参考图生成失败：dov（中转站） 返回 401：bad key。已尝试 chat 多模态/),
+  });
+  expect(calls).toHaveLength(10);
+
+  answers = Array(10).fill('unreachable');
+  await expect(edit()).rejects.toThrow('所有通道在 180 秒内都没有收到任何响应');
+  // Every way leads to the same servers.
+  expect(calls).toHaveLength(12);
+
+  answers = Array(10).fill({ status: 429, text: '{"error":{"message":"slow down"}}' });
+  const drawing = generate('dazevi', { prompt: '客厅', model: 'gpt-image-1' });
+  await expect(drawing).rejects.toMatchObject({
+    failure: 'busy',
+    message: '连接失败：dov（中转站） 返回 429：slow down——检查 Base URL 与模型名',
+  });
+});
+
+test('the next call begins where the last one has had its picture, and not where it got words', async () => {
+  const model = 'gpt-image-1-mini';
+  const asked = () => calls.splice(0).map(({ url }) => url.replace(`${RELAY}/`, ''));
+  answers = [{ status: 400 }, { status: 400 }];
+  await edit({ model });
+  expect(asked()).toEqual(['v1/chat/completions', 'chat/completions', 'v1/images/edits']);
+  await edit({ model });
+  expect(asked()).toEqual(['v1/images/edits']);
+
+  localStorage.clear();
+  answers = [WORDS];
+  await expect(edit({ model })).rejects.toThrow('只返回了文字');
+  await edit({ model });
+  expect(asked()).toEqual(['v1/chat/completions', 'v1/images/edits']);
+});
+
+test('a picture that stands at an address is fetched, and never made again', async () => {
+  answers = [made({ url: 'https://pictures.example/1.jpg' })];
+  desktop.answers['service:picture'] = { ok: true, address: MADE };
+  await expect(edit()).resolves.toBe(MADE);
+  answers = [made({ url: 'https://pictures.example/1.jpg' })];
+  desktop.answers['service:picture'] = { ok: false, msg: '生成图片下载失败：HTTP 404' };
+  await expect(edit()).rejects.toMatchObject({ failure: 'broken', mayBeBilled: true });
+  expect(calls).toHaveLength(2);
+});
+
+test('a cancelled call ends at once, and the service is left', async () => {
+  const leaving = new AbortController();
+  desktop.answers['service:call'] = () => new Promise(() => {});
+  const call = edit({ signal: leaving.signal });
+  await vi.waitFor(() => expect(desktop.heard).toContainEqual(['service:call', expect.anything()]));
+  leaving.abort();
+  await expect(call).rejects.toMatchObject({ name: 'AbortError' });
+  expect(desktop.heard).toContainEqual(['request:cancel', expect.any(String)]);
+});
+
+test.each<[string, string, Partial<GenerateOptions>, string]>([
+  ['nowhere', '', {}, '未知引擎：nowhere'],
+  ['openai', '', {}, '请先在 设置 → 引擎 里填写「OpenAI（GPT 视觉识别）」的 API Key'],
+  ['custom', '', {}, '还没有选模型：先去右侧生成面板的「模型」里挑一个'],
+  ['dazevi', 'gpt-5', {}, '「GPT-5 Vision」是识图模型，不支持生成图片。'],
+  ['dazevi', 'dall-e-3', MASKED, '当前模型不支持局部重绘。'],
+  ['dazevi', 'gone', {}, '当前模型不在最近同步的模型目录中'],
+])('%s, %s: nothing is asked', async (engine, model, options, message) => {
+  if (model === 'gone') localStorage.setItem('vd_models_dazevi', '["gpt-image-1"]');
+  await expect(generate(engine, { prompt: '客厅', model, ...options })).rejects.toThrow(message);
+  expect(calls).toEqual([]);
+});
+
+test('large pictures are made smaller before they are sent, and the shape follows the original', async () => {
+  const large = await picture(4096, 2304);
+  await edit({
+    model: 'nano-banana-pro',
+    imageDataURL: large,
+    productReferenceDataURL: await picture(2000, 1000, 'image/png'),
+  });
+  const [source, product] = (calls[0]?.form ?? []).flatMap((field) => ('dataURL' in field ? [field.dataURL] : []));
+  expect(imageSizeFromDataURLHeader(source ?? '')).toEqual({ w: 2048, h: 1152 });
+  expect(imageSizeFromDataURLHeader(product ?? '')).toEqual({ w: 1024, h: 512 });
+  expect(product).toMatch(/^data:image\/png/);
+  expect(told(calls[0] as ServiceCall)[1]).toContain('model=nano-banana-pro-4k');
+});

@@ -1,0 +1,137 @@
+import type { ImageSize } from '../../contract/image-header';
+import { urlCandidates, withoutSlash } from '../addresses';
+import { aside } from '../aside/aside';
+import { callService, errorDetail, isFine, replyText } from '../calls';
+import { loadConfigs } from '../engine-configs';
+import { EngineError, MAY_BE_BILLED, mayHaveDrawn, refusalOf } from '../engine-error';
+import { modelAvailability } from '../registry/catalogue';
+import { engineOf } from '../registry/engines';
+import { absolute, download } from './downloads';
+import type { AnsweredLayer } from './layer-answers';
+
+const LIMIT = 300_000;
+const LONGEST_DETAIL = 180;
+
+export interface DecomposeOptions {
+  /** Asked before the others. */
+  engineId?: string;
+  imageDataURL: string;
+  /** What is to be separated. */
+  prompt?: string;
+  resolution?: string;
+}
+
+export interface Layer {
+  dataURL: string;
+  name: string;
+  size: ImageSize | null;
+  zIndex: number;
+  /** Where the layer lies, in the service's own way. */
+  bbox: unknown;
+  background: boolean;
+}
+
+/** A picture taken apart. The first of at least two layers is the background. */
+export interface LayerDecomposition {
+  engineId: string;
+  model: string;
+  resolution: '1K' | '2K';
+  prompt: string;
+  images: Layer[];
+}
+
+/** Has the first engine that can do it take a picture apart. Fails with an `EngineError`. */
+export async function decomposeLayers({
+  engineId = '',
+  imageDataURL,
+  prompt: wish = '',
+  resolution: size = '2K',
+}: DecomposeOptions): Promise<LayerDecomposition> {
+  if (!imageDataURL) throw new EngineError('settings', '缺少需要分层的图片');
+  const resolution = size.toUpperCase() === '1K' ? '1K' : '2K';
+  const what = wish.trim() || '自动分离主要元素';
+  const prompt = what.startsWith('将以下内容进行拆分') ? what : `将以下内容进行拆分，${what}`;
+  const ask = { imageDataURL, prompt, resolution } as const;
+  let problem = new EngineError('settings', '没有配置可用的图层分离平台');
+  for (const offer of offers([engineId, 'dazevi', 'volc'], resolution)) {
+    try {
+      if (offer instanceof EngineError) throw offer;
+      const images = await askForLayers(offer, ask);
+      return { engineId: offer.id, model: offer.model, resolution, prompt, images };
+    } catch (failure) {
+      if (!(failure instanceof EngineError)) throw failure;
+      problem = failure;
+      if (failure.mayBeBilled) break;
+    }
+  }
+  const { failure, message, mayBeBilled } = problem;
+  const advice = mayBeBilled
+    ? `请求很可能已在服务端执行${MAY_BE_BILLED}`
+    : '请确认dov或火山已开通 Seedream 图层分解模型。';
+  throw new EngineError(failure, `图层分离失败：${message}。${advice}`, mayBeBilled);
+}
+
+interface Offer {
+  id: string;
+  label: string;
+  model: string;
+  url: string;
+}
+
+/** Where layers can be had, engine by engine; an engine without the model says so. */
+function* offers(engines: string[], resolution: string): Generator<Offer | EngineError> {
+  const configs = loadConfigs();
+  for (const id of new Set(engines)) {
+    const engine = engineOf(id);
+    const { apiKey, baseURL = '' } = configs[id] ?? {};
+    const base = baseURL || engine?.baseURL;
+    if (!engine || !apiKey || !base) continue;
+    const size = resolution.toLowerCase();
+    const model = id === 'dazevi' ? 'seedream-v5-pro/layer-decomposition' : `doubao-seedream-5-0-pro-layer-${size}`;
+    const { status, message } = modelAvailability(id, model);
+    if (status === 'missing') yield new EngineError('settings', message);
+    else for (const url of endpoints(id, base)) yield { id, label: engine.label, model, url };
+  }
+}
+
+/** Behind an address with a version of its own there is no other; it is asked for one all the same, before the plain one. */
+function endpoints(id: string, base: string): Set<string> {
+  const versioned = urlCandidates(id, base).map((address) => (/\/v1$/.test(address) ? address : `${address}/v1`));
+  const plain = /\/v\d+$/.test(withoutSlash(base)) ? [withoutSlash(base)] : [];
+  return new Set([...versioned, ...plain].map((address) => `${address}/images/generations`));
+}
+
+async function askForLayers(
+  { id, label, model, url }: Offer,
+  { imageDataURL, prompt, resolution }: { imageDataURL: string; prompt: string; resolution: string },
+): Promise<Layer[]> {
+  const body = {
+    model,
+    prompt,
+    image: [imageDataURL],
+    size: resolution,
+    layer_decomposition: true,
+    watermark: false,
+    response_format: 'url',
+  };
+  const begun = performance.now();
+  const reply = await callService({ engine: id, url, body, limit: LIMIT });
+  const { status, text, address } = reply;
+  if (!isFine(reply)) {
+    const hasDrawn = mayHaveDrawn(status, performance.now() - begun);
+    const detail = errorDetail(await replyText(reply)).slice(0, LONGEST_DETAIL);
+    throw new EngineError(refusalOf(status, detail), `${label} 图层分离返回 ${status}：${detail}`, hasDrawn);
+  }
+  const layers = await aside('readLayers', { text, address: address && absolute(address) });
+  if (typeof layers === 'string') {
+    throw new EngineError('no-picture', `图层分离接口没有返回背景和元素层：${layers}`, true);
+  }
+  return Promise.all(layers.map(whole));
+}
+
+async function whole({ picture, ...layer }: AnsweredLayer, place: number): Promise<Layer> {
+  if (!picture) throw new EngineError('no-picture', '图层图片没有有效地址', true);
+  const found = picture.startsWith('data:') ? { dataURL: picture } : await download(picture);
+  if ('problem' in found) throw new EngineError('cut-short', `图层图片下载失败：${found.detail}`, true);
+  return { ...layer, dataURL: found.dataURL, background: place === 0 };
+}

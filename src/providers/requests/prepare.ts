@@ -1,0 +1,58 @@
+import { logBoot } from '../../shell/boot-log';
+import { closestAspect, closestSizeTier } from '../pictures/closest';
+import { readImageSize } from '../pictures/upload';
+import { getCapabilities, inpaintRouteFor } from '../registry/capabilities';
+import type { GenerateOptions } from './generate-options';
+import { resolveImageSize } from './pixel-sizes';
+import type { PreparedImageRequest } from './prepared-request';
+import type { SetUpEngine } from './set-up';
+import { smallPictures } from './small-pictures';
+
+/** The relay sells the larger pictures of these models under names of their own. */
+const DAZEVI_SIZE_ALIASED = [
+  'nano-banana-pro',
+  'nano-banana-2',
+  'gemini-nano-banana-2.1',
+  'gemini-3-pro-image',
+  'gemini-3.1-flash-image',
+];
+
+/** Decides size and aspect, by the source where they follow it, and makes the pictures small enough to be sent. */
+export async function prepare(engine: SetUpEngine, options: GenerateOptions): Promise<PreparedImageRequest> {
+  const { size: effectiveSize, aspect: effectiveAspect } = await shapeFor(engine, options);
+  const model = modelForSize(engine, effectiveSize);
+  const takesMask = inpaintRouteFor(engine.id, model) === 'mask';
+  const images = await smallPictures(takesMask ? options : { ...options, maskDataURL: undefined });
+  const { imageDataURL, styleReferenceDataURL } = images;
+  const separatePlanStyleRef = !!options.planMode && !!styleReferenceDataURL && !!imageDataURL;
+  const isComposed = styleReferenceDataURL && !separatePlanStyleRef && images.composedReferenceDataURL;
+  return {
+    model,
+    prompt: options.prompt,
+    effectiveSize,
+    effectiveAspect,
+    resolvedSize: resolveImageSize(effectiveSize, effectiveAspect, model),
+    conceptMode: !!options.conceptMode,
+    separatePlanStyleRef,
+    singleRef: isComposed ? images.composedReferenceDataURL : imageDataURL,
+    ...images,
+  };
+}
+
+async function shapeFor({ id, model }: SetUpEngine, { size, aspect, imageDataURL, sourceSize }: GenerateOptions) {
+  const asked = { size: size || 'auto', aspect: aspect || 'auto' };
+  if (!imageDataURL) return asked;
+  const { w, h } = sourceSize?.w && sourceSize.h ? sourceSize : ((await readImageSize(imageDataURL)) ?? {});
+  const { sizes, aspects } = getCapabilities(id, model);
+  if (w && h && asked.aspect === 'auto') asked.aspect = closestAspect(w / h, aspects);
+  if (w && h && asked.size === 'auto') asked.size = closestSizeTier(w, h, sizes);
+  const source = w && h ? `${w}×${h}` : '未知';
+  logBoot(`[image] 跟随原图 → 参考 ${source} · 比例 ${asked.aspect} · 尺寸 ${asked.size}`);
+  return asked;
+}
+
+function modelForSize({ id, model }: SetUpEngine, size: string): string {
+  const base = model.replace(/-[24]k$/i, '');
+  if (id !== 'dazevi' || !DAZEVI_SIZE_ALIASED.includes(base) || !/^[24]K$/i.test(size)) return model;
+  return `${base}-${size.toLowerCase()}`;
+}

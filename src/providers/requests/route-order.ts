@@ -1,0 +1,82 @@
+import { isDoubaoModel, type PreparedImageRequest } from './prepared-request';
+import type { Route } from './routes';
+
+/** Which ways suit a request, the likeliest first. */
+interface Order {
+  when(request: PreparedImageRequest): unknown;
+  routes: Route[];
+  /** The way that has last given a picture on this engine goes first. */
+  followsMemory?: true;
+}
+
+/** The first that fits counts. */
+const ORDERS: Order[] = [
+  { when: (one) => one.maskDataURL && one.productReferenceDataURL, routes: ['edits-multi', 'edits'] },
+  { when: (one) => one.maskDataURL, routes: ['edits'] },
+  { when: hasFurther, routes: ['edits-multi', 'chat', 'images-ref', 'images-ref-b64', 'edits', 'edits-plain'] },
+  { when: (one) => isSeedream(one) && hasOverlay(one), routes: ['edits-multi', 'edits', 'chat', 'edits-plain'] },
+  {
+    when: (one) => isSeedream(one) && hasStyle(one),
+    routes: ['edits-multi', 'edits', 'chat', 'edits-plain', 'images-ref', 'images-ref-b64'],
+  },
+  { when: isSeedream, routes: ['edits', 'edits-plain', 'chat', 'images-ref', 'images-ref-b64'] },
+  {
+    when: (one) => hasOverlay(one) && one.styleReferenceDataURL,
+    routes: ['edits-multi', 'chat', 'edits', 'edits-plain'],
+  },
+  {
+    when: (one) => hasOverlay(one) && isBanana(one),
+    routes: ['edits-multi', 'chat', 'edits', 'edits-plain'],
+    followsMemory: true,
+  },
+  { when: hasOverlay, routes: ['chat', 'edits-multi', 'edits', 'edits-plain'], followsMemory: true },
+  {
+    when: (one) => hasStyle(one) && isBanana(one),
+    routes: ['edits-multi', 'edits', 'chat', 'edits-plain', 'images-ref', 'images-ref-b64'],
+  },
+  { when: hasStyle, routes: ['edits-multi', 'chat', 'edits', 'edits-plain', 'images-ref', 'images-ref-b64'] },
+  {
+    when: (one) => one.imageDataURL && isBanana(one),
+    routes: ['edits', 'edits-plain', 'chat', 'images-ref', 'images-ref-b64'],
+    followsMemory: true,
+  },
+  {
+    when: (one) => one.imageDataURL,
+    routes: ['chat', 'edits', 'edits-plain', 'images-ref', 'images-ref-b64'],
+    followsMemory: true,
+  },
+  { when: () => true, routes: ['images', 'chat'], followsMemory: true },
+];
+
+/** The ways to ask for a picture, in the order in which they are tried. */
+export function routesFor(request: PreparedImageRequest, remembered: string | null): Route[] {
+  const { routes, followsMemory } = ORDERS.find(({ when }) => when(request)) ?? { routes: [] };
+  const known = followsMemory ? routes.filter((route) => route === remembered) : [];
+  return [...new Set([...known, ...routes])];
+}
+
+function hasFurther(request: PreparedImageRequest): boolean {
+  return [
+    ...request.additionalReferenceDataURLs,
+    ...request.planRefs,
+    request.exteriorReferenceDataURL,
+    request.materialReferenceDataURL,
+    request.productReferenceDataURL,
+  ].some(Boolean);
+}
+
+function hasOverlay({ inpaintOverlayDataURL }: PreparedImageRequest): boolean {
+  return !!inpaintOverlayDataURL;
+}
+
+function hasStyle({ imageDataURL, styleReferenceDataURL }: PreparedImageRequest): boolean {
+  return !!imageDataURL && !!styleReferenceDataURL;
+}
+
+function isBanana({ model }: PreparedImageRequest): boolean {
+  return model.includes('nano-banana');
+}
+
+function isSeedream({ model }: PreparedImageRequest): boolean {
+  return isDoubaoModel(model.toLowerCase());
+}

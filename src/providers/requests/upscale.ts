@@ -1,0 +1,39 @@
+import type { Requests } from '../../contract/requests';
+import { request } from '../../desktop/seam';
+import { EngineError } from '../engine-error';
+import { withKey } from './set-up';
+
+const SHORT_EDGES = new Map([
+  ['1k', 1024],
+  ['2k', 2048],
+  ['4k', 4096],
+]);
+
+interface UpscaleOptions {
+  imageDataURL: string;
+  /** `1k`, `2k` or `4k`: how many pixels the shorter side is to have. */
+  resolution?: string;
+}
+
+type UpscaleAnswer = Requests['topaz302:upscale' | 'runninghub:upscale']['answer'];
+
+/** Has a picture enlarged; answers what the main process has got from the service. */
+export async function upscale(
+  id: string,
+  { imageDataURL, resolution: size = '2k' }: UpscaleOptions,
+): Promise<UpscaleAnswer> {
+  if (!imageDataURL) throw new EngineError('settings', '缺少需要放大的图片');
+  if (id !== 'runninghub' && id !== 'topaz302') {
+    throw new EngineError('settings', '当前高清放大只支持 RunningHub 或 302.AI Topaz');
+  }
+  const { engine, config } = withKey(id, (label) => `请先在设置中填写 ${label} API Key`);
+  const resolution = size.toLowerCase();
+  if (id === 'runninghub') return request('runninghub:upscale', { imageDataURL, resolution });
+  const targetShortEdge = SHORT_EDGES.get(resolution) ?? 2048;
+  return request('topaz302:upscale', {
+    imageDataURL,
+    resolution,
+    targetShortEdge,
+    model: config.model || engine.model,
+  });
+}
