@@ -31,7 +31,7 @@ export function openTestDesktop(answers: Answers = {}): TestDesktop {
       if (answer === undefined) return { failure: `${name} 没有回应` };
       return { answer: typeof answer === 'function' ? await answer(payload) : answer };
     },
-    requestSync: () => ({ answer: '1.2.3' }),
+    requestSync: answerSync,
     tell: (name: keyof Messages, payload) => heard.push([name, payload]),
     listen(name, run) {
       listeners.set(name, [...(listeners.get(name) ?? []), run]);
@@ -39,4 +39,9 @@ export function openTestDesktop(answers: Answers = {}): TestDesktop {
     },
   };
   return desktop;
+}
+
+/** What the page gets when its script waits: a version, and no settings of engines. */
+export function answerSync(name: string): { answer: unknown } {
+  return { answer: name === 'engines:loadSync' ? { configs: null, problem: '' } : '1.2.3' };
 }

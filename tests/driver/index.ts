@@ -2,6 +2,7 @@ import { onTestFinished } from 'vitest';
 import { removeUserData } from './run-application';
 import { openStudio, type Studio, type StudioOptions } from './studio';
 
+export { filesWith } from './files-with';
 export { difference, look } from './look';
 export { photograph } from './photograph';
 export type { Studio } from './studio';

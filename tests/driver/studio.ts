@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { canvas } from './canvas';
 import { chrome } from './chrome';
+import { engines } from './engines';
 import { exporting } from './exporting';
 import { projects } from './projects';
 import { type ApplicationOptions, runApplication } from './run-application';
@@ -33,6 +34,7 @@ export async function openStudio({ theme, ...options }: StudioOptions = {}) {
     ...canvas(page),
     ...chrome(page),
     ...settings(page),
+    ...engines(page),
     ...versions(page),
     ...exporting(application),
 

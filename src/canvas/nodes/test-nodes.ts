@@ -1,3 +1,4 @@
+import { answerSync } from '../../shell/test-desktop';
 import { clearScene } from '../engine/clearing';
 import { emptyHistory } from '../engine/history/history';
 import { dataURLOf } from '../engine/media/test-photographs';
@@ -29,7 +30,7 @@ export function openTestNodes(answers: Answers = {}): Answers {
   };
   window.desktop = {
     request: async (name, payload) => ({ answer: await all[name]?.(payload as never) }),
-    requestSync: () => ({ answer: undefined }),
+    requestSync: answerSync,
     tell: () => {},
     listen: () => () => {},
   };

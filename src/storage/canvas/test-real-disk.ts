@@ -1,6 +1,7 @@
 import { inject } from 'vitest';
 import type { CanvasState } from '../../contract/canvas-state';
 import type { ProjectRecord } from '../../contract/projects';
+import { answerSync } from '../../shell/test-desktop';
 
 /** For tests: the main process's own code, with a real disk. */
 export interface RealDisk {
@@ -47,7 +48,7 @@ export function openRealDisk(): RealDisk {
       await disk.after(name);
       return answer;
     },
-    requestSync: () => ({ answer: undefined }),
+    requestSync: answerSync,
     tell: () => {},
     listen: () => () => {},
   };

@@ -9,6 +9,7 @@ import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { inOrder, type OrderChange } from '../../contract/record-order';
 import type { Messages } from '../../contract/requests';
+import { answerSync } from '../../shell/test-desktop';
 import { startStorage } from '../start';
 
 /** For tests: a main process that keeps canvases in memory, and is as slow and unreliable as a test wants. */
@@ -105,7 +106,7 @@ function fakeDesktop(): FakeDesktop {
         return { failure: failureText(failure) };
       }
     },
-    requestSync: () => ({ answer: undefined }),
+    requestSync: answerSync,
     tell(name, message) {
       if (name !== 'project:keepTabs') return;
       const { accountId, text } = message as Messages['project:keepTabs'];

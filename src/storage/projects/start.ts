@@ -9,6 +9,8 @@ import { restoreProjectTabs } from './stored-tabs';
 import { startTabKeys } from './tab-keys';
 import { changeTab, dirtyProjectNames, tabList } from './tab-list';
 import { startTabStrip } from './tab-strip';
+import { registerQuoteWriter } from './welcome/daily-quote';
+import { writeQuoteByEngine } from './welcome/engine-quote';
 import { openWelcome, startWelcome } from './welcome/welcome';
 
 /** Lets an account have several projects open, and find them open again when it comes back. */
@@ -17,6 +19,7 @@ export function startProjects(): void {
   startTabKeys();
   startPrefetching();
   startWelcome();
+  registerQuoteWriter(writeQuoteByEngine);
   addEventListener('canvas-dirty-state', ({ detail: { projectId, dirty } }) =>
     changeTab(projectId ?? tabList().currentProject?.id, { dirty }),
   );

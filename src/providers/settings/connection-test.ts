@@ -1,0 +1,84 @@
+import { request } from '../../desktop/seam';
+import { callService } from '../calls';
+import { loadConfigs } from '../engine-configs';
+import { modelAvailability } from '../registry/catalogue';
+import type { EngineId } from '../registry/engine-ids';
+import { PROVIDERS } from '../registry/engines';
+import { syncModels } from '../registry/sync-models';
+import { chat } from '../requests/chat';
+import { type OutcomeLine, problem, success } from './outcome-line';
+
+const LIMIT = 15_000;
+
+/** Each answers what it has found out, and fails with what is wrong. */
+const TESTS: Record<EngineId, (engine: EngineId) => Promise<string>> = {
+  dazevi: testModel,
+  volc: testAddress,
+  runninghub: testRunningHub,
+  replicate: testReplicate,
+  bailian: testAddress,
+  topaz302: testTopaz,
+  custom: testModelList,
+  openai: testModel,
+  deepseek: testModel,
+};
+
+/** Tries out an engine with its stored settings. */
+export async function testConnection(engine: EngineId): Promise<OutcomeLine> {
+  try {
+    return success(await TESTS[engine](engine));
+  } catch (failure) {
+    return problem(failure, '连接失败');
+  }
+}
+
+/** Whether the service knows the model, and whether a model answers. */
+async function testModel(engine: EngineId): Promise<string> {
+  const known = PROVIDERS[engine];
+  const listed = await syncModels(engine).catch((failure: Error) => failure);
+  const model = loadConfigs()[engine]?.model || known.model;
+  const { status, message } = modelAvailability(engine, model);
+  if (status === 'missing') throw new Error(message);
+  if (listed instanceof Error) throw listed;
+  const asked = known.visionModel ?? model;
+  if (!asked) throw new Error('请先填写要测试的模型');
+  await chat(engine, { model: asked, maxTokens: 8, messages: [{ role: 'user', content: '只回复 OK' }] });
+  return `接口、密钥和当前模型可用 · 模型目录 ${listed.count} 个`;
+}
+
+/** Whether the user's own service lists its models. */
+async function testModelList(engine: EngineId): Promise<string> {
+  const { count, models } = await syncModels(engine);
+  const first = models.slice(0, 3).join('、');
+  return `接口和密钥可用，读到 ${count} 个模型：${first}${count > 3 ? ' 等' : ''}`;
+}
+
+/** Whether there is a service that does not refuse the key. These list no models. */
+async function testAddress(engine: EngineId): Promise<string> {
+  const base = loadConfigs()[engine]?.baseURL || PROVIDERS[engine].baseURL;
+  if (!base) throw new Error('请先填写 Base URL');
+  const { status } = await callService({ engine, url: base.replace(/\/+$/, ''), limit: LIMIT });
+  if (status === 401 || status === 403) throw new Error(`${status} Key 无效或无权限`);
+  if (status >= 500) throw new Error(`服务暂时不可用（${status}）`);
+  return '地址可访问（未拉取模型列表，密钥会在生成时验证）';
+}
+
+async function testRunningHub(): Promise<string> {
+  const answer = await request('runninghub:check', {});
+  if (!answer.ok) throw new Error(answer.message);
+  const { remainMoney, currency, remainCoins } = answer.account;
+  const credit = remainMoney ? `${remainMoney}${currency ?? ''}` : remainCoins && `${remainCoins} 币`;
+  return `RunningHub 连接成功${credit ? `，余额 ${credit}` : ''}`;
+}
+
+async function testReplicate(): Promise<string> {
+  const answer = await request('replicate:check', {});
+  if (!answer.ok) throw new Error(answer.message || 'Replicate 连接失败');
+  return 'Replicate Token 可用，LaMa 模型可访问';
+}
+
+async function testTopaz(): Promise<string> {
+  const answer = await request('topaz302:check', {});
+  if (!answer.ok) throw new Error(answer.message || '302.AI 连接失败');
+  return '302.AI Key 可用';
+}

@@ -1,0 +1,40 @@
+import type { EngineConfig, EngineSaveAnswer } from '../../contract/engines';
+import { loadConfigs, saveConfig } from '../engine-configs';
+import type { EngineId } from '../registry/engine-ids';
+import { PROVIDERS } from '../registry/engines';
+import { realIdOf } from '../registry/model-names';
+import { normalizeRunningHubBaseURL } from './runninghub-address';
+
+/** What the fields of the engine page hold. */
+export type EngineDraft = Required<Pick<EngineConfig, 'apiKey' | 'baseURL' | 'model' | 'visionModel'>>;
+
+/** An engine's settings as its fields begin: where nothing is stored, with what the engine uses then. */
+export function draftOf(engine: EngineId): EngineDraft {
+  const known = PROVIDERS[engine];
+  const { apiKey = '', baseURL, model, visionModel } = loadConfigs()[engine] ?? {};
+  const address = baseURL || known.baseURL;
+  return {
+    apiKey,
+    baseURL: engine === 'runninghub' ? normalizeRunningHubBaseURL(address) : address,
+    model: shownModel(engine, realIdOf(model || known.model, engine)),
+    visionModel: visionModel || known.visionModel || '',
+  };
+}
+
+/** Stores the fields. What the page does not show stays in the record. */
+export function saveEngineFrom(draft: EngineDraft, engine: EngineId): EngineSaveAnswer {
+  const stored = loadConfigs()[engine];
+  return saveConfig(engine, {
+    ...stored,
+    apiKey: draft.apiKey.trim(),
+    baseURL: draft.baseURL.trim(),
+    model: draft.model.trim(),
+    visionModel: PROVIDERS[engine].visionModel ? draft.visionModel.trim() : stored?.visionModel,
+  });
+}
+
+/** One service takes a single family of models, whatever was chosen for it before. */
+function shownModel(engine: EngineId, model: string): string {
+  const fits = engine !== 'runninghub' || /seedream-5-0-pro|seedream-v5-pro/i.test(model);
+  return fits ? model : PROVIDERS[engine].model;
+}

@@ -1,0 +1,104 @@
+import './engine-page.css';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
+import type { EngineSaveAnswer } from '../../contract/engines';
+import { toast } from '../../shell/toast';
+import { loadConfigs } from '../engine-configs';
+import type { EngineId } from '../registry/engine-ids';
+import { syncModels } from '../registry/sync-models';
+import { addressField } from './address-field';
+import { catalogueRow } from './catalogue-row';
+import { testConnection } from './connection-test';
+import { firstEngine, rememberEngine } from './engine-choice';
+import { draftOf, saveEngineFrom } from './engine-draft';
+import { enginePicker } from './engine-picker';
+import { keyField } from './key-field';
+import { modelFields, relayVisionField } from './model-fields';
+import { modelTable } from './model-table';
+import { type OutcomeLine, problem, success } from './outcome-line';
+import type { ShownEngine } from './shown-engine';
+import { visionChoice } from './vision-choice';
+
+/** What is on the page, or was there last. What ends when another engine is there has nothing to say any more. */
+let onPage: ShownEngine | undefined;
+
+/** Fills the settings page on which the engines are set up, one at a time. */
+export function renderEnginePage(body: HTMLElement): void {
+  showEngine(body, onPage?.engine ?? firstEngine(loadConfigs()));
+}
+
+function showEngine(body: HTMLElement, engine: EngineId): void {
+  const shown: ShownEngine = {
+    engine,
+    draft: draftOf(engine),
+    isKeyOpen: false,
+    outcome: { text: '' },
+    isSyncing: false,
+    change(fields) {
+      Object.assign(shown, fields);
+      if (onPage === shown) render(keyed(shown, template(shown, choose)), body);
+    },
+  };
+  const choose = (other: EngineId) => {
+    save(shown);
+    rememberEngine(other);
+    showEngine(body, other);
+  };
+  onPage = shown;
+  shown.change({});
+}
+
+function template(shown: ShownEngine, choose: (engine: EngineId) => void): TemplateResult {
+  const saveModel = () => {
+    if (save(shown).ok) toast('模型已同步');
+  };
+  return html`
+    <div class="engine-page">
+      <h2>引擎（API 配置）</h2>
+      ${enginePicker(shown, choose)} ${keyField(shown)} ${addressField(shown)} ${modelFields(shown, saveModel)}
+      ${catalogueRow(shown, () => sync(shown))}
+      ${shown.engine === 'dazevi' ? relayVisionField(shown, saveModel) : nothing} ${visionChoice()}
+      <footer>
+        <button id="eng-test" class="button" type="button" @click=${() => test(shown)}>测试连接</button>
+        <button id="eng-save" class="button primary" type="button" @click=${() => saveForGood(shown)}>保存</button>
+        ${outcomeLine(shown.outcome)}
+      </footer>
+    </div>
+    ${modelTable()}
+  `;
+}
+
+function outcomeLine({ text, advice }: OutcomeLine): TemplateResult {
+  return html`
+    <p id="eng-test-result" class=${text.startsWith('×') ? 'problem' : ''} role="status">${text}${advice ? html`<small> —— ${advice}</small>` : nothing}</p>
+  `;
+}
+
+/** Stores what the fields hold, and puts into them what is stored then. */
+function save(shown: ShownEngine): EngineSaveAnswer {
+  const answer = saveEngineFrom(shown.draft, shown.engine);
+  shown.change({ draft: draftOf(shown.engine), isKeyOpen: false });
+  if (!answer.ok) toast(answer.msg, true);
+  return answer;
+}
+
+function saveForGood(shown: ShownEngine): void {
+  rememberEngine(shown.engine);
+  if (save(shown).ok) toast('已保存到本机');
+}
+
+async function sync(shown: ShownEngine): Promise<void> {
+  save(shown);
+  shown.change({ isSyncing: true, outcome: { text: '' } });
+  const outcome = await syncModels(shown.engine).then(
+    () => success('模型目录已同步'),
+    (failure) => problem(failure, '模型目录同步失败'),
+  );
+  shown.change({ isSyncing: false, outcome });
+}
+
+async function test(shown: ShownEngine): Promise<void> {
+  save(shown);
+  shown.change({ outcome: { text: '测试中…' } });
+  shown.change({ outcome: await testConnection(shown.engine) });
+}

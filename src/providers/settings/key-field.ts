@@ -1,0 +1,58 @@
+import { html, type TemplateResult } from 'lit-html';
+import { KEPT_KEY } from '../../contract/engines';
+import { request } from '../../desktop/seam';
+import { icon } from '../../shell/icons';
+import { userAction } from '../../shell/user-action';
+import { keyStorageProblem } from '../engine-configs';
+import { PROVIDERS } from '../registry/engines';
+import { fill, type ShownEngine, typeInto } from './shown-engine';
+
+/**
+ * The key of an engine. A stored one is only dots here, until the user wants to read it; whatever is done to them is done
+ * to the whole key.
+ */
+export function keyField(shown: ShownEngine): TemplateResult {
+  const { engine, draft, isKeyOpen } = shown;
+  const problem = keyStorageProblem();
+  return html`
+    <div class="form-row">
+      <label for="eng-key">API Key</label>
+      <div class="key-field">
+        <input
+          id="eng-key"
+          class="field"
+          type=${isKeyOpen ? 'text' : 'password'}
+          placeholder="sk-xxxxxxxxxxxxxxxx"
+          autocomplete="off"
+          spellcheck="false"
+          .value=${draft.apiKey}
+          @beforeinput=${() => draft.apiKey === KEPT_KEY && fill(shown, 'apiKey', '')}
+          @input=${typeInto(shown, 'apiKey')}
+        />
+        <button
+          id="eng-eye"
+          class="icon-button"
+          type="button"
+          title="显示/隐藏 Key"
+          aria-label="显示/隐藏 Key"
+          aria-pressed=${isKeyOpen}
+          @click=${userAction(() => openOrClose(shown))}
+        >${icon('eye', 16)}</button>
+      </div>
+      <p>${PROVIDERS[engine].hint}</p>
+      ${
+        problem
+          ? html`<p class="problem">${problem}</p>`
+          : html`<p class="key-storage">${icon('lock', 13)} 密钥使用系统安全存储加密保存</p>`
+      }
+    </div>
+  `;
+}
+
+async function openOrClose(shown: ShownEngine): Promise<void> {
+  const { engine, draft, isKeyOpen } = shown;
+  const stored = draft.apiKey ? await request('engines:readKey', engine) : '';
+  const [from, to] = isKeyOpen ? [stored, KEPT_KEY] : [KEPT_KEY, stored];
+  shown.change({ isKeyOpen: !isKeyOpen });
+  if (stored && draft.apiKey === from) fill(shown, 'apiKey', to);
+}

@@ -1,0 +1,39 @@
+import { isRecord } from '../../contract/plain';
+import { request } from '../../desktop/seam';
+import { readStoredJSON } from '../stored-json';
+
+const PROXY = 'vd_proxy';
+const USUAL_ADDRESS = 'http://127.0.0.1:7890';
+
+export const PROXY_MODES = { system: '系统代理', custom: '自定义', direct: '直连' };
+
+export interface ProxyChoice {
+  mode: keyof typeof PROXY_MODES;
+  /** The user's own proxy, kept whatever the mode. */
+  custom: string;
+}
+
+/** Each run begins with the system's proxy. The user's choice counts from when it is applied. */
+let isApplied = false;
+
+/** The stored choice, and whether it counts in this run. */
+export function storedProxyChoice(): ProxyChoice & { counts: boolean } {
+  const stored = readStoredJSON(PROXY);
+  const { mode, custom } = isRecord(stored) ? stored : {};
+  const chosen = mode === 'custom' || mode === 'direct' ? mode : 'system';
+  return {
+    mode: chosen,
+    custom: typeof custom === 'string' && custom ? custom : USUAL_ADDRESS,
+    counts: isApplied || chosen === 'system',
+  };
+}
+
+/** Stores a choice and sends all traffic its way; answers in a line for the user how that ended. */
+export async function applyProxy({ mode, custom }: ProxyChoice): Promise<{ ok: boolean; line: string }> {
+  const choice = { mode, custom: custom.trim() };
+  localStorage.setItem(PROXY, JSON.stringify(choice));
+  const answer = await request('proxy:set', choice);
+  if (!answer.ok) return { ok: false, line: `× ${answer.msg}` };
+  isApplied = true;
+  return { ok: true, line: `✓ 已应用 ${answer.rules}${answer.bypass ? '（国内域名自动直连）' : ''}` };
+}

@@ -1,0 +1,112 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type EngineConfigs, KEPT_KEY } from '../../contract/engines';
+import { openTestWindow, type TestWindow } from '../test-window';
+import { engineConsoleTarget } from './consoles';
+import { detectCustomProvider } from './custom-vendors';
+import { normalizeRunningHubBaseURL } from './runninghub-address';
+
+let page: TestWindow;
+
+/** The modules as a newly opened window with these settings has them. */
+async function open(configs: EngineConfigs) {
+  page = openTestWindow(configs);
+  vi.resetModules();
+  return {
+    ...(await import('./connection-test')),
+    ...(await import('./engine-choice')),
+    ...(await import('./engine-draft')),
+  };
+}
+
+beforeEach(() => {
+  page = openTestWindow();
+});
+
+test.each([
+  ['https://dashscope.aliyuncs.com/compatible-mode/v1', 'gpt-5', 'alibaba', '阿里百炼'],
+  ['https://generativelanguage.googleapis.com/v1beta/openai/', '', 'google', 'Gemini'],
+  ['https://console.volcengine.com/ark', '', 'volc', '火山方舟'],
+  ['https://own.example', 'kling-v2', 'kuaishou', 'kuaishou'],
+  ['https://own.example', 'turbo_mj-fast', 'generic', '自定义'],
+  ['https://own.example', 'pro/mj-fast', 'midjourney', 'midjourney'],
+  ['', '', 'generic', '自定义'],
+])('behind %j with the model %j stands %s', (baseURL, model, id, label) => {
+  expect(detectCustomProvider(baseURL, model)).toEqual({ id, label, logo: `logos/${id}.svg` });
+});
+
+test.each([
+  ['https://api.runninghub.ai/openapi/v2?x=1', 'https://www.runninghub.ai'],
+  ['https://runninghub.cn', 'https://www.runninghub.cn'],
+  ['http://127.0.0.1:8080/v1', 'http://127.0.0.1:8080'],
+  ['runninghub', 'runninghub'],
+])('RunningHub at %s takes jobs at %s', (address, host) => {
+  expect(normalizeRunningHubBaseURL(address)).toBe(host);
+});
+
+test('the console of RunningHub is that of the chosen region; the user’s own engine has none', () => {
+  expect(engineConsoleTarget('runninghub', 'https://www.runninghub.cn')?.url).toBe('https://www.runninghub.cn');
+  expect(engineConsoleTarget('runninghub')?.url).toBe('https://www.runninghub.ai');
+  expect(engineConsoleTarget('custom')).toBeNull();
+});
+
+test('the page opens with the engine that is used, else the last one, else one with a key, else the first', async () => {
+  const { enginesInOrder, engineProviderState, firstEngine, registerEngineUsage } = await open({});
+  const configs = { volc: {}, openai: { apiKey: KEPT_KEY } };
+  expect([firstEngine({}), firstEngine(configs)]).toEqual(['dazevi', 'openai']);
+  page.stored.set('vd_last_engine', 'deepseek');
+  expect(firstEngine(configs)).toBe('deepseek');
+  registerEngineUsage(() => ['nobody', 'volc', 'custom', 'volc']);
+  expect(firstEngine(configs)).toBe('volc');
+  const order = enginesInOrder('replicate', configs);
+  expect(order.slice(0, 5)).toEqual(['replicate', 'volc', 'custom', 'openai', 'dazevi']);
+  expect(order).toHaveLength(9);
+  const states = order.map((engine) => engineProviderState(engine, 'replicate', configs, ['volc', 'custom']));
+  expect(states.slice(0, 5)).toEqual(['使用中', '使用中', '使用中', '已配置', '']);
+});
+
+test('saving the fields keeps what the page does not show', async () => {
+  const stored = { apiKey: KEPT_KEY, model: 'seedream-v5-pro', template: 'banana', visionModel: 'own-vision' };
+  const { draftOf, saveEngineFrom } = await open({
+    runninghub: { ...stored, baseURL: 'https://api.runninghub.cn/v1' },
+  });
+  const draft = draftOf('runninghub');
+  expect(draft).toMatchObject({ apiKey: KEPT_KEY, baseURL: 'https://www.runninghub.cn' });
+  saveEngineFrom({ ...draft, apiKey: ' new-key-1 ' }, 'runninghub');
+  expect(page.saved[0]?.runninghub).toEqual({
+    ...stored,
+    apiKey: 'new-key-1',
+    baseURL: 'https://www.runninghub.cn',
+  });
+  expect(draftOf('deepseek')).toMatchObject({ model: 'deepseek-v4-pro', visionModel: 'deepseek-flash' });
+});
+
+test('RunningHub is shown with its own family of models only', async () => {
+  const { draftOf } = await open({ runninghub: { model: 'flux-pro' } });
+  expect(draftOf('runninghub').model).toBe('doubao-seedream-5-0-pro-250930');
+});
+
+const OPENAI = 'https://api.openai.com/v1';
+const LIST = { text: '{"data":["gpt-5","gpt-4o"]}' };
+
+test.each([
+  ['openai', [LIST, { text: '{"text":"OK"}' }], '✓ 接口、密钥和当前模型可用 · 模型目录 2 个'],
+  ['openai', [{ text: '{"data":["gpt-4o"]}' }], '× 当前模型不在最近同步的模型目录中，请同步模型或检查模型名称'],
+  ['openai', [{ status: 401, text: 'no' }], '× OpenAI（GPT 视觉识别） 模型目录返回 401：no'],
+  ['custom', [{ text: '{"data":["a","b","c","d"]}' }], '✓ 接口和密钥可用，读到 4 个模型：a、b、c 等'],
+  ['volc', [{ status: 404 }], '✓ 地址可访问（未拉取模型列表，密钥会在生成时验证）'],
+  ['volc', [{ status: 403 }], '× 403 Key 无效或无权限'],
+  ['volc', [{ status: 502 }], '× 服务暂时不可用（502）'],
+] as const)('%s answering %j is told as %s', async (engine, [first, second], text) => {
+  const { testConnection } = await open({ [engine]: { apiKey: KEPT_KEY, baseURL: OPENAI } });
+  page.services.set(engine === 'volc' ? OPENAI : `${OPENAI}/models`, first);
+  if (second) page.services.set(`${OPENAI}/chat/completions`, second);
+  expect((await testConnection(engine)).text).toBe(text);
+});
+
+test('who reaches nothing at all is led to the proxy settings', async () => {
+  const { testConnection } = await open({ custom: { apiKey: KEPT_KEY, baseURL: OPENAI } });
+  expect(await testConnection('custom')).toEqual({
+    text: '× 网络连接失败',
+    advice: expect.stringContaining('「代理设置」'),
+  });
+});

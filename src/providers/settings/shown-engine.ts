@@ -1,0 +1,28 @@
+import type { EngineId } from '../registry/engine-ids';
+import type { EngineDraft } from './engine-draft';
+import type { OutcomeLine } from './outcome-line';
+
+/** The engine that the page shows, until it shows another one. */
+export interface ShownEngine {
+  engine: EngineId;
+  /** What the fields hold. */
+  draft: EngineDraft;
+  /** Whether the key can be read. */
+  isKeyOpen: boolean;
+  /** How the last test or the last look for models has ended. */
+  outcome: OutcomeLine;
+  isSyncing: boolean;
+  /** Changes some of this, and draws the page anew. */
+  change(fields: Partial<Omit<ShownEngine, 'engine' | 'change'>>): void;
+}
+
+/** For a field whose text is kept as it is typed. */
+export function typeInto(shown: ShownEngine, field: keyof EngineDraft): (event: Event) => void {
+  return ({ target }) => {
+    if (target instanceof HTMLInputElement) fill(shown, field, target.value);
+  };
+}
+
+export function fill(shown: ShownEngine, field: keyof EngineDraft, text: string): void {
+  shown.change({ draft: { ...shown.draft, [field]: text } });
+}
