@@ -1,4 +1,5 @@
 import type { Call } from './call';
+import type { DeliveryId } from './services';
 
 /** How far a long job is. */
 export interface TaskProgressEvent {
@@ -36,7 +37,12 @@ type CheckAnswer<Data> = ({ ok: true } & Data) | Failure;
 
 type CancelRequest = Call<Job, { ok: true } | Failure>;
 
-export interface UpscaleRequest extends Access {
+/** What a service makes is kept until the window has stored it: as the answer of a service that names its pictures. */
+interface Kept {
+  delivery?: DeliveryId;
+}
+
+export interface UpscaleRequest extends Access, Kept {
   imageDataURL: string;
   /** "1k", "2k" or "4k". */
   resolution?: string;
@@ -66,7 +72,7 @@ export interface ImageServiceRequests {
   'runninghub:check': Call<Access, CheckAnswer<{ account: Record<string, unknown> }>>;
   /** Answers the picture's address; fails with the reason, as the next two do. */
   'runninghub:generate': Call<
-    Access & { prompt?: string; imageDataURL?: string; size?: string; aspect?: string },
+    Access & Kept & { prompt?: string; imageDataURL?: string; size?: string; aspect?: string },
     string
   >;
   'runninghub:upscale': Call<UpscaleRequest, { ok: true; urls: string[]; taskId: string; resolution: string }>;

@@ -1,5 +1,5 @@
 import type { Call } from './call';
-import type { Outcome } from './outcome';
+import type { Available, Outcome } from './outcome';
 
 /** A field of a form that goes to a service: a text, or a picture as a data URL with the name of its file. */
 export type ServiceField = { name: string; value: string } | { name: string; fileName: string; dataURL: string };
@@ -16,6 +16,21 @@ export interface ServiceCall {
   limit: number;
   /** A key that the user has typed and not saved yet; it goes to any address. */
   apiKey?: string;
+  delivery?: DeliveryId;
+}
+
+/**
+ * Under this id the main process keeps what a service has answered, through a crash of the page and of the application,
+ * until the window says that it is stored: it is paid for. A later answer under the same id takes its place.
+ */
+export type DeliveryId = string;
+
+/** Something that a service has answered, or is about to, and that no project has yet. */
+export interface Delivery {
+  id: DeliveryId;
+  /** When it came; for one that is still under way, when it was asked for. */
+  at: number;
+  isUnderWay: boolean;
 }
 
 /** What the service has answered, whatever its status, with the key replaced in every text. */
@@ -51,7 +66,13 @@ export interface ServiceRequests {
    * Fetches a picture that a service has named by its address, without a key, and checks that it is one. It stands at
    * the answered address, like a long answer.
    */
-  'service:picture': Call<{ url: string; limit: number }, Outcome<{ address: string }>>;
+  'service:picture': Call<{ url: string; limit: number; delivery?: DeliveryId }, Outcome<{ address: string }>>;
+  /** What no project has yet, the oldest first. */
+  'delivery:list': Call<undefined, Delivery[]>;
+  /** The answer, or the picture itself, as its type says. Waits for one that is still under way. */
+  'delivery:read': Call<DeliveryId, Available<{ reply: ServiceReply }>>;
+  /** It lies in its project, or nobody wants it. */
+  'delivery:stored': Call<DeliveryId, undefined>;
   /** Whether a service can be reached; asked without a key, any status is a yes. */
   'service:probe': Call<'openai' | 'volc', Outcome<{ status: number; milliseconds: number }>>;
 }

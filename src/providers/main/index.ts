@@ -1,8 +1,9 @@
 import { z } from 'zod';
-import { handle } from '../../desktop/main/seam';
+import { handle, nothing } from '../../desktop/main/seam';
+import { dropDelivery, listDeliveries, readDelivery } from './deliveries';
 import { registerImageServiceRequests } from './image-services';
 import { probe } from './probe';
-import { callService } from './service-call';
+import { callService, replyOf } from './service-call';
 import { fetchPicture } from './service-picture';
 
 export { answerRoute } from './long-answers';
@@ -12,6 +13,8 @@ const field = z.union([
   z.object({ name: z.string(), fileName: z.string(), dataURL: z.string() }),
 ]);
 
+const deliveryId = z.string().max(1000);
+
 const serviceCall = z.object({
   engine: z.string(),
   url: z.string(),
@@ -19,14 +22,21 @@ const serviceCall = z.object({
   form: z.array(field).optional(),
   limit: z.number().positive(),
   apiKey: z.string().optional(),
+  delivery: deliveryId.optional(),
 });
+
+const picture = z.object({ url: z.string(), limit: z.number().positive(), delivery: deliveryId.optional() });
 
 /** The way of the window to the AI services. */
 export function registerServiceRequests(): void {
   handle('service:call', serviceCall, (call, { signal }) => callService(call, signal));
-  handle('service:picture', z.object({ url: z.string(), limit: z.number().positive() }), (picture, { signal }) =>
-    fetchPicture(picture, signal),
-  );
+  handle('service:picture', picture, (wanted, { signal }) => fetchPicture(wanted, signal));
+  handle('delivery:list', nothing, listDeliveries);
+  handle('delivery:read', deliveryId, async (id) => {
+    const answer = await readDelivery(id);
+    return answer ? { ok: true, reply: replyOf(answer) } : { ok: false };
+  });
+  handle('delivery:stored', deliveryId, dropDelivery);
   registerImageServiceRequests();
   handle('service:probe', z.enum(['openai', 'volc']), probe);
 }

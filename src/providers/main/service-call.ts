@@ -1,5 +1,6 @@
 import { failureText } from '../../contract/plain';
 import { LONG_ANSWER, type ServiceCall, type ServiceReply, type ServiceRequests } from '../../contract/services';
+import { deliver } from './deliveries';
 import type { Answer } from './exchange';
 import { exchangeWithKey, keyFor } from './keyed-exchange';
 import { layOut } from './long-answers';
@@ -14,7 +15,8 @@ export async function callService(
   if (!keyFor(call)) return { ok: false, msg: '请先在「设置 → 引擎」填写 API Key' };
   try {
     const content = form ? await formContent(form) : body && jsonContent(body);
-    const answer = await exchangeWithKey({ ...call, headers: { accept: 'application/json' }, content, signal });
+    const request = { ...call, headers: { accept: 'application/json' }, content, signal };
+    const answer = await deliver(call.delivery, () => exchangeWithKey(request));
     return { ok: true, reply: replyOf(answer) };
   } catch (failure) {
     if (signal?.aborted) throw failure;
@@ -23,7 +25,8 @@ export async function callService(
   }
 }
 
-function replyOf(answer: Answer): ServiceReply {
+/** The answer as the window gets it. */
+export function replyOf(answer: Answer): ServiceReply {
   const { status, type, body } = answer;
   if (body.length <= LONG_ANSWER) return { status, type, text: body.toString() };
   return { status, type, text: '', address: layOut(answer) };

@@ -1,8 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { imageTypeOf } from '../../contract/image-type';
-import type { Outcome } from '../../contract/outcome';
 import { failureText } from '../../contract/plain';
+import type { ServiceRequests } from '../../contract/services';
 import { admitPicture } from './addresses';
+import { deliver } from './deliveries';
 import { type Answer, type Exchange, exchange } from './exchange';
 import { layOut } from './long-answers';
 import { NoAnswer } from './no-answer';
@@ -12,19 +13,23 @@ const PAUSE_MS = 500;
 
 /** Fetches a picture that a service has named by its address. Fails only when the window no longer wants it. */
 export async function fetchPicture(
-  { url, limit }: { url: string; limit: number },
+  { url, limit, delivery }: ServiceRequests['service:picture']['payload'],
   signal?: AbortSignal,
-): Promise<Outcome<{ address: string }>> {
+): Promise<ServiceRequests['service:picture']['answer']> {
   try {
-    const answer = await download({ url, limit, signal });
-    const type = imageTypeOf(answer.body);
-    if (answer.status >= 300) return { ok: false, msg: `生成图片下载失败：HTTP ${answer.status}` };
-    if (!type) return { ok: false, msg: `图片地址返回的不是图片（${answer.type || '未知类型'}）` };
-    return { ok: true, address: layOut({ type, body: answer.body }) };
+    const picture = await deliver(delivery, async () => onlyPicture(await download({ url, limit, signal })));
+    return { ok: true, address: layOut(picture) };
   } catch (failure) {
     if (signal?.aborted) throw failure;
-    return { ok: false, msg: `生成图片下载失败：${failureText(failure)}` };
+    return { ok: false, msg: failureText(failure) };
   }
+}
+
+function onlyPicture(answer: Answer): Answer {
+  if (answer.status >= 300) throw new Error(`生成图片下载失败：HTTP ${answer.status}`);
+  const type = imageTypeOf(answer.body);
+  if (!type) throw new Error(`图片地址返回的不是图片（${answer.type || '未知类型'}）`);
+  return { ...answer, type };
 }
 
 /** What lies at a picture's address. It is paid for and costs nothing to fetch again: a connection may break. */

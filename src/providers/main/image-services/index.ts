@@ -1,6 +1,8 @@
 import { z } from 'zod';
 import type { ImageServiceRequests } from '../../../contract/image-services';
-import { handle, nothing } from '../../../desktop/main/seam';
+import type { DeliveryId } from '../../../contract/services';
+import { handle, nothing, type Work } from '../../../desktop/main/seam';
+import { deliver } from '../deliveries';
 import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
 import { cancelJob, type JobKind } from './jobs';
 import { localLamaJobs, repairLocally } from './local-lama/repair';
@@ -14,9 +16,10 @@ import { checkTopaz302, topaz302Jobs, upscaleWithTopaz } from './topaz';
 
 const text = z.string().optional();
 const access = { apiKey: text, baseURL: text };
+const kept = { delivery: z.string().max(1000).optional() };
 const job = { requestId: text };
 const panorama = { ...access, ...job, imageDataURL: text, maskDataURL: text, prompt: text };
-const upscale = { ...access, imageDataURL: z.string(), resolution: text };
+const upscale = { ...access, ...kept, imageDataURL: z.string(), resolution: text };
 const workflow = {
   appId: text,
   imageNodeId: text,
@@ -32,9 +35,17 @@ const workflow = {
 /** The image services that have a protocol of their own. */
 export function registerImageServiceRequests(): void {
   handle('runninghub:check', z.object(access), checkRunningHub);
-  const generation = z.object({ ...access, prompt: text, imageDataURL: text, size: text, aspect: text });
-  handle('runninghub:generate', generation, (request, { signal }) => generateWithRunningHub(request, signal));
-  handle('runninghub:upscale', z.object(upscale), (request, { signal }) => upscaleWithRunningHub(request, signal));
+  const generation = z.object({ ...access, ...kept, prompt: text, imageDataURL: text, size: text, aspect: text });
+  handle(
+    'runninghub:generate',
+    generation,
+    keeping(generateWithRunningHub, (url) => [url]),
+  );
+  handle(
+    'runninghub:upscale',
+    z.object(upscale),
+    keeping(upscaleWithRunningHub, ({ urls }) => urls),
+  );
   handle('runninghub:panorama-repair', z.object({ ...panorama, ...workflow }), repairWithRunningHub);
   handleCancel('runninghub:panorama-cancel', runninghubPanoramaJobs);
 
@@ -45,7 +56,11 @@ export function registerImageServiceRequests(): void {
 
   handle('topaz302:check', z.object(access), checkTopaz302);
   const enlargement = z.object({ ...upscale, ...job, targetShortEdge: z.number().optional(), model: text });
-  handle('topaz302:upscale', enlargement, upscaleWithTopaz);
+  handle(
+    'topaz302:upscale',
+    enlargement,
+    keeping(upscaleWithTopaz, (answer) => (answer.ok ? [answer.dataURL] : [])),
+  );
   handleCancel('topaz302:cancel', topaz302Jobs);
 
   const repaint = z.object({ ...panorama, foregroundDataURL: text, model: text });
@@ -61,4 +76,20 @@ type CancelName = Extract<keyof ImageServiceRequests, `${string}cancel`>;
 
 function handleCancel(name: CancelName, kind: JobKind): void {
   handle(name, z.object(job), (request) => cancelJob(kind, request));
+}
+
+/** Keeps the pictures that a job makes until the window has stored them, as a service would answer them. */
+function keeping<Request extends { delivery?: DeliveryId }, Result>(
+  run: (request: Request, work: Work<never>) => Promise<Result>,
+  picturesIn: (result: Result) => string[],
+): typeof run {
+  return async (request, work) => {
+    const result = run(request, work);
+    await deliver(request.delivery, async () => {
+      const data = picturesIn(await result).map((url) => ({ url }));
+      const body = Buffer.from(JSON.stringify({ data }));
+      return { status: data.length > 0 ? 200 : 404, type: 'application/json', body };
+    });
+    return result;
+  };
 }

@@ -95,7 +95,10 @@ test.each([
 });
 
 test('a generation answers the address of its picture, with a reference or without', async () => {
-  const url = await generateWithRunningHub({ prompt: '客厅', imageDataURL: PNG, size: '2K', aspect: '16:9' });
+  const url = await generateWithRunningHub(
+    { prompt: '客厅', imageDataURL: PNG, size: '2K', aspect: '16:9' },
+    openWindow().work,
+  );
   expect(url).toMatch(/^https:\/\/pictures\.www\.runninghub\.ai\/pictures\/\d+\.png$/);
   expect(services.requests[1]?.body).toEqual({
     prompt: '客厅',
@@ -106,7 +109,7 @@ test('a generation answers the address of its picture, with a reference or witho
     imageUrls: [expect.stringContaining('/files/')],
   });
   services.requests.length = 0;
-  await generateWithRunningHub({ baseURL: `${MAINLAND}/page?x=1`, prompt: '客厅' });
+  await generateWithRunningHub({ baseURL: `${MAINLAND}/page?x=1`, prompt: '客厅' }, openWindow().work);
   expect(asked()[0]).toBe(`${MAINLAND}/openapi/v2/seedream-v5-pro/text-to-image`);
 });
 
@@ -116,14 +119,14 @@ test.each<[what: string, trouble: Trouble, message: string]>([
   ['is refused', refuse(401), 'RunningHub 拒绝了模型调用（HTTP 401）'],
 ])('a generation that %s says so', async (_what, trouble, message) => {
   services.next(trouble, /query/);
-  await expect(generateWithRunningHub({})).rejects.toThrow(message);
+  await expect(generateWithRunningHub({}, openWindow().work)).rejects.toThrow(message);
 });
 
 test('an enlargement waits for a place in the queue, and passes over a question that fails', async () => {
   const full = say({ errorCode: 421, errorMessage: 'busy' });
   services.next(full, /ai-app/);
   services.next(refuse(500), /query/);
-  const answer = await upscaleWithRunningHub({ imageDataURL: PNG, resolution: '4K' });
+  const answer = await upscaleWithRunningHub({ imageDataURL: PNG, resolution: '4K' }, openWindow().work);
   expect(answer).toEqual({
     ok: true,
     urls: [expect.stringContaining('/pictures/')],
@@ -141,13 +144,15 @@ test('an enlargement waits for a place in the queue, and passes over a question 
   });
   pauses.length = 0;
   for (let i = 0; i < 5; i++) services.next(full, /ai-app/);
-  await expect(upscaleWithRunningHub({ imageDataURL: PNG })).rejects.toThrow('RunningHub 未返回任务编号');
+  await expect(upscaleWithRunningHub({ imageDataURL: PNG }, openWindow().work)).rejects.toThrow(
+    'RunningHub 未返回任务编号',
+  );
   expect(pauses).toEqual([6000, 10_000, 14_000, 18_000]);
 });
 
 test('an order that may have arrived is not repeated', async () => {
   services.next(hangUp, /ai-app/);
-  await expect(upscaleWithRunningHub({ imageDataURL: PNG })).rejects.toThrow('可能已计费');
+  await expect(upscaleWithRunningHub({ imageDataURL: PNG }, openWindow().work)).rejects.toThrow('可能已计费');
   expect(asked().filter((address) => address.includes('ai-app'))).toHaveLength(1);
 });
 
@@ -156,10 +161,10 @@ test.each([
   ['2k', '本版本没有设置 RunningHub 放大应用', ''],
 ])('an enlargement to %s can be refused: %s', async (resolution, message, app) => {
   settings.runninghub.upscaleApp = app;
-  await expect(upscaleWithRunningHub({ imageDataURL: PNG, resolution })).rejects.toThrow(message);
-  await expect(upscaleWithRunningHub({ imageDataURL: PNG, baseURL: 'https://api.runninghub.ai' })).rejects.toThrow(
-    `请使用 ${WEB} 或 ${MAINLAND}`,
-  );
+  await expect(upscaleWithRunningHub({ imageDataURL: PNG, resolution }, openWindow().work)).rejects.toThrow(message);
+  await expect(
+    upscaleWithRunningHub({ imageDataURL: PNG, baseURL: 'https://api.runninghub.ai' }, openWindow().work),
+  ).rejects.toThrow(`请使用 ${WEB} 或 ${MAINLAND}`);
 });
 
 test("a panorama goes into the nodes of the user's workflow", async () => {

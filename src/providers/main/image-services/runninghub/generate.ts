@@ -1,5 +1,6 @@
 import type { ImageServiceRequests } from '../../../../contract/image-services';
 import { isRecord } from '../../../../contract/plain';
+import type { Work } from '../../../../desktop/main/seam';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
 import { poll } from '../poll';
@@ -18,7 +19,10 @@ const LIMIT = 30_000;
 const SEARCH = { first: ['url', 'imageUrl', 'fileUrl', 'download_url'] };
 
 /** Has a picture made; answers its address. */
-export async function generateWithRunningHub(request: Generate['payload'], signal?: AbortSignal): Promise<string> {
+export async function generateWithRunningHub(
+  request: Generate['payload'],
+  { signal }: Pick<Work<never>, 'signal'>,
+): Promise<string> {
   const { prompt = '', imageDataURL, size, aspect } = request;
   const ask = requestsOf(request, DIALECT);
   const send = (path: string, record: Answered) => ask(path, { content: jsonContent(record), limit: LIMIT, signal });

@@ -1,6 +1,7 @@
 import type { ImageServiceRequests } from '../../../../contract/image-services';
 import { failureText } from '../../../../contract/plain';
 import settings from '../../../../contract/service-settings.json';
+import type { Work } from '../../../../desktop/main/seam';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
 import { pause } from '../pause';
@@ -24,7 +25,7 @@ const FAILED = ['FAILED', 'ERROR', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
 /** Has a picture enlarged; answers the addresses of what came out, the plain one first. */
 export async function upscaleWithRunningHub(
   request: Upscale['payload'],
-  signal?: AbortSignal,
+  { signal }: Pick<Work<never>, 'signal'>,
 ): Promise<Upscale['answer']> {
   const { imageDataURL, resolution: named = '2k' } = request;
   const ask = requestsOf(request, DIALECT);
@@ -41,7 +42,7 @@ export async function upscaleWithRunningHub(
   const urls = await poll({ every: 3000, limit: 15 * 60_000, signal }, async () => {
     const task = await ask('/openapi/v2/query', { content, limit: 60_000, signal }).catch((failure) => {
       // One reading that fails is no reason to lose what is paid for.
-      if (signal?.aborted || failure instanceof Refusal) throw failure;
+      if (signal.aborted || failure instanceof Refusal) throw failure;
     });
     return task && resultsIn(task);
   });
@@ -58,7 +59,7 @@ function inputs(image: string, side: number) {
 }
 
 /** Orders the work, and waits for a place when the queue is full: then nothing has been ordered. */
-async function order(ask: Ask, path: string, nodeInfoList: object[], signal?: AbortSignal): Promise<string> {
+async function order(ask: Ask, path: string, nodeInfoList: object[], signal: AbortSignal): Promise<string> {
   const content = jsonContent({ nodeInfoList });
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     if (attempt > 0) await pause(2000 + attempt * 4000, signal);

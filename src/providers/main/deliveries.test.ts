@@ -1,0 +1,82 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { late, refuse, type Services, startServices, webPage } from '../../../dev/services/index.js';
+import { userDataPath } from '../../desktop/main/files';
+import { saveEngineConfigs } from '../../shell/main/engine-settings';
+import { dropDelivery, listDeliveries, readDelivery } from './deliveries';
+import { callService } from './service-call';
+import { fetchPicture } from './service-picture';
+
+const KEY = 'marked-key-1';
+const url = 'https://api.openai.com/v1/images/generations';
+const body = { model: 'seedream', prompt: KEY, size: '160x100' };
+const folder = userDataPath('deliveries');
+
+let services: Services;
+beforeAll(async () => {
+  services = await startServices();
+});
+afterAll(() => services.stop());
+beforeEach(() => {
+  vi.stubEnv('STAND_IN_WEB', services.address);
+  saveEngineConfigs({ openai: { apiKey: KEY } });
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const call = (delivery: string) => callService({ engine: 'openai', url, body, limit: 20_000, delivery });
+const ids = async () => (await listDeliveries()).map(({ id, isUnderWay }) => `${id} ${isUnderWay}`);
+
+test('an answer is kept until it is stored; the picture that it names takes its place', async () => {
+  expect(await ids()).toEqual([]);
+  await call('客厅/1');
+  await call('客厅/2');
+  expect(await ids()).toEqual(['客厅/1 false', '客厅/2 false']);
+  const answer = await readDelivery('客厅/1');
+  expect(answer).toMatchObject({ status: 200, type: 'application/json' });
+  const [{ url: picture }] = JSON.parse(String(answer?.body)).data;
+
+  services.next(refuse(500), /pictures/);
+  await fetchPicture({ url: picture, limit: 20_000, delivery: '客厅/1' });
+  expect(await readDelivery('客厅/1')).toEqual(answer);
+  await fetchPicture({ url: picture, limit: 20_000, delivery: '客厅/1' });
+  const kept = await readDelivery('客厅/1');
+  expect(kept?.type).toBe('image/png');
+  expect(kept?.body.toString('latin1', 1, 4)).toBe('PNG');
+
+  await dropDelivery('客厅/1');
+  expect(await ids()).toEqual(['客厅/2 false']);
+  expect(await readDelivery('客厅/1')).toBeNull();
+});
+
+test('a page that starts anew can wait for what is still under way', async () => {
+  services.next(late(300));
+  const answering = call('late');
+  expect(await ids()).toEqual(['late true']);
+  expect(await readDelivery('late')).toMatchObject({ status: 200 });
+  expect(await ids()).toEqual(['late false']);
+  await answering;
+});
+
+test('a refusal is not kept, and no key is', async () => {
+  services.next(refuse(402));
+  await call('refused');
+  services.next(webPage);
+  await call('a page that quotes the key');
+  expect(await ids()).toEqual(['a page that quotes the key false']);
+  expect(readFileSync(`${folder}/${readdirSync(folder)[0]}`, 'utf8')).toMatch(/Welcome.*已隐藏/);
+});
+
+test('what is damaged or half written is no delivery; what cannot be written still arrives', async () => {
+  await call('whole');
+  writeFileSync(`${folder}/${readdirSync(folder)[0]}.tmp`, '{"id":"half","at":1}\n');
+  writeFileSync(`${folder}/damaged`, '{"id":');
+  expect(await ids()).toEqual(['whole false']);
+
+  rmSync(folder, { recursive: true });
+  writeFileSync(folder, 'in the way');
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  expect(await call('lost')).toMatchObject({ ok: true });
+  expect(warn).toHaveBeenCalledOnce();
+  rmSync(folder);
+  mkdirSync(folder);
+});
