@@ -1,4 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import type { Command } from './keys/commands';
+import { openLayer } from './keys/layers';
 
 export interface Dialog {
   /** The mask over the window, with the card inside. */
@@ -19,15 +21,15 @@ interface DialogOptions {
   width?: number;
   /** Runs when a mouse button is pressed beside the card. */
   onBackdrop?: () => void;
-  /** Runs when Escape is pressed while no other dialog is in front, wherever the focus is. */
+  /** Runs when Escape is pressed while nothing else is in front, wherever the focus is. */
   onEscape?: () => void;
+  /** What else can be done by key while the dialog is in front. */
+  commands?: readonly Command[];
 }
 
-/** The masks that are open, and whatever else keeps the keys to itself; the newest last. */
-const open: HTMLElement[] = [];
-
 /** Opens a card over the window; closing removes it from the page. */
-export function openDialog({ content, label, level = 'modal', width, onBackdrop, onEscape }: DialogOptions): Dialog {
+export function openDialog(options: DialogOptions): Dialog {
+  const { content, label, level = 'modal', width, onBackdrop, onEscape, commands } = options;
   // Only who works with the keyboard gets the focus back. After a click, the next Space would press the button unseen.
   const opener = document.querySelector<HTMLElement>(':focus-visible');
   const mask = document.createElement('div');
@@ -43,50 +45,18 @@ export function openDialog({ content, label, level = 'modal', width, onBackdrop,
   mask.addEventListener('mousedown', (event) => {
     if (event.target === mask) onBackdrop?.();
   });
-  const closed = new AbortController();
-  if (onEscape) {
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.isComposing || mask.inert) return;
-      event.stopImmediatePropagation();
-      onEscape();
-    };
-    // Taken before anyone else sees it: the next dialog and the canvas would find this one gone, and take it too.
-    addEventListener('keydown', onKey, { capture: true, signal: closed.signal });
-  }
   document.body.append(mask);
-  const letGo = keepInFront(mask);
+  const letGo = openLayer({ element: mask, kind: 'screen', isTop: level === 'top', close: onEscape, commands });
   return {
     element: mask,
     update: (changed) => render(changed, card),
     close() {
-      if (!open.includes(mask)) return;
-      closed.abort();
+      if (!mask.isConnected) return;
       mask.remove();
       letGo();
       if (document.activeElement === document.body) opener?.focus();
     },
   };
-}
-
-/** Keeps the keys from all that is open, until the returned function is called. */
-export function keepInFront(element: HTMLElement): () => void {
-  open.push(element);
-  holdBackTheRest();
-  return () => {
-    if (open.includes(element)) open.splice(open.indexOf(element), 1);
-    holdBackTheRest();
-  };
-}
-
-/**
- * Keys go to the dialog in front only; Enter would otherwise press the button that opened it once more.
- * The window's own buttons work on, so that it can be closed and put away whatever is open.
- */
-function holdBackTheRest(): void {
-  const front = open.findLast((mask) => mask.classList.contains('top')) ?? open.at(-1);
-  for (const element of document.querySelectorAll<HTMLElement>('.project-area, #main, .modal-mask, #eula-sheet')) {
-    element.inert = front !== undefined && element !== front;
-  }
 }
 
 export interface TextQuestion {
@@ -116,8 +86,9 @@ export function askAppText({
     };
     const confirm = () => settle(field?.value.trim() ?? '');
     const onKey = (event: KeyboardEvent) => {
-      // The Enter that ends the composition of Chinese characters confirms those, not the dialog.
-      if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+      // The Enter that ends the composition of Chinese characters confirms those, not the dialog; one that is held down
+      // has opened it.
+      if (event.isComposing || event.repeat || (event.key !== 'Enter' && event.key !== 'Escape')) return;
       // What lies under the dialog would take the same key, too: the button that opened it, or the canvas.
       event.preventDefault();
       event.stopPropagation();

@@ -2,6 +2,9 @@ import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { askAppConfirm, askAppText, openDialog } from './dialogs';
+import { startKeyboard } from './keys/keyboard';
+
+startKeyboard();
 
 beforeEach(() => {
   document.body.innerHTML = '<main id="main"><button>打开</button></main>';

@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { startExitQuestion } from './exit-question';
+import { startKeyboard } from './keys/keyboard';
 import { beginWork, registerCanvasSaver } from './lasting-work';
 import { openTestDesktop, type TestDesktop } from './test-desktop';
 
@@ -12,6 +13,7 @@ let save: () => Promise<boolean>;
 
 beforeAll(() => {
   desktop = openTestDesktop({ 'window:force-close': true });
+  startKeyboard();
   startExitQuestion();
   registerCanvasSaver({
     unsaved() {

@@ -5,6 +5,7 @@ import { startChrome } from './chrome/start';
 import { startDiagnostics } from './diagnostics/start';
 import { startExitQuestion } from './exit-question';
 import { hydrateStatic } from './icons';
+import { startKeyboard } from './keys/keyboard';
 import { startSettings } from './settings/start';
 import { showAgreement, startAgreement } from './start-screens/agreement';
 import { bootAnswer } from './start-screens/boot-answer';
@@ -19,6 +20,7 @@ import { startWindowControls } from './window-controls';
 export function startShell(): void {
   void bundledFontsReady();
   restoreTheme();
+  startKeyboard();
   startAgreement();
   startAvatars();
   startSignIn();

@@ -3,15 +3,15 @@ import Konva from 'konva';
 import { html } from 'lit-html';
 import { logBoot } from '../../shell/boot-log';
 import { registerRailButton } from '../../shell/chrome/rail';
+import { registerCommand } from '../../shell/keys/commands';
+import { keyCaps } from '../../shell/keys/key-text';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
-import { openShortcutSheet } from '../../shell/settings/shortcut-sheet';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import { followTheme } from '../../shell/theme';
 import { followMutations } from './after-mutation';
 import { engineStats } from './engine-stats';
 import { toastScriptErrors } from './error-toasts';
 import { redo, undo } from './history/history';
-import { bindKeyboard, registerCommand } from './input/commands';
 import { bindInput } from './input/input';
 import { registerKeyHint } from './input/key-hints';
 import { drawPlaceholder } from './media/pictures';
@@ -42,24 +42,16 @@ export function startEngine(): void {
   startNavigation();
   startMedia();
   startTextures();
-  bindKeyboard();
   registerCommand({ id: 'undo', label: '撤销', keys: ['Ctrl+Z'], run: undo });
   registerCommand({ id: 'redo', label: '重做', keys: ['Ctrl+Y', 'Ctrl+Shift+Z'], run: redo });
   registerShortcut({
     place: 22,
     action: '撤销 / 重做',
-    keys: html`<kbd>Ctrl</kbd>+<kbd>Z</kbd> / <kbd>Ctrl</kbd>+<kbd>Y</kbd><small>或</small><kbd>Ctrl</kbd>+<kbd>Shift</kbd>+<kbd>Z</kbd>`,
+    keys: html`${keyCaps('undo')} / ${keyCaps('redo')}<small>或</small>${keyCaps('redo', 1)}`,
   });
-  registerCommand({ id: 'help', label: '快捷键速查', keys: ['?', 'Shift+?', 'Shift+Slash'], run: openShortcutSheet });
-  registerKeyHint({ place: 6, keys: ['?'], text: '快捷键' });
-  registerRailButton({
-    id: 'fit',
-    place: 41,
-    tip: '适应视图 · Shift+F',
-    icon: 'fit',
-    keys: 'Shift+F',
-    run: fitView,
-  });
+  registerKeyHint({ place: 6, keys: keyCaps('help'), text: '快捷键' });
+  registerCommand({ id: 'fit', label: '适应视图', icon: 'fit', keys: ['Shift+F'], run: fitView });
+  registerRailButton({ command: 'fit', place: 41 });
   registerRuntimeStats(engineStats);
   new ResizeObserver(ensureStageSize).observe(mount());
   followMutations('overlays', rafSync);

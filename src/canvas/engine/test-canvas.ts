@@ -1,4 +1,5 @@
 import Konva from 'konva';
+import { startKeyboard } from '../../shell/keys/keyboard';
 import { openTestDesktop } from '../../shell/test-desktop';
 import type { CanvasNode } from './node-kinds';
 import { nodes } from './node-list';
@@ -19,6 +20,7 @@ export function openTestCanvas(): void {
       height: '600px',
     });
   }
+  startKeyboard();
   startEngine();
 }
 

@@ -3,6 +3,7 @@ import { render } from 'lit-html';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { enterApp } from '../entering';
+import { startKeyboard } from '../keys/keyboard';
 import { part } from '../page-elements';
 import { signIn, signOut } from '../session';
 import { openTestDesktop, type TestDesktop } from '../test-desktop';
@@ -16,6 +17,7 @@ const TURNED =
 let desktop: TestDesktop;
 
 beforeAll(() => {
+  startKeyboard();
   startAvatars();
   followAvatar(() => render(officialAvatarStrip(), part('page', HTMLElement)));
 });

@@ -2,6 +2,8 @@ import '../../page/styles/index.css';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import markup from '../../page/index.html?raw';
+import { registerCommand } from '../keys/commands';
+import { startKeyboard } from '../keys/keyboard';
 import { isShown, part } from '../page-elements';
 import { openTestDesktop } from '../test-desktop';
 import { toast } from '../toast';
@@ -21,6 +23,7 @@ beforeAll(async () => {
   part('screen-app', HTMLElement).classList.remove('hidden');
   // Whatever glides arrives at once.
   document.documentElement.style.setProperty('--dur-fast', '0s');
+  startKeyboard();
   startChrome();
   expect(localStorage.getItem('vd_rail_pos')).toBe('left');
 
@@ -30,10 +33,13 @@ beforeAll(async () => {
     ['fit', 41],
     ['import', 20],
   ] as const) {
-    registerRailButton({ id, place, tip: id, icon: 'fit', run });
+    registerCommand({ id, label: id, run });
+    registerRailButton({ command: id, place });
   }
-  registerUserMenuItem({ id: 'um-settings', place: 21, icon: 'settings', label: '设置', run });
-  registerUserMenuItem({ id: 'um-help', place: 11, icon: 'keyboard', label: '快捷键', hint: '?', run });
+  registerCommand({ id: 'settings', label: '设置', run });
+  registerCommand({ id: 'help', label: '快捷键', run });
+  registerUserMenuItem({ command: 'settings', place: 21 });
+  registerUserMenuItem({ command: 'help', place: 11 });
 });
 
 beforeEach(async () => {

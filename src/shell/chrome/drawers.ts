@@ -1,3 +1,5 @@
+import { registerCommand } from '../keys/commands';
+import { openLayer } from '../keys/layers';
 import { $, part } from '../page-elements';
 import { scheduleCanvasAvatarPosition } from './canvas-avatar';
 import { registerRailButton } from './rail';
@@ -14,6 +16,9 @@ const USUAL_WIDTH = { left: 240, right: 312 };
 /** The button that opened the drawer by key; it gets the focus back, unless the user has taken to the mouse. */
 let opener: HTMLElement | null = null;
 
+/** Takes the keys from the open drawer again. */
+let letGo = () => {};
+
 /** Opens one drawer, which closes the other; `open` false closes both, whatever `side` says. */
 export function setCanvasDrawer(side: DrawerSide, open: boolean): void {
   if (open && !drawer(side)) return;
@@ -22,6 +27,8 @@ export function setCanvasDrawer(side: DrawerSide, open: boolean): void {
   for (const each of SIDES) drawer(each)?.classList.toggle('open', open && each === side);
   $('drawer-scrim')?.classList.toggle('on', open);
   updateDrawerOffsets();
+  letGo();
+  if (open) letGo = openLayer({ element: drawerBody(side), kind: 'panel', close: closeCanvasDrawers });
 
   if (open && !before) {
     opener = document.querySelector<HTMLElement>('#vd-rail :focus-visible');
@@ -57,25 +64,19 @@ export function updateDrawerOffsets(): void {
 }
 
 export function startDrawers(): void {
-  registerRailButton({
+  registerCommand({
     id: 'drawer-left',
-    place: 10,
-    tip: '资产库 · Ctrl+K',
+    label: '资产库',
     icon: 'assets',
-    keys: 'Control+K',
+    keys: ['Ctrl+K'],
     run: () => setCanvasDrawer('left', openDrawer() !== 'left'),
   });
+  registerRailButton({ command: 'drawer-left', place: 10 });
   $('drawer-scrim')?.addEventListener('click', closeCanvasDrawers);
   const forgetOpener = () => {
     opener = null;
   };
   addEventListener('pointerdown', forgetOpener, { capture: true });
-  addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || event.isComposing || !openDrawer()) return;
-    closeCanvasDrawers();
-    // What is selected on the canvas stays: it is the next Escape's.
-    event.preventDefault();
-  });
 }
 
 function openDrawer(): DrawerSide | undefined {

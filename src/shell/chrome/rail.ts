@@ -1,13 +1,14 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { guarded } from '../guarded';
-import { type IconName, svg } from '../icons';
+import { svg } from '../icons';
+import { type Command, command, followCommands, runCommand } from '../keys/commands';
+import { ariaKeys, tipOf } from '../keys/key-text';
 import { part } from '../page-elements';
 import { walkWithArrows } from './walk-with-arrows';
 
-/** A button of the tool rail. */
+/** A button of the tool rail. All that it says and does is its command's. */
 export interface RailButton {
-  id: string;
+  command: string;
   /** Its element id, where something looks for one. */
   elementId?: string;
   /**
@@ -15,38 +16,37 @@ export interface RailButton {
    * asset library 10 · import 20 · arrange 30 · versions 40, fit 41 · theme 50.
    */
   place: number;
-  /** What it does, and its keys when it has any: "适应视图 · Shift+F". */
-  tip: string;
-  icon: IconName;
-  /** The keys as assistive technology wants them: `Control+O`. Pressing them is a command's business. */
-  keys?: string;
-  /** For a button that switches something on and off: whether it is on. */
-  pressed?: boolean;
-  /** A failure, thrown or awaited, is told to the user. */
-  run(): unknown;
 }
+
+type ShownButton = RailButton & { shown: Command };
 
 const buttons = new Map<string, RailButton>();
 let rail: HTMLElement | undefined;
 
-/** Puts a button on the rail, in place of an earlier one with the same id. */
+/** Puts a command on the rail. */
 export function registerRailButton(button: RailButton): void {
-  buttons.set(button.id, button);
+  buttons.set(button.command, button);
   drawRail();
 }
 
 export function startRail(): void {
   rail = part('vd-rail', HTMLElement);
   walkWithArrows(rail);
+  followCommands(drawRail);
   drawRail();
 }
 
 function drawRail(): void {
   if (!rail) return;
-  const inOrder = [...buttons.values()].sort((a, b) => a.place - b.place);
+  const inOrder = [...buttons.values()]
+    .sort((a, b) => a.place - b.place)
+    .flatMap((button): ShownButton[] => {
+      const shown = command(button.command);
+      return shown ? [{ ...button, shown }] : [];
+    });
   const groups = [...new Set(inOrder.map(group))].map((each) => inOrder.filter((button) => group(button) === each));
   render(
-    groups.map((members) => html`<div role="group">${repeat(members, ({ id }) => id, railButton)}</div>`),
+    groups.map((members) => html`<div role="group">${repeat(members, ({ shown }) => shown.id, railButton)}</div>`),
     rail,
   );
 }
@@ -55,20 +55,21 @@ function group({ place }: RailButton): number {
   return Math.floor(place / 10);
 }
 
-function railButton({ id, elementId, tip, icon, keys, pressed, run }: RailButton): TemplateResult {
+function railButton({ elementId, shown }: ShownButton): TemplateResult {
+  const { id, icon = 'info', isOn } = shown;
   return html`<button
     id=${elementId ?? nothing}
     class="icon-button"
     type="button"
     data-rail=${id}
-    data-tip=${tip}
-    aria-label=${tip}
-    aria-keyshortcuts=${keys ?? nothing}
-    aria-pressed=${pressed ?? nothing}
+    data-tip=${tipOf(shown)}
+    aria-label=${tipOf(shown)}
+    aria-keyshortcuts=${ariaKeys(shown) ?? nothing}
+    aria-pressed=${isOn?.() ?? nothing}
     .innerHTML=${svg(icon, 19)}
     @click=${(event: MouseEvent) => {
       letGoAfterMouse(event);
-      void guarded(run);
+      runCommand(id);
     }}
   ></button>`;
 }

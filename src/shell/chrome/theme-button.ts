@@ -1,3 +1,4 @@
+import { registerCommand } from '../keys/commands';
 import { currentTheme, followTheme, setTheme } from '../theme';
 import { registerRailButton } from './rail';
 
@@ -5,17 +6,16 @@ import { registerRailButton } from './rail';
 export function startThemeButton(): void {
   followTheme(updateThemeRailButton);
   updateThemeRailButton();
+  registerRailButton({ command: 'theme', elementId: 'vd-theme-toggle', place: 50 });
 }
 
 export function updateThemeRailButton(): void {
-  const dark = currentTheme() === 'dark';
-  registerRailButton({
+  const isDark = currentTheme() === 'dark';
+  registerCommand({
     id: 'theme',
-    elementId: 'vd-theme-toggle',
-    place: 50,
-    tip: dark ? '切换到浅色主题' : '切换到深色主题',
-    icon: dark ? 'sun' : 'moon',
-    pressed: dark,
-    run: () => setTheme(currentTheme() === 'dark' ? 'light' : 'dark'),
+    label: isDark ? '切换到浅色主题' : '切换到深色主题',
+    icon: isDark ? 'sun' : 'moon',
+    isOn: () => isDark,
+    run: () => setTheme(isDark ? 'light' : 'dark'),
   });
 }

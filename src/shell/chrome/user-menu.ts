@@ -1,27 +1,25 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { onEnter } from '../entering';
-import { guarded } from '../guarded';
-import { type IconName, icon } from '../icons';
+import { icon } from '../icons';
+import { canRun, command, followCommands, runCommand } from '../keys/commands';
+import { keyText } from '../keys/key-text';
+import { openLayer } from '../keys/layers';
 import { hide, isShown, part, show } from '../page-elements';
 import { account } from '../session';
 import { positionUserMenu, scheduleCanvasAvatarPosition } from './canvas-avatar';
 import { walkWithArrows } from './walk-with-arrows';
 
-/** An entry of the menu that the canvas avatar opens. */
+/** An entry of the menu that the canvas avatar opens. All that it says and does is its command's. */
 export interface UserMenuItem {
-  /** The button's element id: `um-export`. */
-  id: string;
+  /** The entry's element id is made of it: `um-export`. */
+  command: string;
   /**
    * Where it stands, counted from the top: export 10 · shortcuts 11 · quick start 12 · versions 13 ·
    * update check 14. From 20 on, entries share the row at the foot: avatar 20 · settings 21.
    */
   place: number;
-  icon: IconName;
-  label: string;
-  /** A short word at the right edge, such as the key that does the same. */
+  /** A short word at the right edge, where the command has no keys. */
   hint?: string;
-  /** Runs once the menu has closed. A failure, thrown or awaited, is told to the user. */
-  run(): unknown;
 }
 
 const FOOT = 20;
@@ -29,21 +27,23 @@ const FOOT = 20;
 const items = new Map<string, UserMenuItem>();
 let menu: HTMLElement | undefined;
 
-/** Puts an entry into the menu, in place of an earlier one with the same id. */
+/** Takes the keys from the open menu again. */
+let letGo = () => {};
+
+/** Puts a command into the menu. */
 export function registerUserMenuItem(item: UserMenuItem): void {
-  items.set(item.id, item);
+  items.set(item.command, item);
   drawUserMenu();
 }
 
 export function startUserMenu(): void {
   menu = part('user-menu', HTMLElement);
   walkWithArrows(menu);
-  menu.addEventListener('keydown', leaveWithKey);
+  // Tab goes on from the avatar.
+  menu.addEventListener('keydown', ({ key }) => key === 'Tab' && close());
   avatar().addEventListener('click', toggle);
-  addEventListener('click', ({ target }) => {
-    if (isShown('user-menu') && !(target instanceof Node && menu?.contains(target))) hide('user-menu');
-  });
   onEnter(drawUserMenu);
+  followCommands(drawUserMenu);
   drawUserMenu();
 }
 
@@ -62,45 +62,48 @@ function drawUserMenu(): void {
   );
 }
 
-function entry({ id, place, icon: glyph, label, hint, run }: UserMenuItem): TemplateResult {
-  const choose = (event: MouseEvent) => {
-    event.stopPropagation();
+function entry({ command: id, place, hint }: UserMenuItem): TemplateResult | typeof nothing {
+  const shown = command(id);
+  if (!shown) return nothing;
+  const choose = () => {
     close();
-    void guarded(run);
+    runCommand(id);
   };
+  const note = keyText(shown) || hint;
   return html`
-    <button id=${id} class=${place >= FOOT ? 'half' : ''} type="button" role="menuitem" @click=${choose}>
-      ${icon(glyph, 17)}<span>${label}</span>${hint ? html`<small>${hint}</small>` : nothing}
+    <button
+      id="um-${id}"
+      class=${place >= FOOT ? 'half' : ''}
+      type="button"
+      role="menuitem"
+      ?disabled=${!canRun(shown)}
+      @click=${choose}
+    >
+      ${icon(shown.icon ?? 'info', 17)}<span>${shown.menuLabel ?? shown.label}</span>${note ? html`<small>${note}</small>` : nothing}
     </button>
   `;
 }
 
-function toggle(event: MouseEvent): void {
-  event.stopPropagation();
+function toggle({ detail }: MouseEvent): void {
   if (isShown('user-menu')) {
     close();
     return;
   }
+  drawUserMenu();
   show('user-menu');
+  letGo = openLayer({ element: part('user-menu', HTMLElement), kind: 'menu', opener: avatar(), close });
   positionUserMenu();
   scheduleCanvasAvatarPosition(120);
   // After a click the menu itself takes the keys, and no entry looks chosen.
-  const byKey = event.detail === 0;
+  const byKey = detail === 0;
   (byKey ? menu?.querySelector('button') : menu)?.focus();
-}
-
-function leaveWithKey(event: KeyboardEvent): void {
-  if (event.key !== 'Escape' && event.key !== 'Tab') return;
-  // An open drawer stays: it is the next Escape's.
-  if (event.key === 'Escape') event.stopPropagation();
-  // Tab goes on from the avatar.
-  close();
 }
 
 /** Only who works with the keyboard gets the focus back: after a click, the next Space would press the avatar unseen. */
 function close(): void {
   const byKey = menu?.querySelector(':focus-visible');
   hide('user-menu');
+  letGo();
   if (byKey) avatar().focus();
   else avatar().blur();
 }

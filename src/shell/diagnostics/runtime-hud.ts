@@ -1,6 +1,7 @@
 import './runtime-hud.css';
 import { SCHEMA_VERSION } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
+import { registerCommand } from '../keys/commands';
 import { type RuntimeStats, runtimeStats } from '../runtime-stats';
 
 const STORED = 'vd_perf_hud';
@@ -30,11 +31,13 @@ export const runtimeHud = {
 
 /** Shows the panel when it was shown last, and binds its keys for the whole window. */
 export function startRuntimeHud(): void {
-  addEventListener('keydown', (event) => {
-    const { code, ctrlKey, altKey, shiftKey, metaKey } = event;
-    if (code !== 'KeyD' || !ctrlKey || !altKey || !shiftKey || metaKey || event.repeat) return;
-    event.preventDefault();
-    runtimeHud.toggle();
+  registerCommand({
+    id: 'runtime-hud',
+    label: '实时性能面板',
+    keys: ['Ctrl+Alt+Shift+D', 'Ctrl+Alt+Shift+KeyD'],
+    once: true,
+    reach: 'everywhere',
+    run: runtimeHud.toggle,
   });
   if (localStorage.getItem(STORED) === 'on') setEnabled(true, false);
 }

@@ -1,12 +1,14 @@
 import '../../page/styles/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { startKeyboard } from '../keys/keyboard';
 import { type RuntimeStats, registerRuntimeStats, runtimeStats } from '../runtime-stats';
 import { hudText, runtimeHud, startRuntimeHud } from './runtime-hud';
 
 const panel = () => document.getElementById('vd-runtime-hud');
 const figures = vi.fn((): Partial<RuntimeStats> => ({ nodes: 3, byType: { image: 2, note: 1 } }));
 registerRuntimeStats(figures);
+startKeyboard();
 
 beforeEach(() => localStorage.removeItem('vd_perf_hud'));
 afterEach(() => runtimeHud.hide());

@@ -6,6 +6,7 @@ import markup from '../../page/index.html?raw';
 import { OFFICIAL_AVATARS, startAvatars } from '../avatars';
 import { startChrome } from '../chrome/start';
 import { enterApp } from '../entering';
+import { startKeyboard } from '../keys/keyboard';
 import { isShown, part } from '../page-elements';
 import { signIn } from '../session';
 import { startAgreement } from '../start-screens/agreement';
@@ -24,6 +25,7 @@ beforeAll(async () => {
   localStorage.clear();
   desktop = openTestDesktop({ 'account:login': { ok: true, account: ACCOUNT }, 'account:saveAvatar': true });
   document.body.innerHTML = new DOMParser().parseFromString(markup, 'text/html').body.innerHTML;
+  startKeyboard();
   startAgreement();
   startAvatars();
   startChrome();

@@ -1,16 +1,19 @@
 import { html, render } from 'lit-html';
 import { type Dialog, openDialog } from '../dialogs';
 import { icon } from '../icons';
+import { command } from '../keys/commands';
 import { shortcutTable } from './shortcuts';
 
 let sheet: Dialog | undefined;
 
+/** Shows all shortcuts. The key that opens the sheet closes it again. */
 export function openShortcutSheet(): void {
   if (sheet) return;
   sheet = openDialog({
     width: 560,
     onBackdrop: close,
     onEscape: close,
+    commands: [{ id: 'close-help', label: '关闭', keys: command('help')?.keys, run: close }],
     content: html`
       <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${close}>
         ${icon('close', 16)}
@@ -23,15 +26,6 @@ export function openShortcutSheet(): void {
   sheet.element.id = 'help-mask';
   // The arrow keys scroll the table.
   sheet.element.querySelector<HTMLElement>('#help-keys')?.focus();
-}
-
-/** The key that opens the sheet on the canvas closes it again; while it is open, the canvas has no keys. */
-export function startShortcutSheet(): void {
-  addEventListener('keydown', (event) => {
-    if (!sheet || event.key !== '?') return;
-    event.preventDefault();
-    close();
-  });
 }
 
 /** Fills the settings page with the same table. */

@@ -1,12 +1,16 @@
 import { html, type TemplateResult } from 'lit-html';
+import { command } from '../keys/commands';
+import { keyCaps } from '../keys/key-text';
 
-/** A row of the table of shortcuts. The keys themselves are bound elsewhere. */
+/** A row of the table of shortcuts. It shows a command, or what the hand does besides keys. */
 export interface Shortcut {
   /** The row's position in the whole table. */
   place: number;
-  action: string;
-  /** What to press, each key as a `<kbd>`. */
-  keys: TemplateResult;
+  command?: string;
+  /** What it does, where the row says it in other words than the command. */
+  action?: string;
+  /** What to press, each key as a `<kbd>`, where there is more to say than the command's first keys. */
+  keys?: TemplateResult;
 }
 
 const SHORTCUT_DEFS = new Map<number, Shortcut>();
@@ -22,8 +26,12 @@ export function shortcutTable(): TemplateResult {
   return html`
     <table class="shortcuts">
       <tbody>
-        ${inOrder.map(({ action, keys }) => html`<tr><th scope="row">${action}</th><td>${keys}</td></tr>`)}
+        ${inOrder.map(row)}
       </tbody>
     </table>
   `;
+}
+
+function row({ command: id = '', action = command(id)?.label, keys = keyCaps(id) }: Shortcut): TemplateResult {
+  return html`<tr><th scope="row">${action}</th><td>${keys}</td></tr>`;
 }

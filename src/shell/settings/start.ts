@@ -1,10 +1,10 @@
-import { html } from 'lit-html';
 import { registerUserMenuItem } from '../chrome/user-menu';
+import { registerCommand } from '../keys/commands';
 import { renderAboutPage } from './about-page';
 import { renderAccountPage, startAccountPage } from './account-page';
 import { renderInterfacePage } from './interface-page';
 import { openSettings, registerSettingsPage } from './pages';
-import { openShortcutSheet, renderShortcutsPage, startShortcutSheet } from './shortcut-sheet';
+import { openShortcutSheet, renderShortcutsPage } from './shortcut-sheet';
 import { registerShortcut } from './shortcuts';
 
 /** Puts the settings and the shortcut sheet into the user menu, with the pages that are the shell's own. */
@@ -15,23 +15,19 @@ export function startSettings(): void {
   registerSettingsPage({ id: 'about', place: 8, label: '关于', render: renderAboutPage });
   startAccountPage();
 
-  registerShortcut({ place: 27, action: '快捷键速查', keys: html`<kbd>?</kbd>` });
-  startShortcutSheet();
-
-  registerUserMenuItem({
-    id: 'um-help',
-    place: 11,
+  registerCommand({
+    id: 'help',
+    label: '快捷键速查',
+    menuLabel: '快捷键',
     icon: 'keyboard',
-    label: '快捷键',
-    hint: '?',
+    keys: ['?', 'Shift+Slash'],
+    once: true,
     run: openShortcutSheet,
   });
-  registerUserMenuItem({
-    id: 'um-avatar',
-    place: 20,
-    icon: 'account',
-    label: '更换头像',
-    run: () => openSettings('account'),
-  });
-  registerUserMenuItem({ id: 'um-settings', place: 21, icon: 'settings', label: '设置', run: () => openSettings() });
+  registerCommand({ id: 'avatar', label: '更换头像', icon: 'account', run: () => openSettings('account') });
+  registerCommand({ id: 'settings', label: '设置', icon: 'settings', run: () => openSettings() });
+  registerShortcut({ place: 27, command: 'help' });
+  registerUserMenuItem({ command: 'help', place: 11 });
+  registerUserMenuItem({ command: 'avatar', place: 20 });
+  registerUserMenuItem({ command: 'settings', place: 21 });
 }

@@ -1,13 +1,16 @@
 import { render } from 'lit-html';
 import { request } from '../../desktop/seam';
-import { keepInFront } from '../dialogs';
-import { hide, isShown, part, show } from '../page-elements';
+import { openLayer } from '../keys/layers';
+import { hide, part, show } from '../page-elements';
 import { agreementText } from './agreement-text';
 import { bootAnswer } from './boot-answer';
 import { startSplash } from './splash';
 
 /** More than this share of the text must have been scrolled by before it can be accepted. */
 const ENOUGH_READ = 0.95;
+
+/** Takes the keys from the agreement again. */
+let letGo = () => {};
 
 /** Fills the agreement screen and makes it work. */
 export function startAgreement(): void {
@@ -16,16 +19,12 @@ export function startAgreement(): void {
   addEventListener('resize', acceptUnscrollable);
   acceptButton().onclick = accept;
   part('btn-eula-quit', HTMLButtonElement).onclick = () => request('window:close');
-  addEventListener('keydown', (event) => {
-    if (event.key === 'Escape' && isShown('screen-eula')) event.preventDefault();
-  });
 }
 
 /** The agreement before the first use. */
 export function showAgreement(): void {
-  show('screen-eula');
+  bringUp();
   acceptUnscrollable();
-  body().focus();
 }
 
 /** The agreement once more, over whatever is open; `hint` tells where to look. */
@@ -36,13 +35,10 @@ export function rereadAgreement(hint: string): void {
   button.textContent = '关 闭';
   button.onclick = () => {
     putAway();
-    letGo();
     opener?.focus();
   };
   writeHint(hint);
-  show('screen-eula');
-  const letGo = keepInFront(part('eula-sheet', HTMLElement));
-  body().focus();
+  bringUp();
 }
 
 function followReading(): void {
@@ -67,10 +63,18 @@ async function accept(): Promise<void> {
   await startSplash();
 }
 
+function bringUp(): void {
+  show('screen-eula');
+  // Escape does nothing here, not even what it does in a browser.
+  letGo = openLayer({ element: part('eula-sheet', HTMLElement), kind: 'screen', close: () => {} });
+  body().focus();
+}
+
 /** The next reading starts at the top. */
 function putAway(): void {
   body().scrollTop = 0;
   hide('screen-eula');
+  letGo();
 }
 
 function writeHint(text: string): void {

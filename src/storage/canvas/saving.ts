@@ -1,10 +1,9 @@
-import { html } from 'lit-html';
 import { followMutations } from '../../canvas/engine/after-mutation';
-import { registerCommand } from '../../canvas/engine/input/commands';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { clonePlain, failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
+import { registerCommand } from '../../shell/keys/commands';
 import { saveAllWork } from '../../shell/lasting-work';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { registerShortcut } from '../../shell/settings/shortcuts';
@@ -38,8 +37,8 @@ let canvasMutationRevision = 0;
 export function startSaving(): void {
   followMutations('save', scheduleSave);
   registerRuntimeStats(() => ({ dirty: isCanvasDirty() }));
-  registerCommand({ id: 'save', label: '保存', keys: ['Ctrl+S'], run: () => saveCanvasNow({ toast: true }) });
-  registerShortcut({ place: 24, action: '手动保存', keys: html`<kbd>Ctrl</kbd>+<kbd>S</kbd>` });
+  registerCommand({ id: 'save', label: '手动保存', keys: ['Ctrl+S'], run: () => saveCanvasNow({ toast: true }) });
+  registerShortcut({ place: 24, command: 'save' });
 }
 
 /** Saves the canvas once it has rested for a moment. */

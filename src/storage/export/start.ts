@@ -1,7 +1,9 @@
 import { registerUserMenuItem } from '../../shell/chrome/user-menu';
+import { registerCommand } from '../../shell/keys/commands';
 import { openExportDialog } from './export-dialog';
 
 /** Lets the user export the canvas from the user menu. */
 export function startExport(): void {
-  registerUserMenuItem({ id: 'um-export', place: 10, icon: 'export', label: '导出画布…', run: openExportDialog });
+  registerCommand({ id: 'export', label: '导出画布', menuLabel: '导出画布…', icon: 'export', run: openExportDialog });
+  registerUserMenuItem({ command: 'export', place: 10 });
 }

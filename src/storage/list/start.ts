@@ -1,10 +1,10 @@
 import { html, render } from 'lit-html';
 import { followMutations } from '../../canvas/engine/after-mutation';
-import { registerCommand } from '../../canvas/engine/input/commands';
 import { followSelection } from '../../canvas/engine/selection';
 import { followLearnedSizes } from '../../canvas/engine/textures/applying';
 import { isLargeProject } from '../../canvas/engine/textures/warm-up';
 import { drawerBody, setCanvasDrawer } from '../../shell/chrome/drawers';
+import { registerCommand } from '../../shell/keys/commands';
 import { part } from '../../shell/page-elements';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import { canvasPhase, followPhase } from '../canvas/canvas-phase';
@@ -26,14 +26,15 @@ export function startNodeList(): void {
     if (isLargeProject()) pauseListThumbnailHydration();
     renderNodeList();
   });
+  // With the keys that the drawer's button has.
   registerCommand({
-    id: 'assets',
-    label: '资产库',
+    id: 'search-pictures',
+    label: '搜索图片',
     keys: ['Ctrl+K'],
     run: () => {
       setCanvasDrawer('left', true);
       searchField().select();
     },
   });
-  registerShortcut({ place: 6, action: '资产库', keys: html`<kbd>Ctrl</kbd>+<kbd>K</kbd>` });
+  registerShortcut({ place: 6, command: 'drawer-left' });
 }

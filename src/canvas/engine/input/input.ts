@@ -1,5 +1,6 @@
 import type Konva from 'konva';
 import { followersOf } from '../../../contract/followers';
+import { isEditableActiveElement } from '../../../shell/keys/focus';
 import { type CanvasNode, nodeFromTarget } from '../node-kinds';
 import { ensureStageSize, layers, mount, stage, wrap } from '../stage';
 import { clientToWorld } from '../view/view';
@@ -70,25 +71,6 @@ export function resetCanvasInputState(): void {
   stage().container().style.cursor = '';
   layers().main.batchDraw();
   layers().marquee.batchDraw();
-}
-
-/** Whether the user is typing: a text field has the focus that can be seen and written to. */
-export function isEditableActiveElement(): boolean {
-  const element = document.activeElement;
-  if (!(element instanceof HTMLElement) || !element.isConnected) return false;
-  if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
-    if (element.disabled || element.readOnly) return false;
-  } else if (!element.isContentEditable) {
-    return false;
-  }
-  const { display, visibility } = getComputedStyle(element);
-  return element.getClientRects().length > 0 && display !== 'none' && visibility !== 'hidden';
-}
-
-/** Whether a key pressed now is meant for the canvas: it can be seen, no dialog is open and the user is not typing. */
-export function canvasHasKeys(): boolean {
-  const isShown = (element: Element) => element.getClientRects().length > 0;
-  return isShown(mount()) && ![...document.querySelectorAll('.modal-mask')].some(isShown) && !isEditableActiveElement();
 }
 
 /**

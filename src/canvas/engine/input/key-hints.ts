@@ -1,12 +1,13 @@
 import './key-hints.css';
-import { html, render } from 'lit-html';
+import { html, render, type TemplateResult } from 'lit-html';
 import { mount } from '../stage';
 
 /** A key that is worth knowing, with what it does in a few words. */
 interface KeyHint {
   /** Counted from the left. */
   place: number;
-  keys: string[];
+  /** Each as a `<kbd>`. */
+  keys: TemplateResult;
   text: string;
 }
 
@@ -23,7 +24,7 @@ export function registerKeyHint(hint: KeyHint): void {
   }
   const inOrder = [...hints.values()].sort((one, other) => one.place - other.place);
   render(
-    inOrder.map(({ keys, text }) => html`<span>${keys.map((key) => html`<kbd>${key}</kbd>`)} ${text}</span>`),
+    inOrder.map(({ keys, text }) => html`<span>${keys} ${text}</span>`),
     strip,
   );
 }

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
+import { canvasHasKeys } from '../../../shell/keys/keyboard';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
-import { canvasHasKeys, registerGesture } from '../input/input';
+import { registerGesture } from '../input/input';
 import { mount, stage, wrap } from '../stage';
 import { beginFastPan, commitFastPan, updateFastPan } from './fast-pan';
 import { commitFastZoom, queueZoom } from './fast-zoom';
@@ -96,9 +97,7 @@ function endPan(event?: Event): void {
 }
 
 function holdSpace(event: KeyboardEvent): void {
-  if (event.code !== 'Space' || !canvasHasKeys()) return;
-  // On a button, Space presses the button.
-  if (document.activeElement?.closest('button, select, summary, a[href], [role="button"]')) return;
+  if (event.code !== 'Space' || !canvasHasKeys(event)) return;
   event.preventDefault();
   spaceDown = true;
 }

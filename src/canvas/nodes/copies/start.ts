@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
+import { registerCommand } from '../../../shell/keys/commands';
+import { keyCaps } from '../../../shell/keys/key-text';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
-import { registerCommand } from '../../engine/input/commands';
 import { duplicateSelection } from './duplicate';
 import { copySelectedImages, hasCopiedImages, hasSelectedImages, pasteCopiedImages } from './image-clipboard';
 
@@ -17,10 +18,6 @@ export function startCopies(): void {
     once: true,
     run: pasteCopiedImages,
   });
-  registerShortcut({
-    place: 20,
-    action: '复制 / 粘贴',
-    keys: html`<kbd>Ctrl</kbd>+<kbd>C</kbd> / <kbd>Ctrl</kbd>+<kbd>V</kbd>`,
-  });
-  registerShortcut({ place: 21, action: '快速复制节点', keys: html`<kbd>Ctrl</kbd>+<kbd>D</kbd>` });
+  registerShortcut({ place: 20, action: '复制 / 粘贴', keys: html`${keyCaps('copy')} / ${keyCaps('paste')}` });
+  registerShortcut({ place: 21, command: 'duplicate' });
 }

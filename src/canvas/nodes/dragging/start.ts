@@ -13,5 +13,5 @@ export function startDragging(): void {
   startPointerDrag();
   startDragCopies();
   registerShortcut({ place: 16, action: 'Alt 拖动复制', keys: html`按住 <kbd>Alt</kbd> 拖动节点` });
-  registerKeyHint({ place: 4, keys: ['Alt'], text: '拖动复制' });
+  registerKeyHint({ place: 4, keys: html`<kbd>Alt</kbd>`, text: '拖动复制' });
 }

@@ -1,8 +1,7 @@
-import { html } from 'lit-html';
 import { request } from '../../../desktop/seam';
 import { registerRailButton } from '../../../shell/chrome/rail';
+import { registerCommand } from '../../../shell/keys/commands';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
-import { registerCommand } from '../../engine/input/commands';
 import { nodes } from '../../engine/node-list';
 import { requireProject } from '../../engine/project-scope';
 import { bringPictures, type Incoming } from './batch';
@@ -13,16 +12,16 @@ import { startPaste } from './paste';
 export function startImport(): void {
   startDrop();
   startPaste();
-  registerCommand({ id: 'import', label: '导入图片…', keys: ['Ctrl+O'], run: importFromDialog });
-  registerShortcut({ place: 8, action: '导入图片', keys: html`<kbd>Ctrl</kbd>+<kbd>O</kbd>` });
-  registerRailButton({
+  registerCommand({
     id: 'import',
-    place: 20,
-    tip: '导入图片 · Ctrl+O',
+    label: '导入图片',
+    menuLabel: '导入图片…',
     icon: 'import',
-    keys: 'Control+O',
+    keys: ['Ctrl+O'],
     run: importFromDialog,
   });
+  registerShortcut({ place: 8, command: 'import' });
+  registerRailButton({ command: 'import', place: 20 });
 }
 
 /** Whether the dialog is about to open, or open: a double click must not bring two. */

@@ -275,8 +275,9 @@ test.each([
 test('one press of Ctrl+V pastes once, whether or not the page hears of it', async () => {
   const read = vi.fn(() => ({ formats: ['image/png'], dataURL: pictureURL(3, 2) }));
   answers['clipboard:read'] = read;
+  const copied = carrying([await picture('立面.png', 3, 2)]);
   press('v');
-  paste(carrying([await picture('立面.png', 3, 2)]));
+  paste(copied);
   await until(() => expect(labels()).toEqual(['立面']));
   press('v');
   await until(() => expect(labels()).toEqual(['立面', '粘贴图片']));

@@ -1,5 +1,5 @@
 import { request } from '../../../desktop/seam';
-import { canvasHasKeys } from '../../engine/input/input';
+import { canvasHasKeys } from '../../../shell/keys/keyboard';
 import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { mount, stage } from '../../engine/stage';

@@ -1,10 +1,11 @@
 import { html } from 'lit-html';
+import { registerCommand } from '../../../shell/keys/commands';
+import { keyCaps } from '../../../shell/keys/key-text';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
-import { registerCommand } from '../../engine/input/commands';
 import { registerKeyHint } from '../../engine/input/key-hints';
 import { nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
-import { fitView, focusCanvasNode } from '../../engine/view/fitting';
+import { focusCanvasNode } from '../../engine/view/fitting';
 import { deleteSelectionReversible } from '../history/deletion';
 import { select, setSelection } from './selection';
 
@@ -27,9 +28,10 @@ export function startSelectionKeys(): void {
     when: hasSelection,
     run: deleteSelectionReversible,
   });
-  registerCommand({ id: 'fit', label: '适应视图 / 聚焦', keys: ['Shift+F'], run: fitOrFocus });
+  // With nothing selected, the same keys show everything.
+  registerCommand({ id: 'focus', label: '聚焦', keys: ['Shift+F'], when: hasSelection, run: focusFirst });
 
-  registerKeyHint({ place: 5, keys: ['Ctrl'], text: '多选' });
+  registerKeyHint({ place: 5, keys: html`<kbd>Ctrl</kbd>`, text: '多选' });
   registerShortcut({ place: 9, action: '选中 / 取消', keys: html`点击 / 点击空白处` });
   registerShortcut({
     place: 10,
@@ -37,15 +39,13 @@ export function startSelectionKeys(): void {
     keys: html`<kbd>Ctrl</kbd>+点击，或空白处左键拖框`,
   });
   registerShortcut({ place: 11, action: '框选方式', keys: html`左向右 = 完整包含；右向左 = 碰到即选` });
-  registerShortcut({ place: 15, action: '适应视图 / 聚焦', keys: html`<kbd>Shift</kbd>+<kbd>F</kbd>` });
-  registerShortcut({ place: 19, action: '删除选中', keys: html`<kbd>Delete</kbd> / <kbd>Backspace</kbd>` });
-  registerShortcut({ place: 23, action: '全选', keys: html`<kbd>Ctrl</kbd>+<kbd>A</kbd>` });
-  registerShortcut({ place: 26, action: '关闭弹层 / 取消选择', keys: html`<kbd>Esc</kbd>` });
+  registerShortcut({ place: 15, action: '适应视图 / 聚焦', command: 'fit' });
+  registerShortcut({ place: 19, action: '删除选中', keys: html`${keyCaps('delete')} / ${keyCaps('delete', 1)}` });
+  registerShortcut({ place: 23, command: 'select-all' });
+  registerShortcut({ place: 26, action: '关闭弹层 / 取消选择', command: 'deselect' });
 }
 
-/** Shows the first selected node large; with nothing selected, everything. */
-function fitOrFocus(): void {
+function focusFirst(): void {
   const [first] = selection();
   if (first) focusCanvasNode(first);
-  else fitView();
 }

@@ -1,6 +1,6 @@
 import Konva from 'konva';
+import { registerCommand } from '../../../shell/keys/commands';
 import { DRAG_THRESHOLD, SELECT_BLUE } from '../../engine/constants';
-import { registerCommand } from '../../engine/input/commands';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';

@@ -8,8 +8,8 @@ import { startPicking } from './picking';
 /** Lets the user select, and shows what is selected. */
 export function startSelection(): void {
   startPicking();
-  startMarquee();
   startSelectionKeys();
+  startMarquee();
   startGlow();
   followTheme(() => updateSelStyles());
 }

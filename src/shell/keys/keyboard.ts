@@ -1,0 +1,53 @@
+import { guarded } from '../guarded';
+import { $ } from '../page-elements';
+import { type Command, canRun, commands } from './commands';
+import { isEditableActiveElement, isTypingField, isUsedByControl } from './focus';
+import { leaveMenus, openLayers } from './layers';
+import { isPressed } from './pressed';
+
+/** What the pressed key has done. While it is held down it does nothing else, whatever has opened or closed meanwhile. */
+let begun: Command | undefined;
+
+/** Keys do what the front-most layer has for them, and presses beside a menu close it. To start twice changes nothing. */
+export function startKeyboard(): void {
+  addEventListener('keydown', press);
+  addEventListener('pointerdown', leaveMenus, { capture: true });
+}
+
+/** Whether a key pressed now is meant for the canvas: it can be seen, nothing before it has the keys, and nobody types. */
+export function canvasHasKeys(event?: KeyboardEvent): boolean {
+  const isFree = isCanvasShown() && openLayers().every(({ kind }) => kind === 'panel');
+  return isFree && !isEditableActiveElement() && !(event && isUsedByControl(event));
+}
+
+function press(event: KeyboardEvent): void {
+  // A key that chooses Chinese characters means them alone.
+  if (event.defaultPrevented || event.isComposing || event.key === 'Process') return;
+  const wanted = isUsedByControl(event) ? undefined : commandFor(event);
+  if (!event.repeat) begun = wanted;
+  if (!wanted) return;
+  event.preventDefault();
+  if (!event.repeat || (wanted === begun && !wanted.once)) void guarded(wanted.run);
+}
+
+/** The front-most layer that has a command for the key gets it, unless one before it has all keys. */
+function commandFor(event: KeyboardEvent): Command | undefined {
+  const isTyping = isTypingField(event.target);
+  const find = (list: readonly Command[], isFree: boolean) =>
+    list.findLast(
+      (each) =>
+        (each.reach === 'everywhere' || (isFree && (!isTyping || each.reach === 'fields'))) &&
+        each.keys?.some((keys) => isPressed(keys, event)) &&
+        canRun(each),
+    );
+  for (const { kind, commands: own } of openLayers()) {
+    const found = find(own, true);
+    if (found) return found;
+    if (kind !== 'panel') return find(commands(), false);
+  }
+  return find(commands(), isCanvasShown());
+}
+
+function isCanvasShown(): boolean {
+  return ($('canvas-wrap')?.getClientRects().length ?? 0) > 0;
+}

@@ -1,0 +1,71 @@
+import type { Command } from './commands';
+
+/** Something that has opened over the canvas. The front-most layer has the keys. */
+export interface Layer {
+  element: HTMLElement;
+  /**
+   * - `screen`: nothing else can be used, by keys or by pointer: dialogs, viewers, full-screen tools. It stands outside of
+   *   the app frame's own parts;
+   * - `menu`: it has all keys, and goes with the first press beside it;
+   * - `panel`: it takes its own keys only, and leaves the others to what lies below: drawers, lists that stay open.
+   */
+  kind: 'screen' | 'menu' | 'panel';
+  /** What Escape does, wherever the focus is. A screen without it stays, and so does all below. */
+  close?(): unknown;
+  /** What else can be done by key while it is open. */
+  commands?: readonly Command[];
+  /** The button that has opened it, and may close it again: to press that one is no press beside. */
+  opener?: Element | null;
+  /** A screen before all others, also before those that open later. */
+  isTop?: boolean;
+}
+
+/** A layer with all that can be done in it by key. */
+type OpenLayer = Layer & { commands: readonly Command[] };
+
+/** The front-most last. */
+let open: readonly OpenLayer[] = [];
+
+/** Puts a layer before all that is open; answers the function that takes it away. */
+export function openLayer(layer: Layer): () => void {
+  const { element, kind, isTop, close, commands = [] } = layer;
+  const closing: Command[] = close
+    ? [{ id: 'close', label: '关闭', keys: ['Escape'], once: true, reach: 'fields', run: close }]
+    : [];
+  // What the layer itself does with Escape goes first: the last command does.
+  const opened = { ...layer, commands: [...closing, ...commands] };
+  const firstTop = open.findIndex((other) => other.isTop);
+  const place = kind === 'screen' && !isTop && firstTop >= 0 ? firstTop : open.length;
+  open = open.toSpliced(place, 0, opened);
+  holdBackTheRest();
+  return () => {
+    if (!open.includes(opened)) return;
+    open = open.filter((other) => other !== opened);
+    element.inert = false;
+    holdBackTheRest();
+  };
+}
+
+/** What is open, the front-most first. What cannot be seen has no keys. */
+export function openLayers(): OpenLayer[] {
+  return open.filter(({ element }) => element.getClientRects().length > 0).toReversed();
+}
+
+/** Closes the menus that a press has missed. */
+export function leaveMenus({ target }: Event): void {
+  for (const { kind, element, opener, close } of openLayers()) {
+    const isHit = target instanceof Node && [element, opener].some((part) => part?.contains(target));
+    if (kind !== 'menu' || isHit) return;
+    close?.();
+  }
+}
+
+/**
+ * Focus and pointer stay in the front-most screen and what lies before it; Enter would otherwise press the button that
+ * opened it once more. The window's own buttons work on, so that it can be closed and put away whatever is open.
+ */
+function holdBackTheRest(): void {
+  const front = open.findLastIndex(({ kind, element }) => kind === 'screen' && element.isConnected);
+  for (const part of document.querySelectorAll<HTMLElement>('.project-area, #main')) part.inert = front >= 0;
+  for (const [place, { element }] of open.entries()) element.inert = place < front;
+}
