@@ -1,4 +1,4 @@
-import type Konva from 'konva';
+import Konva from 'konva';
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-state';
 import type { Picture, Size } from './media/pictures';
 
@@ -122,6 +122,11 @@ export function nodeKind(type: string): NodeKind | undefined {
 /** All that is drawn beside a node. */
 export function attachmentsOf(node: CanvasNode): Attachment[] {
   return nodeKind(node.vdType)?.attachments?.(node) ?? [];
+}
+
+/** What of it is drawn with the nodes, and does not stand on the page. */
+export function attachedShapes(node: CanvasNode): (Konva.Group | Konva.Shape)[] {
+  return attachmentsOf(node).filter((each) => each instanceof Konva.Group || each instanceof Konva.Shape);
 }
 
 /** The picture that a node shows: the name of a stored file, or an address. Empty when it has none. */

@@ -2,7 +2,7 @@ import Konva from 'konva';
 import type { SceneCanvas } from 'konva/lib/Canvas.js';
 import { nodeFromTarget } from '../node-kinds';
 import { stage } from '../stage';
-import { type Box, rectIntersects } from '../view/boxes';
+import { type Box, pixelBox, rectIntersects } from '../view/boxes';
 import { drawCard, drawPicture } from './card-drawing';
 import { UNSEEN_BLUR } from './card-shadow';
 
@@ -41,6 +41,17 @@ interface View {
   zoom: number;
 }
 
+/** Where `drawNodes` is drawing, in pixels of the stage; null between two drawings. */
+let drawing: readonly Box[] | null = null;
+
+/**
+ * Whether a part of the world is being drawn now. What stands for thousands of lines asks for each, and passes over those
+ * that lie elsewhere.
+ */
+export function isBeingDrawn(part: Box): boolean {
+  return !drawing || touches(pixelBox(part), drawing);
+}
+
 /**
  * Draws these children of a layer, as far as they can be seen on some parts of the stage; without `parts`, on all of it.
  * One that fails keeps no other from being drawn.
@@ -48,6 +59,7 @@ interface View {
 export function drawNodes(children: readonly Child[], canvas: SceneCanvas, parts?: readonly Box[]): void {
   const view = { ...stage().position(), zoom: stage().scaleX() };
   const seen = parts ?? [{ x: 0, y: 0, ...stage().size() }];
+  drawing = seen;
   for (const child of children) {
     const card: CardAttributes = child.attrs;
     if (card.visible === false) continue;
@@ -58,6 +70,7 @@ export function drawNodes(children: readonly Child[], canvas: SceneCanvas, parts
       console.error('[canvas] a node cannot be drawn', failure);
     }
   }
+  drawing = null;
 }
 
 /**

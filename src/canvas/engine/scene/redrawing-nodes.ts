@@ -1,6 +1,6 @@
 import { NODE_SHELL_SHADOW_BLUR } from '../constants';
-import type { CanvasNode } from '../node-kinds';
-import { transformer } from '../stage';
+import { attachedShapes, type CanvasNode } from '../node-kinds';
+import { layers, transformer } from '../stage';
 import { absRect, type Box, fastVisualNodeRect } from '../view/boxes';
 import { redrawParts } from './redrawing';
 import { withoutDrawing } from './without-drawing';
@@ -8,17 +8,33 @@ import { withoutDrawing } from './without-drawing';
 /** How far beyond its card a node is drawn, with border and shadow, in its own units. */
 const AROUND_CARD = 2 * NODE_SHELL_SHADOW_BLUR;
 
+/** The parts of the world on which something is drawn now that these nodes settle. */
+type BoxesOf = (nodes: ReadonlySet<CanvasNode>) => readonly Box[];
+
+const drawnAlong: BoxesOf[] = [];
+
+/**
+ * Whoever draws something on the nodes' layer whose place or look nodes settle, such as a line between two, tells where it
+ * is: it is drawn anew together with them. What is attached to a node needs no word.
+ */
+export function registerDrawnAlong(boxesOf: BoxesOf): void {
+  drawnAlong.push(boxesOf);
+}
+
 /** Draws these nodes anew where they are, and nothing else, however many pictures there are. */
 export function redrawNodes(nodes: Iterable<CanvasNode>): void {
   redrawParts([...nodes].map(drawnBox));
 }
 
-/** Makes a change that is seen only where these nodes and the selection's handles are, or come to be. */
+/**
+ * Makes a change that is seen only where these nodes, what is drawn along with them and the selection's handles are, or
+ * come to be.
+ */
 export function redrawAround(nodes: Iterable<CanvasNode>, change: () => void): void {
-  const changed = [...nodes];
-  const before = [...changed.map(drawnBox), ...handleBoxes()];
+  const changed = new Set(nodes);
+  const before = drawnParts(changed);
   withoutDrawing(change);
-  redrawParts([...before, ...changed.map(drawnBox), ...handleBoxes()]);
+  redrawParts([...before, ...drawnParts(changed)]);
 }
 
 /** The part of the world that a node is drawn on, with its border and its shadow. */
@@ -28,6 +44,16 @@ export function drawnBox(node: CanvasNode): Box {
   return { x: x - around, y: y - around, width: width + 2 * around, height: height + 2 * around };
 }
 
+/** The same of everything that is drawn along with some nodes, and of the selection's handles. */
+export function drawnParts(nodes: ReadonlySet<CanvasNode>): Box[] {
+  const cards = [...nodes];
+  return [
+    ...cards.map(drawnBox),
+    ...cards.flatMap(attachedShapes).map((shape) => shape.getClientRect({ relativeTo: layers().main })),
+    ...drawnAlong.flatMap((boxesOf) => boxesOf(nodes)),
+    ...handleBoxes(),
+  ];
+}
 function handleBoxes(): Box[] {
   const handles = transformer();
   if (!handles.nodes().length || !handles.visible()) return [];

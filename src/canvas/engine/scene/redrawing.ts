@@ -1,11 +1,11 @@
 import Konva from 'konva';
 import { layers, stage } from '../stage';
 import { viewportGestureActive } from '../view/activity';
-import { type Box, isWithin, pixelBox } from '../view/boxes';
+import { type Box, isWithin, pixelBox, unionOf } from '../view/boxes';
 import { drawNodes } from './layer-drawing';
 import { childrenInView, syncToView } from './scene-runtime';
 
-/** Where the drawn parts are more, drawing everything is quicker. */
+/** More parts are drawn as one that holds them all: each node would be looked for in every part. */
 const MOST_PARTS = 16;
 
 /** So many milliseconds after only parts were drawn, everything is, once the user rests. */
@@ -35,8 +35,11 @@ let timer: number | undefined;
 
 /** Draws only these parts of the world anew, in the next frame. */
 export function redrawParts(parts: readonly Box[]): void {
-  for (const part of parts) if (!changed?.some((other) => isWithin(part, other))) changed?.push(part);
-  if (changed && changed.length > MOST_PARTS) changed = null;
+  for (const part of parts) {
+    if (!changed?.some((other) => isWithin(part, other))) changed?.push(part);
+    const all = changed && changed.length > MOST_PARTS && unionOf(changed);
+    if (all) changed = [all];
+  }
   drawSoon();
 }
 
@@ -83,7 +86,7 @@ function draw(): void {
   pen.imageSmoothingQuality = 'medium';
   if (by?.x || by?.y) movePicture(pen, by);
   clearTimeout(timer);
-  if (parts.length > 0) {
+  if (parts.length > 0 && !parts.some((part) => isWithin({ x: 0, y: 0, ...stage().size() }, part))) {
     drawParts(pen, parts);
     timer = window.setTimeout(drawAllAtRest, REST);
   } else {

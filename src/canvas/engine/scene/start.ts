@@ -7,6 +7,7 @@ import { followView } from '../view/moments';
 import { takeOverHitTests } from './hit-testing';
 import { takeOverDrawing } from './redrawing';
 import { isCulled, sceneStats, syncScene } from './scene-runtime';
+import { withoutDrawing } from './without-drawing';
 
 /** Keeps what is drawn, and what is found under the pointer, to what the user sees. */
 export function startScene(): void {
@@ -17,8 +18,8 @@ export function startScene(): void {
   followMutations('culling', syncScene);
   followSceneSync(syncScene);
   followSelection(() => {
-    // Other pictures would lie over the handles, and take the pointer.
-    if (main.children.at(-1) !== transformer()) transformer().moveToTop();
+    // Other pictures would lie over the handles, and take the pointer. Whoever puts the handles on them has them drawn.
+    if (main.children.at(-1) !== transformer()) withoutDrawing(() => transformer().moveToTop());
     // A node can be selected in a list, wherever it lies.
     if (selection().some(isCulled)) scheduleSceneSync(0);
   });

@@ -3,7 +3,7 @@ import type { Picture } from '../media/pictures';
 import { letGoOfPicture } from '../media/unused-pictures';
 import { type CanvasNode, type LodQuality, nodeKind } from '../node-kinds';
 import { redrawParts } from '../scene/redrawing';
-import { drawnBox } from '../scene/redrawing-nodes';
+import { drawnBox, drawnParts } from '../scene/redrawing-nodes';
 import { withoutDrawing } from '../scene/without-drawing';
 import type { Box } from '../view/boxes';
 import { hasTexture, isSized } from './qualities';
@@ -43,13 +43,14 @@ export function showTexture(node: CanvasNode, picture: Picture, quality: CanvasN
   const wasSized = isSized(node);
   const kind = nodeKind(node.vdType);
   const before = kind?.element?.(node);
-  // The first picture settles how large the node is.
-  const place = drawnBox(node);
+  // The first picture settles how large the node is, and so where its lines end.
+  const parts = () => (wasSized ? [drawnBox(node)] : drawnParts(new Set([node])));
+  const place = parts();
   withoutDrawing(() => kind?.showElement?.(node, picture));
   if (before !== picture) letGoOfPicture(before);
   node.vdLodQuality = quality;
   if (!wasSized && isSized(node)) sizeFollowers.tell();
-  if (node.getStage() && node.isVisible()) scheduleLodDraw(place, drawnBox(node));
+  if (node.getStage() && node.isVisible()) scheduleLodDraw(...place, ...parts());
 }
 
 /** Draws in the next frame what has been shown so far, without waiting for more. */

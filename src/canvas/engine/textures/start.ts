@@ -2,6 +2,8 @@ import { followMutations } from '../after-mutation';
 import { followVisibility } from '../scene/scene-runtime';
 import { followStageSize } from '../stage';
 import { followView } from '../view/moments';
+import { rafSync } from '../view/view';
+import { followLearnedSizes } from './applying';
 import { scheduleLodRefresh } from './planning';
 import { followLodEnd } from './queue';
 import { scheduleCoreThumbWarmup } from './warm-up';
@@ -14,6 +16,7 @@ export function startTextures(): void {
   followView('settled', () => scheduleLodRefresh(30), 'textures');
   followVisibility(() => scheduleLodRefresh());
   followStageSize(() => scheduleLodRefresh(30));
+  followLearnedSizes(rafSync);
   // While pictures were on their way, others may have come to be wanted.
   followLodEnd(() => scheduleLodRefresh());
   followMutations('textures', () => {
