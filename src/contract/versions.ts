@@ -23,6 +23,8 @@ export interface CreatedVersion extends CanvasVersionMeta {
 export interface RestoredVersion {
   /** What the project's canvas holds from now on. */
   state: CanvasState;
+  /** By which the main process knows this state. */
+  revision: number;
   /** The size of the canvas file. */
   bytes: number;
   meta: Pick<CanvasVersionMeta, 'id' | 'label' | 'createdAt' | 'stats'>;

@@ -117,8 +117,8 @@ const strange: CanvasState = {
 interface Work {
   open: ProjectRecord;
   other: ProjectRecord;
-  /** What was on the canvas when it was opened; unknown once a version has been restored, which is no undo step. */
-  beginning: unknown;
+  /** Where all undo steps of each project lead. */
+  beginnings: Map<ProjectRecord, unknown>;
   /** What was on each canvas when it was left. */
   left: Map<ProjectRecord, unknown>;
   versions: Map<ProjectRecord, string>;
@@ -132,7 +132,7 @@ followMutations('save', look);
 async function openAgain(work: Work, isForgotten: boolean): Promise<void> {
   if (isForgotten) forgetProjectState(work.open);
   await openOnCanvas(work.open);
-  work.beginning = content();
+  if (historyDepth().undo === 0) work.beginnings.set(work.open, content());
   look();
 }
 
@@ -142,7 +142,7 @@ async function switchProject(work: Work, by: number): Promise<void> {
   [work.open, work.other] = [work.other, work.open];
   if (by % 2) closeCanvas();
   await openAgain(work, by % 3 === 0);
-  expect(work.beginning).toEqual(work.left.get(work.open));
+  expect(content()).toEqual(work.left.get(work.open));
 }
 
 const TROUBLES: Record<string, (work: Work, by: number) => unknown> = {
@@ -157,7 +157,7 @@ const TROUBLES: Record<string, (work: Work, by: number) => unknown> = {
     await rest(work.open);
     if (by % 2) await disk.forget(work.open);
     await openAgain(work, true);
-    expect([...seen]).toContain(JSON.stringify(work.beginning));
+    expect([...seen]).toContain(JSON.stringify(content()));
   },
   'save all': () => void saveCanvasNow({ full: true }),
   /** As when more nodes are deleted than an undo step keeps. */
@@ -173,8 +173,7 @@ const TROUBLES: Record<string, (work: Work, by: number) => unknown> = {
   },
   async 'restore version'(work) {
     const version = work.versions.get(work.open);
-    const restored = version ? await restoreVersion(work.open, version).catch(() => null) : null;
-    if (restored?.ok) work.beginning = undefined;
+    if (version) await restoreVersion(work.open, version).catch(() => null);
   },
 };
 
@@ -205,10 +204,10 @@ test('with failed saves, restored versions, other projects and a page that ends,
   vi.spyOn(console, 'error').mockImplementation(() => {});
   await tryMany(fc.tuple(deeds(...Object.keys(TROUBLES)), fates), async ([chosen, fates]) => {
     const [open, other] = [await disk.project('别墅', strange), await disk.project('公寓', strange)];
-    const work: Work = { open, other, beginning: undefined, left: new Map(), versions: new Map() };
+    const work: Work = { open, other, beginnings: new Map(), left: new Map(), versions: new Map() };
     seen.clear();
     await openAgain(work, false);
-    work.left.set(other, work.beginning);
+    work.left.set(other, content());
     meetFates(fates);
     for (const deed of chosen) {
       await act(deed, work.open);
@@ -219,6 +218,6 @@ test('with failed saves, restored versions, other projects and a page that ends,
     disk.before = () => {};
     disk.after = () => {};
     await expectAllSame(work.open);
-    if (work.beginning) await expectUndoToLeadTo(work.beginning, work.open);
+    await expectUndoToLeadTo(work.beginnings.get(work.open), work.open);
   });
 });

@@ -1,5 +1,5 @@
 import { refreshCanvas } from '../../canvas/engine/after-mutation';
-import { emptyHistory } from '../../canvas/engine/history/history';
+import { historyMoment } from '../../canvas/engine/history/history';
 import { changeProject, type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { scheduleLodRefresh } from '../../canvas/engine/textures/planning';
@@ -7,7 +7,8 @@ import { setView } from '../../canvas/engine/view/view';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { logBoot } from '../../shell/boot-log';
-import { enterPhase } from './canvas-phase';
+import { canvasPhase, enterPhase } from './canvas-phase';
+import { leaveSteps, resumeSteps } from './kept-steps';
 import { cachedProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
 import { announce } from './project-events';
 import { checkFiles, requestCanvas } from './reading-anew';
@@ -27,9 +28,10 @@ export async function openOnCanvas(project: ProjectRecord): Promise<boolean> {
   performance.mark('project-opened');
   const scope = replaceProject(project);
   const { showing } = scope;
+  const since = historyMoment();
   saveStatusText('载入中…', '正在读取项目画布');
   enterPhase({ is: 'loading' });
-  const loading = inTurn(project.path, () => loadCanvas(scope, showing)).catch((failure) => {
+  const loading = inTurn(project.path, () => loadCanvas(scope, showing, since)).catch((failure) => {
     if (!showing.aborted) failCanvas(project, failure);
   });
   // Of a disk that hangs, nobody waits for a project that has been left.
@@ -85,7 +87,9 @@ function replaceProject(next: ProjectRecord): ProjectScope;
 function replaceProject(next: null): null;
 function replaceProject(next: ProjectRecord | null): ProjectScope | null {
   cancelScheduledSave();
-  emptyHistory();
+  const left = projectScope();
+  // One that was still being read is as it was before.
+  if (left && (canvasPhase().is === 'open' || isCanvasDirty())) leaveSteps(left, !isCanvasDirty());
   // While the old project is still the open one: the mark is its own.
   emitCanvasDirtyState(false);
   const scope = changeProject(next);
@@ -94,13 +98,14 @@ function replaceProject(next: ProjectRecord | null): ProjectScope | null {
   return scope;
 }
 
-async function loadCanvas(scope: ProjectScope, showing: AbortSignal): Promise<void> {
+async function loadCanvas(scope: ProjectScope, showing: AbortSignal, since: number): Promise<void> {
   if (showing.aborted) return;
   const { project } = scope;
   const remembered = cachedProjectState(project);
   const entry = remembered ?? (await readProject(project));
   if (entry) rememberProjectState(project, entry);
   if (showing.aborted) return;
+  resumeSteps(scope, entry?.revision, since);
   // The canvas does not wait for the list of its thumbnails; with it, the pictures come quicker.
   void loadThumbIndex(project).then(() => showing.aborted || scheduleLodRefresh());
   if (entry) {

@@ -1,3 +1,4 @@
+import { forgetHistoryOf } from '../../canvas/engine/history/history';
 import { forgetImageRuntime } from '../../canvas/engine/media/runtimes';
 import type { CanvasLoadResult, CanvasState } from '../../contract/canvas-state';
 import type { ProjectRecord } from '../../contract/projects';
@@ -41,12 +42,13 @@ export function doubtProjectState({ path }: Pick<ProjectRecord, 'path'>): void {
   projectStateCache.delete(path);
 }
 
-/** Forgets all that the window holds of a project, its pictures included. */
+/** Forgets all that the window holds of a project, its pictures and undo steps included. */
 export function forgetProjectState(project: Pick<ProjectRecord, 'path'> | string): void {
   const path = typeof project === 'string' ? project : project.path;
   projectStateCache.delete(path);
   thumbIndexes.delete(path);
   forgetImageRuntime(path);
+  forgetHistoryOf(path);
 }
 
 export function forgetAllProjectStates(): void {

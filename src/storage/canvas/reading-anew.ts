@@ -36,7 +36,12 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
     if (showing.aborted) return;
     // Until then, the files hold more than the canvas, and more than what its saves leave in memory.
     let isBehind = true;
-    showing.addEventListener('abort', () => isBehind && doubtProjectState(project), { once: true });
+    const leave = () => {
+      if (!isBehind) return;
+      doubtProjectState(project);
+      emptyHistory(scope);
+    };
+    showing.addEventListener('abort', leave, { once: true });
     const refusal = refusalFor(scope, '载入最新内容');
     if (refusal) say(`项目已在别处更改。${refusal}`);
     do {

@@ -24,12 +24,18 @@ export interface SaveOptions {
 
 const SAVE_DELAY = 800;
 
+/** However many changes follow one another, as in a long import, none waits longer for its save. */
+const LONGEST_DELAY = 4000;
+
 const MODE_NAMES = { diff: '增量保存', compact: '合并保存', full: '完整保存' };
 
 /** What the main process holds of the open project. Without it only a whole state can follow. */
 let savedSnapshot: SaveSnapshot | null = null;
 
 let saveTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** When the first of the changes was made that the timer is for. */
+let waitingSince: number | undefined;
 
 /** Counts the changes of the canvas, so that a save knows whether it has carried the last one. */
 let canvasMutationRevision = 0;
@@ -41,18 +47,21 @@ export function startSaving(): void {
   registerShortcut({ place: 24, command: 'save' });
 }
 
-/** Saves the canvas once it has rested for a moment. */
+/** Saves the canvas once it has rested for a moment, or has not for some seconds. */
 export function scheduleSave(): void {
   if (!projectScope()) return;
   canvasMutationRevision += 1;
   emitCanvasDirtyState(true);
   saveStatusText('保存中…', '正在写入当前画布');
-  cancelScheduledSave();
-  saveTimer = setTimeout(saveCanvasNow, SAVE_DELAY);
+  const now = performance.now();
+  waitingSince ??= now;
+  clearTimeout(saveTimer);
+  saveTimer = setTimeout(saveCanvasNow, Math.min(SAVE_DELAY, waitingSince + LONGEST_DELAY - now));
 }
 
 export function cancelScheduledSave(): void {
   clearTimeout(saveTimer);
+  waitingSince = undefined;
 }
 
 /** From now on, differences are made against this state; without one, the next save carries everything. */

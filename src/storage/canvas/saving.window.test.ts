@@ -50,6 +50,18 @@ test('changes in quick succession are one save, and a change taken back is none'
   expect(isCanvasDirty()).toBe(false);
 });
 
+test('of many changes one after the other, as in a long import, none waits longer than some seconds', async () => {
+  vi.useFakeTimers();
+  for (let count = 1; count <= 46; count += 1) {
+    putCard(`photo ${count}`);
+    afterMutation();
+    await vi.advanceTimersByTimeAsync(300);
+  }
+  vi.useRealTimers();
+  expect(saves().length).toBeGreaterThanOrEqual(3);
+  expect(desktop.disk.get(project.path)?.nodes.length).toBeGreaterThan(30);
+});
+
 test('a node deleted and brought back while its deletion is being written stays on the disk', async () => {
   const writing = gate();
   desktop.before = (name) => (name === 'canvas:saveDiff' ? writing.wait : undefined);

@@ -1,13 +1,16 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
+import { pushUndo } from '../../canvas/engine/history/history';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { scheduleLodRefresh } from '../../canvas/engine/textures/planning';
 import type { CanvasState } from '../../contract/canvas-state';
 import type { Outcome } from '../../contract/outcome';
+import { clonePlain } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import type { RestoredVersion } from '../../contract/versions';
 import { request } from '../../desktop/seam';
 import { refusalFor } from '../../shell/lasting-work';
-import { doubtProjectState } from '../canvas/project-cache';
+import { serialize } from '../canvas/canvas-state';
+import { doubtProjectState, rememberProjectState } from '../canvas/project-cache';
 import { rebuildCanvas, withAnchor } from '../canvas/restoring';
 import { scheduleSave, startSavingFrom } from '../canvas/saving';
 import { snapshotState } from '../canvas/snapshots';
@@ -41,7 +44,10 @@ export function restoreVersion(project: ProjectRecord, id: string): Promise<Outc
     doubtProjectState(project);
     try {
       const answer = await request('version:restore', { projectPath, id });
-      if (answer.ok && showing) await takeOver(project, showing, answer.state);
+      if (answer.ok && showing && (await takeOver(project, showing, answer.state))) {
+        const { state, revision } = answer;
+        rememberProjectState(project, { state, source: 'primary', journalWarning: '', revision });
+      }
       return answer;
     } catch (failure) {
       // Nobody knows which canvas is on the disk now, so the next save carries everything.
@@ -56,12 +62,14 @@ async function takeOver(project: ProjectRecord, showing: AbortSignal, state: Can
   if (showing.aborted) return false;
   // The canvas stays as it is when it cannot take the state; the next save writes all of it over the version then.
   startSavingFrom(null);
+  const earlier = clonePlain(serialize());
   try {
     if (!(await rebuildCanvas(showing, withAnchor(state)))) return false;
   } catch (failure) {
     scheduleSave();
     throw failure;
   }
+  pushUndo(earlier);
   afterMutation('已恢复历史版本');
   startSavingFrom(snapshotState(state));
   scheduleLodRefresh(80);

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import { undo } from '../../canvas/engine/history/history';
+import { redo, undo } from '../../canvas/engine/history/history';
 import { nodeKind, registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
@@ -35,7 +35,7 @@ beforeEach(async () => {
   answers = {
     'version:list': [version, { ...version, id: '1-a', kind: 'auto', label: '自动版本', bytes: 512 }],
     'version:create': { ok: true, meta: version },
-    'version:restore': { ok: true, state: kept, bytes: 1, meta: version },
+    'version:restore': { ok: true, state: kept, revision: 0, bytes: 1, meta: version },
   };
   desktop.before = (name, path) => {
     if (name === 'version:restore') desktop.disk.set(path, structuredClone(kept));
@@ -92,9 +92,12 @@ test('a version is restored once the canvas is saved, and what follows is saved 
   expect(document.querySelector('.modal-mask')).toBeNull();
   expect(places()).toEqual(['a1', 'b2']);
 
-  // The deletion of what the version has brought back already.
   await undo();
+  expect(places()).toEqual(['a5']);
   await undo();
+  expect(places()).toEqual(['a5', 'b2']);
+  await redo();
+  await redo();
   expect(places()).toEqual(['a1', 'b2']);
   putCard('c');
   moveFirst(7);
@@ -152,7 +155,13 @@ test('a version that the canvas cannot take leaves it as it was, on the disk, to
     reset: () => {},
   });
   moveFirst(5);
-  answers['version:restore'] = { ok: true, state: { ...kept, materials: { broken: 1 } }, bytes: 1, meta: version };
+  answers['version:restore'] = {
+    ok: true,
+    state: { ...kept, materials: { broken: 1 } },
+    revision: 0,
+    bytes: 1,
+    meta: version,
+  };
   await choose('恢复', '恢复');
   await vi.waitFor(() => expect(toasts()).toContain('恢复失败：材质无法读取'));
   expect(places()).toEqual(['a5', 'b2']);

@@ -3,6 +3,7 @@ import { clonePlain } from '../../../contract/plain';
 import { afterMutation } from '../after-mutation';
 import { MAX_UNDO } from '../constants';
 import { resetCanvasInputState } from '../input/input';
+import { type ProjectScope, projectScope } from '../project-scope';
 import { say } from '../say';
 
 /** One change that can be taken back and put back. It finds its nodes by id when it runs. */
@@ -36,8 +37,10 @@ const WAYS = {
   redo: { from: 'redo', to: 'undo', done: '已重做', nothing: '没有可重做的操作' },
 } as const;
 
-/** The entries of the open project, the newest last. Another project gets a history of its own. */
-let history = emptyStacks();
+type Stacks = ReturnType<typeof emptyStacks>;
+
+/** The entries of each project, the newest last. They outlast its absence from the canvas: commands find their nodes by id. */
+const histories = new Map<ProjectScope | null, Stacks>();
 
 let snapshots: Snapshots | null = null;
 
@@ -49,9 +52,9 @@ export function registerSnapshots(through: Snapshots): void {
   snapshots = through;
 }
 
-/** Keeps the canvas as it is now; called just before a change that is undone as a whole. */
-export function pushUndo(): void {
-  push({ kind: 'snapshot', state: clonePlain(registered().serialize()), moment: historyMoment() });
+/** Keeps the canvas as it is now, just before a change that is undone as a whole; or a copy of it, just after the change. */
+export function pushUndo(state = clonePlain(registered().serialize())): void {
+  push({ kind: 'snapshot', state, moment: historyMoment() });
 }
 
 /**
@@ -64,6 +67,7 @@ export function pushUndoCommand(command: HistoryCommand, moment = historyMoment(
 
 /** This moment among the changes of the open project. */
 export function historyMoment(): number {
+  const history = openHistory();
   history.moments += 1;
   return history.moments;
 }
@@ -79,18 +83,37 @@ export function redo(): Promise<void> {
 
 /** How many changes can be taken back, and how many put back. */
 export function historyDepth(): { undo: number; redo: number } {
-  return { undo: history.undo.length, redo: history.redo.length };
+  const { undo, redo } = openHistory();
+  return { undo: undo.length, redo: redo.length };
 }
 
 export function clearRedoHistory(): void {
-  for (const entry of history.redo.splice(0)) dispose(entry);
+  for (const entry of openHistory().redo.splice(0)) dispose(entry);
 }
 
-/** Forgets everything at a project switch, with what an undo or redo still under way would add. */
-export function emptyHistory(): void {
+/**
+ * Forgets a project's steps, with what an undo or redo still under way would add: all of them, or those from before a
+ * moment.
+ */
+export function emptyHistory(scope = projectScope(), before = Number.POSITIVE_INFINITY): void {
+  const history = histories.get(scope);
+  if (!history) return;
+  const isStaying = ({ moment }: HistoryEntry) => moment >= before;
   const { undo, redo } = history;
-  history = emptyStacks();
-  for (const entry of [...undo, ...redo]) dispose(entry);
+  histories.set(scope, { ...history, undo: undo.filter(isStaying), redo: redo.filter(isStaying) });
+  for (const entry of [...undo, ...redo]) if (!isStaying(entry)) dispose(entry);
+}
+
+/** Forgets the steps of whatever project lies in this folder. */
+export function forgetHistoryOf(projectPath: string): void {
+  for (const scope of histories.keys()) if (scope?.project.path === projectPath) emptyHistory(scope);
+}
+
+function openHistory(): Stacks {
+  const scope = projectScope();
+  const history = histories.get(scope) ?? emptyStacks();
+  histories.set(scope, history);
+  return history;
 }
 
 function emptyStacks() {
@@ -98,6 +121,7 @@ function emptyStacks() {
 }
 
 function push(entry: HistoryEntry): void {
+  const history = openHistory();
   history.pushes += 1;
   const { undo } = history;
   // Undone, a snapshot takes everything with it that has come after it: nothing is put below one.
@@ -117,8 +141,12 @@ function trim(stack: HistoryEntry[]): void {
 }
 
 function inTurn(way: keyof typeof WAYS): Promise<void> {
-  const asked = history;
-  const step = lastStep.then(() => (asked === history ? take(way) : undefined));
+  const asked = openHistory();
+  const step = lastStep.then(async () => {
+    // Its nodes may still be coming.
+    await projectScope()?.loaded;
+    if (asked === openHistory()) await take(way);
+  });
   lastStep = step.catch(() => undefined);
   return step;
 }
@@ -127,14 +155,14 @@ async function take(way: keyof typeof WAYS): Promise<void> {
   const { from, to, done, nothing } = WAYS[way];
   // A drag in progress ends first, as a step of its own: it is what the user takes back then.
   resetCanvasInputState();
-  const own = history;
+  const own = openHistory();
   const entry = own[from].at(-1);
   if (!entry) {
     say(nothing);
   } else if (entry.kind === 'snapshot') {
     // When this fails, the canvas is as it was, and so is the history: it may be the only way back to much work.
     const state = await registered().restoreState(entry.state);
-    if (!state || own !== history) return;
+    if (!state || own !== openHistory()) return;
     own[from] = own[from].filter((other) => other !== entry);
     add(own[to], { kind: 'snapshot', state, moment: entry.moment });
     say(done);
@@ -148,9 +176,9 @@ async function take(way: keyof typeof WAYS): Promise<void> {
       throw failure;
     }
     // Another project has been opened meanwhile, or a new change has made this one impossible to redo.
-    if (own !== history || (way === 'undo' && own.pushes !== pushes)) dispose(entry);
+    if (own !== openHistory() || (way === 'undo' && own.pushes !== pushes)) dispose(entry);
     else add(own[to], entry);
-    if (own !== history) return;
+    if (own !== openHistory()) return;
     afterMutation();
     say(done);
   }

@@ -96,7 +96,7 @@ test('an undo that ends after another project was opened, or after a new change,
     const dispose = vi.fn();
     change(1, { wait, dispose });
     const [running, waiting] = [undo(), undo()];
-    await Promise.resolve();
+    await new Promise((resolve) => setTimeout(resolve));
     meanwhile();
     arrive();
     await Promise.all([running, waiting]);

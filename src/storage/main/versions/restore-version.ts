@@ -25,11 +25,11 @@ export async function restoreVersion(projectPath: string, id: string): Promise<O
       return { ok: false, msg: `当前画布无法备份，没有恢复：${fileFailureText(failure)}` };
     }
     const state = wholeState(version.state);
-    const { bytes, replaced } = await replaceCanvas(projectPath, state);
+    const { bytes, revision, replaced } = await replaceCanvas(projectPath, state);
     // What another program had written gave way: the window is told with the next save.
     if (present && replaced) present.replaced = replaced;
     const { label, createdAt, stats } = version;
-    return { ok: true, state, bytes, meta: { id, label, createdAt, stats } };
+    return { ok: true, state, revision, bytes, meta: { id, label, createdAt, stats } };
   });
 }
 
