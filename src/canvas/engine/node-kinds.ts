@@ -52,6 +52,14 @@ export interface Outline {
   strokeWidth: number;
 }
 
+/** What shines behind a node while it is selected. */
+export interface GlowStyle {
+  color: string;
+  /** In pixels of the screen, at every zoom. */
+  blur: number;
+  opacity: number;
+}
+
 /** What a node has lost with one of its inputs. */
 export interface LostInput<Live extends CanvasNode = CanvasNode> {
   /** The edge is back. The node may have been made anew meanwhile. */
@@ -85,8 +93,14 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    * Kinds without it keep the outline that they have drawn.
    */
   outline?(node: Live, line: string): Outline;
+  /** Kinds without it glow like plain pictures. */
+  glow?: GlowStyle;
   /** The node is a picture of its own, that can be compared with others, kept and handed on. */
   isMedia?: true;
+  /** The node can be connected wherever a picture is wanted. Plain pictures always can. */
+  feedsMedia?: true;
+  /** The port types that the node offers, where it has not all the outputs of its kind. */
+  outputTypes?(node: Live): readonly string[];
   /** Shows the node large. A second click on it asks for this; kinds without it are selected by every click. */
   open?(node: Live): unknown;
   /** Draws the node anew in the colours of the current theme. */
@@ -98,7 +112,7 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   picture?(node: Live, resultIndex?: number): string;
   /** The full size of that picture, where the node knows it. */
   fullSize?(node: Live): Size | undefined;
-  /** What is drawn beside the node. The light behind the selected ones is not among it: it follows by itself. */
+  /** What is drawn beside the node. The glow behind the selected ones is not among it: it follows by itself. */
   attachments?(node: Live): Attachment[];
   /** A new edge ends at the node. What is loaded, copied or brought back has its inputs already. */
   inputAdded?(node: Live, edge: Readonly<EdgeRecord>): void;

@@ -1,14 +1,8 @@
+import { type CanvasNode, nodeKind } from '../engine/node-kinds';
 import { getNodeDef } from './core';
-import { PORT, type PortType } from './node-defs';
+import type { PortType } from './node-defs';
 
-/** What these questions read of a node on the canvas. */
-interface PortOwner {
-  vdType: string;
-  vdToolKind?: string;
-  getClassName(): string;
-}
-
-type Asked = PortOwner | null | undefined;
+type Asked = CanvasNode | null | undefined;
 
 /** Whether the node takes part in the graph: only then it gets ports. */
 export function graphNodeEligible(node: Asked): boolean {
@@ -31,15 +25,14 @@ export function graphNodePortTypes(node: Asked, direction: string): PortType[] {
   const def = getNodeDef(node?.vdType);
   if (!def) return [];
   if (direction === 'in') return typesOf(def.inputs);
-  // These tools answer in words, though their kind also has an output for pictures.
-  if (node?.vdType === 'tool' && ['reverse', 'chat'].includes(node.vdToolKind ?? '')) return [PORT.PROMPT];
-  return typesOf(def.outputs);
+  const offered = node && nodeKind(node.vdType)?.outputTypes?.(node);
+  return typesOf(def.outputs).filter((type) => offered?.includes(type) ?? true);
 }
 
 /** Whether the node can feed an input that takes pictures. */
 export function isMediaConnectionSource(node: Asked): boolean {
   if (!node) return false;
-  return ['variant', 'generator', 'tool', 'collapsed'].includes(node.vdType) || node.getClassName() === 'Image';
+  return !!nodeKind(node.vdType)?.feedsMedia || node.getClassName() === 'Image';
 }
 
 function typesOf(ports: ReadonlyArray<{ type: PortType }>): PortType[] {

@@ -3,6 +3,7 @@ import { registerNodeKind } from '../engine/node-kinds';
 import { selection } from '../engine/selection';
 import { startCopies } from './copies/start';
 import { startDragging } from './dragging/start';
+import { startDeletion } from './history/start';
 import { imageKind } from './image/image-kind';
 import { startImport } from './import/import';
 import { startSelection } from './selection/start';
@@ -11,6 +12,7 @@ import { startSelection } from './selection/start';
 export function startNodes(): void {
   registerNodeKind(imageKind);
   startSelection();
+  startDeletion();
   startDragging();
   startImport();
   startCopies();

@@ -7,7 +7,7 @@ import { prepareDrawing } from '../../canvas/engine/textures/drawing';
 import type { Box } from '../../canvas/engine/view/boxes';
 import { view } from '../../canvas/engine/view/view';
 import type { Quality } from './quality';
-import { isWithin } from './region';
+import { isSeenIn } from './region';
 
 /** So many pictures are loaded at the same time. */
 const LOADS_AT_ONCE = 3;
@@ -65,7 +65,7 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
     };
     const node = nodeFromTarget(shape);
     if (!node) return draw;
-    if (!isWithin(node, region)) return () => {};
+    if (!isSeenIn(node, region)) return () => {};
     try {
       const prepared = await prepareDrawing(node, pixelsOf(node, pixelRatio, options.quality));
       return () => prepared(draw);

@@ -3,7 +3,7 @@ import { nodes } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import { selection } from '../../canvas/engine/selection';
 import type { ExportRange } from './choices';
-import { isWithin, visibleRegion } from './region';
+import { isSeenIn, visibleRegion } from './region';
 
 /** Of everything on the canvas, so many nodes are exported sharp. */
 const SHARP = 80;
@@ -20,7 +20,7 @@ export function prepareExportQuality(range: ExportRange): Quality {
   const selected = new Set(selection());
   const visible = visibleRegion();
   const taken: Record<ExportRange, (node: CanvasNode) => boolean> = {
-    view: (node) => isWithin(node, visible),
+    view: (node) => isSeenIn(node, visible),
     sel: (node) => selected.has(node),
     all: () => true,
   };

@@ -33,7 +33,7 @@ export function contentBounds(): Box | null {
 }
 
 /** Whether anything of a node can be seen in a part of the world. */
-export function isWithin(node: CanvasNode, region: Box): boolean {
+export function isSeenIn(node: CanvasNode, region: Box): boolean {
   const box = boundsOf([node]);
   if (!box) return false;
   return (

@@ -7,32 +7,7 @@ import { createPictureWorker } from './decoding/worker-client';
 import { createOriginalThumbs } from './original-thumbs';
 import { createPictureCache, type PictureCache } from './picture-cache';
 import { type Picture, pictureSize, type Size } from './pictures';
-
-/** Where a picture can be had: at an address, or as a data URL. */
-export interface PictureAnswer {
-  ok: boolean;
-  url?: string;
-  dataURL?: string;
-  msg?: string;
-}
-
-export interface ThumbAnswer extends PictureAnswer {
-  /** The full size of the picture; 0 or missing where it is not known. */
-  width?: number;
-  height?: number;
-}
-
-export interface ImageRuntimeOptions {
-  read(src: string): Promise<PictureAnswer>;
-  readThumb?(src: string, tier: ThumbTier): Promise<ThumbAnswer>;
-  writeThumb?(
-    src: string,
-    tier: ThumbTier,
-    payload: { dataURL: string; width: number; height: number },
-  ): Promise<{ ok: boolean }>;
-  fullBudgetBytes?: number;
-  thumbBudgetBytes?: number;
-}
+import type { ImageRuntimeOptions } from './runtime-options';
 
 export interface ImageRuntime {
   /** The full original, decoded. */
@@ -164,14 +139,14 @@ export function createImageRuntime(options: ImageRuntimeOptions): ImageRuntime {
     getFull: (src) => held(fulls, src, () => readFull(src)),
 
     getThumb(src, edge) {
-      const tier = tierFor(edge);
+      const tier = thumbTier(edge);
       return held(thumbs, thumbName(src, tier), () => makeThumb(src, tier));
     },
 
-    heldThumb: (src, edge) => thumbs.peek(thumbName(src, tierFor(edge))),
+    heldThumb: (src, edge) => thumbs.peek(thumbName(src, thumbTier(edge))),
 
     async warmThumb(src, tiers = [32, 256]) {
-      const sizes = [...new Set(tiers.map(tierFor))];
+      const sizes = [...new Set(tiers.map(thumbTier))];
       const areAtHand = await Promise.all(sizes.map((tier) => isAtHand(src, tier)));
       return areAtHand.every(Boolean) || originals.store(src);
     },
@@ -214,7 +189,7 @@ export function createImageRuntime(options: ImageRuntimeOptions): ImageRuntime {
 const TIERS: readonly ThumbTier[] = [32, 256, 512, 768, 1024];
 
 /** The size that a thumbnail comes in for so many pixels. */
-function tierFor(edge?: number): ThumbTier {
+function thumbTier(edge?: number): ThumbTier {
   const wanted = Math.max(1, Math.round(edge || 256));
   if (wanted <= 64) return 32;
   return TIERS.find((tier) => tier > 32 && tier >= wanted) ?? 1024;

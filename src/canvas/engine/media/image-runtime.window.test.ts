@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ThumbTier } from '../../../contract/canvas-state';
-import { createImageRuntime, type ImageRuntime, type ImageRuntimeOptions } from './image-runtime';
+import { createImageRuntime, type ImageRuntime } from './image-runtime';
 import { type Picture, pictureSize } from './pictures';
+import type { ImageRuntimeOptions } from './runtime-options';
 import { colorAt, photographFile } from './test-photographs';
 
 interface Thumb {

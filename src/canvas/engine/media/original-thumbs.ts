@@ -4,8 +4,8 @@ import { originalsTurn, PHOTOGRAPHS_AT_ONCE } from './decoding/original-turns';
 import { encodeThumbs } from './decoding/resizing';
 import { withSpareWorker } from './decoding/spare-worker';
 import type { PictureWorker } from './decoding/worker-client';
-import type { ImageRuntimeOptions } from './image-runtime';
 import type { Size } from './pictures';
+import type { ImageRuntimeOptions } from './runtime-options';
 
 /** The sizes that are stored. All smaller ones are made from the largest. */
 const STORED: readonly ThumbTier[] = [32, 256, 1024];

@@ -92,7 +92,7 @@ function paint(nodes: readonly CanvasNode[], seen: Box, now: StageView): Sheet |
   return { view: now, all, part, picture };
 }
 
-/** A picture of this part of the stage with nothing but these nodes and their light, also while they are hidden. */
+/** A picture of this part of the stage with nothing but these nodes and their glow, also while they are hidden. */
 function pictureOf(nodes: readonly CanvasNode[], part: Box): HTMLCanvasElement {
   const canvas = new SceneCanvas({ width: part.width, height: part.height, pixelRatio: 1 });
   const context = canvas.getContext();

@@ -2,6 +2,7 @@ import type { NodeRecord } from '../../../contract/canvas-state';
 import { isPicture, type Picture, placeholderPicture, type Size } from '../../engine/media/pictures';
 import { getSourcePreviewImage } from '../../engine/media/runtimes';
 import type { NodeKind } from '../../engine/node-kinds';
+import { KIND_TRAITS } from '../kind-traits';
 import { amount, filled, number } from '../record-fields';
 import { keepStored, storedUnlessChanged } from '../stored-record';
 import { buildImageNode, cardWidth, type ImageNode, imageOutline } from './image-node';
@@ -16,6 +17,7 @@ const FIRST_EDGE = 256;
 const guessed = new WeakSet<ImageNode>();
 
 export const imageKind: NodeKind<ImageNode> = {
+  ...KIND_TRAITS.image,
   type: 'image',
 
   isMedia: true,

@@ -7,13 +7,13 @@ const STORED_TYPE = /^image\/(png|jpe?g|webp|gif|avif)$/;
 /** Far beyond any photograph. A file of some gigabytes would hold up the whole application for half a minute. */
 const MAX_BYTES = 512 * 2 ** 20;
 
-export function isPicture(file: File): boolean {
+export function isPictureFile(file: File): boolean {
   return file.type.startsWith('image/');
 }
 
 /** The files that are pictures by their type or by their name. */
 export function clipboardImageFileList(files: Iterable<File>): File[] {
-  return [...files].filter((file) => isPicture(file) || PICTURE_NAME.test(file.name));
+  return [...files].filter((file) => isPictureFile(file) || PICTURE_NAME.test(file.name));
 }
 
 /** Whether a file is there and may be read. */

@@ -3,7 +3,7 @@ import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { wrap } from '../../engine/stage';
 import { clientToWorld } from '../../engine/view/view';
-import { isPicture } from '../image/picture-files';
+import { isPictureFile } from '../image/picture-files';
 import { bringPictures } from './batch';
 
 /** Picture files can be dropped anywhere on the canvas. */
@@ -22,7 +22,7 @@ function takeDrop(event: DragEvent): void {
   if (!isOverCanvas(event)) return;
   event.preventDefault();
   const files = [...(event.dataTransfer?.files ?? [])];
-  const count = files.filter(isPicture).length;
+  const count = files.filter(isPictureFile).length;
   logBoot(`drop 事件：${count} 个文件`);
   if (projectScope() && !count) {
     say(holdsFolder(event) ? '未识别到图片文件，请打开文件夹，拖入其中的图片' : '未识别到图片文件');

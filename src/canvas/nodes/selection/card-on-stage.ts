@@ -1,6 +1,6 @@
 import Konva from 'konva';
-import { type GlowStyle, glowStyle } from '../../engine/constants';
-import type { CanvasNode } from '../../engine/node-kinds';
+import { type CanvasNode, type GlowStyle, nodeKind } from '../../engine/node-kinds';
+import { KIND_TRAITS } from '../kind-traits';
 
 /** A node's card as it lies on the stage, in pixels. Its middle, its turn and its size tell all: it has no upper side. */
 export interface Card {
@@ -31,8 +31,12 @@ export function cardOnStage(node: CanvasNode): Card | undefined {
     radius: (Number(shape.getAttr('cornerRadius')) || 0) * Math.min(scaleX, scaleY),
     turn: Math.atan2(b, a),
     outline: shape.strokeWidth() * Math.min(scaleX, scaleY),
-    glow: glowStyle(node.vdType),
+    glow: nodeGlowStyle(node),
   };
+}
+
+export function nodeGlowStyle(node: CanvasNode): GlowStyle {
+  return nodeKind(node.vdType)?.glow ?? KIND_TRAITS.image.glow;
 }
 
 /** The shape that is a node's card: the node itself, or the first that its group draws. */

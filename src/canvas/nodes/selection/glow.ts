@@ -1,34 +1,34 @@
 import './selection.css';
 import { followClear } from '../../engine/clearing';
-import { glowStyle, MULTI_GLOW_THRESHOLD } from '../../engine/constants';
+import { MULTI_GLOW_THRESHOLD } from '../../engine/constants';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { isSeen } from '../../engine/scene/hiding';
 import { selection } from '../../engine/selection';
 import { followStageSize, layers, stage } from '../../engine/stage';
 import { type Box, fastVisualNodeRect, pixelBox, sharedBox, unionOf } from '../../engine/view/boxes';
 import { followView, shownView, view } from '../../engine/view/view';
-import { cardOnStage } from './card-on-stage';
-import { drawLight, LIGHT_REACH } from './light';
+import { cardOnStage, nodeGlowStyle } from './card-on-stage';
+import { GLOW_REACH, paintGlow } from './glow-drawing';
 
 /*
- * The light behind the selected nodes. It is drawn on one canvas over the pictures, from the selection and from where
+ * The glow behind the selected nodes. It is drawn on one canvas over the pictures, from the selection and from where
  * its nodes are now: nothing of it hangs on a node, and nothing has to be hidden or taken away with one.
  */
 
-/** Among more cards than these nobody sees that their light grows with them until a zoom has ended. */
+/** Among more cards than these nobody sees that their glow grows with them until a zoom has ended. */
 const MOST_DURING_ZOOM = 200;
 
 let canvas: HTMLCanvasElement | undefined;
 let frame = 0;
-/** What the light was last drawn for. `grown` is how much larger than drawn it is shown while a zoom only scales it. */
+/** What the glow was last drawn for. `grown` is how much larger than drawn it is shown while a zoom only scales it. */
 let drawn = { x: 0, y: 0, scale: 1, grown: 1, cards: 0 };
-/** Nodes in whose place copies are dragged. These carry the light. */
+/** Nodes in whose place copies are dragged. These carry the glow. */
 let dragged: ReadonlySet<CanvasNode> = new Set();
 
 export function startGlow(): void {
   canvas = document.createElement('canvas');
-  canvas.className = 'selection-light';
-  // Among the stage's own canvases, the light is panned with what is drawn on them.
+  canvas.className = 'selection-glow';
+  // Among the stage's own canvases, the glow is panned with what is drawn on them.
   layers().main.getNativeCanvasElement().after(canvas);
   followView('preview', followPreview);
   followView('frame', drawGlow);
@@ -36,25 +36,25 @@ export function startGlow(): void {
   followClear(updateSelectionGlowPositions);
 }
 
-/** Draws the light where the selected nodes are now, in the next frame. */
+/** Draws the glow where the selected nodes are now, in the next frame. */
 export function updateSelectionGlowPositions(): void {
   cancelAnimationFrame(frame);
   frame = requestAnimationFrame(drawGlow);
 }
 
-/** While copies of these nodes are dragged in their place, there is no light around the nodes themselves. */
+/** While copies of these nodes are dragged in their place, there is no glow around the nodes themselves. */
 export function hideSelectionGlowsForDrag(nodes: Iterable<CanvasNode>): void {
   dragged = new Set(nodes);
   updateSelectionGlowPositions();
 }
 
-/** The drag has ended: the light is again where the nodes are. */
+/** The drag has ended: the glow is again where the nodes are. */
 export function restoreSelectionGlowsAfterDrag(): void {
   hideSelectionGlowsForDrag([]);
 }
 
 /**
- * Draws the light around some nodes onto a picture of them. The picture shows this part of the stage, and its pen goes by
+ * Draws the glow around some nodes onto a picture of them. The picture shows this part of the stage, and its pen goes by
  * the stage's pixels. What is in the hand shines strong.
  */
 export function applySelectionGlowToDragClone(
@@ -62,20 +62,20 @@ export function applySelectionGlowToDragClone(
   nodes: readonly CanvasNode[],
   part: Box,
 ): void {
-  const light = Object.assign(document.createElement('canvas'), { width: part.width, height: part.height });
+  const glow = Object.assign(document.createElement('canvas'), { width: part.width, height: part.height });
   const cards = nodes.filter((node) => sharedBox(glowBox(node), part)).flatMap((node) => cardOnStage(node) ?? []);
-  drawLight(light, cards, { part, isStrong: true, grown: 1 });
-  pen.drawImage(light, part.x, part.y);
+  paintGlow(glow, cards, { part, isStrong: true, grown: 1 });
+  pen.drawImage(glow, part.x, part.y);
 }
 
-/** Where a selected node's light falls on the stage, in pixels. */
+/** Where a selected node's glow falls on the stage, in pixels. */
 export function glowBox(node: CanvasNode, grown = 1): Box {
   const { x, y, width, height } = pixelBox(fastVisualNodeRect(node));
-  const reach = Math.ceil((LIGHT_REACH * glowStyle(node.vdType).blur) / grown);
+  const reach = Math.ceil((GLOW_REACH * nodeGlowStyle(node).blur) / grown);
   return { x: x - reach, y: y - reach, width: width + 2 * reach, height: height + 2 * reach };
 }
 
-/** A pan that is still going on moves the light as it is drawn, a zoom only scales it. */
+/** A pan that is still going on moves the glow as it is drawn, a zoom only scales it. */
 function followPreview(): void {
   const { x, y, scale } = view();
   const isOutOfPlace = x !== drawn.x || y !== drawn.y || scale !== drawn.scale;
@@ -95,14 +95,14 @@ function drawGlow(): void {
   drawn = { ...now, cards: lit.length };
   const part = unionOf(lit.map(({ box }) => box));
   if (!canvas || (!part && !canvas.width)) return;
-  // No larger than the light: that of one picture costs little, and without any it takes no memory.
+  // No larger than the glow: that of one picture costs little, and without any it takes no memory.
   const { x, y, width, height } = part ?? { x: 0, y: 0, width: 0, height: 0 };
   if (canvas.width !== width) canvas.width = width;
   if (canvas.height !== height) canvas.height = height;
   Object.assign(canvas.style, { left: `${x}px`, top: `${y}px` });
   if (!part) return;
   const cards = lit.flatMap(({ node }) => cardOnStage(node) ?? []);
-  drawLight(canvas, cards, { part, isStrong: selected.length <= MULTI_GLOW_THRESHOLD, grown: now.grown });
+  paintGlow(canvas, cards, { part, isStrong: selected.length <= MULTI_GLOW_THRESHOLD, grown: now.grown });
 }
 
 function grown(): number {

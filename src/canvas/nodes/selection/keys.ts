@@ -1,17 +1,15 @@
 import { html } from 'lit-html';
 import { registerCommand } from '../../../shell/keys/commands';
-import { keyCaps } from '../../../shell/keys/key-text';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { registerKeyHint } from '../../engine/input/key-hints';
 import { nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { focusCanvasNode } from '../../engine/view/fitting';
-import { deleteSelectionReversible } from '../history/deletion';
 import { select, setSelection } from './selection';
 
 const hasSelection = () => selection().length > 0;
 
-/** The keys that select, and those for what is selected. */
+/** The keys that select, and the one that shows what is selected. */
 export function startSelectionKeys(): void {
   registerCommand({
     id: 'select-all',
@@ -20,14 +18,6 @@ export function startSelectionKeys(): void {
     run: () => setSelection(nodes.map(({ sceneNode }) => sceneNode)),
   });
   registerCommand({ id: 'deselect', label: '取消选择', keys: ['Escape'], when: hasSelection, run: () => select() });
-  registerCommand({
-    id: 'delete',
-    label: '删除',
-    // Whoever has just picked several holds Ctrl still.
-    keys: ['Delete', 'Backspace', 'Ctrl+Delete', 'Ctrl+Backspace'],
-    when: hasSelection,
-    run: deleteSelectionReversible,
-  });
   // With nothing selected, the same keys show everything.
   registerCommand({ id: 'focus', label: '聚焦', keys: ['Shift+F'], when: hasSelection, run: focusFirst });
 
@@ -40,7 +30,6 @@ export function startSelectionKeys(): void {
   });
   registerShortcut({ place: 11, action: '框选方式', keys: html`左向右 = 完整包含；右向左 = 碰到即选` });
   registerShortcut({ place: 15, action: '适应视图 / 聚焦', command: 'fit' });
-  registerShortcut({ place: 19, action: '删除选中', keys: html`${keyCaps('delete')} / ${keyCaps('delete', 1)}` });
   registerShortcut({ place: 23, command: 'select-all' });
   registerShortcut({ place: 26, action: '关闭弹层 / 取消选择', command: 'deselect' });
 }

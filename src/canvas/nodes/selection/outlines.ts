@@ -9,7 +9,7 @@ import { updateSelectionGlowPositions } from './glow';
 
 const SELECTED: Outline = { stroke: SELECT_BLUE, strokeWidth: 4 };
 
-/** Draws the outlines of these nodes as the selection asks, and the light behind it; without an argument, of every node. */
+/** Draws the outlines of these nodes as the selection asks, and the glow behind it; without an argument, of every node. */
 export function updateSelStyles(changed?: ReadonlySet<CanvasNode>): void {
   if (!changed) restyle(nodes.map(({ sceneNode }) => sceneNode));
   else if (changed.size) redrawAround(changed, () => restyle(changed));

@@ -214,38 +214,38 @@ test('the outline tells what is selected and, otherwise, what has been upscaled'
   document.documentElement.style.removeProperty('--line');
 });
 
-/** How strong the light is at some points of the stage, in percent. */
-async function light(...points: [x: number, y: number][]): Promise<number[]> {
+/** How strong the glow is at some points of the stage, in percent. */
+async function glow(...points: [x: number, y: number][]): Promise<number[]> {
   await new Promise(requestAnimationFrame);
   await new Promise(requestAnimationFrame);
-  const canvas = mount().querySelector<HTMLCanvasElement>('.selection-light');
+  const canvas = mount().querySelector<HTMLCanvasElement>('.selection-glow');
   const context = canvas?.width ? canvas.getContext('2d') : null;
   return points.map(([x, y]) => Math.round((context?.getImageData(x, y, 1, 1).data[3] ?? 0) / 2.55));
 }
 
-test('the light is around the selected pictures, on none of them, and goes with them', async () => {
+test('the glow is around the selected pictures, on none of them, and goes with them', async () => {
   const leftOfUnder: [number, number] = [46, 150];
   // In the lower and in the upper picture, left and right of both, and far to the right.
   const points: [number, number][] = [[140, 150], [256, 150], leftOfUnder, [358, 150], [446, 150]];
-  expect(await light(...points)).toEqual([0, 0, 0, 0, 0]);
+  expect(await glow(...points)).toEqual([0, 0, 0, 0, 0]);
   setSelection([node('under'), node('over')]);
-  const [, , strong = 0, right] = await light(...points);
+  const [, , strong = 0, right] = await glow(...points);
   expect(strong).toBeGreaterThan(25);
-  expect(await light(...points)).toEqual([0, 0, strong, right, 0]);
+  expect(await glow(...points)).toEqual([0, 0, strong, right, 0]);
 
   // As wide on the screen in a view ten times as far, with an outline that can still be seen.
   setView({ x: 0, y: 0, scale: 0.05 });
-  const [far = 0, outline] = await light([42, 15], [4, 15]);
+  const [far = 0, outline] = await glow([42, 15], [4, 15]);
   expect([far > 5, outline]).toEqual([true, 100]);
   setView({ x: 0, y: 0, scale: 0.5 });
 
   await userEvent.keyboard('{Delete}');
-  expect(await light(...points)).toEqual([0, 0, 0, 0, 0]);
+  expect(await glow(...points)).toEqual([0, 0, 0, 0, 0]);
   await undo();
-  expect(await light(...points)).toEqual([0, 0, 0, 0, 0]);
+  expect(await glow(...points)).toEqual([0, 0, 0, 0, 0]);
 
   put('fifth', 2000, 0);
   setSelection(nodes.map(({ sceneNode }) => sceneNode));
-  const [weak = 0] = await light(leftOfUnder);
+  const [weak = 0] = await glow(leftOfUnder);
   expect(weak / strong).toBeCloseTo(0.5, 1);
 });

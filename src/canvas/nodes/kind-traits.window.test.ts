@@ -1,17 +1,29 @@
+import Konva from 'konva';
 import { expect, test } from 'vitest';
+import { type CanvasNode, registerNodeKind } from '../engine/node-kinds';
 import {
   graphNodeEligible,
   graphNodeHasInput,
   graphNodeHasOutput,
   graphNodePortTypes,
   isMediaConnectionSource,
-} from './node-ports';
+} from '../graph/node-ports';
+import { KIND_TRAITS } from './kind-traits';
 
 const MEDIA = 'media';
 
+function nodeOf(kind: string, shape: Konva.Group | Konva.Image = new Konva.Group()): CanvasNode {
+  const [vdType = '', vdToolKind] = kind.split(' ');
+  return Object.assign(shape, { vdId: kind, vdType, vdToolKind });
+}
+
+for (const [type, traits] of Object.entries(KIND_TRAITS)) {
+  registerNodeKind({ ...traits, type, build: ({ id }) => nodeOf(id), write: ({ vdId: id }) => ({ id, type }) });
+}
+
 test.each([
   // kind, on the graph, input shown, output shown, types offered, feeds pictures
-  ['image', true, true, true, [MEDIA], true],
+  ['image', true, true, true, [MEDIA], false],
   ['variant', true, false, true, [MEDIA], true],
   ['param', true, false, true, ['params'], false],
   ['tool mark', true, true, true, [MEDIA, 'prompt'], true],
@@ -23,8 +35,7 @@ test.each([
   ['note', false, false, false, [], false],
   ['unheard-of', false, true, true, [], false],
 ])('%s', (kind, eligible, input, output, types, feeds) => {
-  const [vdType = '', vdToolKind] = kind.split(' ');
-  const node = { vdType, vdToolKind, getClassName: () => (vdType === 'image' ? 'Image' : 'Group') };
+  const node = nodeOf(kind);
   expect([graphNodeEligible(node), graphNodeHasInput(node), graphNodeHasOutput(node)]).toEqual([
     eligible,
     input,
@@ -34,12 +45,8 @@ test.each([
   expect(isMediaConnectionSource(node)).toBe(feeds);
 });
 
-test('a group of the type image is no plain picture, and nothing is no source', () => {
-  expect(isMediaConnectionSource({ vdType: 'image', getClassName: () => 'Group' })).toBe(false);
+test('a plain picture feeds pictures, and nothing does not; a tool takes what its kind takes', () => {
+  expect(isMediaConnectionSource(nodeOf('image', new Konva.Image({ image: undefined })))).toBe(true);
   expect(isMediaConnectionSource(null)).toBe(false);
-  expect(graphNodePortTypes({ vdType: 'tool', vdToolKind: 'chat', getClassName: () => 'Group' }, 'in')).toEqual([
-    MEDIA,
-    'params',
-    'material',
-  ]);
+  expect(graphNodePortTypes(nodeOf('tool chat'), 'in')).toEqual([MEDIA, 'params', 'material']);
 });

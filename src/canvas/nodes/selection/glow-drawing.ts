@@ -1,4 +1,5 @@
-import { type GlowStyle, SELECT_BLUE } from '../../engine/constants';
+import { SELECT_BLUE } from '../../engine/constants';
+import type { GlowStyle } from '../../engine/node-kinds';
 import { colorWithAlpha } from '../../engine/theme-colors';
 import type { Box } from '../../engine/view/boxes';
 import type { Card } from './card-on-stage';
@@ -8,16 +9,16 @@ interface Look {
   part: Box;
   /** Where few nodes are selected. */
   isStrong: boolean;
-  /** How much larger than drawn the canvas is shown: the light is as wide on the screen at every zoom. */
+  /** How much larger than drawn the canvas is shown: the glow is as wide on the screen at every zoom. */
   grown: number;
 }
 
-/** How far the light falls, as a part of its blur. */
-export const LIGHT_REACH = 1.5;
+/** How far the glow falls, as a part of its blur. */
+export const GLOW_REACH = 1.5;
 
-/** The light is soft enough to be drawn in a quarter of its size. */
+/** The glow is soft enough to be drawn in a quarter of its size. */
 const REDUCTION = 4;
-/** What is left of the light's strength among many. */
+/** What is left of the glow's strength among many. */
 const WEAK = 0.5;
 /** However far the view, a selected card's outline is seen: it is never thinner than this on the screen. */
 const THINNEST_OUTLINE = 1.5;
@@ -25,8 +26,8 @@ const THINNEST_OUTLINE = 1.5;
 let mask: CanvasRenderingContext2D | null = null;
 let shadow: CanvasRenderingContext2D | null = null;
 
-/** Draws the light that falls from behind these cards onto what is around them, never onto one of them. */
-export function drawLight(canvas: HTMLCanvasElement, cards: readonly Card[], { part, isStrong, grown }: Look): void {
+/** Draws the glow that falls from behind these cards onto what is around them, never onto one of them. */
+export function paintGlow(canvas: HTMLCanvasElement, cards: readonly Card[], { part, isStrong, grown }: Look): void {
   const context = canvas.getContext('2d');
   if (!context) return;
   context.reset();
@@ -58,7 +59,7 @@ function drawShadow(
   mask ??= document.createElement('canvas').getContext('2d');
   shadow ??= document.createElement('canvas').getContext('2d');
   if (!mask || !shadow) return;
-  // Cards just outside throw their light into this part.
+  // Cards just outside throw their glow into this part.
   const margin = 2 * blur;
   clear(mask, width + 2 * margin, height + 2 * margin);
   mask.scale(1 / REDUCTION, 1 / REDUCTION);
