@@ -2,6 +2,7 @@ import './settings.css';
 import { html, type TemplateResult } from 'lit-html';
 import { walkWithArrows } from '../chrome/walk-with-arrows';
 import { type Dialog, openDialog } from '../dialogs';
+import { guarded } from '../guarded';
 
 /** One page of the settings dialog. */
 export interface SettingsPage {
@@ -14,6 +15,8 @@ export interface SettingsPage {
   label: string;
   /** Fills the page each time it is shown. `body` is new and empty then. */
   render(body: HTMLElement): void;
+  /** Runs before what `render` has filled goes, in whatever way the page is left or the dialog closed. */
+  left?(): void;
 }
 
 const SET_PAGES = new Map<string, SettingsPage>();
@@ -21,6 +24,8 @@ const SET_PAGES = new Map<string, SettingsPage>();
 /** The page that is shown, or was shown last. */
 let setPage = 'interface';
 let dialog: Dialog | undefined;
+/** The page whose body is there now. */
+let filled: SettingsPage | undefined;
 
 /** Adds a page to the settings dialog, in place of an earlier one with the same id. */
 export function registerSettingsPage(page: SettingsPage): void {
@@ -38,6 +43,7 @@ export function openSettings(pageId = setPage): void {
 }
 
 export function closeSettings(): void {
+  leavePage();
   dialog?.close();
   dialog = undefined;
 }
@@ -55,11 +61,19 @@ function renderSettings({ update }: Dialog): void {
   const pages = [...SET_PAGES.values()].sort((one, other) => one.place - other.place);
   const page = SET_PAGES.get(setPage) ?? pages[0];
   if (!page) return;
+  leavePage();
   // A new one for each page: nothing of the last page is left in it, and it starts at its top.
   const body = document.createElement('div');
   body.id = 'set-body';
   update(frame(pages, page, body));
+  filled = page;
   page.render(body);
+}
+
+function leavePage(): void {
+  const page = filled;
+  filled = undefined;
+  void guarded(() => page?.left?.());
 }
 
 function frame(pages: SettingsPage[], current: SettingsPage, body: HTMLElement): TemplateResult {

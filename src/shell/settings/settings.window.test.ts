@@ -12,7 +12,7 @@ import { signIn } from '../session';
 import { startAgreement } from '../start-screens/agreement';
 import { openTestDesktop, type TestDesktop } from '../test-desktop';
 import { registerAboutRow } from './about-page';
-import { closeSettings, openSettings } from './pages';
+import { closeSettings, openSettings, registerSettingsPage } from './pages';
 import { registerShortcut } from './shortcuts';
 import { startSettings } from './start';
 
@@ -101,6 +101,26 @@ test('with the keyboard alone: from the menu through the pages to the agreement 
   expect([isShown('screen-eula'), focused()]).toEqual([false, '查看']);
   await userEvent.keyboard('{Escape}');
   expect([document.querySelector('#settings-mask'), document.activeElement]).toEqual([null, avatar]);
+});
+
+test('a page learns that it is left, while it is still there, whichever way', async () => {
+  const left = vi.fn(() => expect(texts('#set-body')).toEqual(['密钥']));
+  registerSettingsPage({ id: 'engine', place: 3, label: '引擎', render: (body) => body.append('密钥'), left });
+  const ways = [
+    () => openSettings('about'),
+    () => openSettings('engine'),
+    closeSettings,
+    () => userEvent.keyboard('{Escape}'),
+    () => part('settings-mask', HTMLElement).dispatchEvent(new MouseEvent('mousedown')),
+  ];
+  for (const [count, leave] of ways.entries()) {
+    openSettings('engine');
+    left.mockClear();
+    await leave();
+    expect(left, `way ${count}`).toHaveReturnedTimes(1);
+  }
+  openSettings('about');
+  expect(left).toHaveBeenCalledOnce();
 });
 
 test('the sheet lists the rows of the settings page, and ? closes it again', async () => {

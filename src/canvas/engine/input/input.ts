@@ -106,8 +106,9 @@ export function bindInput(): void {
 
 function beginPress({ target }: PointerEvent): void {
   pressIsSpent = false;
-  const field = document.activeElement;
-  if (!(target instanceof Node && wrap().contains(target)) || !isEditableActiveElement()) return;
-  // A press that is taken over leaves the focus where it is, and the canvas's keys would go on being typed.
-  if (field instanceof HTMLElement && !field.contains(target)) field.blur();
+  if (!(target instanceof Node && wrap().contains(target))) return;
+  const focused = document.activeElement;
+  // A press that is taken over leaves the focus where it is. The keys would go on being typed, or move a slider.
+  const isTaken = isEditableActiveElement() || mount().contains(target);
+  if (isTaken && focused instanceof HTMLElement && !focused.contains(target)) focused.blur();
 }

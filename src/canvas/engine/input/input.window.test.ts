@@ -71,12 +71,14 @@ test('the click that ends a gesture is swallowed, and only that one', async () =
   expect(clicked).toEqual(['far', 'far', 'far']);
 });
 
-test('a press on the canvas takes the focus from a text field, and the page shows no menu there', async () => {
-  document.body.insertAdjacentHTML('beforeend', '<input id="field">');
-  const field = document.getElementById('field');
-  field?.focus();
-  mount().dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
-  expect(document.activeElement).toBe(document.body);
-  field?.remove();
+test('a press on the canvas takes the focus from whatever has it, and the page shows no menu there', async () => {
+  for (const control of ['<input id="field">', '<input id="field" type="range">']) {
+    document.body.insertAdjacentHTML('beforeend', control);
+    const field = document.getElementById('field');
+    field?.focus();
+    mount().dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    expect(document.activeElement).toBe(document.body);
+    field?.remove();
+  }
   expect(mount().dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))).toBe(false);
 });
