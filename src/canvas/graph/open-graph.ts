@@ -90,9 +90,22 @@ export function reconnect(removed: readonly RemovedEdge[]): void {
  * graph refuses the edge. A load keeps these, so that no save loses them.
  */
 export function restoreGraphEdges(records: readonly EdgeRecord[]): EdgeRecord[] {
+  return exchangeEdges(() => false, records.filter(isRecord));
+}
+
+/**
+ * Puts stored edges in the place of others: a group's card stands in for its members, and gives way to them again. The
+ * nodes at their ends lose nothing by it. Answers the stored ones that cannot be on the graph.
+ */
+export function exchangeEdges(
+  isLeaving: (edge: Readonly<EdgeRecord>) => boolean,
+  records: readonly EdgeRecord[],
+): EdgeRecord[] {
   syncGraphStoreNodes();
-  const refused = records.filter((record) => isRecord(record) && !isThere(record) && !add(record));
-  tellEnds(records.filter(isRecord));
+  const leaving = [...store.edges.values()].filter(isLeaving);
+  for (const { id } of leaving) store.removeEdge(id);
+  const refused = records.filter((record) => !isThere(record) && !add(record));
+  tellEnds([...leaving, ...records]);
   return refused;
 }
 

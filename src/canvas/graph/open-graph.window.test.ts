@@ -1,11 +1,14 @@
 import Konva from 'konva';
 import { expect, test, vi } from 'vitest';
+import type { EdgeRecord } from '../../contract/canvas-state';
 import { afterMutation } from '../engine/after-mutation';
 import { type CanvasNode, type NodeKind, registerNodeKind } from '../engine/node-kinds';
 import { nodes } from '../engine/node-list';
+import { collapsedProxyEdges } from './core';
 import {
   connect,
   disconnect,
+  exchangeEdges,
   followConnections,
   graphStore,
   newGraphStore,
@@ -117,6 +120,32 @@ test('a node hears of each input, and gets back what it lost with it, also when 
   expect([state(), tool.marks.a, told]).toEqual([['a', 'abc'], 'a lamp here', ['c tool', 'a tool b']]);
   expect([...graphStore().edges.keys()].join('')).toBe('abc');
   stop();
+});
+
+test('while the card of a group stands in for a picture, a tool keeps the marks on it', () => {
+  registerNodeKind(toolKind);
+  nodes.length = 0;
+  newGraphStore();
+  for (const id of 'abc') put(id, 'image');
+  const tool = toolKind.build({ id: 'tool', type: 'tool' }, { deferMedia: true }) as Tool;
+  connect({ id: 'ab', from: 'a', to: 'b' });
+  connect({ id: 'bt', from: 'b', to: 'tool' });
+  connect({ id: 'ct', from: 'c', to: 'tool' });
+  tool.marks.b = 'a lamp here';
+
+  const before = graphStore().serialize();
+  const members = ['a', 'b'];
+  put('card', 'collapsed');
+  const isInside = ({ from, to }: EdgeRecord) => members.includes(from) || members.includes(to);
+  expect(exchangeEdges(isInside, collapsedProxyEdges(before, members, 'card'))).toEqual([]);
+  expect([
+    graphStore()
+      .serialize()
+      .map(({ from, to }) => from + to),
+    tool.marks.b,
+  ]).toEqual([['ctool', 'cardtool'], 'a lamp here']);
+  expect(exchangeEdges(({ from }) => from === 'card', before)).toEqual([]);
+  expect([new Set(graphStore().serialize()), tool.marks.b]).toEqual([new Set(before), 'a lamp here']);
 });
 
 test('a node that cannot take note of its inputs holds up no edge', () => {
