@@ -45,8 +45,8 @@ async function edit(request, services) {
 async function chat(request, services) {
   const { body } = request;
   const parts = (body.messages ?? []).flatMap((/** @type {any} */ { content }) => content);
-  const message =
-    body.modalities || /image|banana|seedream|dall-e/.test(body.model) ? await pictureMessage() : textMessage();
+  // Who wants words says how they are to come.
+  const message = body.stream === undefined ? await pictureMessage() : textMessage();
   return json({ id: 'chat', model: body.model, choices: [{ index: 0, finish_reason: 'stop', message }] });
 
   async function pictureMessage() {

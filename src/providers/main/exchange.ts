@@ -80,7 +80,8 @@ function send({ url, headers, content }: Exchange, signal: AbortSignal): Promise
     const request = net.request({
       url,
       method: content ? 'POST' : 'GET',
-      headers: { ...headers, ...content?.headers },
+      // Sent on a connection that stood before, a request goes out a second time when that breaks, also a paid one.
+      headers: { ...headers, ...content?.headers, connection: 'close' },
       redirect: 'manual',
       credentials: 'omit',
       // Answers can hold secrets, and the network keeps on the disk what it may.

@@ -57,6 +57,7 @@ test('a call carries the stored key, and a picture waits for the page below its 
   const { data } = JSON.parse(String(await fetched(answer.ok ? answer.reply.address : '')));
   expect(Buffer.from(data[0].b64_json, 'base64').toString('latin1', 1, 4)).toBe('PNG');
   expect(services.requests).toMatchObject([{ host: 'https://api.openai.com', method: 'POST', key: KEY, body: large }]);
+  expect(services.requests[0]?.headers.connection).toBe('close');
 });
 
 test('a form arrives with its texts and files; without a body the call is a GET', async () => {

@@ -58,7 +58,9 @@ export function modelAvailability(engine: string, name?: string): ModelAvailabil
   }
   const listed = readModelCatalog(engine);
   if (listed.length === 0) return { status: 'unknown', model, message: '尚未同步模型目录' };
-  if (listed.some((id) => id.toLowerCase() === model.toLowerCase())) {
+  // Some services have a model of its own for a size; its real id is the one without.
+  const names = [model, name?.trim()].map((id) => id?.toLowerCase());
+  if (listed.some((id) => names.includes(id.toLowerCase()))) {
     return { status: 'available', model, message: '模型目录中可用' };
   }
   return { status: 'missing', model, message: '当前模型不在最近同步的模型目录中，请同步模型或检查模型名称' };

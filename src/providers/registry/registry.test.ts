@@ -103,6 +103,8 @@ test('the models of an engine are the known ones and those that its service has 
   ]);
   expect(modelAvailability('custom', 'gpt-4o')).toMatchObject({ status: 'available', model: 'gpt-4o' });
   expect(modelAvailability('custom', 'gpt-5').status).toBe('missing');
+  page.stored.set('vd_models_volc', '["doubao-seedream-5-0-pro-layer-2k"]');
+  expect(modelAvailability('volc', 'doubao-seedream-5-0-pro-layer-2k').status).toBe('available');
   expect(modelCatalogStatus('custom')).toMatchObject({ count: 4, syncedAt: 5, source: 'http://one/models' });
 
   page.stored.set('vd_models_custom', '["cut');

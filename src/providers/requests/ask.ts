@@ -4,6 +4,7 @@ import { EngineError } from '../engine-error';
 import type { MadePicture } from './answers';
 import { attempt } from './attempt';
 import { finalFailure, hasAnswered } from './final-failure';
+import type { GenerateOptions } from './generate-options';
 import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberSuccess } from './memory';
 import type { PreparedImageRequest } from './prepared-request';
 import { routesFor } from './route-order';
@@ -24,7 +25,7 @@ export function budgetFor(size: string): number {
 export async function askForPicture(
   engine: SetUpEngine,
   prepared: PreparedImageRequest,
-  signal?: AbortSignal,
+  { signal, delivery }: Pick<GenerateOptions, 'signal' | 'delivery'>,
 ): Promise<MadePicture> {
   const { model } = prepared;
   const budget = budgetFor(prepared.effectiveSize);
@@ -47,7 +48,15 @@ export async function askForPicture(
         throw fail();
       }
       try {
-        const made = await attempt({ engine, prepared, route, line, limit: Math.max(left, LEAST_LIMIT), signal });
+        const made = await attempt({
+          engine,
+          prepared,
+          route,
+          line,
+          limit: Math.max(left, LEAST_LIMIT),
+          signal,
+          delivery,
+        });
         rememberSuccess(engine, route, line);
         return made;
       } catch (failure) {

@@ -1,4 +1,4 @@
-import type { ServiceReply } from '../../contract/services';
+import type { DeliveryId, ServiceReply } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { aside } from '../aside/aside';
 import { callService, errorDetail, isFine, replyText } from '../calls';
@@ -19,21 +19,23 @@ export interface Attempt {
   line: string;
   limit: number;
   signal?: AbortSignal;
+  delivery?: DeliveryId;
 }
 
 /** Asks once for a picture. Fails with an `EngineError`, which says whether the service may have made one all the same. */
-export async function attempt({ engine, prepared, route, line, limit, signal }: Attempt): Promise<MadePicture> {
+export async function attempt(wanted: Attempt): Promise<MadePicture> {
+  const { engine, prepared, route, line, limit, signal, delivery } = wanted;
   const { path, content } = ROUTES[route];
   const sent = content(prepared);
   logBoot(
     `[image] 发起 ${route} · 引擎=${engine.id} · 模型=${prepared.model} · 线路=${line} · 预算=${seconds(limit)}s`,
   );
   const begun = performance.now();
-  const reply = await callService({ engine: engine.id, url: line + path, ...sent, limit }, { signal });
+  const reply = await callService({ engine: engine.id, url: line + path, ...sent, limit, delivery }, { signal });
   const passed = performance.now() - begun;
   logBoot(`[image] 收到响应 ${route} · HTTP ${reply.status} · 耗时 ${seconds(passed)}s`);
   if (!isFine(reply)) throw await refusalIn(reply, { path, label: engine.label, passed });
-  return pictureOf(reply, engine.label, signal);
+  return pictureOf(reply, wanted);
 }
 
 async function refusalIn(
@@ -47,12 +49,12 @@ async function refusalIn(
   return new EngineError(refusalOf(status, detail), `${label} 返回 ${status}：${detail}`, mayHaveDrawn(status, passed));
 }
 
-async function pictureOf({ text, address }: ServiceReply, label: string, signal?: AbortSignal): Promise<MadePicture> {
+async function pictureOf({ text, address }: ServiceReply, { engine, signal, delivery }: Attempt): Promise<MadePicture> {
   const found = await aside('readAnswer', { text, address: address && absolute(address) }).catch(unreadable);
-  const made = 'url' in found ? await download(found.url, signal) : found;
+  const made = 'url' in found ? await download(found.url, signal, delivery) : found;
   if ('dataURL' in made) return made;
   const { problem, detail } = made;
-  if (problem === 'refusal') throw new EngineError(refusalOf(200, detail), `${label} 返回错误：${detail}`);
+  if (problem === 'refusal') throw new EngineError(refusalOf(200, detail), `${engine.label} 返回错误：${detail}`);
   const [failure, message] = PROBLEMS[problem];
   throw new EngineError(failure, message + detail, true);
 }

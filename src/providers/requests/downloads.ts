@@ -1,4 +1,5 @@
 import { failureText } from '../../contract/plain';
+import type { DeliveryId } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { aside } from '../aside/aside';
 import { EngineError } from '../engine-error';
@@ -7,8 +8,12 @@ import type { MadePicture, Pictureless } from './answers';
 const LIMIT = 60_000;
 
 /** Fetches a picture from where a service has put it. It has been made: this costs nothing, and is tried more than once. */
-export async function download(url: string, signal?: AbortSignal): Promise<MadePicture | Pictureless> {
-  const answer = await request('service:picture', { url, limit: LIMIT }, { signal });
+export async function download(
+  url: string,
+  signal?: AbortSignal,
+  delivery?: DeliveryId,
+): Promise<MadePicture | Pictureless> {
+  const answer = await request('service:picture', { url, limit: LIMIT, delivery }, { signal });
   if (!answer.ok) throw new EngineError('broken', answer.msg, true);
   return aside('readFile', absolute(answer.address)).catch(unreadable);
 }

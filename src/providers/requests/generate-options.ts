@@ -1,4 +1,5 @@
 import type { ImageSize } from '../../contract/image-header';
+import type { DeliveryId } from '../../contract/services';
 
 /** What a picture is to be. Pictures are data URLs. */
 export interface GenerateOptions {
@@ -26,6 +27,8 @@ export interface GenerateOptions {
   /** The source's full size, where the caller knows it. */
   sourceSize?: Partial<ImageSize>;
   signal?: AbortSignal;
+  /** Under this id the main process keeps the picture until `delivery:stored` says that a project has it. */
+  delivery?: DeliveryId;
   planMode?: boolean;
   conceptMode?: boolean;
 }

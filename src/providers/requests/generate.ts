@@ -33,8 +33,8 @@ async function make(id: string, options: GenerateOptions): Promise<string> {
   refuseUnfit(engine, options);
   const prepared = await prepare(engine, options);
   options.signal?.throwIfAborted();
-  if (id === 'runninghub') return makeInJob(prepared, options.signal);
-  const made = await askForPicture(engine, prepared, options.signal);
+  if (id === 'runninghub') return makeInJob(prepared, options);
+  const made = await askForPicture(engine, prepared, options);
   reportShape(made, prepared);
   return made.dataURL;
 }
@@ -68,8 +68,8 @@ function refuseUnfit({ id, model }: SetUpEngine, { maskDataURL, inpaintOverlayDa
 }
 
 /** RunningHub draws in a job that the main process follows. */
-function makeInJob(prepared: PreparedImageRequest, signal?: AbortSignal): Promise<string> {
+function makeInJob(prepared: PreparedImageRequest, { signal, delivery }: GenerateOptions): Promise<string> {
   const { prompt, effectiveSize: size, effectiveAspect: aspect, inpaintOverlayDataURL, imageDataURL } = prepared;
   const source = inpaintOverlayDataURL || imageDataURL;
-  return request('runninghub:generate', { prompt, size, aspect, imageDataURL: source }, { signal });
+  return request('runninghub:generate', { prompt, size, aspect, imageDataURL: source, delivery }, { signal });
 }

@@ -326,7 +326,9 @@ test('the next call begins where the last one has had its picture, and not where
 test('a picture that stands at an address is fetched, and never made again', async () => {
   answers = [made({ url: 'https://pictures.example/1.jpg' })];
   desktop.answers['service:picture'] = { ok: true, address: MADE };
-  await expect(edit()).resolves.toBe(MADE);
+  await expect(edit({ delivery: '客厅/1' })).resolves.toBe(MADE);
+  expect(calls[0]).toMatchObject({ delivery: '客厅/1' });
+  expect(desktop.heard).toContainEqual(['service:picture', expect.objectContaining({ delivery: '客厅/1' })]);
   answers = [made({ url: 'https://pictures.example/1.jpg' })];
   desktop.answers['service:picture'] = { ok: false, msg: '生成图片下载失败：HTTP 404' };
   await expect(edit()).rejects.toMatchObject({ failure: 'broken', mayBeBilled: true });

@@ -30,6 +30,10 @@ export async function startApplication(subsystems: Subsystems): Promise<void> {
   app.commandLine.appendSwitch('autoplay-policy', 'no-user-gesture-required');
   // The page's own measure of its memory is otherwise rounded and late.
   app.commandLine.appendSwitch('enable-precise-memory-info');
+  // On a connection that several requests share, the network sends a request again when the connection breaks, and an AI
+  // service may have done the work already.
+  app.commandLine.appendSwitch('disable-http2');
+  app.commandLine.appendSwitch('disable-quic');
   const debuggingPort = process.env.VD_CDP_PORT;
   if (debuggingPort) app.commandLine.appendSwitch('remote-debugging-port', debuggingPort);
   if (!app.requestSingleInstanceLock()) {
