@@ -27,6 +27,9 @@ async function openEngines(options: { userData?: string; theme?: 'light' } = {})
 test('a designer pastes a key, tests it, sees the models and chooses one; all is there after a restart', async () => {
   const first = await openEngines();
   const { page } = first;
+  await page.locator('#eng-picker-btn').press('ArrowDown');
+  await page.keyboard.press('Escape');
+  expect(await page.locator('#eng-picker-menu').isVisible()).toBe(false);
   await first.chooseEngine('OpenAI');
   await page.fill('#eng-key', KEY);
   expect(await first.testEngine()).toBe('✓ 接口、密钥和当前模型可用 · 模型目录 31 个');

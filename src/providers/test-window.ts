@@ -14,6 +14,8 @@ export interface TestWindow {
   services: Map<string, Partial<ServiceReply>>;
   /** The calls that went to services, in order. */
   calls: ServiceCall[];
+  /** What the main process answers to any other request. */
+  answers: Map<string, unknown>;
 }
 
 export function openTestWindow(configs: EngineConfigs | null = null): TestWindow {
@@ -25,6 +27,7 @@ export function openTestWindow(configs: EngineConfigs | null = null): TestWindow
     saved: [],
     services: new Map(),
     calls: [],
+    answers: new Map(),
   };
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => stored.get(key) ?? null,
@@ -33,7 +36,8 @@ export function openTestWindow(configs: EngineConfigs | null = null): TestWindow
   });
   vi.stubGlobal('window', {
     desktop: {
-      async request(_name: 'service:call', call: ServiceCall) {
+      async request(name: string, call: ServiceCall) {
+        if (name !== 'service:call') return { answer: page.answers.get(name) };
         page.calls.push(call);
         const reply = page.services.get(call.url);
         if (!reply) return { answer: { ok: false, msg: '网络连接失败', failure: 'unreachable' } };

@@ -1,9 +1,10 @@
 import { type EngineConfig, KEPT_KEY } from '../../contract/engines';
 import { isRecord } from '../../contract/plain';
-import type { ServiceCall, ServiceReply } from '../../contract/services';
+import type { ServiceCall } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { callService, errorDetail, isNetFailure, isWebPage, parseReply, replyText } from '../calls';
 import { loadConfigs } from '../engine-configs';
+import { EngineError, refusalOf } from '../engine-error';
 import { MODEL_CATALOG_PREFIX } from './catalogue';
 import { engineOf } from './engines';
 
@@ -18,51 +19,46 @@ export interface SyncResult {
 
 /**
  * Asks an engine's service which models it has, and keeps the list. `changes` are settings that are not stored. Fails
- * with a message for the user, and keeps the former list then.
+ * with an `EngineError`, and keeps the former list then.
  */
 export async function syncModels(engine: string, changes: EngineConfig = {}): Promise<SyncResult> {
   const known = engineOf(engine);
-  if (!known) throw new Error(`未知引擎：${engine}`);
+  if (!known) throw new EngineError('settings', `未知引擎：${engine}`);
   const { apiKey, baseURL } = { ...loadConfigs()[engine], ...changes };
-  if (!apiKey) throw new Error(`请先填写「${known.label}」的 API Key`);
+  if (!apiKey) throw new EngineError('settings', `请先填写「${known.label}」的 API Key`);
   const base = baseURL || known.baseURL;
-  if (!base) throw new Error('请先填写接口地址（Base URL）');
+  if (!base) throw new EngineError('settings', '请先填写接口地址（Base URL）');
 
-  let problem = new Error(`${known.label} 模型目录同步失败`);
+  let problem = new EngineError('settings', `${known.label} 模型目录同步失败`);
   for (const candidate of candidatesWithMirror(engine, base)) {
     if (isMirrorUrl(candidate) && !isNetFailure(problem)) continue;
     const url = `${candidate}/models`;
-    const found = await listModels(known.label, {
-      engine,
-      url,
-      limit: LIMIT,
-      apiKey: apiKey === KEPT_KEY ? undefined : apiKey,
-    });
-    if (!(found instanceof Error)) return store(engine, found, url);
-    problem = found;
+    const typedKey = apiKey === KEPT_KEY ? undefined : apiKey;
+    try {
+      return store(engine, await listModels(known.label, { engine, url, limit: LIMIT, apiKey: typedKey }), url);
+    } catch (failure) {
+      const mayLieElsewhere =
+        isNetFailure(failure) || (failure instanceof EngineError && failure.failure === 'address');
+      if (!mayLieElsewhere) throw failure;
+      problem = failure as EngineError;
+    }
   }
   throw problem;
 }
 
-/** The ids that a service lists; answers why not when the list may still be at another address. */
-async function listModels(label: string, call: ServiceCall): Promise<string[] | Error> {
-  let reply: ServiceReply;
-  try {
-    reply = await callService(call);
-  } catch (failure) {
-    return failure as Error;
-  }
+async function listModels(label: string, call: ServiceCall): Promise<string[]> {
+  const reply = await callService(call);
   const { status } = reply;
   const text = await replyText(reply);
-  const isFine = status >= 200 && status < 300;
-  if (isFine && !isWebPage(text)) {
-    const models = idsIn(parseReply(text));
-    if (models.length === 0) throw new Error(`${label} 模型目录为空`);
-    return models;
+  const isAnswered = status >= 200 && status < 300;
+  if (!isAnswered || isWebPage(text)) {
+    const detail = errorDetail(text).slice(0, 240);
+    const failure = isAnswered ? 'address' : refusalOf(status, detail);
+    throw new EngineError(failure, `${label} 模型目录返回 ${status}：${detail}`);
   }
-  const problem = new Error(`${label} 模型目录返回 ${status}：${errorDetail(text).slice(0, 240)}`);
-  if (isFine || status === 404) return problem;
-  throw problem;
+  const models = idsIn(parseReply(text));
+  if (models.length === 0) throw new EngineError('service', `${label} 模型目录为空`);
+  return models;
 }
 
 /** Services list their models as records, or as mere names, in one of two places. */

@@ -1,6 +1,7 @@
 import { request } from '../../desktop/seam';
 import { callService } from '../calls';
 import { loadConfigs } from '../engine-configs';
+import { EngineError } from '../engine-error';
 import { modelAvailability } from '../registry/catalogue';
 import type { EngineId } from '../registry/engine-ids';
 import { PROVIDERS } from '../registry/engines';
@@ -58,7 +59,7 @@ async function testAddress(engine: EngineId): Promise<string> {
   const base = loadConfigs()[engine]?.baseURL || PROVIDERS[engine].baseURL;
   if (!base) throw new Error('请先填写 Base URL');
   const { status } = await callService({ engine, url: base.replace(/\/+$/, ''), limit: LIMIT });
-  if (status === 401 || status === 403) throw new Error(`${status} Key 无效或无权限`);
+  if (status === 401 || status === 403) throw new EngineError('key', `${status} Key 无效或无权限`);
   if (status >= 500) throw new Error(`服务暂时不可用（${status}）`);
   return '地址可访问（未拉取模型列表，密钥会在生成时验证）';
 }

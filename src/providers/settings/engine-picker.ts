@@ -3,6 +3,7 @@ import { ref } from 'lit-html/directives/ref.js';
 import { request } from '../../desktop/seam';
 import { walkWithArrows } from '../../shell/chrome/walk-with-arrows';
 import { icon } from '../../shell/icons';
+import { openLayer } from '../../shell/keys/layers';
 import { hide, isShown, part, show } from '../../shell/page-elements';
 import { toast } from '../../shell/toast';
 import { userAction } from '../../shell/user-action';
@@ -15,7 +16,7 @@ import { engineProviderState, enginesInOrder, enginesInUse } from './engine-choi
 import { engineProviderLogo } from './engine-logos';
 import type { ShownEngine } from './shown-engine';
 
-/** Ends the watch for presses beside the open list. */
+/** Takes the keys from the open list again. */
 let letGo = () => {};
 
 /** The list of all engines, and the way to the console of the one that is shown. */
@@ -83,17 +84,18 @@ function consoleLink({ label, url }: EngineConsole): TemplateResult {
 function open(): void {
   show('eng-picker-menu');
   opener().ariaExpanded = 'true';
-  const missed = ({ target }: Event) => {
-    if (!(target instanceof Node && part('eng-picker', HTMLElement).contains(target))) close();
-  };
-  addEventListener('pointerdown', missed);
-  letGo = () => removeEventListener('pointerdown', missed);
+  letGo = openLayer({ element: part('eng-picker-menu', HTMLElement), kind: 'menu', opener: opener(), close: leave });
 }
 
 function close(): void {
   hide('eng-picker-menu');
   opener().ariaExpanded = 'false';
   letGo();
+}
+
+function leave(): void {
+  close();
+  opener().focus();
 }
 
 function openWithArrow(event: KeyboardEvent): void {

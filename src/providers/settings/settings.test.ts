@@ -103,6 +103,19 @@ test.each([
   expect((await testConnection(engine)).text).toBe(text);
 });
 
+test.each([
+  ['runninghub', { ok: true, account: { remainMoney: '8.5', currency: 'CNY' } }, '✓ RunningHub 连接成功，余额 8.5CNY'],
+  ['runninghub', { ok: true, account: { remainCoins: 40 } }, '✓ RunningHub 连接成功，余额 40 币'],
+  ['runninghub', { ok: true, account: {} }, '✓ RunningHub 连接成功'],
+  ['replicate', { ok: false, message: '请填写 Replicate API Token' }, '× 请填写 Replicate API Token'],
+  ['topaz302', { ok: false, message: '' }, '× 302.AI 连接失败'],
+  ['topaz302', { ok: true, models: 3 }, '✓ 302.AI Key 可用'],
+] as const)('%s checks its key: %j is told as %s', async (engine, answer, text) => {
+  const { testConnection } = await open({});
+  page.answers.set(`${engine}:check`, answer);
+  expect((await testConnection(engine)).text).toBe(text);
+});
+
 test('who reaches nothing at all is led to the proxy settings', async () => {
   const { testConnection } = await open({ custom: { apiKey: KEPT_KEY, baseURL: OPENAI } });
   expect(await testConnection('custom')).toEqual({
