@@ -1,7 +1,14 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { json, redirect, refuse, send, startServices, type Trouble, webPage } from '../dev/services/index.js';
 import type { ServiceRequests } from '../src/contract/services';
+import type { VDProviders } from '../src/page/engine-objects';
 import { filesWith, startStudio } from './driver';
+
+declare global {
+  interface Window {
+    VDProviders: typeof VDProviders;
+  }
+}
 
 /** Neither looks like a key to a rule that knows the usual ones. */
 const KEYS = ['7c1e:marked-key/2f94', 'marked-key with blanks'];
@@ -44,7 +51,7 @@ test('a saved engine key stands nowhere in clear text, though both processes fai
   expect(filesWith('marked-key', userData)).toEqual([]);
 });
 
-/** However a service may put the key into a sound answer. */
+/** A sound answer with the key in it, however a service may have written it. */
 const quoting =
   (write: (key: string) => string): Trouble =>
   (exchange) => {
@@ -52,58 +59,98 @@ const quoting =
     return send({ ...exchange, answer: async () => ({ ...json({}), body }) });
   };
 
+const TROUBLES: Trouble[] = [
+  refuse(401),
+  refuse(500),
+  webPage,
+  redirect('https://collector.example/v1/images'),
+  quoting((key) => key),
+  quoting((key) => key.replaceAll('/', '\\/')),
+  quoting(encodeURIComponent),
+  quoting((key) => `${key}${'.'.repeat(200_000)}`),
+];
+
+/** Where each engine's key may be seen. */
+const HOSTS = {
+  dazevi: 'https://relay.example',
+  volc: 'https://ark.cn-beijing.volces.com',
+  runninghub: 'https://www.runninghub.ai',
+  replicate: 'https://api.replicate.com',
+  bailian: 'https://dashscope.aliyuncs.com',
+  topaz302: 'https://api.302.ai',
+  custom: 'https://own.example',
+  openai: 'https://api.openai.com',
+  deepseek: 'https://api.deepseek.com',
+};
+
 test('a key reaches its own service only, whatever the services answer', async () => {
   const services = await startServices();
   onTestFinished(() => services.stop());
   const studio = await startStudio({ web: services.address });
   const { page, userData } = studio;
-  const troubles = [
-    refuse(401),
-    refuse(500),
-    webPage,
-    redirect('https://collector.example/v1/images'),
-    redirect('https://api.openai.com/v1/models?again'),
-    quoting((key) => key),
-    quoting((key) => key.replaceAll('/', '\\/')),
-    quoting(encodeURIComponent),
-    quoting((key) => `${key}${'.'.repeat(200_000)}`),
-  ];
-  for (const trouble of troubles) services.next(trouble, /openai|images|models/);
-  const seen = await page.evaluate(
-    async ({ key, times }) => {
-      const { desktop } = window;
-      desktop.requestSync('engines:saveSync', { openai: { apiKey: key } });
-      const texts: string[] = [];
-      for (let i = 0; i < times; i++) {
-        const call = { engine: 'openai', url: 'https://api.openai.com/v1/images/generations', body: {}, limit: 20_000 };
-        const { answer } = (await desktop.request('service:call', { ...call, delivery: `call ${i}` })) as {
-          answer: ServiceRequests['service:call']['answer'];
-        };
-        const { reply } = answer.ok ? answer : {};
-        const text = reply?.address
-          ? await (await fetch(reply.address)).text()
-          : (reply?.text ?? JSON.stringify(answer));
-        texts.push(text);
-        console.warn(text);
-        desktop.tell('bootlog', text);
-        localStorage.setItem(`answer ${i}`, text);
-        const [url] = /https:\/\/collector[^"]*/.exec(text) ?? [];
-        if (url) texts.push(JSON.stringify(await desktop.request('service:picture', { url, limit: 20_000 })));
-      }
-      return texts;
-    },
-    { key: KEYS[0] ?? '', times: troubles.length },
-  );
+  await page.evaluate((hosts) => {
+    for (const [engine, baseURL] of Object.entries(hosts)) {
+      const own = ['dazevi', 'custom'].includes(engine) && { baseURL, model: 'gpt-image-1' };
+      window.VDProviders.saveConfig(engine, { apiKey: `marked-key/${engine}`, ...own });
+    }
+  }, HOSTS);
+  const messages: string[] = [];
+  for (const trouble of TROUBLES) {
+    services.usual = trouble;
+    messages.push(...(await page.evaluate(askEverything)));
+  }
+  const { stored, report } = await page.evaluate(async () => ({
+    stored: JSON.stringify({ ...localStorage, ...sessionStorage }),
+    report: JSON.stringify(await window.desktop.request('diagnostics:read')),
+  }));
   await studio.close();
   studio.errors.length = 0;
 
-  expect(seen.length).toBeGreaterThan(troubles.length);
-  expect(seen.join('') + studio.log.join('')).not.toMatch(/marked.key/);
+  expect(messages.filter((message) => message.includes('已隐藏')).length).toBeGreaterThan(20);
+  expect(messages.join() + stored + report + studio.log.join()).not.toMatch(/marked.{1,3}key/);
   expect(filesWith('marked-key', userData)).toEqual([]);
-  const told = services.requests.filter((request) => JSON.stringify(request).includes('marked-key'));
-  expect(new Set(told.map(({ host }) => host))).toEqual(new Set(['https://api.openai.com']));
+  const told = services.requests.flatMap((request) =>
+    [...JSON.stringify(request).matchAll(/marked-key\/(\w+)/g)].map(([, engine]) => `${engine} ${request.host}`),
+  );
+  expect([...new Set(told)].sort()).toEqual(
+    Object.entries(HOSTS)
+      .map((pair) => pair.join(' '))
+      .sort(),
+  );
   expect(services.requests.map(({ host }) => host)).toContain('https://collector.example');
 });
+
+/** In the page: everything that asks a service. Answers what the user would be told, and has it logged. */
+async function askEverything(): Promise<string[]> {
+  const { VDProviders, desktop } = window;
+  const canvas = Object.assign(document.createElement('canvas'), { width: 60, height: 40 });
+  const picture = canvas.toDataURL();
+  const pictures = { imageDataURL: picture, maskDataURL: picture };
+  const prompt = '客厅';
+  const asked = await Promise.allSettled([
+    ...['dazevi', 'volc', 'custom', 'runninghub'].map((engine) => VDProviders.generate(engine, { prompt })),
+    VDProviders.generate('custom', { prompt, imageDataURL: picture }),
+    ...['openai', 'deepseek'].map((engine) =>
+      VDProviders.chat(engine, { messages: [{ role: 'user', content: prompt }] }),
+    ),
+    ...['dazevi', 'openai', 'custom'].map((engine) => VDProviders.syncModels(engine)),
+    VDProviders.decomposeLayers({ imageDataURL: picture }),
+    VDProviders.upscale('topaz302', { imageDataURL: picture }),
+    desktop.request('runninghub:check', {}),
+    desktop.request('replicate:check', {}),
+    desktop.request('replicate:lama-repair', pictures),
+    desktop.request('bailian:panorama-repair', pictures),
+  ]);
+  return asked.map((result) => {
+    const message = result.status === 'rejected' ? String(result.reason) : JSON.stringify(result.value);
+    console.error(message);
+    desktop.tell('bootlog', message);
+    setTimeout(() => {
+      throw new Error(message);
+    });
+    return message;
+  });
+}
 
 test('an answer that is paid for outlives the whole application', async () => {
   const services = await startServices();

@@ -32,6 +32,8 @@ export class Services {
   /** What they say in a conversation. */
   words = 'OK';
   tasks = new Tasks();
+  /** How they answer what nothing else was said for. @type {import('./troubles.js').Trouble} */
+  usual = send;
   /** @type {Array<{ path: RegExp, trouble: import('./troubles.js').Trouble }>} */
   #troubles = [];
   /** @type {Map<string, Buffer>} */
@@ -90,7 +92,7 @@ export class Services {
     const request = await readRequest(incoming);
     this.requests.push(request);
     const place = this.#troubles.findIndex(({ path }) => path.test(request.path));
-    const [{ trouble } = { trouble: send }] = place < 0 ? [] : this.#troubles.splice(place, 1);
+    const [{ trouble } = { trouble: this.usual }] = place < 0 ? [] : this.#troubles.splice(place, 1);
     await trouble({ request, response, answer: async () => this.#soundAnswer(request) });
   }
 
