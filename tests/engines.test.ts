@@ -1,3 +1,5 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { hangUp, refuse, type Services, startServices, webPage } from '../dev/services/index.js';
 import { filesWith, type Studio, startStudio } from './driver';
@@ -66,6 +68,38 @@ test('a designer pastes a key, tests it, sees the models and chooses one; all is
   await field.press('End');
   await field.press('Backspace');
   expect(await second.testEngine()).toBe('× 请先填写「OpenAI（GPT 视觉识别）」的 API Key');
+});
+
+test('a key that the disk does not take is used until the application closes, and nobody is told that it is saved', async () => {
+  const studio = await openEngines();
+  const { page } = studio;
+  await studio.chooseEngine('OpenAI');
+  mkdirSync(join(studio.userData, 'virda-studio-dev', 'engines.enc.json.tmp'));
+  await page.fill('#eng-key', KEY);
+  await page.click('#eng-save');
+  await page.locator('.toast.err', { hasText: '没有写入磁盘' }).waitFor();
+  expect(await page.locator('.key-problem').innerText()).toContain('只保留到关闭应用');
+  expect(await page.getByText('已保存到本机').count()).toBe(0);
+  expect(await studio.testEngine()).toContain('✓');
+});
+
+test('the proxy is tried out before anyone relies on it', async () => {
+  const studio = await openEngines();
+  const { page } = studio;
+  await studio.openSettings('代理');
+  expect(await studio.chosenSettings()).toEqual({ 代理模式: '系统代理' });
+  await studio.chooseSetting('代理模式', '自定义');
+  expect(await page.inputValue('#px-custom')).toBe('http://127.0.0.1:7890');
+  await page.fill('#px-custom', 'no proxy');
+  await page.click('#px-test');
+  await page.locator('#px-result', { hasText: '× 代理地址无效' }).waitFor();
+  expect(services.requests).toEqual([]);
+
+  await studio.chooseSetting('代理模式', '直连');
+  await page.click('#px-test');
+  await page.getByText(/✓ 国外（api.openai.com） 可达（HTTP 401 · \d+ms，未带密钥属正常）/).waitFor();
+  expect(await page.locator('#px-result').innerText()).toBe('✓ 已应用 direct://');
+  expect(services.requests.map(({ key }) => key)).toEqual(['', '']);
 });
 
 test('each failure of a service is told in one sentence, and no word of it quotes the key', async () => {

@@ -42,7 +42,7 @@ export function keyField(shown: ShownEngine): TemplateResult {
       <p>${PROVIDERS[engine].hint}</p>
       ${
         problem
-          ? html`<p class="problem">${problem}</p>`
+          ? html`<p class="problem key-problem">${problem}</p>`
           : html`<p class="key-storage">${icon('lock', 13)} 密钥使用系统安全存储加密保存</p>`
       }
     </div>
