@@ -45,6 +45,7 @@ export function editAvatarImage(image: AvatarImage): Promise<string | null> {
       onBackdrop: () => settle(null),
       onEscape: () => settle(null),
     });
+    dialog.element.id = 'avatar-editor';
     const preview = dialog.element.querySelector('canvas');
     const paint = () => preview && paintAvatarCanvas(preview, middle, zoom / 100);
     paint();

@@ -40,12 +40,12 @@ export function renderLogPage(body: HTMLElement): void {
 function template(view: LogView, { refresh, copy }: { refresh: () => void; copy: () => void }) {
   return html`
     <h2>日志</h2>
-    <div class="log-actions">
+    <div class="actions">
       <button class="button" type="button" @click=${refresh}>刷新日志</button>
       <button class="button" type="button" @click=${copy}>复制诊断信息</button>
       <button class="button" type="button" @click=${openFolder}>打开日志目录</button>
     </div>
-    <dl class="log-summary">
+    <dl class="summary">
       <div><dt>版本</dt><dd>${view.version}</dd></div>
       <div><dt>渲染状态</dt><dd>${view.renderer}</dd></div>
       <div><dt>运行环境</dt><dd>${view.runtime}</dd></div>
@@ -58,7 +58,7 @@ function template(view: LogView, { refresh, copy }: { refresh: () => void; copy:
       <h3>错误日志 <small>仅保存在本机</small></h3>
       <pre tabindex="0" aria-label="错误日志">${view.crash}</pre>
     </section>
-    <p class="diagnostics-note">复制前已自动隐藏 API Key、Authorization 和访问令牌。日志不会自动上传。</p>
+    <p class="note">复制前已自动隐藏 API Key、Authorization 和访问令牌。日志不会自动上传。</p>
   `;
 }
 

@@ -9,6 +9,7 @@ import { runtimeHud } from './runtime-hud';
 
 /** Fills the settings page with the canvas's size, how it is drawn and what it keeps in memory. */
 export function renderPerformancePage(body: HTMLElement): void {
+  body.classList.add('performance-page');
   let view = { cards: WAITING_CARDS, optimising: '已启用', state: '' };
 
   const draw = () => render(template(view, refresh, switchHud), body);
@@ -57,12 +58,12 @@ function template({ cards, optimising, state }: View, refresh: () => void, switc
       '按项目和缩放自动启用视口裁剪、缩略图分级与阴影降级',
       html`<span class="pill">${optimising}</span>`,
     )}
-    <footer class="performance-actions">
+    <footer>
       <span role="status">${state}</span>
       <button class="button" type="button" @click=${() => openSettings('log')}>查看日志</button>
       <button class="button primary" type="button" @click=${refresh}>刷新状态</button>
     </footer>
-    <p class="diagnostics-note">
+    <p class="note">
       岚筑会优先保证画布交互流畅。大项目中暂时隐藏的画布内容和普通阴影不会影响导出，导出时会自动恢复完整质量。
     </p>
   `;
