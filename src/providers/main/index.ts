@@ -7,6 +7,7 @@ import { callService, replyOf } from './service-call';
 import { fetchPicture } from './service-picture';
 
 export { answerRoute } from './long-answers';
+export { download } from './service-picture';
 
 const field = z.union([
   z.object({ name: z.string(), value: z.string() }),

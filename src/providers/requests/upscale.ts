@@ -1,4 +1,5 @@
 import type { Requests } from '../../contract/requests';
+import type { DeliveryId } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { EngineError } from '../engine-error';
 import { withKey } from './set-up';
@@ -13,6 +14,7 @@ interface UpscaleOptions {
   imageDataURL: string;
   /** `1k`, `2k` or `4k`: how many pixels the shorter side is to have. */
   resolution?: string;
+  delivery?: DeliveryId;
 }
 
 type UpscaleAnswer = Requests['topaz302:upscale' | 'runninghub:upscale']['answer'];
@@ -20,7 +22,7 @@ type UpscaleAnswer = Requests['topaz302:upscale' | 'runninghub:upscale']['answer
 /** Has a picture enlarged; answers what the main process has got from the service. */
 export async function upscale(
   id: string,
-  { imageDataURL, resolution: size = '2k' }: UpscaleOptions,
+  { imageDataURL, resolution: size = '2k', delivery }: UpscaleOptions,
 ): Promise<UpscaleAnswer> {
   if (!imageDataURL) throw new EngineError('settings', '缺少需要放大的图片');
   if (id !== 'runninghub' && id !== 'topaz302') {
@@ -28,11 +30,12 @@ export async function upscale(
   }
   const { engine, config } = withKey(id, (label) => `请先在设置中填写 ${label} API Key`);
   const resolution = size.toLowerCase();
-  if (id === 'runninghub') return request('runninghub:upscale', { imageDataURL, resolution });
+  if (id === 'runninghub') return request('runninghub:upscale', { imageDataURL, resolution, delivery });
   const targetShortEdge = SHORT_EDGES.get(resolution) ?? 2048;
   return request('topaz302:upscale', {
     imageDataURL,
     resolution,
+    delivery,
     targetShortEdge,
     model: config.model || engine.model,
   });

@@ -38,7 +38,7 @@ test.each<[width: number, height: number, wanted: Partial<Upscale>, size: string
   [300, 200, { resolution: '2k' }, '2048x3072', 6],
 ])('%i × %i with %j is asked for at %s', async (width, height, wanted, size, orientation) => {
   const imageDataURL = await photograph(width, height, orientation);
-  expect(Object.values(await outputSize({ ...wanted, imageDataURL })).join('x')).toBe(size);
+  expect(Object.values(outputSize({ ...wanted, imageDataURL })).join('x')).toBe(size);
 });
 
 test('the photograph and all wishes arrive', async () => {

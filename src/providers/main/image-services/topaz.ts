@@ -64,7 +64,7 @@ export async function upscaleWithTopaz(request: Upscale['payload'], work: Work<n
 async function upscale(request: Upscale['payload'], { signal, tell }: Job, root: string) {
   const { apiKey } = request;
   // Before anything is sent: a picture that nobody can measure costs nothing then.
-  const size = await outputSize(request);
+  const size = outputSize(request);
   const post = (path: string, content: Content) =>
     topaz302Request(root + path, { apiKey, content, signal, limit: LIMIT });
 

@@ -5,9 +5,9 @@ import { extname, join } from 'node:path';
 import { imageSizeFromHeader, MAX_SIDE } from '../../../contract/image-header';
 import type { Available, Outcome } from '../../../contract/outcome';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { download } from '../../../providers/main';
 import { flushFolder, makeFolder, writeFlushed } from '../durable-files';
 import { imageDataURL, isBareFileName } from '../file-names';
-import { download, RefusedDownload } from './download';
 import {
   type DetectedPayload,
   decodeBase64Image,
@@ -16,6 +16,7 @@ import {
   validateImagePayload,
 } from './image-payload';
 
+const DOWNLOAD_LIMIT = 10 * 60_000;
 const LINE_ENDS = ['\n', '\r', '\u2028', '\u2029'];
 
 type Written = Outcome<{ name: string; w: number; h: number }>;
@@ -109,13 +110,8 @@ async function storeDataURL(projectPath: string, dataURL: string): Promise<Writt
 }
 
 async function storeDownload(projectPath: string, address: string): Promise<Written> {
-  let bytes: Buffer;
-  try {
-    bytes = await download(address);
-  } catch (failure) {
-    if (!(failure instanceof RefusedDownload)) throw failure;
-    return { ok: false, msg: `下载图片失败：${failure.status} ${address.slice(0, 60)}` };
-  }
+  const { status, body: bytes } = await download({ url: address, limit: DOWNLOAD_LIMIT });
+  if (status >= 300) return { ok: false, msg: `下载图片失败：${status} ${address.slice(0, 60)}` };
   const detected = detectImagePayload(bytes);
   if (!detected) return { ok: false, msg: '下载的图片不完整或格式不支持，请重试' };
   return (await store(projectPath, bytes, detected)) ?? { ok: false, msg: '图片无法解码，可能没有保存完整，请重试' };

@@ -3,7 +3,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { type ImageFormat, imageSizeFromHeader } from '../../../contract/image-header';
 import { newUserData, userChooses } from '../test-user-data';
 import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
@@ -161,12 +161,13 @@ describe('storing a picture', () => {
 
   test('from a web address', async () => {
     const server = createServer((request, response) => {
-      if (request.url === '/photo') response.end(png);
-      else if (request.url === '/cut') response.end(png.subarray(0, 900));
+      if (request.url?.endsWith('/photo')) response.end(png);
+      else if (request.url?.endsWith('/cut')) response.end(png.subarray(0, 900));
       else response.writeHead(404).end();
     });
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-    const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+    vi.stubEnv('STAND_IN_WEB', `http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+    const address = 'https://pictures.example';
     expect(await writeImage(project, `${address}/photo`)).toMatchObject({ ok: true, w: 90, h: 61 });
     expect(await writeImage(project, `${address}/cut`)).toEqual({
       ok: false,
@@ -177,6 +178,10 @@ describe('storing a picture', () => {
       msg: `下载图片失败：404 ${address}/none`,
     });
     expect(await writeImage(project, 'httpfile:///etc/passwd')).toMatchObject({ ok: false, msg: /^保存失败：/ });
+    expect(await writeImage(project, 'http://127.0.0.1/photo')).toMatchObject({
+      msg: expect.stringContaining('内部网络'),
+    });
+    vi.unstubAllEnvs();
     server.close();
   });
 });
