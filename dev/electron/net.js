@@ -6,7 +6,7 @@ const REDIRECTS = [301, 302, 303, 307, 308];
 
 /**
  * One request of the main process. Its redirects are only told, as for one that asks to decide them itself.
- * @implements {Pick<Electron.ClientRequest, 'abort' | 'setHeader'>}
+ * @implements {Pick<Electron.ClientRequest, 'abort'>}
  */
 class ClientRequest extends EventEmitter {
   #options;
@@ -15,12 +15,7 @@ class ClientRequest extends EventEmitter {
   /** @param {Electron.ClientRequestConstructorOptions} options */
   constructor({ url = '', method = 'GET', headers = {} }) {
     super();
-    this.#options = { url, method, headers: /** @type {Record<string, string>} */ ({ ...headers }) };
-  }
-
-  /** @param {string} name @param {string} value */
-  setHeader(name, value) {
-    this.#options.headers[name] = value;
+    this.#options = { url, method, headers };
   }
 
   /** @param {string | Buffer} [body] */

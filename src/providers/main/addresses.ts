@@ -25,6 +25,12 @@ NEARBY.addSubnet('::', 127, 'ipv6');
 NEARBY.addSubnet('fc00::', 7, 'ipv6');
 NEARBY.addSubnet('fe80::', 10, 'ipv6');
 
+/** An address on the web; fails for anything else that a user may have typed, or a service may name. */
+export function webAddress(text: string): URL {
+  if (!/^https?:/i.test(text) || !URL.canParse(text)) throw new Error('接口地址格式不正确，请填写完整的网页地址');
+  return new URL(text);
+}
+
 /** Whether an engine's stored key may go to this address: only its own servers get it, the user's choice among them. */
 export function isOwnServer(engine: string, address: URL): boolean {
   return ownAddresses(engine).some((own) => isSameServer(own, address));
@@ -41,7 +47,6 @@ export function isSameServer(own: URL, address: URL): boolean {
  * name pictures on its machine.
  */
 export async function admitPicture(address: URL): Promise<undefined> {
-  if (address.protocol !== 'https:' && address.protocol !== 'http:') throw new Error('图片地址不是网页地址');
   if (!(await isNearby(address))) return;
   const engines = Object.keys(settings.baseURLs);
   if (engines.some((engine) => ownAddresses(engine).some(({ hostname }) => hostname === address.hostname))) return;

@@ -1,4 +1,5 @@
 import { type IncomingMessage, net } from 'electron';
+import { webAddress } from './addresses';
 import { connectionBroke, NoAnswer, networkFailure } from './no-answer';
 import type { Content } from './request-content';
 
@@ -58,7 +59,7 @@ async function follow(request: Exchange, signal: AbortSignal): Promise<Answer> {
   let { url, content } = request;
   const { redirects = 5 } = request;
   for (let hop = 0; hop <= redirects; hop++) {
-    const headers = { ...request.headers, ...(await request.admit(new URL(url))) };
+    const headers = { ...request.headers, ...(await request.admit(webAddress(url))) };
     const answer = await send({ ...request, url, headers, content }, signal);
     if (!('next' in answer)) return answer;
     url = answer.next;

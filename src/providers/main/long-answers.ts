@@ -25,7 +25,8 @@ export const answerRoute: PageRoute = async ([id = '']) => {
   const answer = waiting.get(id);
   waiting.delete(id);
   if (!answer) return new Response(null, { status: 404 });
-  // The page reads it and never opens it, whatever a server calls it.
-  const headers = { 'content-type': answer.type || 'application/octet-stream', 'x-content-type-options': 'nosniff' };
+  // Whatever a server calls it, in the page's own origin nothing of it may be opened as a page.
+  const type = /^image\/(?!svg)/.test(answer.type) ? answer.type : 'application/octet-stream';
+  const headers = { 'content-type': type, 'x-content-type-options': 'nosniff' };
   return new Response(new Uint8Array(answer.body), { headers });
 };

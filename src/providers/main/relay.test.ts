@@ -172,6 +172,10 @@ test('a redirect within the service is followed with the same request; one to a 
   expect(services.requests[1]?.body).toEqual(body);
 });
 
+test.each(['api.openai.com/v1/models', 'file:///etc/passwd', 'https://'])('%s is no address', async (url) => {
+  expect(await call({ url, apiKey: 'typed-key-1' })).toEqual({ ok: false, msg: expect.stringContaining('地址格式') });
+});
+
 test('a key that no header can carry is refused without being quoted', async () => {
   const answer = await call({ apiKey: '中文 marked-key' });
   expect(answer).toEqual({ ok: false, msg: expect.stringContaining('API Key') });
@@ -211,12 +215,12 @@ test.each([
   vi.stubEnv('STAND_IN_WEB', '');
   expect(await fetchPicture({ url, limit: 5000 })).toEqual({
     ok: false,
-    msg: expect.stringMatching(/内部网络|不是网页/),
+    msg: expect.stringMatching(/内部网络|地址格式/),
   });
   services.next(redirect(url));
   vi.stubEnv('STAND_IN_WEB', services.address);
   const redirected = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 5000 });
-  expect(redirected).toEqual({ ok: false, msg: expect.stringMatching(/内部网络|不是网页/) });
+  expect(redirected).toEqual({ ok: false, msg: expect.stringMatching(/内部网络|地址格式/) });
 });
 
 test("a service on the user's own machine may name its pictures there", async () => {

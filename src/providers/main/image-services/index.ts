@@ -85,6 +85,7 @@ function keeping<Request extends { delivery?: DeliveryId }, Result>(
 ): typeof run {
   return async (request, work) => {
     const result = run(request, work);
+    if (!request.delivery) return result;
     await deliver(request.delivery, async () => {
       const data = picturesIn(await result).map((url) => ({ url }));
       const body = Buffer.from(JSON.stringify({ data }));

@@ -65,9 +65,10 @@ export async function repairWithReplicate(request: Repair['payload'], work: Work
   );
 }
 
-async function repair(input: { image: string; mask: string }, { run, signal, tell }: Job, token: string) {
+async function repair(input: { image: string; mask: string }, job: Job, token: string) {
+  const { run, signal, tell } = job;
   tell('submit', '提交 Replicate LaMa');
-  let prediction = await submit(
+  const created = await submit(
     replicateRequest(token, '/v1/predictions', {
       // The service holds its answer back until there is a result, and gives up by itself after a while.
       headers: { prefer: 'wait=60', 'cancel-after': '2m' },
@@ -76,31 +77,13 @@ async function repair(input: { image: string; mask: string }, { run, signal, tel
       signal,
     }),
   );
-  const cancelPath = pathOf(prediction, 'cancel');
+  const cancelPath = pathOf(created, 'cancel');
   if (cancelPath) {
     const content = { body: Buffer.alloc(0), headers: {} };
     run.cancelThere = () => replicateRequest(token, cancelPath, { content, limit: 15_000 });
   }
-  const predictionId = firstText(prediction, 'id');
-  if (!isOver(prediction)) {
-    if (!predictionId && !pathOf(prediction, 'get')) throw new Error('Replicate 未返回任务编号');
-    const tellState = () => tell('running', firstText(prediction, 'status') || 'processing', { predictionId });
-    tellState();
-    const done = await poll({ every: 900, limit: 2 * 60_000, signal }, async () => {
-      const path = pathOf(prediction, 'get') || `/v1/predictions/${encodeURIComponent(predictionId)}`;
-      prediction = await replicateRequest(token, path, { headers: JSON_TYPE, limit: 30_000, signal });
-      if (isOver(prediction)) return true;
-      tellState();
-    });
-    if (!done) throw new Error('Replicate LaMa 修复超过 2 分钟');
-  }
-  const state = stateOf(prediction);
-  if (state !== 'succeeded') {
-    const reason = firstText(prediction, 'error') || state || 'unknown';
-    throw new Error(`Replicate LaMa 修复失败：${reason.slice(0, DIALECT.most)}`);
-  }
-  const [output] = [prediction.output].flat();
-  if (typeof output !== 'string' || !output) throw new Error('Replicate LaMa 没有返回图片');
+  const predictionId = firstText(created, 'id');
+  const output = outputOf(isOver(created) ? created : await followPrediction(created, job, token));
 
   tell('download', '下载 LaMa 修复结果', { predictionId });
   if (output.startsWith('data:')) return { dataURL: output, predictionId };
@@ -108,6 +91,35 @@ async function repair(input: { image: string; mask: string }, { run, signal, tel
   // The service's own files need the token; on any other host it has no business.
   const admit = withKey({ engine: ENGINE, apiKey: token }, ORIGIN, admitPicture);
   return { dataURL: await fetchResult(output, signal, words, admit), predictionId };
+}
+
+/** Waits for the end of a prediction. */
+async function followPrediction(created: Answered, { signal, tell }: Job, token: string): Promise<Answered> {
+  const predictionId = firstText(created, 'id');
+  const path = pathOf(created, 'get') || (predictionId && `/v1/predictions/${encodeURIComponent(predictionId)}`);
+  if (!path) throw new Error('Replicate 未返回任务编号');
+  const tellState = (prediction: Answered) =>
+    tell('running', firstText(prediction, 'status') || 'processing', { predictionId });
+  tellState(created);
+  const done = await poll({ every: 900, limit: 2 * 60_000, signal }, async () => {
+    const prediction = await replicateRequest(token, path, { headers: JSON_TYPE, limit: 30_000, signal });
+    if (isOver(prediction)) return prediction;
+    tellState(prediction);
+  });
+  if (!done) throw new Error('Replicate LaMa 修复超过 2 分钟');
+  return done;
+}
+
+/** Where the result lies, or the result itself. */
+function outputOf(prediction: Answered): string {
+  const state = stateOf(prediction);
+  if (state !== 'succeeded') {
+    const reason = firstText(prediction, 'error') || state;
+    throw new Error(`Replicate LaMa 修复失败：${reason.slice(0, DIALECT.most)}`);
+  }
+  const [output] = [prediction.output].flat();
+  if (typeof output !== 'string' || !output) throw new Error('Replicate LaMa 没有返回图片');
+  return output;
 }
 
 const stateOf = (prediction: Answered) => firstText(prediction, 'status').toLowerCase();
