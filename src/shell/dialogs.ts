@@ -30,8 +30,6 @@ interface DialogOptions {
 /** Opens a card over the window; closing removes it from the page. */
 export function openDialog(options: DialogOptions): Dialog {
   const { content, label, level = 'modal', width, onBackdrop, onEscape, commands } = options;
-  // Only who works with the keyboard gets the focus back. After a click, the next Space would press the button unseen.
-  const opener = document.querySelector<HTMLElement>(':focus-visible');
   const mask = document.createElement('div');
   mask.className = level === 'top' ? 'modal-mask top' : 'modal-mask';
   const card = document.createElement('div');
@@ -51,10 +49,8 @@ export function openDialog(options: DialogOptions): Dialog {
     element: mask,
     update: (changed) => render(changed, card),
     close() {
-      if (!mask.isConnected) return;
       mask.remove();
       letGo();
-      if (document.activeElement === document.body) opener?.focus();
     },
   };
 }

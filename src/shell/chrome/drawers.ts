@@ -13,9 +13,6 @@ const GAP = 12;
 /** For a drawer that cannot be measured. */
 const USUAL_WIDTH = { left: 240, right: 312 };
 
-/** The button that opened the drawer by key; it gets the focus back, unless the user has taken to the mouse. */
-let opener: HTMLElement | null = null;
-
 /** Takes the keys from the open drawer again. */
 let letGo = () => {};
 
@@ -23,22 +20,14 @@ let letGo = () => {};
 export function setCanvasDrawer(side: DrawerSide, open: boolean): void {
   if (open && !drawer(side)) return;
   const before = openDrawer();
-  const focused = document.activeElement;
   for (const each of SIDES) drawer(each)?.classList.toggle('open', open && each === side);
   $('drawer-scrim')?.classList.toggle('on', open);
   updateDrawerOffsets();
   letGo();
-  if (open) letGo = openLayer({ element: drawerBody(side), kind: 'panel', close: closeCanvasDrawers });
-
-  if (open && !before) {
-    opener = document.querySelector<HTMLElement>('#vd-rail :focus-visible');
-    // From here, Tab leads to what the drawer holds.
-    if (opener) drawer(side)?.focus();
-  }
-  if (!open && before) {
-    if (focused instanceof HTMLElement && drawer(before)?.contains(focused)) focused.blur();
-    if (document.activeElement === document.body) opener?.focus();
-  }
+  if (!open) return;
+  letGo = openLayer({ element: drawerBody(side), kind: 'panel', close: closeCanvasDrawers });
+  // From here, Tab leads to what the drawer holds.
+  if (!before && document.querySelector('#vd-rail :focus-visible')) drawerBody(side).focus();
 }
 
 export function closeCanvasDrawers(): void {
@@ -73,10 +62,6 @@ export function startDrawers(): void {
   });
   registerRailButton({ command: 'drawer-left', place: 10 });
   $('drawer-scrim')?.addEventListener('click', closeCanvasDrawers);
-  const forgetOpener = () => {
-    opener = null;
-  };
-  addEventListener('pointerdown', forgetOpener, { capture: true });
 }
 
 function openDrawer(): DrawerSide | undefined {

@@ -85,6 +85,8 @@ function entry({ command: id, place, hint }: UserMenuItem): TemplateResult | typ
 }
 
 function toggle({ detail }: MouseEvent): void {
+  const byKey = detail === 0;
+  if (!byKey) avatar().blur();
   if (isShown('user-menu')) {
     close();
     return;
@@ -95,17 +97,12 @@ function toggle({ detail }: MouseEvent): void {
   positionUserMenu();
   scheduleCanvasAvatarPosition(120);
   // After a click the menu itself takes the keys, and no entry looks chosen.
-  const byKey = detail === 0;
   (byKey ? menu?.querySelector('button') : menu)?.focus();
 }
 
-/** Only who works with the keyboard gets the focus back: after a click, the next Space would press the avatar unseen. */
 function close(): void {
-  const byKey = menu?.querySelector(':focus-visible');
-  hide('user-menu');
   letGo();
-  if (byKey) avatar().focus();
-  else avatar().blur();
+  hide('user-menu');
 }
 
 function avatar(): HTMLElement {

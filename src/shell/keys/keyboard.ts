@@ -2,7 +2,7 @@ import { guarded } from '../guarded';
 import { $ } from '../page-elements';
 import { type Command, canRun, commands } from './commands';
 import { isEditableActiveElement, isTypingField, isUsedByControl } from './focus';
-import { leaveMenus, openLayers } from './layers';
+import { openLayers, takePress } from './layers';
 import { isPressed } from './pressed';
 
 /** What the pressed key has done. While it is held down it does nothing else, whatever has opened or closed meanwhile. */
@@ -11,7 +11,7 @@ let begun: Command | undefined;
 /** Keys do what the front-most layer has for them, and presses beside a menu close it. To start twice changes nothing. */
 export function startKeyboard(): void {
   addEventListener('keydown', press);
-  addEventListener('pointerdown', leaveMenus, { capture: true });
+  addEventListener('pointerdown', takePress, { capture: true });
 }
 
 /** Whether a key pressed now is meant for the canvas: it can be seen, nothing before it has the keys, and nobody types. */
@@ -21,8 +21,8 @@ export function canvasHasKeys(event?: KeyboardEvent): boolean {
 }
 
 function press(event: KeyboardEvent): void {
-  // A key that chooses Chinese characters means them alone.
-  if (event.defaultPrevented || event.isComposing || event.key === 'Process') return;
+  // A key that chooses Chinese characters means them alone, and one without a name has chosen a field's suggestion.
+  if (event.defaultPrevented || event.isComposing || event.key === 'Process' || !event.key) return;
   const wanted = isUsedByControl(event) ? undefined : commandFor(event);
   if (!event.repeat) begun = wanted;
   if (!wanted) return;

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { type Command, registerCommand, runCommand } from './commands';
 import { canvasHasKeys, startKeyboard } from './keyboard';
 import { type Layer, openLayer } from './layers';
@@ -90,6 +91,14 @@ test.each<[keys: string, event: KeyboardEventInit, done: string[]]>([
 ])('%s %j does %j', (keys, event, expected) => {
   expect(press(keys, event)).toBe(expected.length > 0);
   expect(done).toEqual(expected);
+});
+
+test('the press without a key that the browser makes of a chosen suggestion is let pass', () => {
+  const failed = vi.fn();
+  addEventListener('error', failed, { once: true });
+  document.body.dispatchEvent(new Event('keydown', { bubbles: true }));
+  removeEventListener('error', failed);
+  expect(failed).not.toHaveBeenCalled();
 });
 
 test('of several commands with the same keys, the last one that can run now does; taken away, it leaves them to the others', () => {
@@ -188,6 +197,22 @@ test('a press closes the menus that it misses, and nothing below them', () => {
   pressOn(tool);
   pressOn(tool);
   expect(done).toEqual(['submenu', 'menu']);
+});
+
+test('the focus goes back to who works with keys; after a click, only to a field that was typed into', async () => {
+  document.getElementById('canvas-wrap')?.insertAdjacentHTML('beforeend', '<button>b</button><input>');
+  for (const [tag, withMouse, backTo] of [
+    ['button', false, 'BUTTON'],
+    ['button', true, 'BODY'],
+    ['input', true, 'INPUT'],
+  ] as const) {
+    await userEvent.keyboard('{Tab}');
+    document.querySelector<HTMLElement>(`#canvas-wrap ${tag}`)?.focus();
+    const menu = open('<button>x</button>', { kind: 'menu', close: () => {} });
+    if (withMouse) menu.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    press('Escape');
+    expect(document.activeElement?.tagName, `${tag} ${withMouse}`).toBe(backTo);
+  }
 });
 
 test('a key held down does only what it has begun with', () => {

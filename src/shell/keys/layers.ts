@@ -1,4 +1,5 @@
 import type { Command } from './commands';
+import { isTypingField } from './focus';
 
 /** Something that has opened over the canvas. The front-most layer has the keys. */
 export interface Layer {
@@ -15,25 +16,33 @@ export interface Layer {
   /** What else can be done by key while it is open. */
   commands?: readonly Command[];
   /** The button that has opened it, and may close it again: to press that one is no press beside. */
-  opener?: Element | null;
+  opener?: HTMLElement | null;
   /** A screen before all others, also before those that open later. */
   isTop?: boolean;
 }
 
-/** A layer with all that can be done in it by key. */
-type OpenLayer = Layer & { commands: readonly Command[] };
+interface OpenLayer extends Layer {
+  /** All that can be done in it by key. */
+  commands: readonly Command[];
+  /** What had the focus before, and gets it back. */
+  cameFrom: HTMLElement | null;
+}
 
 /** The front-most last. */
 let open: readonly OpenLayer[] = [];
 
-/** Puts a layer before all that is open; answers the function that takes it away. */
+/**
+ * Puts a layer before all that is open; answers the function that takes it away. Who works with the keyboard gets the
+ * focus back then. After a click, the next Space would press the button unseen.
+ */
 export function openLayer(layer: Layer): () => void {
-  const { element, kind, isTop, close, commands = [] } = layer;
+  const { element, kind, isTop, opener, close, commands = [] } = layer;
   const closing: Command[] = close
     ? [{ id: 'close', label: '关闭', keys: ['Escape'], once: true, reach: 'fields', run: close }]
     : [];
   // What the layer itself does with Escape goes first: the last command does.
-  const opened = { ...layer, commands: [...closing, ...commands] };
+  const cameFrom = document.querySelector<HTMLElement>(':focus-visible');
+  const opened: OpenLayer = { ...layer, commands: [...closing, ...commands], cameFrom };
   const firstTop = open.findIndex((other) => other.isTop);
   const place = kind === 'screen' && !isTop && firstTop >= 0 ? firstTop : open.length;
   open = open.toSpliced(place, 0, opened);
@@ -41,8 +50,13 @@ export function openLayer(layer: Layer): () => void {
   return () => {
     if (!open.includes(opened)) return;
     open = open.filter((other) => other !== opened);
+    const byKey = element.querySelector(':focus-visible') && opener;
     element.inert = false;
     holdBackTheRest();
+    const focused = document.activeElement;
+    if (focused !== document.body && !element.contains(focused)) return;
+    if (focused instanceof HTMLElement) focused.blur();
+    (opened.cameFrom ?? byKey)?.focus();
   };
 }
 
@@ -51,8 +65,10 @@ export function openLayers(): OpenLayer[] {
   return open.filter(({ element }) => element.getClientRects().length > 0).toReversed();
 }
 
-/** Closes the menus that a press has missed. */
-export function leaveMenus({ target }: Event): void {
+/** A press of the pointer closes the menus that it misses. */
+export function takePress({ target }: Event): void {
+  // Whoever takes to the mouse goes on with it, unless he was typing.
+  for (const layer of open) if (!isTypingField(layer.cameFrom)) layer.cameFrom = null;
   for (const { kind, element, opener, close } of openLayers()) {
     const isHit = target instanceof Node && [element, opener].some((part) => part?.contains(target));
     if (kind !== 'menu' || isHit) return;

@@ -29,14 +29,10 @@ export function showAgreement(): void {
 
 /** The agreement once more, over whatever is open; `hint` tells where to look. */
 export function rereadAgreement(hint: string): void {
-  const opener = document.querySelector<HTMLElement>(':focus-visible');
   const button = acceptButton();
   button.disabled = false;
   button.textContent = '关 闭';
-  button.onclick = () => {
-    putAway();
-    opener?.focus();
-  };
+  button.onclick = putAway;
   writeHint(hint);
   bringUp();
 }
