@@ -13,6 +13,7 @@ import {
   silence,
   startServices,
   type Trouble,
+  twice,
   webPage,
 } from '../../../dev/services/index.js';
 import type { ServiceCall } from '../../contract/services';
@@ -95,6 +96,13 @@ test.each<[what: string, trouble: Trouble, answer: object]>([
   expect(answer).toMatchObject(expected);
   expect(JSON.stringify(answer)).not.toContain('marked-key');
   expect(services.requests).toHaveLength(1);
+});
+
+test('an answer that comes twice counts once, and the next request gets its own', async () => {
+  services.next(twice);
+  services.next(rubbish);
+  expect(await call({ body: undefined, url: openai('/models') })).toMatchObject({ ok: true, reply: { status: 200 } });
+  expect(await call()).toMatchObject({ ok: true, reply: { text: '{"data": [{' } });
 });
 
 test('a service that does not answer in time is given up, and so is one that nobody waits for any more', async () => {
