@@ -1,6 +1,6 @@
-import { LONG_ANSWERS } from './contract/services';
+import { RECEIVED } from './contract/services';
 import { receiveCancels } from './desktop/main/seam';
-import { answerRoute, registerServiceRequests } from './providers/main';
+import { receivedRoute, registerServiceRequests } from './providers/main';
 import { registerAccountRequests } from './shell/main/account-requests';
 import { receiveBootLog } from './shell/main/logs';
 import { startApplication } from './shell/main/start-up';
@@ -26,7 +26,7 @@ await startApplication({
     registerServiceRequests,
     registerStorageRequests,
   ],
-  routes: { pictures: pictureRoute, thumbnails: thumbnailRoute, uploads: uploadRoute, [LONG_ANSWERS]: answerRoute },
+  routes: { pictures: pictureRoute, thumbnails: thumbnailRoute, uploads: uploadRoute, [RECEIVED]: receivedRoute },
   startSteps: [startCanvasMaintenance, startAutomaticVersions],
   quitSteps: [],
 });

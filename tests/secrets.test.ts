@@ -169,9 +169,9 @@ test('an answer that is paid for outlives the whole application', async () => {
     type Answer<Name extends keyof ServiceRequests> = { answer: ServiceRequests[Name]['answer'] };
     const { answer: left } = (await window.desktop.request('delivery:list')) as Answer<'delivery:list'>;
     const { answer } = (await window.desktop.request('delivery:read', left[0]?.id)) as Answer<'delivery:read'>;
-    const { data } = await (await fetch((answer.ok && answer.reply.address) || '')).json();
+    const picture = answer.ok ? await fetch(answer.reply.pictures[0]?.address ?? '') : null;
     await window.desktop.request('delivery:stored', left[0]?.id);
-    return [left.length, data[0].b64_json.slice(0, 8), await window.desktop.request('delivery:list')];
+    return [left.length, (await picture?.text())?.slice(1, 4), await window.desktop.request('delivery:list')];
   });
-  expect(length).toEqual([1, 'iVBORw0K', { answer: [] }]);
+  expect(length).toEqual([1, 'PNG', { answer: [] }]);
 });

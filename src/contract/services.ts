@@ -1,4 +1,5 @@
 import type { Call } from './call';
+import type { ImageSize } from './image-header';
 import type { Available, Outcome } from './outcome';
 
 /** A field of a form that goes to a service: a text, or a picture as a data URL with the name of its file. */
@@ -38,18 +39,22 @@ export interface ServiceReply {
   status: number;
   /** The content type without its parameters. */
   type: string;
-  /** Empty when the body is long, as one with a picture in it is: then it stands at the address. */
+  /** The body, in which the address of each picture stands for it. */
   text: string;
-  address?: string;
+  pictures: ReceivedPicture[];
 }
 
 /**
- * Where the page fetches what is too long for a message: `answers/<id>`, below its own origin. As a text in an answer,
- * a picture would hold the page up. It can be had once, and is dropped after a minute.
+ * A picture that has come from a service. The main process has it: as a text in an answer, it would hold the page up. The
+ * page shows and fetches it at its address, and `img:write` takes the address for the picture.
  */
-export const LONG_ANSWERS = 'answers';
-/** A body of more bytes is long. */
-export const LONG_ANSWER = 100_000;
+export interface ReceivedPicture {
+  /** `received/<id>`, below the page's own origin. */
+  address: string;
+  /** Null for one that was cut short, and for the formats that have to be decoded for it. */
+  size: ImageSize | null;
+}
+export const RECEIVED = 'received';
 
 /**
  * Why there is no reply: no connection was made (nothing was asked for, nothing is paid), the limit passed, or the
@@ -62,11 +67,8 @@ export interface ServiceRequests {
     ServiceCall,
     { ok: true; reply: ServiceReply } | { ok: false; msg: string; failure?: ServiceFailure }
   >;
-  /**
-   * Fetches a picture that a service has named by its address, without a key, and checks that it is one. It stands at
-   * the answered address, like a long answer.
-   */
-  'service:picture': Call<{ url: string; limit: number; delivery?: DeliveryId }, Outcome<{ address: string }>>;
+  /** Fetches a picture that a service has named by its address, without a key, and checks that it is one. */
+  'service:picture': Call<{ url: string; limit: number; delivery?: DeliveryId }, Outcome<{ picture: ReceivedPicture }>>;
   /** What no project has yet, the oldest first. */
   'delivery:list': Call<undefined, Delivery[]>;
   /** The answer, or the picture itself, as its type says. Waits for one that is still under way. */

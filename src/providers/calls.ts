@@ -23,11 +23,6 @@ export function isFine({ status, type }: ServiceReply): boolean {
   return status >= 200 && status < 300 && !type.includes('html');
 }
 
-/** A reply's body, wherever it stands. It can be read once. */
-export async function replyText({ text, address }: ServiceReply): Promise<string> {
-  return address ? (await fetch(address)).text() : text;
-}
-
 /** A body read as JSON; null for one that is none, such as a web page. */
 export function parseReply(text: string): unknown {
   try {

@@ -2,11 +2,9 @@ import { serveJobs } from '../../shell/workers/serve-jobs';
 import { analyzed, conditioned } from '../colours/colour-jobs';
 import { decodedSize } from '../pictures/image-size';
 import { shrunk } from '../pictures/shrink';
-import { readAnswer, readFile } from '../requests/answers';
-import { readLayers } from '../requests/layer-answers';
 
 /** What is done with pictures beside the page's own work: as texts they have millions of letters. */
-const jobs = { decodedSize, shrunk, readAnswer, readFile, readLayers, analyzed, conditioned };
+const jobs = { decodedSize, shrunk, analyzed, conditioned };
 
 export type ProviderJobs = typeof jobs;
 

@@ -3,10 +3,11 @@ import { handle, nothing } from '../../desktop/main/seam';
 import { dropDelivery, listDeliveries, readDelivery } from './deliveries';
 import { registerImageServiceRequests } from './image-services';
 import { probe } from './probe';
-import { callService, replyOf } from './service-call';
+import { replyOf } from './reply';
+import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
 
-export { answerRoute } from './long-answers';
+export { receivedPicture, receivedRoute } from './received-pictures';
 export { download } from './service-picture';
 
 const field = z.union([

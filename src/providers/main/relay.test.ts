@@ -16,9 +16,9 @@ import {
   twice,
   webPage,
 } from '../../../dev/services/index.js';
-import type { ServiceCall } from '../../contract/services';
+import type { ReceivedPicture, ServiceCall, ServiceReply } from '../../contract/services';
 import { saveEngineConfigs } from '../../shell/main/engine-settings';
-import { answerRoute } from './long-answers';
+import { receivedRoute } from './received-pictures';
 import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
 
@@ -43,20 +43,19 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllEnvs());
 
-/** What the page fetches from the address that it was given. */
-async function fetched(address = ''): Promise<Buffer> {
-  const [, id = ''] = address.split('/');
-  const answer = await answerRoute([id], new Request('virda://studio/'));
-  expect((await answerRoute([id], new Request('virda://studio/'))).status).toBe(404);
-  return Buffer.from(await answer.arrayBuffer());
+/** How the picture begins that the page fetches from an address. */
+async function fetched({ address }: ReceivedPicture): Promise<string> {
+  const answer = await receivedRoute(address.split('/').slice(1), new Request('virda://studio/'));
+  return Buffer.from(await answer.arrayBuffer()).toString('latin1', 1, 4);
 }
 
 test('a call carries the stored key, and a picture waits for the page below its own origin', async () => {
   const large = { ...body, size: '1600x1600' };
-  const answer = await call({ body: large });
-  expect(answer).toMatchObject({ ok: true, reply: { status: 200, type: 'application/json', text: '' } });
-  const { data } = JSON.parse(String(await fetched(answer.ok ? answer.reply.address : '')));
-  expect(Buffer.from(data[0].b64_json, 'base64').toString('latin1', 1, 4)).toBe('PNG');
+  const { reply } = (await call({ body: large })) as { reply: ServiceReply };
+  expect(reply).toMatchObject({ status: 200, type: 'application/json', pictures: [{ size: { w: 1600, h: 1600 } }] });
+  const [picture] = reply.pictures;
+  expect(JSON.parse(reply.text).data).toEqual([{ b64_json: picture?.address }]);
+  expect(picture && (await fetched(picture))).toBe('PNG');
   expect(services.requests).toMatchObject([{ host: 'https://api.openai.com', method: 'POST', key: KEY, body: large }]);
   expect(services.requests[0]?.headers.connection).toBe('close');
 });
@@ -195,9 +194,8 @@ test('a picture is fetched without a key, and once more when the connection brea
   const [{ url }] = JSON.parse(answer.ok ? answer.reply.text : '').data;
   expect(url).toMatch(/^https:\/\/pictures\.api\.openai\.com\//);
   services.next(cutShort);
-  const picture = await fetchPicture({ url, limit: 20_000 });
-  expect(picture).toMatchObject({ ok: true });
-  expect((await fetched(picture.ok ? picture.address : '')).toString('latin1', 1, 4)).toBe('PNG');
+  const fetching = await fetchPicture({ url, limit: 20_000 });
+  expect(fetching.ok && (await fetched(fetching.picture))).toBe('PNG');
   expect(services.requests.map(({ key }) => key)).toEqual([KEY, '', '']);
 });
 

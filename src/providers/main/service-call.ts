@@ -1,10 +1,9 @@
 import { failureText } from '../../contract/plain';
-import { LONG_ANSWER, type ServiceCall, type ServiceReply, type ServiceRequests } from '../../contract/services';
+import type { ServiceCall, ServiceRequests } from '../../contract/services';
 import { deliver } from './deliveries';
-import type { Answer } from './exchange';
 import { exchangeWithKey, keyFor } from './keyed-exchange';
-import { layOut } from './long-answers';
 import { NoAnswer } from './no-answer';
+import { replyOf } from './reply';
 import { formContent, jsonContent } from './request-content';
 
 /** Calls an engine's service with the engine's key. Fails only when the window no longer wants the answer. */
@@ -23,11 +22,4 @@ export async function callService(
     const msg = failureText(failure);
     return failure instanceof NoAnswer ? { ok: false, msg, failure: failure.failure } : { ok: false, msg };
   }
-}
-
-/** The answer as the window gets it. */
-export function replyOf(answer: Answer): ServiceReply {
-  const { status, type, body } = answer;
-  if (body.length <= LONG_ANSWER) return { status, type, text: body.toString() };
-  return { status, type, text: '', address: layOut(answer) };
 }

@@ -5,8 +5,8 @@ import type { ServiceRequests } from '../../contract/services';
 import { admitPicture } from './addresses';
 import { deliver } from './deliveries';
 import { type Answer, type Exchange, exchange } from './exchange';
-import { layOut } from './long-answers';
 import { NoAnswer } from './no-answer';
+import { receive } from './received-pictures';
 
 const ATTEMPTS = 3;
 const PAUSE_MS = 500;
@@ -17,8 +17,8 @@ export async function fetchPicture(
   signal?: AbortSignal,
 ): Promise<ServiceRequests['service:picture']['answer']> {
   try {
-    const picture = await deliver(delivery, async () => onlyPicture(await download({ url, limit, signal })));
-    return { ok: true, address: layOut(picture) };
+    const { body } = await deliver(delivery, async () => onlyPicture(await download({ url, limit, signal })));
+    return { ok: true, picture: receive(body) };
   } catch (failure) {
     if (signal?.aborted) throw failure;
     return { ok: false, msg: failureText(failure) };

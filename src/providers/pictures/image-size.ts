@@ -16,19 +16,25 @@ export function imageSizeFromDataURLHeader(text: string): ImageSize | null {
 }
 
 /** The size of a picture that has to be decoded for it; null when that is not possible. For a worker. */
-export async function decodedSize(text: string): Promise<ImageSize | null> {
+export async function decodedSize(source: string): Promise<ImageSize | null> {
   const late = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE, null));
-  const picture = await Promise.race([decode(normalizeImageDataURL(text)), late]);
+  const picture = await Promise.race([decode(source), late]);
   picture?.close();
   return picture && { w: picture.width, h: picture.height };
 }
 
-/** Null for what is no picture, and for one that cannot be decoded, or not whole. */
-export async function decode(url: string): Promise<ImageBitmap | null> {
-  if (!url.startsWith('data:image/')) return null;
-  try {
-    return await createImageBitmap(await (await fetch(url)).blob());
-  } catch {
-    return null;
-  }
+/** The picture that is a text, or lies at an absolute address. Null for one that cannot be decoded, or not whole. */
+export async function decode(source: string): Promise<ImageBitmap | null> {
+  const file = await fileOf(source);
+  return file && createImageBitmap(file).catch(() => null);
+}
+
+/** Null when there is no picture. */
+export async function fileOf(source: string): Promise<Blob | null> {
+  const text = normalizeImageDataURL(source);
+  // To fetch a data URL takes ten times as long.
+  if (text.startsWith('data:image/'))
+    return new Blob([decodeBase64(payloadOf(text))], { type: text.slice(5, text.indexOf(';')) });
+  const answer = await fetch(text).catch(() => null);
+  return answer?.ok ? answer.blob() : null;
 }

@@ -43,10 +43,12 @@ export function payloadOf(url: string): string {
 }
 
 /** Takes what can be read: foreign characters are skipped, and a last group that was cut off gives its whole bytes. */
-export function decodeBase64(text: string): Uint8Array {
+export function decodeBase64(text: string): Uint8Array<ArrayBuffer> {
   const digits = text.replace(/=.*/s, '').replace(/[^A-Za-z0-9+/]/g, '');
-  const whole = digits.length % 4 === 1 ? digits.slice(0, -1) : digits;
-  return Uint8Array.from(atob(whole), (letter) => letter.charCodeAt(0));
+  const letters = atob(digits.length % 4 === 1 ? digits.slice(0, -1) : digits);
+  const bytes = new Uint8Array(letters.length);
+  for (let at = 0; at < bytes.length; at++) bytes[at] = letters.charCodeAt(at);
+  return bytes;
 }
 
 /** Some services write a sentence before the picture. */

@@ -2,7 +2,7 @@ import { type EngineConfig, KEPT_KEY } from '../../contract/engines';
 import { isRecord } from '../../contract/plain';
 import type { ServiceCall } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
-import { callService, errorDetail, isNetFailure, isWebPage, parseReply, replyText } from '../calls';
+import { callService, errorDetail, isNetFailure, isWebPage, parseReply } from '../calls';
 import { loadConfigs } from '../engine-configs';
 import { EngineError, refusalOf } from '../engine-error';
 import { MODEL_CATALOG_PREFIX } from './catalogue';
@@ -47,9 +47,7 @@ export async function syncModels(engine: string, changes: EngineConfig = {}): Pr
 }
 
 async function listModels(label: string, call: ServiceCall): Promise<string[]> {
-  const reply = await callService(call);
-  const { status } = reply;
-  const text = await replyText(reply);
+  const { status, text } = await callService(call);
   const isAnswered = status >= 200 && status < 300;
   if (!isAnswered || isWebPage(text)) {
     const detail = errorDetail(text).slice(0, 240);

@@ -1,65 +1,68 @@
-import { type ImageFormat, type ImageSize, imageSizeFromHeader } from '../../contract/image-header';
-import { imageTypeOf } from '../../contract/image-type';
 import { isRecord } from '../../contract/plain';
-import { asDataURL } from '../../shell/workers/off-screen';
+import type { DeliveryId, ReceivedPicture, ServiceReply } from '../../contract/services';
+import { request } from '../../desktop/seam';
+import { aside } from '../aside/aside';
 import { errorDetail, parseReply } from '../calls';
-import { decodedSize } from '../pictures/image-size';
-import { normalizeImageDataURL } from '../pictures/image-text';
+import { EngineError, type EngineFailure, refusalOf } from '../engine-error';
 import { messageOf, parseImagesResponse } from './replies';
 
-/** A picture that a service has made. The size is unknown where only others can decode it. */
-export interface MadePicture {
-  dataURL: string;
-  size: ImageSize | null;
+const DOWNLOAD_LIMIT = 60_000;
+
+interface Waiting {
+  signal?: AbortSignal;
+  delivery?: DeliveryId;
 }
 
-/** What came in the place of a picture, and what the service says of it. */
-export interface Pictureless {
-  problem: 'no-json' | 'refusal' | 'words' | 'nothing' | 'unreadable';
-  detail: string;
+/** The picture in a service's answer. Fails when there is none, or none that can be shown. */
+export async function pictureIn(reply: ServiceReply, label: string, waiting: Waiting = {}): Promise<ReceivedPicture> {
+  const { text, pictures } = reply;
+  const [only] = pictures;
+  if (!text && only) return measured(only);
+  const body = parseReply(text);
+  if (body === null) throw missing('cut-short', '接口返回的不是 JSON');
+  const found = parseImagesResponse(body);
+  if (found) return pictureAt(found, pictures, waiting);
+  if (isRecord(body) && body.error) {
+    const detail = errorDetail(text);
+    throw new EngineError(refusalOf(200, detail), `${label} 返回错误：${detail}`);
+  }
+  const words = messageOf(body).content;
+  const isInWords = typeof words === 'string' && words.length > 10;
+  throw missing('no-picture', isInWords ? '该通道只返回了文字，没有返回图片' : '模型未返回图片（可能内容被审核拦截）');
 }
 
-/** The formats that this browser can show; the others are left to whoever stores them. */
-const FORMATS = new Map<string, ImageFormat>([
-  ['image/png', 'png'],
-  ['image/jpeg', 'jpg'],
-  ['image/gif', 'gif'],
-  ['image/webp', 'webp'],
-]);
-
-/** Finds the picture in a service's answer, which is a text or stands at an address. */
-export async function readAnswer(answer: {
-  text: string;
-  address?: string;
-}): Promise<MadePicture | { url: string } | Pictureless> {
-  const text = answer.address ? await (await fetch(answer.address)).text() : answer.text;
-  const reply = parseReply(text);
-  if (reply === null) return { problem: 'no-json', detail: '' };
-  const found = parseImagesResponse(reply);
-  if (found) return /^https?:\/\//i.test(found) ? { url: found } : readPicture(found);
-  if (isRecord(reply) && reply.error) return { problem: 'refusal', detail: errorDetail(text) };
-  const words = messageOf(reply)?.content;
-  const isText = typeof words === 'string' && words.length > 10;
-  return { problem: isText ? 'words' : 'nothing', detail: '' };
+/** A picture that an answer names: one that came with it, or that lies with the service. */
+export async function pictureAt(
+  address: string,
+  pictures: ReceivedPicture[],
+  waiting: Waiting = {},
+): Promise<ReceivedPicture> {
+  const here = pictures.find((picture) => picture.address === address);
+  if (here) return measured(here);
+  if (!/^https?:\/\//i.test(address)) throw unreadable(address);
+  const { signal, delivery } = waiting;
+  const answer = await request('service:picture', { url: address, limit: DOWNLOAD_LIMIT, delivery }, { signal });
+  if (!answer.ok) throw missing('broken', answer.msg);
+  return measured(answer.picture);
 }
 
-/** A picture that the page can fetch. */
-export async function readFile(address: string): Promise<MadePicture | Pictureless> {
-  const file = await (await fetch(address)).arrayBuffer();
-  const type = imageTypeOf(new Uint8Array(file));
-  return measured(await asDataURL(new Blob([file], { type })), new Uint8Array(file));
+/** Only decoding shows whether there is enough of a picture whose size is not known. */
+async function measured(picture: ReceivedPicture): Promise<ReceivedPicture> {
+  const size = picture.size ?? (await aside('decodedSize', absolute(picture.address)).catch(() => null));
+  if (!size) throw unreadable(picture.address);
+  return { ...picture, size };
 }
 
-async function readPicture(text: string): Promise<MadePicture | Pictureless> {
-  const dataURL = normalizeImageDataURL(text);
-  if (!dataURL.startsWith('data:')) return { problem: 'unreadable', detail: text.slice(0, 42) };
-  return measured(dataURL, new Uint8Array(await (await fetch(dataURL)).arrayBuffer()));
+function unreadable(text: string): EngineError {
+  return missing('cut-short', `生成结果数据不完整或格式无法识别：${text.slice(0, 42)}`);
 }
 
-async function measured(dataURL: string, bytes: Uint8Array): Promise<MadePicture | Pictureless> {
-  const type = imageTypeOf(bytes);
-  const format = FORMATS.get(type);
-  const size = (format && imageSizeFromHeader(bytes, format)) ?? (await decodedSize(dataURL));
-  const isLost = !size && (format || !type);
-  return isLost ? { problem: 'unreadable', detail: dataURL.slice(0, 42) } : { dataURL, size };
+/** A worker would look for the page's own addresses beside its script. */
+function absolute(address: string): string {
+  return new URL(address, document.baseURI).href;
+}
+
+/** The service has answered, and may charge for it. */
+function missing(failure: EngineFailure, message: string): EngineError {
+  return new EngineError(failure, message, true);
 }

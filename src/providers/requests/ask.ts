@@ -1,7 +1,7 @@
+import type { ReceivedPicture } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { EngineError } from '../engine-error';
-import type { MadePicture } from './answers';
 import { attempt } from './attempt';
 import { finalFailure, hasAnswered } from './final-failure';
 import type { GenerateOptions } from './generate-options';
@@ -26,7 +26,7 @@ export async function askForPicture(
   engine: SetUpEngine,
   prepared: PreparedImageRequest,
   { signal, delivery }: Pick<GenerateOptions, 'signal' | 'delivery'>,
-): Promise<MadePicture> {
+): Promise<ReceivedPicture> {
   const { model } = prepared;
   const budget = budgetFor(prepared.effectiveSize);
   const end = performance.now() + budget;

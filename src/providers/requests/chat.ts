@@ -1,7 +1,7 @@
 import { isRecord } from '../../contract/plain';
 import type { ServiceCall } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
-import { callService, errorDetail, isNetFailure, isWebPage, parseReply, replyText } from '../calls';
+import { callService, errorDetail, isNetFailure, isWebPage, parseReply } from '../calls';
 import { EngineError, refusalOf } from '../engine-error';
 import { setUpEngine } from './set-up';
 
@@ -47,9 +47,8 @@ export async function chat(id: string, { messages, model: wanted, maxTokens }: C
 /** The words of one reply. */
 async function ask(label: string, call: ServiceCall): Promise<string> {
   const reply = await callService(call);
-  const { status } = reply;
+  const { status, text } = reply;
   if (status === 404) throw new EngineError('address', '对话接口不存在（404）');
-  const text = await replyText(reply);
   if (status < 200 || status > 299 || isWebPage(text)) {
     const detail = errorDetail(text).slice(0, 220);
     throw new EngineError(refusalOf(status, detail), `${label} 返回 ${status}：${detail}`);

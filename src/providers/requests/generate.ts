@@ -1,9 +1,11 @@
+import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
-import { cancelled, EngineError } from '../engine-error';
+import { cancelled, EngineError, refusalOf } from '../engine-error';
 import { inpaintRouteFor } from '../registry/capabilities';
 import { modelAvailability } from '../registry/catalogue';
 import { MODEL_ALIASES } from '../registry/model-names';
 import { NOTES } from '../registry/model-registry';
+import { pictureAt } from './answers';
 import { askForPicture } from './ask';
 import type { GenerateOptions } from './generate-options';
 import { prepare } from './prepare';
@@ -14,8 +16,8 @@ import { reportShape } from './shape-report';
 const NO_ADDRESS = '请先在 设置 → 引擎 里填写接口地址（Base URL）';
 
 /**
- * Has an engine make one picture, and answers it as a data URL, or as the address at which RunningHub has put it. Fails
- * with an `EngineError`, and at once with an `AbortError` when it is cancelled.
+ * Has an engine make one picture. Answers its address (see `ReceivedPicture`): the page shows and fetches it there, and
+ * `img:write` stores it. Fails with an `EngineError`, and at once with an `AbortError` when it is cancelled.
  */
 export function generate(engine: string, options: GenerateOptions): Promise<string> {
   const { signal } = options;
@@ -36,7 +38,7 @@ async function make(id: string, options: GenerateOptions): Promise<string> {
   if (id === 'runninghub') return makeInJob(prepared, options);
   const made = await askForPicture(engine, prepared, options);
   reportShape(made, prepared);
-  return made.dataURL;
+  return made.address;
 }
 
 /** Fails when the model cannot do what is asked. */
@@ -67,9 +69,17 @@ function refuseUnfit({ id, model }: SetUpEngine, { maskDataURL, inpaintOverlayDa
   }
 }
 
-/** RunningHub draws in a job that the main process follows. */
-function makeInJob(prepared: PreparedImageRequest, { signal, delivery }: GenerateOptions): Promise<string> {
+/** RunningHub draws in a job that the main process follows, and names the address of the picture. */
+async function makeInJob(prepared: PreparedImageRequest, { signal, delivery }: GenerateOptions): Promise<string> {
   const { prompt, effectiveSize: size, effectiveAspect: aspect, inpaintOverlayDataURL, imageDataURL } = prepared;
-  const source = inpaintOverlayDataURL || imageDataURL;
-  return request('runninghub:generate', { prompt, size, aspect, imageDataURL: source, delivery }, { signal });
+  const job = { prompt, size, aspect, imageDataURL: inpaintOverlayDataURL || imageDataURL, delivery };
+  const url = await request('runninghub:generate', job, { signal }).catch(failedJob);
+  return (await pictureAt(url, [], { signal, delivery })).address;
+}
+
+/** A job that has taken too long goes on at the service. */
+function failedJob(failure: unknown): never {
+  const message = failureText(failure);
+  const [, status = 0] = /HTTP (\d{3})/.exec(message) ?? [];
+  throw new EngineError(refusalOf(Number(status), message), message, message.includes('等待超过'));
 }

@@ -10,7 +10,8 @@ import type { GenerateOptions } from './generate-options';
 const RELAY = 'https://relay.example';
 const OWN = 'https://own.example';
 const VOLC = 'https://ark.cn-beijing.volces.com/api/v3';
-const [SOURCE, MADE, CLEAR] = [await picture(800, 600), await picture(1600, 900), await picture(64, 48, 'image/png')];
+const [SOURCE, CLEAR] = [await picture(800, 600), await picture(64, 48, 'image/png')];
+const MADE = 'received/5f9c2d1e-0000-4000-8000-3f2a1b0c9d8e';
 
 type Answer = Partial<ServiceReply> | ServiceFailure;
 
@@ -26,9 +27,10 @@ beforeEach(() => {
   desktop = openTestDesktop({
     'service:call': async (call) => {
       calls.push(call);
-      const answer = answers.shift() ?? made({ b64_json: MADE.slice(MADE.indexOf(',') + 1) });
+      const answer = answers.shift() ?? made({ b64_json: MADE });
       if (typeof answer === 'string') return { ok: false, msg: `没有回答：${answer}`, failure: answer };
-      return { ok: true, reply: { status: 200, type: 'application/json', text: '', ...answer } };
+      const pictures = [{ address: MADE, size: { w: 1600, h: 900 } }];
+      return { ok: true, reply: { status: 200, type: 'application/json', text: '', pictures, ...answer } };
     },
   });
   saveConfig('dazevi', { apiKey: 'key', baseURL: RELAY });
@@ -42,7 +44,7 @@ async function picture(width: number, height: number, type = 'image/jpeg'): Prom
   return asDataURL(await canvas.convertToBlob({ type }));
 }
 
-function made(...data: unknown[]): Answer {
+function made(...data: unknown[]): Partial<ServiceReply> {
   return { text: JSON.stringify({ data }) };
 }
 
@@ -221,7 +223,7 @@ test.each<
 });
 
 const WORDS = { text: JSON.stringify({ choices: [{ message: { content: '我不能画图，但可以描述它。' } }] }) };
-const HALF = made({ b64_json: MADE.slice(MADE.indexOf(',') + 1, -2000) });
+const HALF = { ...made({ b64_json: MADE }), pictures: [{ address: MADE, size: null }] };
 const edit = (options: Partial<GenerateOptions> = {}) =>
   generate('dazevi', { prompt: '客厅', model: 'gpt-image-1', imageDataURL: SOURCE, ...options });
 
@@ -247,6 +249,7 @@ test.each<[string, Answer, string]>([
   ['words in place of a picture', WORDS, 'no-picture'],
   ['an empty answer', made(), 'no-picture'],
   ['an answer that was cut off', { text: '{"data":[{"b64_json":"' }, 'cut-short'],
+  ['something that is no picture', made({ b64_json: 'bm8gcGljdHVyZQ' }), 'cut-short'],
   ['a picture that was cut off', HALF, 'cut-short'],
 ])('after %s, nothing is asked again', async (_what, answer, failure) => {
   answers = [answer];
@@ -323,16 +326,43 @@ test('the next call begins where the last one has had its picture, and not where
   expect(asked()).toEqual(['v1/chat/completions', 'v1/images/edits']);
 });
 
-test('a picture that stands at an address is fetched, and never made again', async () => {
-  answers = [made({ url: 'https://pictures.example/1.jpg' })];
-  desktop.answers['service:picture'] = { ok: true, address: MADE };
-  await expect(edit({ delivery: '客厅/1' })).resolves.toBe(MADE);
-  expect(calls[0]).toMatchObject({ delivery: '客厅/1' });
-  expect(desktop.heard).toContainEqual(['service:picture', expect.objectContaining({ delivery: '客厅/1' })]);
-  answers = [made({ url: 'https://pictures.example/1.jpg' })];
+test.each<[string, Partial<ServiceReply>]>([
+  ['among words', { text: JSON.stringify({ choices: [{ message: { content: `好了：![](${MADE})` } }] }) }],
+  ['in a part', { text: JSON.stringify({ choices: [{ message: { content: [{ inlineData: { data: MADE } }] } }] }) }],
+  [
+    'beside the words',
+    { text: JSON.stringify({ choices: [{ message: { images: [{ image_url: { url: MADE } }] } }] }) },
+  ],
+  ['as the whole answer', { type: 'image/png' }],
+])('a picture is found %s', async (_where, answer) => {
+  answers = [answer];
+  await expect(edit()).resolves.toBe(MADE);
+  expect(calls).toHaveLength(1);
+});
+
+test('a picture that lies with the service is fetched, and never made again', async () => {
+  // Its size is not known before it is decoded.
+  const picture = { address: CLEAR, size: null };
+  answers = [made({ url: 'https://pictures.example/1.avif' })];
+  desktop.answers['service:picture'] = { ok: true, picture };
+  await expect(edit()).resolves.toBe(CLEAR);
+  answers = [made({ url: 'https://pictures.example/1.avif' })];
   desktop.answers['service:picture'] = { ok: false, msg: '生成图片下载失败：HTTP 404' };
   await expect(edit()).rejects.toMatchObject({ failure: 'broken', mayBeBilled: true });
   expect(calls).toHaveLength(2);
+});
+
+test('RunningHub names the picture that its job has made', async () => {
+  saveConfig('runninghub', { apiKey: 'key' });
+  const draw = (options: Partial<GenerateOptions>) => generate('runninghub', { prompt: '客厅', ...options });
+  desktop.answers['runninghub:generate'] = 'https://pictures.example/1.png';
+  desktop.answers['service:picture'] = { ok: true, picture: { address: MADE, size: { w: 1600, h: 900 } } };
+  await expect(draw({ ...MARKED, inpaintOverlayDataURL: CLEAR })).resolves.toBe(MADE);
+  const job = { prompt: '客厅', size: '1K', aspect: '4:3', imageDataURL: CLEAR };
+  expect(desktop.heard).toContainEqual(['runninghub:generate', expect.objectContaining(job)]);
+  await expect(draw(MASKED)).rejects.toThrow('RunningHub 当前生图通道不支持遮罩重绘');
+  desktop.answers['runninghub:generate'] = () => Promise.reject(new Error('RunningHub 等待超过 10 分钟，请稍后查看'));
+  await expect(draw({})).rejects.toMatchObject({ mayBeBilled: true });
 });
 
 test('a cancelled call ends at once, and the service is left', async () => {

@@ -1,13 +1,13 @@
 import type { ImageSize } from '../../contract/image-header';
+import { isRecord } from '../../contract/plain';
+import type { ReceivedPicture } from '../../contract/services';
 import { urlCandidates, withoutSlash } from '../addresses';
-import { aside } from '../aside/aside';
-import { callService, errorDetail, isFine, replyText } from '../calls';
+import { callService, errorDetail, isFine, parseReply } from '../calls';
 import { loadConfigs } from '../engine-configs';
 import { EngineError, MAY_BE_BILLED, mayHaveDrawn, refusalOf } from '../engine-error';
 import { modelAvailability } from '../registry/catalogue';
 import { engineOf } from '../registry/engines';
-import { absolute, download } from './downloads';
-import type { AnsweredLayer } from './layer-answers';
+import { pictureAt } from './answers';
 
 const LIMIT = 300_000;
 const LONGEST_DETAIL = 180;
@@ -22,6 +22,7 @@ export interface DecomposeOptions {
 }
 
 export interface Layer {
+  /** The address of its picture, like that of any made picture. */
   dataURL: string;
   name: string;
   size: ImageSize | null;
@@ -116,22 +117,31 @@ async function askForLayers(
   };
   const begun = performance.now();
   const reply = await callService({ engine: id, url, body, limit: LIMIT });
-  const { status, text, address } = reply;
+  const { status, text, pictures } = reply;
   if (!isFine(reply)) {
     const hasDrawn = mayHaveDrawn(status, performance.now() - begun);
-    const detail = errorDetail(await replyText(reply)).slice(0, LONGEST_DETAIL);
+    const detail = errorDetail(text).slice(0, LONGEST_DETAIL);
     throw new EngineError(refusalOf(status, detail), `${label} 图层分离返回 ${status}：${detail}`, hasDrawn);
   }
-  const layers = await aside('readLayers', { text, address: address && absolute(address) });
-  if (typeof layers === 'string') {
-    throw new EngineError('no-picture', `图层分离接口没有返回背景和元素层：${layers}`, true);
+  const answer = parseReply(text);
+  const items: unknown[] = isRecord(answer) && Array.isArray(answer.data) ? answer.data : [];
+  if (items.length < 2) {
+    throw new EngineError('no-picture', `图层分离接口没有返回背景和元素层：${text.slice(0, 240)}`, true);
   }
-  return Promise.all(layers.map(whole));
+  return Promise.all(items.map((item, place) => layerOf(item, place, pictures)));
 }
 
-async function whole({ picture, ...layer }: AnsweredLayer, place: number): Promise<Layer> {
-  if (!picture) throw new EngineError('no-picture', '图层图片没有有效地址', true);
-  const found = picture.startsWith('data:') ? { dataURL: picture } : await download(picture);
-  if ('problem' in found) throw new EngineError('cut-short', `图层图片下载失败：${found.detail}`, true);
-  return { ...layer, dataURL: found.dataURL, background: place === 0 };
+async function layerOf(item: unknown, place: number, pictures: ReceivedPicture[]): Promise<Layer> {
+  const { b64_json, url, name, size, z_index: order, bounding_box: bbox = null } = isRecord(item) ? item : {};
+  const where = String(b64_json || url || '');
+  if (!where) throw new EngineError('no-picture', '图层图片没有有效地址', true);
+  const [, w, h] = /^(\d+)x(\d+)$/.exec(String(size)) ?? [];
+  return {
+    dataURL: (await pictureAt(where, pictures)).address,
+    name: name ? String(name) : place ? `图层 ${place}` : '背景',
+    size: w && h ? { w: Number(w), h: Number(h) } : null,
+    zIndex: Number.isFinite(Number(order ?? Number.NaN)) ? Number(order) : place,
+    bbox,
+    background: place === 0,
+  };
 }

@@ -1,7 +1,7 @@
+import type { ReceivedPicture } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { aspectValue } from '../pictures/closest';
 import { seedreamResolutionGate } from '../registry/capabilities';
-import type { MadePicture } from './answers';
 import { isDoubaoModel, type PreparedImageRequest } from './prepared-request';
 
 /** A picture may be that much wider or narrower than it was asked for. */
@@ -11,7 +11,7 @@ const TOLERANCE = 0.06;
  * Writes down whether a picture has the shape that was asked for. It is paid for: one of another shape is taken all the
  * same, and no second one is asked for.
  */
-export function reportShape({ size }: MadePicture, prepared: PreparedImageRequest): void {
+export function reportShape({ size }: ReceivedPicture, prepared: PreparedImageRequest): void {
   if (!size) return;
   const { model, imageDataURL, effectiveSize, effectiveAspect, resolvedSize } = prepared;
   const measured = `${size.w}×${size.h}`;

@@ -3,6 +3,7 @@ import type { ImageServiceRequests } from '../../../contract/image-services';
 import type { DeliveryId } from '../../../contract/services';
 import { handle, nothing, type Work } from '../../../desktop/main/seam';
 import { deliver } from '../deliveries';
+import { receive } from '../received-pictures';
 import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
 import { cancelJob, type JobKind } from './jobs';
 import { localLamaJobs, repairLocally } from './local-lama/repair';
@@ -46,12 +47,12 @@ export function registerImageServiceRequests(): void {
     z.object(upscale),
     keeping(upscaleWithRunningHub, ({ urls }) => urls),
   );
-  handle('runninghub:panorama-repair', z.object({ ...panorama, ...workflow }), repairWithRunningHub);
+  handle('runninghub:panorama-repair', z.object({ ...panorama, ...workflow }), atAddress(repairWithRunningHub));
   handleCancel('runninghub:panorama-cancel', runninghubPanoramaJobs);
 
   handle('local-lama:status', nothing, localLamaStatus);
   const local = z.object({ ...job, imageDataURL: text, radius: z.number().optional() });
-  handle('local-lama:panorama-repair', local, repairLocally);
+  handle('local-lama:panorama-repair', local, atAddress(repairLocally));
   handleCancel('local-lama:panorama-cancel', localLamaJobs);
 
   handle('topaz302:check', z.object(access), checkTopaz302);
@@ -59,16 +60,16 @@ export function registerImageServiceRequests(): void {
   handle(
     'topaz302:upscale',
     enlargement,
-    keeping(upscaleWithTopaz, (answer) => (answer.ok ? [answer.dataURL] : [])),
+    atAddress(keeping(upscaleWithTopaz, (answer) => (answer.ok ? [answer.dataURL] : []))),
   );
   handleCancel('topaz302:cancel', topaz302Jobs);
 
   const repaint = z.object({ ...panorama, foregroundDataURL: text, model: text });
-  handle('bailian:panorama-repair', repaint, repairWithDashScope);
+  handle('bailian:panorama-repair', repaint, atAddress(repairWithDashScope));
   handleCancel('bailian:panorama-cancel', bailianPanoramaJobs);
 
   handle('replicate:check', z.object(access), checkReplicate);
-  handle('replicate:lama-repair', z.object(panorama), repairWithReplicate);
+  handle('replicate:lama-repair', z.object(panorama), atAddress(repairWithReplicate));
   handleCancel('replicate:lama-cancel', replicateLamaJobs);
 }
 
@@ -76,6 +77,18 @@ type CancelName = Extract<keyof ImageServiceRequests, `${string}cancel`>;
 
 function handleCancel(name: CancelName, kind: JobKind): void {
   handle(name, z.object(job), (request) => cancelJob(kind, request));
+}
+
+/** The window gets the picture of a job by its address: as a text, it would hold the page up. */
+function atAddress<Request, Result extends object>(
+  run: (request: Request, work: Work<never>) => Promise<Result>,
+): typeof run {
+  return async (request, work) => {
+    const result = await run(request, work);
+    if (!('dataURL' in result)) return result;
+    const text = String(result.dataURL);
+    return { ...result, dataURL: receive(Buffer.from(text.slice(text.indexOf(',') + 1), 'base64')).address };
+  };
 }
 
 /** Keeps the pictures that a job makes until the window has stored them, as a service would answer them. */

@@ -5,7 +5,7 @@ import { extname, join } from 'node:path';
 import { imageSizeFromHeader, MAX_SIDE } from '../../../contract/image-header';
 import type { Available, Outcome } from '../../../contract/outcome';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
-import { download } from '../../../providers/main';
+import { download, receivedPicture } from '../../../providers/main';
 import { flushFolder, makeFolder, writeFlushed } from '../durable-files';
 import { imageDataURL, isBareFileName } from '../file-names';
 import {
@@ -26,9 +26,11 @@ export function contentPath(projectPath: string, name = ''): string {
   return join(projectPath, 'Content', name);
 }
 
-/** Stores the picture that a data URL holds or a web address leads to. */
+/** Stores the picture that a data URL holds, a web address leads to, or a service has sent. */
 export async function writeImage(projectPath: string, source: string): Promise<Written> {
   try {
+    const received = receivedPicture(source);
+    if (received) return await storeWhole(projectPath, received);
     return await (source.startsWith('http') ? storeDownload(projectPath, source) : storeDataURL(projectPath, source));
   } catch (failure) {
     return cannotStore(failure);
@@ -112,6 +114,10 @@ async function storeDataURL(projectPath: string, dataURL: string): Promise<Writt
 async function storeDownload(projectPath: string, address: string): Promise<Written> {
   const { status, body: bytes } = await download({ url: address, limit: DOWNLOAD_LIMIT });
   if (status >= 300) return { ok: false, msg: `下载图片失败：${status} ${address.slice(0, 60)}` };
+  return storeWhole(projectPath, bytes);
+}
+
+async function storeWhole(projectPath: string, bytes: Buffer): Promise<Written> {
   const detected = detectImagePayload(bytes);
   if (!detected) return { ok: false, msg: '下载的图片不完整或格式不支持，请重试' };
   return (await store(projectPath, bytes, detected)) ?? { ok: false, msg: '图片无法解码，可能没有保存完整，请重试' };

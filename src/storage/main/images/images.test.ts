@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { type ImageFormat, imageSizeFromHeader } from '../../../contract/image-header';
+import { receive } from '../../../providers/main/received-pictures';
 import { newUserData, userChooses } from '../test-user-data';
 import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
 import { copyImage, deleteImage, listImages, readImage, writeImage } from './image-store';
@@ -157,6 +158,12 @@ describe('storing a picture', () => {
       msg: '保存失败：文件或文件夹不存在，可能已被移动或删除（请检查项目目录权限）',
     });
     expect(readdirSync(folder)).not.toContain('gone');
+  });
+
+  test('as it has come from a service', async () => {
+    const { address } = receive(png);
+    expect(await writeImage(project, address)).toMatchObject({ ok: true, w: 90, h: 61 });
+    expect(await writeImage(project, `${address}0`)).toMatchObject({ ok: false });
   });
 
   test('from a web address', async () => {
