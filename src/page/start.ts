@@ -1,6 +1,6 @@
 import './styles/index.css';
 import { startEngine } from '../canvas/engine/start';
-import { startGraph } from '../canvas/graph/open-graph';
+import { startGraph } from '../canvas/graph/start';
 import { startNodes } from '../canvas/nodes/start';
 import { startProviders } from '../providers/start';
 import { startShell } from '../shell/start';

@@ -15,6 +15,8 @@ export interface NodeFields {
   vdFavorite?: boolean;
   /** The node that this one was made from. */
   vdSourceId?: string;
+  /** Something that takes long works for the node. */
+  vdRunning?: boolean;
   /** What the node shows is final. */
   vdStar?: boolean;
   /**

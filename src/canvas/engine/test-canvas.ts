@@ -24,10 +24,10 @@ export function openTestCanvas(): void {
   startEngine();
 }
 
-/** For tests: a card without any behaviour, put on the canvas as a node of the kind `card`. */
-export function putCard(id: string, x = 0, y = 0, width = 100, height = 100): CanvasNode {
-  const card = Object.assign(new Konva.Rect({ x, y, width, height, fill: '#888' }), { vdId: id, vdType: 'card' });
+/** For tests: a card without any behaviour, put on the canvas as a node of a kind that has no ports, or of this one. */
+export function putCard(id: string, x = 0, y = 0, width = 100, height = 100, type = 'card'): CanvasNode {
+  const card = Object.assign(new Konva.Rect({ x, y, width, height, fill: '#888' }), { vdId: id, vdType: type });
   layers().main.add(card);
-  nodes.push({ id, type: 'card', sceneNode: card });
+  nodes.push({ id, type, sceneNode: card });
   return card;
 }

@@ -25,7 +25,7 @@ const followers = followersOf<[ends: ReadonlySet<CanvasNode>]>('the connections'
 export const followConnections = followers.follow;
 
 /** Keeps the open canvas's graph in step with its nodes. */
-export function startGraph(): void {
+export function startOpenGraph(): void {
   followMutations('graph', syncGraphStoreNodes);
   registerRuntimeStats(() => ({ edges: store.edges.size }));
 }

@@ -14,10 +14,10 @@ import {
   newGraphStore,
   reconnect,
   restoreGraphEdges,
-  startGraph,
+  startOpenGraph,
 } from './open-graph';
 
-startGraph();
+startOpenGraph();
 
 function put(id: string, type: string): CanvasNode {
   const sceneNode = Object.assign(new Konva.Group(), { vdId: id, vdType: type });

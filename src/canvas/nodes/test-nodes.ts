@@ -5,7 +5,7 @@ import { dataURLOf } from '../engine/media/test-photographs';
 import { changeProject } from '../engine/project-scope';
 import { openTestCanvas } from '../engine/test-canvas';
 import { setView } from '../engine/view/view';
-import { startGraph } from '../graph/open-graph';
+import { startGraph } from '../graph/start';
 import { startNodes } from './start';
 
 /** For tests: what the main process answers to a request, by the request's name. */

@@ -3,7 +3,7 @@ import { type CanvasNode, type NodeKind, registerNodeKind } from '../../canvas/e
 import { nodes } from '../../canvas/engine/node-list';
 import { layers } from '../../canvas/engine/stage';
 import { openTestCanvas } from '../../canvas/engine/test-canvas';
-import { startGraph } from '../../canvas/graph/open-graph';
+import { startGraph } from '../../canvas/graph/start';
 import type { CanvasDiff, CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';

@@ -2,7 +2,7 @@ import Konva from 'konva';
 import type { SceneCanvas } from 'konva/lib/Canvas.js';
 import { nodeFromTarget } from '../node-kinds';
 import { stage } from '../stage';
-import { type Box, pixelBox, rectIntersects } from '../view/boxes';
+import { absRect, type Box, rectIntersects } from '../view/boxes';
 import { drawCard, drawPicture } from './card-drawing';
 import { UNSEEN_BLUR } from './card-shadow';
 
@@ -41,7 +41,7 @@ interface View {
   zoom: number;
 }
 
-/** Where `drawNodes` is drawing, in pixels of the stage; null between two drawings. */
+/** The parts of the world that `drawNodes` is drawing; null between two drawings. */
 let drawing: readonly Box[] | null = null;
 
 /**
@@ -49,7 +49,7 @@ let drawing: readonly Box[] | null = null;
  * that lie elsewhere.
  */
 export function isBeingDrawn(part: Box): boolean {
-  return !drawing || touches(pixelBox(part), drawing);
+  return !drawing || touches(part, drawing);
 }
 
 /**
@@ -59,7 +59,7 @@ export function isBeingDrawn(part: Box): boolean {
 export function drawNodes(children: readonly Child[], canvas: SceneCanvas, parts?: readonly Box[]): void {
   const view = { ...stage().position(), zoom: stage().scaleX() };
   const seen = parts ?? [{ x: 0, y: 0, ...stage().size() }];
-  drawing = seen;
+  drawing = seen.map(absRect);
   for (const child of children) {
     const card: CardAttributes = child.attrs;
     if (card.visible === false) continue;

@@ -1,0 +1,166 @@
+import type { Box } from '../../engine/view/boxes';
+import type { Point } from '../../engine/view/view';
+
+/** A cubic curve in the world: where it begins and ends, and the points between that draw it to themselves. */
+export interface Curve {
+  x1: number;
+  y1: number;
+  c1x: number;
+  c1y: number;
+  c2x: number;
+  c2y: number;
+  x2: number;
+  y2: number;
+}
+
+/** A curve leaves and reaches its ends level, at least for so long. */
+export const SHORTEST_HANDLE = 48;
+const HANDLE = 0.48;
+
+/** So many straight pieces are as good as a curve. */
+const CHORDS = 96;
+
+/** Among so many pieces of a curve, the one nearest to a point is looked for; in it, the point itself in so many steps. */
+const PIECES = 28;
+const STEPS = 16;
+
+/** The curve from the port on the right of one card to the one on the left of another. */
+export function curveBetween(from: Box, to: Box): Curve {
+  const [x1, y1] = [from.x + from.width, from.y + from.height / 2];
+  const [x2, y2] = [to.x, to.y + to.height / 2];
+  const across = x2 - x1;
+  const handle = Math.max(SHORTEST_HANDLE, HANDLE * Math.abs(across)) * (across >= 0 ? 1 : -1);
+  return { x1, y1, c1x: x1 + handle, c1y: y1, c2x: x2 - handle, c2y: y2, x2, y2 };
+}
+
+/** The point of a curve at `t`, from 0 at its beginning to 1 at its end. */
+export function cubicPoint({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve, t: number): Point {
+  const s = 1 - t;
+  const [a, b, c, d] = [s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t];
+  return { x: a * x1 + b * c1x + c * c2x + d * x2, y: a * y1 + b * c1y + c * c2y + d * y2 };
+}
+
+/** The point of a curve that lies nearest to another one, however long the curve is. */
+export function nearestPoint(curve: Curve, { x, y }: Point): Point {
+  const distance = (t: number) => {
+    const at = cubicPoint(curve, t);
+    return (at.x - x) ** 2 + (at.y - y) ** 2;
+  };
+  let nearest = 0;
+  let least = Number.POSITIVE_INFINITY;
+  for (let piece = 0; piece <= PIECES; piece += 1) {
+    const here = distance(piece / PIECES);
+    if (here < least) [nearest, least] = [piece / PIECES, here];
+  }
+  let [from, to] = [Math.max(0, nearest - 1 / PIECES), Math.min(1, nearest + 1 / PIECES)];
+  for (let step = 0; step < STEPS; step += 1) {
+    const third = (to - from) / 3;
+    if (distance(from + third) < distance(to - third)) to -= third;
+    else from += third;
+  }
+  return cubicPoint(curve, (from + to) / 2);
+}
+
+/** The smallest and the largest value of one coordinate along a curve, given that of its four points. */
+export function cubicComponentBounds(p0: number, p1: number, p2: number, p3: number): [least: number, most: number] {
+  const a = -p0 + 3 * p1 - 3 * p2 + p3;
+  const b = 2 * (p0 - 2 * p1 + p2);
+  const c = p1 - p0;
+  const values = [p0, p3];
+  for (const t of rootsOf(a, b, c)) {
+    if (t <= 0 || t >= 1) continue;
+    const s = 1 - t;
+    values.push(s * s * s * p0 + 3 * s * s * t * p1 + 3 * s * t * t * p2 + t * t * t * p3);
+  }
+  return [Math.min(...values), Math.max(...values)];
+}
+
+export function edgeCurveBounds({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve): Box {
+  const [left, right] = cubicComponentBounds(x1, c1x, c2x, x2);
+  const [top, bottom] = cubicComponentBounds(y1, c1y, c2y, y2);
+  return { x: left, y: top, width: right - left, height: bottom - top };
+}
+
+/** A box that holds the whole curve, and some more: quicker to tell than its bounds. */
+export function hullOf({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve, around = 0): Box {
+  const x = Math.min(x1, c1x, c2x, x2) - around;
+  const y = Math.min(y1, c1y, c2y, y2) - around;
+  return {
+    x,
+    y,
+    width: Math.max(x1, c1x, c2x, x2) + around - x,
+    height: Math.max(y1, c1y, c2y, y2) + around - y,
+  };
+}
+
+/** Boxes that hold a curve piece by piece: together much smaller than one around all of it. */
+export function boxesAlong(curve: Curve, around: number, halvings = 3): Box[] {
+  if (!halvings) return [hullOf(curve, around)];
+  return halves(curve).flatMap((half) => boxesAlong(half, around, halvings - 1));
+}
+
+/** Whether a straight line meets a box, one that ends inside included. */
+export function segmentIntersectsWorldBox(a: Point, b: Point, { x, y, width, height }: Box): boolean {
+  const [right, bottom] = [x + width, y + height];
+  if ([a, b].some((end) => end.x >= x && end.x <= right && end.y >= y && end.y <= bottom)) return true;
+  const corners: Point[] = [
+    { x, y },
+    { x: right, y },
+    { x: right, y: bottom },
+    { x, y: bottom },
+  ];
+  return corners.some((corner, place) => cross(a, b, corner, corners[(place + 1) % 4] ?? corner));
+}
+
+export function edgeCurveIntersectsWorldBox(curve: Curve, box: Box): boolean {
+  const { x, y, width, height } = edgeCurveBounds(curve);
+  const isBeside = x > box.x + box.width || x + width < box.x || y > box.y + box.height || y + height < box.y;
+  if (isBeside) return false;
+  let from = cubicPoint(curve, 0);
+  for (let chord = 1; chord <= CHORDS; chord += 1) {
+    const to = cubicPoint(curve, chord / CHORDS);
+    if (segmentIntersectsWorldBox(from, to, box)) return true;
+    from = to;
+  }
+  return false;
+}
+
+function halves({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve): [Curve, Curve] {
+  const xs = halvesOf(x1, c1x, c2x, x2);
+  const ys = halvesOf(y1, c1y, c2y, y2);
+  const half = (place: 0 | 1): Curve => {
+    const [[ax, bx, cx, dx], [ay, by, cy, dy]] = [xs[place], ys[place]];
+    return { x1: ax, y1: ay, c1x: bx, c1y: by, c2x: cx, c2y: cy, x2: dx, y2: dy };
+  };
+  return [half(0), half(1)];
+}
+
+type Four = [number, number, number, number];
+
+/** One coordinate of the four points of each half, given that of the whole curve's. */
+function halvesOf(a: number, b: number, c: number, d: number): [Four, Four] {
+  const [ab, bc, cd] = [(a + b) / 2, (b + c) / 2, (c + d) / 2];
+  const [abc, bcd] = [(ab + bc) / 2, (bc + cd) / 2];
+  const middle = (abc + bcd) / 2;
+  return [
+    [a, ab, abc, middle],
+    [middle, bcd, cd, d],
+  ];
+}
+
+function rootsOf(a: number, b: number, c: number): number[] {
+  if (Math.abs(a) < 1e-9) return Math.abs(b) > 1e-9 ? [-c / b] : [];
+  const discriminant = b * b - 4 * a * c;
+  if (discriminant < 0) return [];
+  const root = Math.sqrt(discriminant);
+  return [(-b + root) / (2 * a), (-b - root) / (2 * a)];
+}
+
+/** Whether two lines cross, each with its ends on either side of the other. */
+function cross(a: Point, b: Point, c: Point, d: Point): boolean {
+  return side(a, b, c) * side(a, b, d) < 0 && side(c, d, a) * side(c, d, b) < 0;
+}
+
+function side(a: Point, b: Point, point: Point): number {
+  return (b.x - a.x) * (point.y - a.y) - (b.y - a.y) * (point.x - a.x);
+}

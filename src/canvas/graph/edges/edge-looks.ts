@@ -1,0 +1,46 @@
+import { selection } from '../../engine/selection';
+import { markedEdges } from './edge-marks';
+import type { EdgeOnCanvas } from './edges-on-canvas';
+
+/** How a line between two nodes is drawn; sizes in world units. */
+export interface LineLook {
+  opacity: number;
+  width: number;
+  /** How far it glows. */
+  blur: number;
+}
+
+export const PLAIN: LineLook = { opacity: 0.66, width: 2.1, blur: 0 };
+const CUT: LineLook = { opacity: 1, width: 4, blur: 15 };
+const RUNNING: LineLook = { opacity: 0.95, width: 2.6, blur: 12 };
+const SELECTED: LineLook = { opacity: 1, width: 4.2, blur: 14 };
+const HOVERED: LineLook = { opacity: 0.92, width: 3.2, blur: 9 };
+
+/** What is left of an edge while a single node is selected that it does not touch. */
+const UNRELATED = 0.12;
+
+/** How each edge is drawn now. */
+export function edgeLooks(): (edge: EdgeOnCanvas) => LineLook {
+  const [cut, selected, hovered] = [markedEdges('cut'), markedEdges('selected'), markedEdges('hovered')];
+  const focus = focusedNode();
+  return (line) => {
+    const { id } = line.edge;
+    if (cut.has(id)) return CUT;
+    if (isRunning(line)) return RUNNING;
+    if (selected.has(id)) return SELECTED;
+    const look = hovered.has(id) ? HOVERED : PLAIN;
+    const isRelated = !focus || focus === line.from || focus === line.to;
+    return isRelated ? look : { ...look, opacity: UNRELATED };
+  };
+}
+
+/** The node whose edges are picked out from all others: the selected one, when it is the only one. */
+export function focusedNode() {
+  const [first, ...others] = selection();
+  return others.length ? undefined : first;
+}
+
+/** Whether something works at an end of the edge. One to a finished result has nothing more to carry. */
+export function isRunning({ edge, from, to }: EdgeOnCanvas): boolean {
+  return !!(from.vdRunning || to.vdRunning) && edge.role !== 'result' && edge.port !== 'source';
+}

@@ -1,0 +1,76 @@
+import type { EdgeRecord } from '../../../contract/canvas-state';
+import type { CanvasNode } from '../../engine/node-kinds';
+import { nodeIndex } from '../../engine/node-list';
+import { seenRect } from '../../engine/scene/hand';
+import { type Box, isWithin } from '../../engine/view/boxes';
+import { type Point, zoom } from '../../engine/view/view';
+import { graphStore } from '../open-graph';
+import { type Curve, curveBetween, edgeCurveBounds, edgeCurveIntersectsWorldBox, hullOf, nearestPoint } from './curves';
+import { linesGloballyHidden } from './line-visibility';
+
+/** An edge where the user sees it now. */
+export interface EdgeOnCanvas {
+  edge: Readonly<EdgeRecord>;
+  from: CanvasNode;
+  to: CanvasNode;
+  curve: Curve;
+}
+
+/** The point of an edge that lies nearest to the one asked about. */
+export interface EdgeHit extends Point {
+  id: string;
+  distance: number;
+}
+
+/** How near to an edge the pointer has to be, in pixels; from further away than `LEAST_ZOOM`, in fixed world units. */
+const REACH = 10;
+const LEAST_ZOOM = 0.2;
+
+/** How far an edge may stick out of a box that is to enclose it, in world units. */
+const TOLERANCE = 0.75;
+
+/** Every edge of the canvas, in the order in which they are drawn, also while the user drags a node at its end. */
+export function edgesOnCanvas(edges: Iterable<Readonly<EdgeRecord>> = graphStore().edges.values()): EdgeOnCanvas[] {
+  const boxes = new Map<CanvasNode, Box>();
+  const boxOf = (node: CanvasNode) => {
+    const box = boxes.get(node) ?? seenRect(node);
+    boxes.set(node, box);
+    return box;
+  };
+  const lines: EdgeOnCanvas[] = [];
+  for (const edge of edges) {
+    const [from, to] = [nodeIndex.get(edge.from)?.sceneNode, nodeIndex.get(edge.to)?.sceneNode];
+    if (from && to) lines.push({ edge, from, to, curve: curveBetween(boxOf(from), boxOf(to)) });
+  }
+  return lines;
+}
+
+/** The edge that the user means by a point of the world; null when none is near, or when no lines are shown. */
+export function edgeHitAtWorldPoint(x: number, y: number): EdgeHit | null {
+  if (linesGloballyHidden()) return null;
+  const reach = REACH / Math.max(LEAST_ZOOM, zoom());
+  const point = { x, y, width: 0, height: 0 };
+  let nearest: EdgeHit | null = null;
+  for (const { edge, curve } of edgesOnCanvas()) {
+    if (!isWithin(point, hullOf(curve, reach))) continue;
+    const at = nearestPoint(curve, point);
+    const distance = Math.hypot(at.x - x, at.y - y);
+    if (distance < (nearest?.distance ?? reach)) nearest = { id: edge.id, ...at, distance };
+  }
+  return nearest;
+}
+
+/** The ids of the edges that lie wholly in a box of the world or, without `isWhole`, of all that meet it. */
+export function edgesInWorldBox(box: Box, isWhole: boolean): string[] {
+  const around = {
+    x: box.x - TOLERANCE,
+    y: box.y - TOLERANCE,
+    width: box.width + 2 * TOLERANCE,
+    height: box.height + 2 * TOLERANCE,
+  };
+  return edgesOnCanvas()
+    .filter(({ curve }) =>
+      isWhole ? isWithin(edgeCurveBounds(curve), around) : edgeCurveIntersectsWorldBox(curve, box),
+    )
+    .map(({ edge }) => edge.id);
+}

@@ -1,0 +1,6 @@
+const STORED = 'vd_lineshow';
+
+/** Whether the user has hidden all lines between nodes, in every project. */
+export function linesGloballyHidden(): boolean {
+  return localStorage.getItem(STORED) === '0';
+}
