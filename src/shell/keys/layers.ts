@@ -40,9 +40,12 @@ export function openLayer(layer: Layer): () => void {
   const closing: Command[] = close
     ? [{ id: 'close', label: '关闭', keys: ['Escape'], once: true, reach: 'fields', run: close }]
     : [];
-  // What the layer itself does with Escape goes first: the last command does.
-  const cameFrom = document.querySelector<HTMLElement>(':focus-visible');
-  const opened: OpenLayer = { ...layer, commands: [...closing, ...commands], cameFrom };
+  const opened: OpenLayer = {
+    ...layer,
+    // Its own commands come later, so what they do with Escape goes before closing.
+    commands: [...closing, ...commands],
+    cameFrom: document.querySelector<HTMLElement>(':focus-visible'),
+  };
   const firstTop = open.findIndex((other) => other.isTop);
   const place = kind === 'screen' && !isTop && firstTop >= 0 ? firstTop : open.length;
   open = open.toSpliced(place, 0, opened);
@@ -67,7 +70,7 @@ export function openLayers(): OpenLayer[] {
 
 /** A press of the pointer closes the menus that it misses. */
 export function takePress({ target }: Event): void {
-  // Whoever takes to the mouse goes on with it, unless he was typing.
+  // Whoever takes to the mouse goes on with it; only a field that was typed into is gone back to.
   for (const layer of open) if (!isTypingField(layer.cameFrom)) layer.cameFrom = null;
   for (const { kind, element, opener, close } of openLayers()) {
     const isHit = target instanceof Node && [element, opener].some((part) => part?.contains(target));
