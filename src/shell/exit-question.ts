@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText } from '../contract/plain';
 import { listen, request, tell } from '../desktop/seam';
 import { type Dialog, openDialog } from './dialogs';
-import { jobsInWords, saveAllWork, unsavedProjects } from './lasting-work';
+import { jobsInWords, PATIENCE, saveAllWork, unsavedProjects } from './lasting-work';
 import { toast } from './toast';
 
 const MOST_WAITED = 1500;
@@ -52,15 +52,24 @@ function showExitConfirm(dirtyNames: string[], jobs: string): void {
 
   const leave = async (save: boolean) => {
     if (exitConfirmBusy) return;
-    exitConfirmBusy = true;
-    exitConfirmMask?.update(draw(save ? '正在保存…' : ''));
+    const asked = exitConfirmMask;
+    const say = (status: string, isBusy: boolean) => {
+      if (asked !== exitConfirmMask) return;
+      exitConfirmBusy = isBusy;
+      asked?.update(draw(status));
+    };
+    say(save ? '正在保存…' : '', true);
+    // A drive that does not answer must not lock the window.
+    const late = setTimeout(say, PATIENCE, '保存还没有完成，完成后会自动退出。也可以取消，或不保存退出。', false);
     try {
       if (save && !(await saveAllWork())) throw new Error('项目保存失败');
-      await closeWindowNow();
+      if (asked === exitConfirmMask) await closeWindowNow();
+      say('', false);
     } catch (failure) {
-      exitConfirmBusy = false;
-      exitConfirmMask?.update(draw(`${failureText(failure, '项目保存失败')}，已取消退出。`));
+      say(`${failureText(failure, '项目保存失败')}，已取消退出。`, false);
       focusCancel();
+    } finally {
+      clearTimeout(late);
     }
   };
 

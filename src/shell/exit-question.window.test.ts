@@ -121,6 +121,32 @@ test('the window closes only after the save has ended well', async () => {
   expect(saves).toHaveBeenCalledTimes(1);
 });
 
+test('on a drive that does not answer the window stays free: to wait, to cancel, or to leave without saving', async () => {
+  unsaved = ['样板间'];
+  let finish = (_saved: boolean) => {};
+  save = () => new Promise<boolean>((done) => (finish = done));
+  const saveLate = async () => {
+    vi.useFakeTimers();
+    desktop.send('window:close-request');
+    button('保存并退出')?.click();
+    await vi.advanceTimersByTimeAsync(5000);
+    vi.useRealTimers();
+    expect(question()?.textContent).toContain('保存还没有完成');
+    expect(buttons().some((each) => each.disabled)).toBe(false);
+  };
+  await saveLate();
+  button('取消')?.click();
+  unsaved = [];
+  finish(true);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect([question(), isClosed()]).toEqual([null, false]);
+
+  unsaved = ['样板间'];
+  await saveLate();
+  button('不保存退出')?.click();
+  await vi.waitFor(() => expect(isClosed()).toBe(true));
+});
+
 test('a check that fails leaves the window open and says so', async () => {
   failure = new Error('画布没有回应');
   desktop.send('window:close-request');

@@ -4,7 +4,7 @@ import type { ProjectRecord } from '../../contract/projects';
 /** How far the canvas is with the project that it was asked to show. */
 export type CanvasPhase =
   | { is: 'closed' }
-  | { is: 'loading' }
+  | { is: 'loading'; since: number }
   | { is: 'open' }
   /** Nothing of the project is on the canvas, and nothing is saved to it. */
   | { is: 'failed'; project: ProjectRecord; message: string };

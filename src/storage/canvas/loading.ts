@@ -7,6 +7,7 @@ import { setView } from '../../canvas/engine/view/view';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { logBoot } from '../../shell/boot-log';
+import { PATIENCE } from '../../shell/lasting-work';
 import { canvasPhase, enterPhase } from './canvas-phase';
 import { leaveSteps, resumeSteps } from './kept-steps';
 import { cachedProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
@@ -30,14 +31,16 @@ export async function openOnCanvas(project: ProjectRecord): Promise<boolean> {
   const { showing } = scope;
   const since = historyMoment();
   saveStatusText('载入中…', '正在读取项目画布');
-  enterPhase({ is: 'loading' });
+  enterPhase({ is: 'loading', since: performance.now() });
   const loading = inTurn(project.path, () => loadCanvas(scope, showing, since)).catch((failure) => {
     if (!showing.aborted) failCanvas(project, failure);
   });
   // Of a disk that hangs, nobody waits for a project that has been left.
   scope.loaded = Promise.race([loading, ended(showing)]);
   announce('project-opened', project);
+  const late = setTimeout(say, PATIENCE, `「${project.name}」还在读取，磁盘没有及时回应。可以先打开其他项目`);
   await scope.loaded;
+  clearTimeout(late);
   return !showing.aborted;
 }
 

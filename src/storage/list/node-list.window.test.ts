@@ -48,7 +48,7 @@ beforeEach(() => {
   clearScene();
   asked = [];
   thumbnail = () => PIXEL;
-  enterPhase({ is: 'loading' });
+  enterPhase({ is: 'loading', since: 0 });
   openProject('别墅');
   enterPhase({ is: 'open' });
   filterBy('all');
@@ -168,7 +168,7 @@ test('a copy of the project shows its pictures, though the first one’s were st
   thumbnail = () => new Promise((resolve) => waiting.push(() => resolve(PIXEL)));
   put(2);
   await until(() => expect(asked).toHaveLength(2));
-  enterPhase({ is: 'loading' });
+  enterPhase({ is: 'loading', since: 0 });
   clearScene();
   openProject('别墅（恢复）');
   put(2);
@@ -192,7 +192,7 @@ test('another project begins with an empty search, and nothing of the last one i
   put(3);
   await search('照片 2');
   await until(() => expect(titles()).toEqual(['照片 2']));
-  enterPhase({ is: 'loading' });
+  enterPhase({ is: 'loading', since: 0 });
   expect(rows()).toEqual([]);
   clearScene();
   openProject('公寓');

@@ -1,6 +1,7 @@
+import { html } from 'lit-html';
 import { projectScope } from '../../canvas/engine/project-scope';
-import { askAppConfirm } from '../../shell/dialogs';
-import { refusalFor, runningJobs, unsavedProjects } from '../../shell/lasting-work';
+import { askAppConfirm, openDialog } from '../../shell/dialogs';
+import { PATIENCE, refusalFor, runningJobs, unsavedProjects } from '../../shell/lasting-work';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
 import { closeCanvas } from '../canvas/loading';
@@ -12,9 +13,13 @@ import { saveEverything, saveOpenProject } from '../canvas/saving';
  * has to stay, which the user is told: `refusal` after a failed save.
  */
 export async function letGoOfProject(refusal: string): Promise<boolean> {
-  if (!isRunning() && !(await saveOpenProject()) && !(await mayLoseChanges())) {
-    toast(refusal, true);
-    return false;
+  if (!isRunning()) {
+    const outcome = await waitOrGiveUp(saveOpenProject());
+    if (outcome === 'stay') return false;
+    if (outcome === false && !(await mayLoseChanges())) {
+      toast(refusal, true);
+      return false;
+    }
   }
   // A generation may also have begun meanwhile.
   if (!isRunning()) return true;
@@ -36,8 +41,51 @@ export function stopLoading(): void {
   if (canvasPhase().is === 'loading' && !isCanvasDirty() && !isRunning()) closeCanvas();
 }
 
+/** The same once it has had its time. The answer is for `clearTimeout`. */
+export function stopSlowLoading(): ReturnType<typeof setTimeout> {
+  const phase = canvasPhase();
+  const since = phase.is === 'loading' ? phase.since : performance.now();
+  return setTimeout(stopLoading, since + PATIENCE - performance.now());
+}
+
 function isRunning(): boolean {
   return runningJobs(projectScope()) > 0;
+}
+
+/**
+ * Waits for a save. When it takes long, as on a drive that does not answer, the user can leave without it or stay.
+ */
+async function waitOrGiveUp(saving: Promise<boolean>): Promise<boolean | 'leave' | 'stay'> {
+  const late = new Promise<'late'>((answer) => setTimeout(answer, PATIENCE, 'late'));
+  const outcome = await Promise.race([saving, late]);
+  if (outcome !== 'late') return outcome;
+  const [name] = unsavedProjects();
+  // Nobody waits long for the view.
+  if (!name) return 'leave';
+  return new Promise((answer, fail) => {
+    const settle = (how: boolean | 'leave' | 'stay') => {
+      dialog.close();
+      answer(how);
+    };
+    const stay = () => settle('stay');
+    const dialog = openDialog({
+      level: 'top',
+      width: 420,
+      onEscape: stay,
+      content: html`
+        <h2>「${name}」还在保存</h2>
+        <p>保存完成后会自动继续。如果磁盘一直没有回应，也可以放弃最近的更改，放弃后无法找回。</p>
+        <footer>
+          <button class="button" type="button" @click=${stay}>留在当前项目</button>
+          <button class="button danger" type="button" @click=${() => settle('leave')}>放弃更改</button>
+        </footer>
+      `,
+    });
+    saving.then(settle, (failure) => {
+      dialog.close();
+      fail(failure);
+    });
+  });
 }
 
 /** Without this question, a project whose folder has gone for good could never be left. */

@@ -8,7 +8,7 @@ import { openOnCanvas } from '../canvas/loading';
 import { forgetProjectState } from '../canvas/project-cache';
 import { requestCanvas } from '../canvas/reading-anew';
 import { saveCanvasNow } from '../canvas/saving';
-import { letGoOfProject } from './letting-go';
+import { letGoOfProject, stopSlowLoading } from './letting-go';
 import { scheduleInactiveProjectPrefetch } from './prefetching';
 import { persistProjectTabs } from './stored-tabs';
 import { changeTabs, type ProjectTab, projectTab, tabList } from './tab-list';
@@ -39,7 +39,12 @@ export async function openProject(project: ProjectRecord, { activate = true } = 
 
 /** Saves the open project and shows the tab's in its place. False when it does not stand on the canvas then. */
 export function activateProjectTab(projectId: string): Promise<boolean> {
-  return afterOtherSwitches(() => activateProjectTabNow(projectId));
+  // A project on a drive that does not answer keeps nobody from another one.
+  const patience = tabList().currentProject?.id === projectId ? undefined : stopSlowLoading();
+  return afterOtherSwitches(() => {
+    clearTimeout(patience);
+    return activateProjectTabNow(projectId);
+  });
 }
 
 /** The same for a task that has its turn. `skipSave` says that nothing of the open project is left to save. */

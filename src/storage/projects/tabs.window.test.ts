@@ -117,6 +117,48 @@ test('a project that can no longer be saved is left once the user gives up its c
   }
 });
 
+test('a save that hangs lets the user stay or go, and goes on by itself when it ends', async () => {
+  const late = async (switching: Promise<boolean>, step: () => unknown) => {
+    await vi.advanceTimersByTimeAsync(5000);
+    vi.useRealTimers();
+    expect(dialog()?.textContent).toContain('「样板间」还在保存');
+    await step();
+    return switching;
+  };
+  for (const [button, left] of [
+    ['留在当前项目', false],
+    ['放弃更改', true],
+    ['', true],
+  ] as const) {
+    const writing = gate();
+    desktop.before = (name) => answers[name];
+    await openProject(first);
+    edit(`before ${button}`);
+    desktop.before = (name, path) => (name === 'canvas:saveDiff' && path === first.path ? writing.wait : answers[name]);
+    vi.useFakeTimers();
+    const switching = openProject(second);
+    expect(await late(switching, () => (button ? answering(button, switching) : writing.open()))).toBe(left);
+    expect([dialog(), shown().includes('别墅')]).toEqual([null, left]);
+    writing.open();
+  }
+});
+
+test('a project that cannot be read for long gives way to the next one that is asked for', async () => {
+  desktop.before = (name, path) => (path === first.path ? new Promise(() => {}) : answers[name]);
+  forgetProjectState(first);
+  vi.useFakeTimers();
+  const opening = openProject(first);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(lastToast()).toBe('「样板间」还在读取，磁盘没有及时回应。可以先打开其他项目');
+  const next = openProject(second);
+  await vi.advanceTimersByTimeAsync(100);
+  vi.useRealTimers();
+  expect(await Promise.all([opening, next])).toEqual([false, true]);
+  expect(shown()).toEqual(['别墅']);
+  desktop.disk.delete(first.path);
+  first.path += '-';
+});
+
 test('a project on a read-only disk can be looked at and left without a question', async () => {
   await openProject(first);
   setView({ x: 50, y: 0, scale: 1 }, 0);
