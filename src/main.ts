@@ -9,6 +9,7 @@ import { registerWindowRequests } from './shell/main/window-requests';
 import {
   pictureRoute,
   registerStorageRequests,
+  removeUnfinishedCopies,
   startAutomaticVersions,
   startCanvasMaintenance,
   thumbnailRoute,
@@ -27,6 +28,6 @@ await startApplication({
     registerStorageRequests,
   ],
   routes: { pictures: pictureRoute, thumbnails: thumbnailRoute, uploads: uploadRoute, [RECEIVED]: receivedRoute },
-  startSteps: [startCanvasMaintenance, startAutomaticVersions],
+  startSteps: [startCanvasMaintenance, startAutomaticVersions, removeUnfinishedCopies],
   quitSteps: [],
 });

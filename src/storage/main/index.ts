@@ -7,6 +7,7 @@ import { registerProjectRequests } from './projects/project-requests';
 import { registerThumbnailRequests } from './thumbnails/thumbnail-requests';
 import { registerVersionRequests } from './versions/version-requests';
 
+export { removeUnfinishedCopies } from './backups/unfinished-copies';
 export { startCanvasMaintenance } from './canvas/maintenance';
 export { pictureRoute } from './images/picture-route';
 export { uploadRoute } from './images/upload-route';

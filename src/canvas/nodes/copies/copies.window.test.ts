@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { NodeRecord } from '../../../contract/canvas-state';
+import { enterApp } from '../../../shell/entering';
+import { signIn } from '../../../shell/session';
 import { clearScene } from '../../engine/clearing';
 import { redo, undo } from '../../engine/history/history';
 import { placeholderPicture } from '../../engine/media/pictures';
@@ -147,6 +149,18 @@ test('Ctrl+C and Ctrl+V copy pictures as they look, once a key press, whatever e
   expect({ star: true, ...copy }).toEqual(original);
   await undo();
   expect(nodes).toHaveLength(1);
+});
+
+test('an account does not find what the one before it has copied', async () => {
+  setSelection([put('sofa', { src: pictureURL(3, 2) })], true);
+  press('c');
+  answers['account:login'] = () => ({ ok: true, account: { id: 'b', email: 'b@b.c', name: '助理' } });
+  document.body.insertAdjacentHTML('beforeend', '<div id="screen-app"></div>');
+  await signIn({});
+  await enterApp();
+  press('v');
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([nodes.length, toasts()]).toEqual([1, ['已复制 1 张图']]);
 });
 
 test('in another project, copied pictures bring their files along', async () => {

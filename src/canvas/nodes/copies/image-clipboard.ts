@@ -29,11 +29,15 @@ const OFFSET = 40;
 /** What a picture's record says of other nodes and files of its own project; in another one it means nothing. */
 const BOUND_TO_PROJECT = ['source', 'generationContext', 'imageVersions', 'room'];
 
-/** It outlives the project that the pictures come from. */
+/** It outlives the project that the pictures come from, but not the account. */
 let copied: readonly CopiedImage[] = [];
 
 export function hasSelectedImages(): boolean {
   return selection().some(isImageNode);
+}
+
+export function forgetCopies(): void {
+  copied = [];
 }
 
 export function hasCopiedImages(): boolean {

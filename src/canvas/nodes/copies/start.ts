@@ -1,12 +1,20 @@
 import { html } from 'lit-html';
+import { onEnter } from '../../../shell/entering';
 import { registerCommand } from '../../../shell/keys/commands';
 import { keyCaps } from '../../../shell/keys/key-text';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { duplicateSelection } from './duplicate';
-import { copySelectedImages, hasCopiedImages, hasSelectedImages, pasteCopiedImages } from './image-clipboard';
+import {
+  copySelectedImages,
+  forgetCopies,
+  hasCopiedImages,
+  hasSelectedImages,
+  pasteCopiedImages,
+} from './image-clipboard';
 
 /** Lets the user copy nodes with Ctrl+D, and pictures with Ctrl+C and Ctrl+V, also into another project. */
 export function startCopies(): void {
+  onEnter(forgetCopies);
   registerCommand({ id: 'duplicate', label: '快速复制节点', keys: ['Ctrl+D'], once: true, run: duplicateSelection });
   registerCommand({ id: 'copy', label: '复制', keys: ['Ctrl+C'], when: hasSelectedImages, run: copySelectedImages });
   // Without copies of its own, the canvas leaves the key to the page, whose paste event brings the system's clipboard.

@@ -9,7 +9,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { ipcMain } from 'electron';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { PAGE_ORIGIN } from '../../../desktop/main/page-protocol';
@@ -22,9 +22,15 @@ import { newUserData, userChooses } from '../test-user-data';
 import { registerBackupRequests } from './backup-requests';
 import { copyProjectTree, surveyProject } from './copy-project';
 import { createProjectBackup, restoreProjectBackup } from './project-backup';
+import { removeUnfinishedCopies } from './unfinished-copies';
 
-const SOUND_DISK = { freeBytes: Number.POSITIVE_INFINITY, copiesUntilFull: Number.POSITIVE_INFINITY, isSlow: false };
-const disk = vi.hoisted(() => ({ freeBytes: 0, copiesUntilFull: 0, isSlow: false }));
+const SOUND_DISK = {
+  freeBytes: Number.POSITIVE_INFINITY,
+  copiesUntilFull: Number.POSITIVE_INFINITY,
+  isSlow: false,
+  isHanging: false,
+};
+const disk = vi.hoisted(() => ({ freeBytes: 0, copiesUntilFull: 0, isSlow: false, isHanging: false }));
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof import('node:fs/promises')>();
   return {
@@ -37,6 +43,7 @@ vi.mock('node:fs/promises', async (original) => {
     },
     copyFile: async (...copy: Parameters<typeof real.copyFile>) => {
       if (disk.copiesUntilFull-- <= 0) throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' });
+      if (disk.isHanging) await new Promise(() => {});
       return real.copyFile(...copy);
     },
   };
@@ -244,6 +251,25 @@ describe('says why it cannot be done, and leaves both sides whole:', () => {
     expect(filesIn(projectPath)).toEqual(files);
     expect(readdirSync(destinationRoot)).toHaveLength(what.startsWith('two') ? 1 : 0);
   });
+});
+
+test('what the end of the application has cut off is gone after the next start, and nothing else', async () => {
+  disk.isHanging = true;
+  void backUp();
+  void restoreProjectBackup({ backupPath: projectPath, destinationRoot });
+  await vi.waitFor(() => expect(readdirSync(destinationRoot)).toHaveLength(2));
+  disk.isHanging = false;
+  // A whole backup, of which the application could not take note any more.
+  const whole = (await backUp({ now: NOW + 1000 })).path;
+  const notes = join(folder, 'user-data', 'unfinished-copies.json');
+  const noted = JSON.parse(readFileSync(notes, 'utf8'));
+  const others = [projectPath, join(folder, 'away', '别墅-备份-20240305-090702')];
+  write(notes, [...noted, whole, ...others]);
+
+  removeUnfinishedCopies();
+  await vi.waitFor(() => expect(readdirSync(destinationRoot)).toEqual([basename(whole)]));
+  await vi.waitFor(() => expect(JSON.parse(readFileSync(notes, 'utf8'))).toEqual(others.slice(1)));
+  expect(existsSync(join(projectPath, 'project.vd'))).toBe(true);
 });
 
 test('names of every kind give folders that every file system takes', async () => {

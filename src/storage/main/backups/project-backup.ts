@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ProjectRecord } from '../../../contract/projects';
 import { readCanvas } from '../canvas/read-canvas';
@@ -7,6 +7,7 @@ import { errorCode, fileSize, moveFile, writeFlushed } from '../durable-files';
 import { type ProjectFile, projectFilePath, readProjectFile } from '../projects/project-file';
 import { copyProjectTree, surveyProject } from './copy-project';
 import { assertDiskSpace, overlap, realFolder, safeName, timestamp } from './places';
+import { fillFolder } from './unfinished-copies';
 
 const INFO_FILE = 'backup-info.json';
 
@@ -42,16 +43,13 @@ export async function createProjectBackup({
   } catch (failure) {
     throw errorCode(failure) === 'EEXIST' ? new Error('备份文件夹已存在，请稍后重试') : failure;
   }
-  try {
+  await fillFolder(path, async () => {
     await copyProjectTree(survey, path, (copied) => copied !== INFO_FILE);
     const about = { format: 'virda-project-backup', version: 1, projectId: file.id, projectName: name };
     await writeFlushed(join(path, INFO_FILE), JSON.stringify({ ...about, createdAt: now, appVersion }, null, 2));
     // The last file, because it makes the folder a project: half a copy never passes for a whole one.
     await copyFile(projectFilePath(folder), projectFilePath(path));
-  } catch (failure) {
-    await rm(path, { recursive: true, force: true }).catch(() => {});
-    throw failure;
-  }
+  });
   return { ok: true, path, bytes: survey.bytes };
 }
 
@@ -74,16 +72,13 @@ export async function restoreProjectBackup({
   const path = join(resolve(destinationRoot), folderName);
   const project = { id: randomUUID(), name, path, createdAt: now, lastOpened: now };
   const staging = join(place, `.vd-restore-${randomUUID()}`);
-  try {
-    await mkdir(staging);
+  await mkdir(staging);
+  await fillFolder(staging, async () => {
     await copyProjectTree(survey, staging, (copied) => basename(copied).toLowerCase() !== INFO_FILE);
     const content = { ...file, version: 1, ...project, restoredFrom: file.id, restoredAt: now };
     await writeFlushed(projectFilePath(staging), JSON.stringify(content, null, 2));
     await moveFile(staging, path);
-  } catch (failure) {
-    await rm(staging, { recursive: true, force: true }).catch(() => {});
-    throw failure;
-  }
+  });
   return { ok: true, project, bytes: survey.bytes };
 }
 

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
+import { lasting } from '../../../shell/lasting-work';
 import { account } from '../../../shell/session';
 import { toast } from '../../../shell/toast';
 import { userAction } from '../../../shell/user-action';
@@ -63,10 +64,13 @@ const restoreProjectFromBackup = userAction(async () => {
     return;
   }
   await run('restore', '项目恢复失败', async () => {
-    const answer = await request('project:restoreBackup', { accountId: account()?.id ?? '' });
+    const accountId = account()?.id ?? '';
+    const answer = await request('project:restoreBackup', { accountId });
     if (answer.ok) {
-      toast(`项目备份已恢复 · ${formatVersionBytes(answer.bytes)}`);
-      await openProject(answer.project);
+      // The project belongs to the account that has asked for it.
+      const isHere = account()?.id === accountId;
+      toast(`项目备份已恢复${isHere ? '' : '到原账号'} · ${formatVersionBytes(answer.bytes)}`);
+      if (isHere) await openProject(answer.project);
     } else if (answer.msg !== 'cancel') {
       toast(answer.msg || '项目恢复失败', true);
     }
@@ -76,8 +80,9 @@ const restoreProjectFromBackup = userAction(async () => {
 async function run(action: keyof typeof running, failed: string, work: () => Promise<void>): Promise<void> {
   running[action] = true;
   updateWelcome();
+  const job = action === 'backup' ? '备份任务' : '恢复任务';
   try {
-    await work();
+    await lasting({ scope: null, running: 1, job }, work());
   } catch (failure) {
     toast(`${failed}：${failureText(failure)}`, true);
   } finally {

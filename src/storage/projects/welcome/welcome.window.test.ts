@@ -4,7 +4,7 @@ import { nodes } from '../../../canvas/engine/node-list';
 import { projectScope } from '../../../canvas/engine/project-scope';
 import type { Requests } from '../../../contract/requests';
 import { enterApp, leaveApp } from '../../../shell/entering';
-import { beginWork } from '../../../shell/lasting-work';
+import { beginWork, jobsInWords } from '../../../shell/lasting-work';
 import { signIn } from '../../../shell/session';
 import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../../canvas/test-storage';
 import { openGuideProject, openProject, openWelcome, registerGuideBuilder, registerQuoteWriter } from '../index';
@@ -128,6 +128,21 @@ test('a backup holds what has just been changed, and a restored one opens', asyn
   button('btn-restore-backup')?.click();
   await vi.waitFor(() => expect(shown()).toEqual(['二']));
   expect(toasts()).toContain('项目备份已恢复 · 100 B');
+});
+
+test('a restore counts as running, and ends in the account that has begun it', async () => {
+  const copying = gate();
+  answers['project:restoreBackup'] = copying.wait.then(() => ({ ok: true, project: second, bytes: 100 }));
+  await enterApp();
+  button('btn-restore-backup')?.click();
+  await vi.waitFor(() => expect(jobsInWords()).toBe('1 个恢复任务'));
+  expect(await leaveApp()).toBe(true);
+  answers['account:login'] = { ok: true, account: { id: 'def', email: 'd@e.f', name: '助理' } };
+  await signIn({});
+  await enterApp();
+  copying.open();
+  await vi.waitFor(() => expect(toasts()).toContain('项目备份已恢复到原账号 · 100 B'));
+  expect([names(), jobsInWords()]).toEqual([[], '']);
 });
 
 test('the guide is offered once it can be written, and is never written into another project', async () => {

@@ -1,0 +1,56 @@
+import { rm } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+import { failureText } from '../../../contract/plain';
+import { inBackground } from '../../../desktop/main/background';
+import { readJSON, userDataPath, writeJSON } from '../../../desktop/main/files';
+import { fileSize } from '../durable-files';
+import { projectFilePath } from '../projects/project-file';
+
+/** The folders that nobody but a backup or a restore makes. */
+const OWN_NAME = /^\.vd-restore-[\da-f-]{36}$|-备份-\d{8}-\d{6}$/;
+const STAGING = /^\.vd-restore-/;
+
+/** Fills a new folder. When that fails, the folder goes again; when the application ends on the way, at the next start. */
+export async function fillFolder(path: string, fill: () => Promise<void>): Promise<void> {
+  note([...noted(), path]);
+  try {
+    await fill();
+  } catch (failure) {
+    await rm(path, { recursive: true, force: true }).catch(() => {});
+    throw failure;
+  } finally {
+    note(noted().filter((other) => other !== path));
+  }
+}
+
+/** Takes away what backups and restores have left behind that were cut off. */
+export function removeUnfinishedCopies(): void {
+  for (const path of noted()) {
+    inBackground(path, () => removeUnfinished(path)).catch((failure) =>
+      console.warn('[backup] half a copy stays for now', failureText(failure)),
+    );
+  }
+}
+
+async function removeUnfinished(path: string): Promise<void> {
+  // A drive that is not there now may be back at another start.
+  if ((await fileSize(dirname(path))) === null) return;
+  // A backup gets its project file last.
+  const isWhole = !STAGING.test(basename(path)) && (await fileSize(projectFilePath(path))) !== null;
+  if (!isWhole && OWN_NAME.test(basename(path))) await rm(path, { recursive: true, force: true });
+  note(noted().filter((other) => other !== path));
+}
+
+function noted(): string[] {
+  const paths = readJSON(userDataPath('unfinished-copies.json'), []);
+  return Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : [];
+}
+
+function note(paths: string[]): void {
+  try {
+    writeJSON(userDataPath('unfinished-copies.json'), paths);
+  } catch (failure) {
+    // The copy may go to a disk that has room.
+    console.warn('[backup] no note of what is being copied', failureText(failure));
+  }
+}
