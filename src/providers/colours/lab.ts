@@ -68,5 +68,6 @@ function perceived(value: number): number {
 }
 
 function physical(value: number): number {
-  return value ** 3 > 0.008856 ? value ** 3 : (value - 16 / 116) / 7.787;
+  const cube = value * value * value;
+  return cube > 0.008856 ? cube : (value - 16 / 116) / 7.787;
 }

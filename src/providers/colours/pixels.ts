@@ -24,7 +24,13 @@ export function repainted(
   colour: (red: number, green: number, blue: number) => Triple,
 ): Pixels {
   const copy = new Uint8ClampedArray(pixels);
-  eachPixel(pixels, leastAlpha, (red, green, blue, at) => copy.set(colour(red, green, blue), at));
+  eachPixel(pixels, leastAlpha, (red, green, blue, at) => {
+    const [r, g, b] = colour(red, green, blue);
+    // One by one: to set all three at once takes forty times as long.
+    copy[at] = r;
+    copy[at + 1] = g;
+    copy[at + 2] = b;
+  });
   return copy;
 }
 

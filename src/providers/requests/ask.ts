@@ -13,7 +13,7 @@ import type { SetUpEngine } from './set-up';
 /** An attempt is given at least so many milliseconds. */
 const LEAST_LIMIT = 5000;
 
-/** The time in milliseconds in which a call may begin another attempt. A picture of 4K can take three minutes. */
+/** For so many milliseconds a call may begin another attempt. A picture of 4K can take three minutes. */
 export function budgetFor(size: string): number {
   return size.toUpperCase() === '4K' ? 240_000 : 180_000;
 }
@@ -25,49 +25,46 @@ export function budgetFor(size: string): number {
 export async function askForPicture(
   engine: SetUpEngine,
   prepared: PreparedImageRequest,
-  { signal, delivery }: Pick<GenerateOptions, 'signal' | 'delivery'>,
+  waiting: Pick<GenerateOptions, 'signal' | 'delivery'>,
 ): Promise<ReceivedPicture> {
+  const { id, baseURL } = engine;
   const { model } = prepared;
   const budget = budgetFor(prepared.effectiveSize);
   const end = performance.now() + budget;
   const failures: EngineError[] = [];
-  const fail = () => finalFailure(failures, prepared, budget / 1000);
-  const note = (route: string, failure: EngineError) => {
-    failures.push(failure);
-    logBoot(`[image] 尝试=${route} 失败：${failure.message.slice(0, 160)}`);
-  };
 
-  for (const route of fruitfulFirst(engine.id, model, routesFor(prepared, rememberedRoute(engine.id)))) {
-    for (const line of candidatesWithMirror(engine.id, engine.baseURL)) {
-      signal?.throwIfAborted();
+  for (const route of fruitfulFirst(id, model, routesFor(prepared, rememberedRoute(id)))) {
+    for (const line of candidatesWithMirror(id, baseURL)) {
+      waiting.signal?.throwIfAborted();
       // The second line is for when the first cannot be reached.
       if (isMirrorUrl(line) && failures.at(-1)?.failure !== 'unreachable') continue;
-      const left = end - performance.now();
-      if (left < 0) {
-        note(route, new EngineError('time-out', `生成请求超过 ${budget / 1000} 秒，已停止继续重试`));
-        throw fail();
-      }
+      const begun = performance.now();
       try {
-        const made = await attempt({
-          engine,
-          prepared,
-          route,
-          line,
-          limit: Math.max(left, LEAST_LIMIT),
-          signal,
-          delivery,
-        });
+        if (begun > end) throw new EngineError('time-out', `生成请求超过 ${budget / 1000} 秒，已停止继续重试`);
+        const limit = Math.max(end - begun, LEAST_LIMIT);
+        const picture = await attempt({ engine, prepared, route, line, limit, ...waiting });
+        logBoot(`[image] 路由=${route} 返回=${picture.address}`);
+        if (isMirrorUrl(line)) logBoot(`[image] 主线路不通，已自动切到dov备用线路 ${new URL(line).host}`);
         rememberSuccess(engine, route, line);
-        return made;
+        return picture;
       } catch (failure) {
         if (!(failure instanceof EngineError)) throw failure;
-        note(route, failure);
-        if (failure.failure === 'no-picture') rememberFruitless(engine.id, model, route);
-        if (failure.mayBeBilled || failure.failure === 'refused') throw fail();
+        failures.push(failure);
+        const passed = Math.round((performance.now() - begun) / 1000);
+        logBoot(
+          `[image] 尝试=${route} 失败(耗时 ${passed}s) · 引擎=${id} · 模型=${model}：${failure.message.slice(0, 160)}`,
+        );
+        if (failure.failure === 'no-picture') rememberFruitless(id, model, route);
+        if (isFinal(failure) || begun > end) throw finalFailure(failures, prepared, budget / 1000);
       }
     }
     // On another way, the same servers are as far away.
     if (failures.at(-1)?.failure === 'unreachable' && !hasAnswered(failures)) break;
   }
-  throw fail();
+  throw finalFailure(failures, prepared, budget / 1000);
+}
+
+/** The work may have been done, or the content would be refused on every way. */
+function isFinal({ failure, mayBeBilled }: EngineError): boolean {
+  return mayBeBilled || failure === 'refused';
 }

@@ -1,0 +1,82 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { ServiceCall, ServiceReply } from '../../contract/services';
+import { openTestDesktop } from '../../shell/test-desktop';
+import { saveConfig } from '../engine-configs';
+import { decomposeLayers } from './layers';
+
+const PICTURE = { size: { w: 1024, h: 768 } };
+const PICTURES = ['received/1', 'received/2', 'received/3'].map((address) => ({ address, ...PICTURE }));
+const imageDataURL = 'data:image/png;base64,iVBORw==';
+
+/** What the services answer, call by call. */
+let answers: Array<Partial<ServiceReply> | 'time-out'>;
+let calls: ServiceCall[];
+
+beforeEach(() => {
+  localStorage.clear();
+  answers = [];
+  calls = [];
+  openTestDesktop({
+    'service:call': async (call) => {
+      calls.push(call);
+      const answer = answers.shift() ?? { status: 404 };
+      if (answer === 'time-out') return { ok: false, msg: '请求超时', failure: answer };
+      return { ok: true, reply: { status: 200, type: 'application/json', text: '', pictures: PICTURES, ...answer } };
+    },
+    'service:picture': { ok: true, picture: { address: 'received/2', ...PICTURE } },
+  });
+  saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://relay.example' });
+  saveConfig('volc', { apiKey: 'key' });
+});
+
+const layers = (...data: unknown[]) => ({ text: JSON.stringify({ data }) });
+
+test('a picture is taken apart by the first service that can do it', async () => {
+  const [background, sofa] = [
+    { b64_json: 'received/1' },
+    { url: 'https://pictures.example/2.png', size: '640x480', z_index: '7', bounding_box: [1, 2], name: '沙发' },
+  ];
+  answers = [{ status: 404 }, { status: 404 }, layers(background, sofa, { b64_json: 'received/3' })];
+  const apart = await decomposeLayers({ imageDataURL, prompt: ' 沙发 ' });
+  expect(calls.map(({ url }) => url)).toEqual([
+    'https://relay.example/v1/images/generations',
+    'https://ark.cn-beijing.volces.com/api/v3/v1/images/generations',
+    'https://ark.cn-beijing.volces.com/api/v3/images/generations',
+  ]);
+  expect(calls[2]?.body).toEqual({
+    model: 'doubao-seedream-5-0-pro-layer-2k',
+    prompt: '将以下内容进行拆分，沙发',
+    image: [imageDataURL],
+    size: '2K',
+    layer_decomposition: true,
+    watermark: false,
+    response_format: 'url',
+  });
+  expect(apart).toMatchObject({ engineId: 'volc', resolution: '2K' });
+  expect(apart.images).toEqual([
+    { dataURL: 'received/1', name: '背景', size: null, zIndex: 0, bbox: null, background: true },
+    { dataURL: 'received/2', name: '沙发', size: { w: 640, h: 480 }, zIndex: 7, bbox: [1, 2], background: false },
+    { dataURL: 'received/3', name: '图层 2', size: null, zIndex: 2, bbox: null, background: false },
+  ]);
+});
+
+test.each<[string, Partial<ServiceReply> | 'time-out', string]>([
+  ['no answer in time', 'time-out', '图层分离失败：请求超时。请求很可能已在服务端执行（可能已计费）'],
+  ['a single layer', layers({ b64_json: 'received/1' }), '图层分离接口没有返回背景和元素层'],
+])('after %s, no service is asked again', async (_what, answer, message) => {
+  answers = [answer];
+  await expect(decomposeLayers({ imageDataURL, resolution: '1k' })).rejects.toThrow(message);
+  expect(calls).toHaveLength(1);
+});
+
+test('without any service that can do it, the user hears what to do', async () => {
+  await expect(decomposeLayers({ imageDataURL: '' })).rejects.toThrow('缺少需要分层的图片');
+  saveConfig('dazevi', {});
+  localStorage.setItem('vd_models_volc', '["doubao-seedream-4-0-250828"]');
+  await expect(decomposeLayers({ imageDataURL })).rejects.toThrow(
+    '图层分离失败：当前模型不在最近同步的模型目录中，请同步模型或检查模型名称。请确认dov或火山已开通 Seedream 图层分解模型。',
+  );
+  saveConfig('volc', {});
+  await expect(decomposeLayers({ imageDataURL })).rejects.toThrow('没有配置可用的图层分离平台');
+  expect(calls).toEqual([]);
+});
