@@ -83,6 +83,9 @@ export interface StoredThumb {
   height: number;
 }
 
+/** The stored thumbnails of one picture by size. */
+export type PictureThumbs = Partial<Record<ThumbTier, StoredThumb>>;
+
 /**
  * The stored thumbnails of a project by size, and by the name of the picture. The other way round, thousands of
  * small objects with numbers for keys would take the page 12 KB each.

@@ -7,6 +7,7 @@ import type {
   CanvasSaveResult,
   CanvasState,
   NewRecords,
+  PictureThumbs,
 } from './canvas-state';
 import type { DiagnosticsReport } from './diagnostics';
 import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engines';
@@ -122,18 +123,28 @@ export interface ChosenImage {
   size: { width: number; height: number } | null;
 }
 
+/** A new file of the project's pictures. */
+export interface StoredPicture {
+  name: string;
+  /** As it lies in the file; 0 where that is not known. */
+  w: number;
+  h: number;
+  /** Missing where the picture could not be decoded. */
+  thumbs?: PictureThumbs;
+}
+
 interface ImageRequests {
-  'img:write': Call<{ projectPath: string; dataURL: string }, Outcome<{ name: string; w: number; h: number }>>;
+  'img:write': Call<{ projectPath: string; dataURL: string }, Outcome<StoredPicture>>;
   'img:read': Call<{ projectPath: string; name: string }, Available<{ dataURL: string }>>;
   'img:delete': Call<{ projectPath: string; name: string }, { ok: boolean; msg?: string }>;
   'img:list': Call<{ projectPath: string }, { names: string[] }>;
   'img:copy': Call<
     { sourceProjectPath: string; sourceName: string; targetProjectPath: string },
-    Outcome<{ name: string }>
+    Outcome<{ name: string; thumbs?: PictureThumbs }>
   >;
   'dialog:importImages': Call<undefined, Array<{ name: string; dataURL: string }>>;
   'dialog:chooseImages': Call<undefined, ChosenImage[]>;
-  'img:writeChosen': Call<{ projectPath: string; place: number }, Outcome<{ name: string; w: number; h: number }>>;
+  'img:writeChosen': Call<{ projectPath: string; place: number }, Outcome<StoredPicture>>;
   'asset:saveImage': Call<
     { dataURL: string; label?: string },
     Outcome<{ name: string; thumb: string; width: number; height: number; label: string }>

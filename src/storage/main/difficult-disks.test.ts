@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from './canvas/save-canvas';
 import { canvasOf, card, change } from './canvas/test-canvas';
-import { writeImage } from './images/image-store';
+import { writeImage } from './images/new-images';
 import { createProject } from './projects/create-project';
 import { listProjects } from './projects/registry';
 import { newUserData, userChooses } from './test-user-data';

@@ -1,4 +1,9 @@
-import { extname, posix, win32 } from 'node:path';
+import { extname, join, posix, win32 } from 'node:path';
+
+/** Where a project's pictures lie. A stored file is never changed. */
+export function contentPath(projectPath: string, name = ''): string {
+  return join(projectPath, 'Content', name);
+}
 
 /** Whether a name from outside names a file in a folder, and nothing outside of it, on every platform. */
 export function isBareFileName(name: string): boolean {

@@ -1,4 +1,4 @@
-import type { StoredThumb, ThumbIndex, ThumbTier } from '../../../contract/canvas-state';
+import type { PictureThumbs, StoredThumb, ThumbIndex, ThumbTier } from '../../../contract/canvas-state';
 import { request } from '../../../desktop/seam';
 import { projectScope } from '../project-scope';
 import { loadReduced } from './decoding/aside';
@@ -68,6 +68,19 @@ export function indexedThumb(src: string, tier: ThumbTier): StoredThumb | undefi
   return project && storedThumb(project.path, src, tier);
 }
 
+/** Thumbnails that have been stored since the project was loaded are found as quickly as the rest. */
+export function rememberThumbs(projectPath: string, src: string, stored: PictureThumbs = {}): void {
+  const index = readThumbIndex(projectPath);
+  const large = stored[1024];
+  // The largest serves those for which nothing is stored.
+  for (const [tier, thumb] of Object.entries({ 512: large, 768: large, ...stored })) {
+    const thumbs = index?.[Number(tier) as ThumbTier];
+    if (!thumbs || !thumb) continue;
+    const { dataURL, ...rest } = thumb;
+    thumbs[src] = tier === '32' ? thumb : rest;
+  }
+}
+
 /** Any picture with about `edge` pixels on its longer side, stored or at an address. Null for an empty source. */
 export async function getSourcePreviewImage(src: string, edge = 1024): Promise<Picture | null> {
   if (!src) return null;
@@ -91,20 +104,10 @@ function createProjectRuntime(projectPath: string): ImageRuntime {
     writeThumb: async (name, edge, payload) => {
       if (!isStoredPicture(name)) return { ok: false };
       const answer = await request('thumb:write', { projectPath, name, edge, payload });
-      if (answer.ok) addToIndex(projectPath, name, edge, { ok: true, url: answer.url, ...payload });
+      if (answer.ok) rememberThumbs(projectPath, name, { [edge]: { ok: true, url: answer.url, ...payload } });
       return answer;
     },
   });
-}
-
-/** What has been stored since the project was loaded is found as quickly as the rest. */
-function addToIndex(projectPath: string, src: string, tier: ThumbTier, { dataURL, ...thumb }: StoredThumb): void {
-  const index = readThumbIndex(projectPath);
-  // The largest serves those for which nothing is stored.
-  for (const served of tier === 1024 ? ([512, 768, 1024] as const) : [tier]) {
-    const thumbs = index?.[served];
-    if (thumbs) thumbs[src] = served === 32 ? { ...thumb, dataURL } : thumb;
-  }
 }
 
 function storedThumb(projectPath: string, src: string, tier: ThumbTier): StoredThumb | undefined {

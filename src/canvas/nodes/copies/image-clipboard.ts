@@ -3,6 +3,7 @@ import { clonePlain, failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
 import { afterMutation } from '../../engine/after-mutation';
 import { isStoredPicture } from '../../engine/media/pictures';
+import { rememberThumbs } from '../../engine/media/runtimes';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
 import { type ProjectScope, projectScope, requireProject } from '../../engine/project-scope';
@@ -115,5 +116,6 @@ async function fileFor(src: string, projectPath: string, { project }: ProjectSco
     targetProjectPath: project.path,
   });
   if (!copy.ok) throw new Error(copy.msg);
+  rememberThumbs(project.path, copy.name, copy.thumbs);
   return copy.name;
 }

@@ -1,21 +1,19 @@
-import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
+import type { EdgeRecord, NodeRecord, ThumbTier } from '../../../contract/canvas-state';
 import { failureText } from '../../../contract/plain';
 import { afterMutation } from '../../engine/after-mutation';
 import { NODE_CARD_H } from '../../engine/constants';
 import { deliver } from '../../engine/delivery';
 import { type Picture, placeholderPicture, type Size } from '../../engine/media/pictures';
-import { imageRuntimeForProject } from '../../engine/media/runtimes';
+import { imageRuntimeForProject, indexedThumb } from '../../engine/media/runtimes';
 import { holdPicture, releasePicture } from '../../engine/media/unused-pictures';
 import type { ProjectScope } from '../../engine/project-scope';
 import { raise } from '../../engine/stacking';
 import { currentRoom } from '../../engine/state-sections';
-import { centerWorld } from '../../engine/view/view';
+import { LARGEST, tierFor } from '../../engine/textures/qualities';
+import { centerWorld, zoom } from '../../engine/view/view';
 import { restoreGraphEdges } from '../../graph/open-graph';
 import { buildImageNode, cardWidth, type ImageNode, newImageId } from './image-node';
 import { type NewPicture, storeImage } from './store-image';
-
-/** What a new picture is shown with: the largest thumbnail. Making it makes the smaller ones, too. */
-const FIRST_EDGE = 1024;
 
 /** What a new node is told beside its picture. */
 interface NewImage {
@@ -65,7 +63,7 @@ export async function addImage(
   const id = newImageId();
   // The card comes with its picture. Where that cannot be had now, it follows like that of any other card.
   const shown = scope.isOpen() ? await display(scope, name).catch(() => null) : null;
-  if (shown) holdPicture(shown);
+  if (shown) holdPicture(shown.picture);
 
   const describeAll = ([x, y] = centerWorld(), room = currentRoom()) => {
     const { edge, ...fields } = describe();
@@ -91,7 +89,7 @@ export async function addImage(
       `图片已存入项目「${scope.project.name}」的 Content 文件夹（${name}），但没有放到画布上：${failureText(failure)}`,
     );
   } finally {
-    if (shown) releasePicture(shown);
+    if (shown) releasePicture(shown.picture);
   }
 }
 
@@ -100,25 +98,38 @@ export async function addImage(
  * gives it a place and ends the change.
  */
 export async function prepareImage(scope: ProjectScope, src: string): Promise<(what: NewImage) => ImageNode | null> {
-  const picture = await display(scope, src).catch((cause) => {
+  const shown = await display(scope, src).catch((cause) => {
     throw new Error('图片解码失败（导入文件损坏）', { cause });
   });
   return ({ label, fileName }) => {
     if (!scope.isOpen()) return null;
     const record = { id: newImageId(), type: 'image', src, label: label || '参考图', room: currentRoom(), fileName };
-    return show(record, picture);
+    return show(record, shown);
   };
 }
 
-function display(scope: ProjectScope, src: string): Promise<Picture> {
+interface Shown {
+  picture: Picture;
+  edge: ThumbTier;
+}
+
+async function display(scope: ProjectScope, src: string): Promise<Shown> {
   const runtime = imageRuntimeForProject(scope.project.path);
-  return runtime ? runtime.getThumb(src, FIRST_EDGE) : Promise.reject(new Error('还没有打开项目'));
+  if (!runtime) throw new Error('还没有打开项目');
+  const edge = firstEdge(src);
+  return { picture: await runtime.getThumb(src, edge), edge };
+}
+
+/** As sharp as the new card is seen. A picture without thumbnails is decoded for the largest, which makes them all. */
+function firstEdge(src: string): ThumbTier {
+  const stored = indexedThumb(src, LARGEST);
+  return stored ? tierFor(zoom() * Math.max(NODE_CARD_H, cardWidth(stored.width, stored.height))) : LARGEST;
 }
 
 /** Puts a picture before all other nodes; without its decoded form, that comes later. */
-function show(record: NodeRecord, picture: Picture | null, full?: Size): ImageNode {
-  const node = buildImageNode(record, picture ?? placeholderPicture(), full);
-  node.vdLodQuality = picture ? FIRST_EDGE : 'placeholder';
+function show(record: NodeRecord, shown: Shown | null, full?: Size): ImageNode {
+  const node = buildImageNode(record, shown?.picture ?? placeholderPicture(), full);
+  node.vdLodQuality = shown?.edge ?? 'placeholder';
   raise([node]);
   return node;
 }

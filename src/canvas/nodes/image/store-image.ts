@@ -1,32 +1,41 @@
+import type { PictureThumbs } from '../../../contract/canvas-state';
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import type { ChosenImage } from '../../../contract/requests';
 import { request } from '../../../desktop/seam';
 import { logBoot } from '../../../shell/boot-log';
+import { rememberThumbs } from '../../engine/media/runtimes';
 import { refusalOf } from './picture-files';
 
 /** A picture that is no file of the project yet: a data URL, a dropped or pasted file, or one from the import dialog. */
 export type NewPicture = string | File | ChosenImage;
 
-/** With the size in pixels. */
-type Stored = Outcome<{ name: string; w: number; h: number }>;
+type Answer = Outcome<{ name: string; w: number; h: number; thumbs?: PictureThumbs }>;
 
-/** Makes a picture a file of the project. */
-export async function storeImage(project: ProjectRecord, picture: NewPicture): Promise<Stored> {
+/** Makes a picture a file of the project, and answers its size as it is seen. Its thumbnails can be shown at once. */
+export async function storeImage(
+  { path }: ProjectRecord,
+  picture: NewPicture,
+): Promise<Outcome<{ name: string; w: number; h: number }>> {
   logBoot('addImage 调用');
-  const stored = await store(project.path, picture);
-  logBoot(`img:write 返回: ${JSON.stringify(stored)}`);
-  return stored;
+  const answer = await store(path, picture);
+  logBoot(`img:write 返回: ${JSON.stringify({ ...answer, thumbs: undefined })}`);
+  if (!answer.ok) return answer;
+  const { name, w, h, thumbs } = answer;
+  rememberThumbs(path, name, thumbs);
+  // In the file, a photograph can lie on its side.
+  const upright = thumbs?.[1024] ?? { width: w, height: h };
+  return { ok: true, name, w: upright.width, h: upright.height };
 }
 
-async function store(projectPath: string, picture: NewPicture): Promise<Stored> {
+async function store(projectPath: string, picture: NewPicture): Promise<Answer> {
   if (typeof picture === 'string') return request('img:write', { projectPath, dataURL: picture });
   if (picture instanceof File) return upload(projectPath, picture);
   return request('img:writeChosen', { projectPath, place: picture.place });
 }
 
 /** The file goes as it is: as a text in a request, a photograph would hold the page up. */
-async function upload(projectPath: string, file: File): Promise<Stored> {
+async function upload(projectPath: string, file: File): Promise<Answer> {
   const msg = await refusalOf(file);
   if (msg) return { ok: false, msg };
   const answer = await fetch(`uploads/${encodeURIComponent(projectPath)}`, { method: 'POST', body: file });

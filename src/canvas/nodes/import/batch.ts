@@ -32,7 +32,7 @@ interface Batch {
 }
 
 /** While one picture is decoded, so many after it are stored. */
-const AHEAD = 2;
+const AHEAD = 8;
 
 /** So many pictures settle how wide a column is: of thousands, the first would be long in coming. */
 const MEASURED = 60;

@@ -1,7 +1,7 @@
 import { dialog } from 'electron';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { mainWindow } from '../../../shell/main/window';
-import { uprightPNG } from '../images/decoding/decoder';
+import { uprightPNG } from '../decoding/decoder';
 import { chooseFile, fileNameFor, writeChosenFile } from './chosen-file';
 
 /** Saves a picture where the user wants it. Whatever stands in the way is told here, in the system's own box. */

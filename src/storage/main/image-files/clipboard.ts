@@ -1,7 +1,7 @@
 import { ClipboardItem, clipboard } from 'electron';
 import type { Outcome } from '../../../contract/outcome';
 import { mainWindow } from '../../../shell/main/window';
-import { uprightPNG } from '../images/decoding/decoder';
+import { uprightPNG } from '../decoding/decoder';
 import { decodeBase64Image } from '../images/image-payload';
 
 /** Puts the picture of a data URL on the system's clipboard. */

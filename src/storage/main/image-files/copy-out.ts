@@ -5,8 +5,7 @@ import { asFileName } from '../../../contract/file-names';
 import type { Outcome } from '../../../contract/outcome';
 import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
 import { fileSize, makeFolder } from '../durable-files';
-import { isBareFileName } from '../file-names';
-import { contentPath } from '../images/image-store';
+import { contentPath, isBareFileName } from '../file-names';
 
 interface Item {
   /** The stored file. */

@@ -4,8 +4,7 @@ import { shell } from 'electron';
 import type { Outcome } from '../../../contract/outcome';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { fileSize } from '../durable-files';
-import { isBareFileName } from '../file-names';
-import { contentPath } from '../images/image-store';
+import { contentPath, isBareFileName } from '../file-names';
 
 /** Opens the project's folder, or one in it, in the system's file manager. */
 export async function openProjectFolder(projectPath: string, sub = ''): Promise<Outcome<{ path: string }>> {

@@ -4,9 +4,9 @@ import { basename } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { userDataPath } from '../../../desktop/main/files';
+import { miniature } from '../decoding/decoder';
 import { writeFlushed } from '../durable-files';
 import { imageDataURL } from '../file-names';
-import { miniature } from './decoding/decoder';
 
 type SavedAsset = Outcome<{ name: string; thumb: string; width: number; height: number; label: string }>;
 

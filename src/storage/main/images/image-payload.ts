@@ -1,5 +1,5 @@
 import { type ImageFormat, type ImageSize, imageSizeFromHeader, MAX_SIDE } from '../../../contract/image-header';
-import { decodedSize } from './decoding/decoder';
+import { decodedSize } from '../decoding/decoder';
 
 export const PNG_SIG = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 const JPEG_START = Buffer.from([0xff, 0xd8, 0xff]);
@@ -32,6 +32,8 @@ export function detectImagePayload(bytes: Buffer): DetectedPayload | null {
   for (const [format, find] of FINDERS) {
     const start = find(bytes);
     if (start !== null && (!first || start < first.start)) first = { format, start };
+    // Nothing can begin earlier, and each look through a photograph takes its time.
+    if (start === 0) break;
   }
   return first;
 }
@@ -64,8 +66,8 @@ export async function validateImageFile(bytes: Buffer, detected: DetectedPayload
 }
 
 const FINDERS: Array<[ImageFormat, (bytes: Buffer) => number | null]> = [
-  ['png', findPNG],
   ['jpg', findJPEG],
+  ['png', findPNG],
   ['webp', findWebP],
   ['gif', (bytes) => found(bytes.indexOf('GIF8'))],
   ['avif', findAVIF],

@@ -2,8 +2,9 @@ import { z } from 'zod';
 import { handle, nothing } from '../../../desktop/main/seam';
 import { projectFolder } from '../projects/project-file';
 import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
-import { copyImage, deleteImage, listImages, readImage, writeImage } from './image-store';
+import { copyImage, deleteImage, listImages, readImage } from './image-store';
 import { chooseImages, importImages, writeChosenImage } from './import-dialog';
+import { writeImage } from './new-images';
 
 const storedImage = z.object({ projectPath: projectFolder, name: z.string() });
 

@@ -8,8 +8,9 @@ import { type ImageFormat, imageSizeFromHeader } from '../../../contract/image-h
 import { receive } from '../../../providers/main/received-pictures';
 import { newUserData, userChooses } from '../test-user-data';
 import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
-import { copyImage, deleteImage, listImages, readImage, writeImage } from './image-store';
+import { copyImage, deleteImage, listImages, readImage } from './image-store';
 import { chooseImages, importImages, writeChosenImage } from './import-dialog';
+import { writeImage } from './new-images';
 import { pictureRoute } from './picture-route';
 import { uploadRoute } from './upload-route';
 
@@ -145,7 +146,7 @@ describe('storing a picture', () => {
       /^图片无法解码，可能没有保存完整（格式 jpg，/,
     ],
     ['a JPEG cut short before a film', dataURL(Buffer.concat([jpg.subarray(0, 900), film])), /^生成结果不完整/],
-    ['a picture too wide to be shown', dataURL(withWidth(30_001)), /^图片无法解码，可能没有保存完整（格式 png/],
+    ['a picture too wide to be shown', dataURL(withWidth(30_001)), '图片过大（30001×61），边长不能超过 30000 像素'],
   ])('refuses %s and leaves no file', async (_, source, msg) => {
     const answer = await writeImage(project, source);
     expect(answer).toEqual({ ok: false, msg: typeof msg === 'string' ? msg : expect.stringMatching(msg) });

@@ -1,12 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
-import type { ChosenImage } from '../../../contract/requests';
+import type { ChosenImage, StoredPicture } from '../../../contract/requests';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { headerSize } from '../decoding/decoder';
 import { imageDataURL } from '../file-names';
 import { askForPaths } from '../open-dialog';
-import { headerSize } from './decoding/decoder';
-import { writeImageFile } from './image-store';
+import { writeImageFile } from './new-images';
 
 /** All files that the user has chosen to be stored. The page names them by their places here, and no others. */
 const chosen: string[] = [];
@@ -25,10 +25,7 @@ export async function chooseImages(): Promise<ChosenImage[]> {
 }
 
 /** Stores a file that the user has chosen. */
-export async function writeChosenImage(
-  projectPath: string,
-  place: number,
-): Promise<Outcome<{ name: string; w: number; h: number }>> {
+export async function writeChosenImage(projectPath: string, place: number): Promise<Outcome<StoredPicture>> {
   try {
     return await writeImageFile(projectPath, await readFile(chosen[place] ?? ''));
   } catch (failure) {

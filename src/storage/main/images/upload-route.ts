@@ -1,6 +1,6 @@
 import { isAbsolute } from 'node:path';
 import type { PageRoute } from '../../../desktop/main/page-protocol';
-import { writeImageFile } from './image-store';
+import { writeImageFile } from './new-images';
 
 /**
  * Takes a picture file that the user has dropped or pasted and stores it in a project: `<folder>`. As a text in a

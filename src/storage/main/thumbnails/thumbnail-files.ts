@@ -1,8 +1,7 @@
 import { createHash } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isBareFileName } from '../file-names';
-import { contentPath } from '../images/image-store';
+import { contentPath, isBareFileName } from '../file-names';
 
 /** The tiers that are written. The others are read where an earlier version has left them. */
 export type StoredTier = 32 | 256 | 1024;

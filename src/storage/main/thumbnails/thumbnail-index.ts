@@ -4,7 +4,7 @@ import { resolve } from 'node:path';
 import { promisify } from 'node:util';
 import type { ThumbIndex, ThumbTier } from '../../../contract/canvas-state';
 import { inBackground } from '../../../desktop/main/background';
-import { contentPath } from '../images/image-store';
+import { contentPath } from '../file-names';
 import { forEach } from './for-each';
 import { convertOlderThumbnail } from './older-thumbnails';
 import { fingerprintOf, thumbnailAddress, thumbsPath } from './thumbnail-files';

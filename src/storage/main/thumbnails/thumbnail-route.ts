@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { inBackground } from '../../../desktop/main/background';
 import type { PageRoute } from '../../../desktop/main/page-protocol';
 import { imageType } from '../file-names';
-import { FOR_GOOD, holdsProject } from '../images/picture-route';
+import { FOR_GOOD, holdsProject } from '../served-folders';
 import { readThumbMeta } from './thumb-meta';
 import { thumbsPath } from './thumbnail-files';
 import { buildThumbIndex } from './thumbnail-index';

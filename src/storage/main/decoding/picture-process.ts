@@ -1,5 +1,5 @@
 import type { SharpOptions } from 'sharp';
-import { MAX_SIDE } from '../../../../contract/image-header';
+import { MAX_SIDE } from '../../../contract/image-header';
 import { loadLibrary } from './library';
 import { withMemory } from './memory';
 
@@ -25,6 +25,8 @@ export interface PictureJobs {
 
 const OPTIONS: SharpOptions = { failOn: 'truncated', sequentialRead: true, limitInputPixels: MAX_SIDE ** 2 };
 const QUALITY = 82;
+/** Half as much as usual: the file grows by a few per cent, and takes a third of the time. */
+const EFFORT = 2;
 
 const sharp = await loadLibrary();
 
@@ -56,7 +58,10 @@ const jobs: PictureJobs = {
         .toBuffer({ resolveWithObject: true }),
     );
     const pictures = edges.map((edge) =>
-      sharp(largest.data, { raw: largest.info }).resize(inside(edge)).webp({ quality: QUALITY }).toBuffer(),
+      sharp(largest.data, { raw: largest.info })
+        .resize(inside(edge))
+        .webp({ quality: QUALITY, effort: EFFORT })
+        .toBuffer(),
     );
     return { full: metadata.autoOrient, pictures: await Promise.all(pictures) };
   },

@@ -1,5 +1,5 @@
-import type { ImageSize } from '../../../../contract/image-header';
-import { turnsByKey } from '../../turns';
+import type { ImageSize } from '../../../contract/image-header';
+import { turnsByKey } from '../turns';
 import { type DecodingProcess, ProcessGone, startDecodingProcess } from './decoding-process';
 import type { PictureSource, Size } from './picture-process';
 

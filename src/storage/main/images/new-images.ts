@@ -1,0 +1,99 @@
+import { randomUUID } from 'node:crypto';
+import { type ImageFormat, imageSizeFromHeader, MAX_SIDE } from '../../../contract/image-header';
+import type { Outcome } from '../../../contract/outcome';
+import type { StoredPicture } from '../../../contract/requests';
+import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { download, receivedPicture } from '../../../providers/main';
+import { flushFolder, makeFolder, writeFlushed } from '../durable-files';
+import { contentPath } from '../file-names';
+import { makeThumbnails } from '../thumbnails/make-thumbnails';
+import {
+  type DetectedPayload,
+  decodeBase64Image,
+  detectImagePayload,
+  validateImageFile,
+  validateImagePayload,
+} from './image-payload';
+
+const DOWNLOAD_LIMIT = 10 * 60_000;
+const LINE_ENDS = ['\n', '\r', '\u2028', '\u2029'];
+
+type Stored = Outcome<StoredPicture>;
+
+/** What is told of data in which no picture is found, and of a picture that cannot be shown. */
+interface Refusals {
+  missing: string;
+  broken(format: ImageFormat): string;
+}
+
+/** Stores the picture that a data URL holds, a web address leads to, or a service has sent. */
+export async function writeImage(projectPath: string, source: string): Promise<Stored> {
+  const received = receivedPicture(source);
+  if (received) return writeImageBytes(projectPath, received);
+  if (!source.startsWith('http')) return writeDataURL(projectPath, source);
+  try {
+    const { status, body } = await download({ url: source, limit: DOWNLOAD_LIMIT });
+    if (status >= 300) return { ok: false, msg: `下载图片失败：${status} ${source.slice(0, 60)}` };
+    return await writeImageBytes(projectPath, body);
+  } catch (failure) {
+    return cannotStore(failure);
+  }
+}
+
+/** Stores a picture that has come from outside, with its thumbnails. */
+export async function writeImageBytes(projectPath: string, bytes: Buffer): Promise<Stored> {
+  return store(projectPath, bytes, {
+    missing: '下载的图片不完整或格式不支持，请重试',
+    broken: () => '图片无法解码，可能没有保存完整，请重试',
+  }).catch(cannotStore);
+}
+
+/** Stores a picture file of the user's own, which can be anything. */
+export async function writeImageFile(projectPath: string, bytes: Buffer): Promise<Stored> {
+  const unreadable = '图片无法解码，可能没有保存完整，或格式不支持';
+  return store(projectPath, bytes, { missing: unreadable, broken: () => unreadable }, validateImageFile).catch(
+    cannotStore,
+  );
+}
+
+async function writeDataURL(projectPath: string, dataURL: string): Promise<Stored> {
+  const head = /^data:image\/(?:png|jpg|jpeg|webp|gif|avif);base64,(?=.)/.exec(dataURL)?.[0];
+  if (!head || LINE_ENDS.some((end) => dataURL.includes(end))) {
+    return { ok: false, msg: `图片格式不支持（前缀 ${dataURL.slice(0, 40)}）` };
+  }
+  const bytes = decodeBase64Image(dataURL.slice(head.length));
+  const preview = bytes.subarray(0, 40).toString().replace(/\s+/g, ' ').slice(0, 60);
+  return store(projectPath, bytes, {
+    missing: `生成结果不完整或格式不支持（${bytes.length} 字节，内容：${preview}）`,
+    broken: (format) => `图片无法解码，可能没有保存完整（格式 ${format}，${bytes.length} 字节）`,
+  }).catch(cannotStore);
+}
+
+/** Writes the picture that is found in the data, and makes its thumbnails. */
+async function store(
+  projectPath: string,
+  bytes: Buffer,
+  { missing, broken }: Refusals,
+  validate = validateImagePayload,
+): Promise<Stored> {
+  const detected = detectImagePayload(bytes);
+  if (!detected) return { ok: false, msg: missing };
+  const valid = await validate(bytes, detected);
+  if (!valid) return { ok: false, msg: tooLarge(bytes, detected) ?? broken(detected.format) };
+  const name = `content-${randomUUID()}.${detected.format}`;
+  await makeFolder(contentPath(projectPath));
+  await writeFlushed(contentPath(projectPath, name), valid.payload, 'wx');
+  await flushFolder(contentPath(projectPath));
+  return { ok: true, name, w: valid.w, h: valid.h, thumbs: await makeThumbnails(projectPath, name) };
+}
+
+/** A picture that is too large is whole, and must not be called broken. */
+function tooLarge(bytes: Buffer, { format, start }: DetectedPayload): string | null {
+  const size = imageSizeFromHeader(bytes.subarray(start), format);
+  if (!size || Math.max(size.w, size.h) <= MAX_SIDE) return null;
+  return `图片过大（${size.w}×${size.h}），边长不能超过 ${MAX_SIDE} 像素`;
+}
+
+function cannotStore(failure: unknown): Stored {
+  return { ok: false, msg: `保存失败：${fileFailureText(failure)}（请检查项目目录权限）` };
+}
