@@ -157,6 +157,23 @@ test('a new picture is stored, named and put in the middle of the view', async (
   expect(node).toMatchObject({ vdLabel: '参考图', vdSrc: name });
 });
 
+test('a new picture is shown with the thumbnail that it comes back with, upright as that is', async () => {
+  setView({ x: 0, y: 0, scale: 0.5 });
+  const index = { 256: {}, 1024: {} };
+  registerThumbIndex(() => index);
+  const thumb = { ok: true, url: pictureURL(171, 256), width: 4000, height: 6000 };
+  answers['img:write'] = () => ({
+    ok: true,
+    name: 'content-2.jpg',
+    w: 6000,
+    h: 4000,
+    thumbs: { 256: thumb, 1024: thumb },
+  });
+  const { node } = await addImage(scope(), pictureURL(3, 2));
+  expect(node).toMatchObject({ vdOw: 4000, vdOh: 6000, vdLodQuality: 256 });
+  expect(node && shownSize(node)).toEqual([171, 256]);
+});
+
 test('a picture that is not stored does not appear, and whoever brings it is told why', async () => {
   answers['img:write'] = () => ({ ok: false, msg: '保存失败：磁盘已满' });
   await expect(addImage(scope(), pictureURL(3, 2))).rejects.toThrow('保存失败：磁盘已满');

@@ -38,7 +38,11 @@ async function store(projectPath: string, picture: NewPicture): Promise<Answer> 
 async function upload(projectPath: string, file: File): Promise<Answer> {
   const msg = await refusalOf(file);
   if (msg) return { ok: false, msg };
-  const answer = await fetch(`uploads/${encodeURIComponent(projectPath)}`, { method: 'POST', body: file });
+  const answer = await fetch(`uploads/${encodeURIComponent(projectPath)}`, {
+    method: 'POST',
+    headers: { 'x-file-size': String(file.size) },
+    body: file,
+  });
   if (!answer.ok) throw new Error('图片保存失败');
   return answer.json();
 }

@@ -144,24 +144,25 @@ test('whatever comes after it, a photograph keeps the place and the size in whic
 });
 
 test('a photograph that is moved, resized or deleted while others are still coming stays so', async () => {
-  let storing = 0;
+  let isTouched = false;
   answers['img:write'] = (picture) => {
-    storing += 1;
     const [first, second, third] = nodes.map(({ sceneNode }) => sceneNode);
-    if (storing === 6) {
+    if (third && !isTouched) {
+      isTouched = true;
       first?.position({ x: -5000, y: -5000 });
       second?.scale({ x: 3, y: 3 });
-      third?.remove();
+      third.remove();
     }
     return storePicture(picture);
   };
-  drop(await pictures([300, 200], [300, 200], [300, 200], [200, 300], [300, 200], [300, 200]));
-  await until(() => expect(toasts()).toEqual(['已导入 6 张并排开展开']));
+  const further = Array.from({ length: 10 }, (): [number, number] => [300, 200]);
+  drop(await pictures([300, 200], [300, 200], [300, 200], [200, 300], ...further));
+  await until(() => expect(toasts()).toEqual(['已导入 14 张并排开展开']));
   const [first, second, third, ...others] = nodes.map(({ sceneNode }) => sceneNode);
   expect(first?.position()).toEqual({ x: -5000, y: -5000 });
   expect(second?.scaleX()).toBe(3);
   expect(third?.getStage()).toBeNull();
-  expect(others.map((node) => Math.round(node.width() * node.scaleX()))).toEqual([272, 272, 272]);
+  expect(new Set(others.map((node) => Math.round(node.width() * node.scaleX())))).toEqual(new Set([272]));
 });
 
 test('each file that is no picture, or a broken one, is named once, and the rest comes', async () => {
@@ -224,13 +225,13 @@ test('an import that outlives its project puts nothing into the next one, and en
     return storePicture(picture);
   });
   answers['img:write'] = stored;
-  drop(await Promise.all(Array.from({ length: 9 }, (_, place) => picture(`${place}.png`, 3, 2))));
+  drop(await Promise.all(Array.from({ length: 20 }, (_, place) => picture(`${place}.png`, 3, 2))));
   await until(() => expect(projectScope()?.project.name).toBe('公寓'));
   expect(unsavedProjects()).toEqual([]);
   drop([await picture('新.png', 3, 2)]);
   await until(() => expect(toasts()).toEqual(['图片已导入']));
   expect(nodes).toHaveLength(1);
-  expect(stored.mock.calls.length).toBeLessThan(9);
+  expect(stored.mock.calls.length).toBeLessThan(20);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import type { Metadata } from 'sharp';
+import { turnsByWeight } from '../turns';
 
 /** All pictures that are being decoded take so much memory together. */
 const BUDGET = 2 ** 30;
@@ -6,21 +7,13 @@ const BUDGET = 2 ** 30;
 /** What a picture takes that is made smaller while it is read. */
 const STREAMED = 2 ** 25;
 
-const waiting: Array<() => void> = [];
-let taken = 0;
+const inTurn = turnsByWeight(BUDGET);
 
 /** Runs what decodes a picture once there is memory for it. One that would take more than there is for all fails. */
 export async function withMemory<Result>(picture: Metadata, decode: () => Promise<Result>): Promise<Result> {
   const bytes = bytesFor(picture);
   if (bytes > BUDGET) throw new Error(`${picture.width} × ${picture.height} pixels cannot be held at once`);
-  while (taken + bytes > BUDGET) await new Promise<void>((resolve) => waiting.push(resolve));
-  taken += bytes;
-  try {
-    return await decode();
-  } finally {
-    taken -= bytes;
-    for (const resolve of waiting.splice(0)) resolve();
-  }
+  return inTurn(bytes, decode);
 }
 
 /** Only some files can be read from the top to the bottom; of the others, all pixels are needed at once. */

@@ -7,6 +7,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { type ImageFormat, imageSizeFromHeader } from '../../../contract/image-header';
 import { receive } from '../../../providers/main/received-pictures';
 import { newUserData, userChooses } from '../test-user-data';
+import { thumbnailRoute } from '../thumbnails/thumbnail-route';
 import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
 import { copyImage, deleteImage, listImages, readImage } from './image-store';
 import { chooseImages, importImages, writeChosenImage } from './import-dialog';
@@ -192,6 +193,31 @@ describe('storing a picture', () => {
     vi.unstubAllEnvs();
     server.close();
   });
+});
+
+test('wherever a new picture comes from, it has its thumbnails at once, upright', async () => {
+  const sideways = await photo.clone().resize(1800, 1200).jpeg().withMetadata({ orientation: 6 }).toBuffer();
+  writeFileSync(join(folder, 'a.jpg'), sideways);
+  userChooses(join(folder, 'a.jpg'));
+  const [chosen] = await chooseImages();
+  const request = new Request('virda://studio/', { method: 'POST', body: new Uint8Array(sideways) });
+  const written = await writeImage(project, dataURL(sideways, 'jpeg'));
+  const answers = [
+    written,
+    await writeChosenImage(project, chosen?.place ?? -1),
+    await (await uploadRoute([project], request)).json(),
+    await copyImage(project, written.ok ? written.name : '', newProject('other')),
+  ];
+  const thumb = { ok: true, width: 1200, height: 1800 };
+  for (const answer of answers) {
+    expect(answer).toMatchObject({ ok: true, thumbs: { 32: thumb, 256: thumb, 1024: thumb } });
+    const { thumbs } = answer as { thumbs: Record<number, { url: string }> };
+    const shown = await thumbnailRoute(
+      thumbs[1024]?.url.split('/').slice(1).map(decodeURIComponent) ?? [],
+      new Request('virda://studio/'),
+    );
+    expect(await sharp(await shown.arrayBuffer()).metadata()).toMatchObject({ width: 683, height: 1024 });
+  }
 });
 
 test('no name leads out of the folder of stored pictures', async () => {

@@ -7,6 +7,7 @@ import { download, receivedPicture } from '../../../providers/main';
 import { flushFolder, makeFolder, writeFlushed } from '../durable-files';
 import { contentPath } from '../file-names';
 import { makeThumbnails } from '../thumbnails/make-thumbnails';
+import { turnsByWeight } from '../turns';
 import {
   type DetectedPayload,
   decodeBase64Image,
@@ -19,6 +20,9 @@ const DOWNLOAD_LIMIT = 10 * 60_000;
 const LINE_ENDS = ['\n', '\r', '\u2028', '\u2029'];
 
 type Stored = Outcome<StoredPicture>;
+
+/** Runs what has a picture's file in its hands. Many photographs fit in there at once, but few files of 500 MB. */
+export const inHand = turnsByWeight(2 ** 29);
 
 /** What is told of data in which no picture is found, and of a picture that cannot be shown. */
 interface Refusals {

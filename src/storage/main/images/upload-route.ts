@@ -1,6 +1,6 @@
 import { isAbsolute } from 'node:path';
 import type { PageRoute } from '../../../desktop/main/page-protocol';
-import { writeImageFile } from './new-images';
+import { inHand, writeImageFile } from './new-images';
 
 /**
  * Takes a picture file that the user has dropped or pasted and stores it in a project: `<folder>`. As a text in a
@@ -10,5 +10,8 @@ export const uploadRoute: PageRoute = async ([projectPath = '', ...more], reques
   if (request.method !== 'POST' || more.length > 0 || !isAbsolute(projectPath)) {
     return new Response(null, { status: 404 });
   }
-  return Response.json(await writeImageFile(projectPath, Buffer.from(await request.arrayBuffer())));
+  const size = Number(request.headers.get('x-file-size'));
+  return inHand(size, async () =>
+    Response.json(await writeImageFile(projectPath, Buffer.from(await request.arrayBuffer()))),
+  );
 };

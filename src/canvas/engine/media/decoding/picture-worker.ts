@@ -17,9 +17,9 @@ const jobs: PictureJobs = {
   async decode({ address, edges }) {
     const decoded = await decodeAtLeast(address, Math.max(...edges));
     const { drawable, full } = decoded;
-    if (edges.length === 1 && edges[0] === Number.POSITIVE_INFINITY && drawable instanceof ImageBitmap) {
-      return { full, pictures: [drawable] };
-    }
+    // It may be as small as it should be, like most thumbnails.
+    const isFitting = edges.every((edge) => edge >= Math.max(drawable.width, drawable.height));
+    if (edges.length === 1 && isFitting && drawable instanceof ImageBitmap) return { full, pictures: [drawable] };
     return { full, pictures: using(decoded, () => inSizes(decoded, edges)) };
   },
 
