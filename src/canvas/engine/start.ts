@@ -16,6 +16,7 @@ import { bindInput } from './input/input';
 import { registerKeyHint } from './input/key-hints';
 import { drawPlaceholder } from './media/pictures';
 import { startMedia } from './media/start';
+import { commandEntry, registerCanvasMenu } from './menu/offers';
 import { nodeKind } from './node-kinds';
 import { nodes } from './node-list';
 import { startNodeReferences } from './node-references';
@@ -52,6 +53,7 @@ export function startEngine(): void {
   registerKeyHint({ place: 6, keys: keyCaps('help'), text: '快捷键' });
   registerCommand({ id: 'fit', label: '适应视图', icon: 'fit', keys: ['Shift+F'], run: fitView });
   registerRailButton({ command: 'fit', place: 41 });
+  registerCanvasMenu(() => [commandEntry(32, 'fit')]);
   registerRuntimeStats(engineStats);
   new ResizeObserver(ensureStageSize).observe(mount());
   followMutations('overlays', rafSync);

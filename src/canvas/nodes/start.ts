@@ -6,6 +6,7 @@ import { startDragging } from './dragging/start';
 import { startDeletion } from './history/start';
 import { imageKind } from './image/image-kind';
 import { startImport } from './import/import';
+import { startMenus } from './menus/start';
 import { startSelection } from './selection/start';
 
 /** Makes the canvas know its kinds of nodes, and lets the user put pictures there and handle them. */
@@ -16,5 +17,6 @@ export function startNodes(): void {
   startDragging();
   startImport();
   startCopies();
+  startMenus();
   registerRuntimeStats(() => ({ selected: selection().length }));
 }

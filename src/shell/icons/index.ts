@@ -2,4 +2,5 @@ import './icons.css';
 
 export { decorateMenu, hydrateStatic } from './buttons';
 export type { IconName } from './glyphs';
+export { menuIcon } from './keys';
 export { icon, svg } from './svg';

@@ -102,6 +102,11 @@ export const MENU_ICONS = keys({
   light: 'light',
 });
 
+/** The glyph that goes with what an entry of a menu does. */
+export function menuIcon(key: string): IconName | undefined {
+  return MENU_ICONS.get(key);
+}
+
 function keys(glyphs: Record<string, IconName>): ReadonlyMap<string, IconName> {
   return new Map(Object.entries(glyphs));
 }

@@ -30,8 +30,8 @@ export interface Gesture {
 }
 
 /** A click or a tap on the stage. */
-export interface Click {
-  event: MouseEvent | TouchEvent;
+export interface Click<Event = MouseEvent | TouchEvent> {
+  event: Event;
   /** The node that was hit; null beside the nodes. */
   node: CanvasNode | null;
   /** The very thing that was hit: a shape, or the stage itself. */
@@ -41,6 +41,7 @@ export interface Click {
 const claimers = new Map<ClaimOrder, Claimer[]>();
 const cancelling = followersOf('the end of all gestures');
 const clicks = followersOf<[Click]>('the clicks on the stage');
+const rightClicks = followersOf<[Click<MouseEvent>]>('the right clicks on the stage');
 
 /** Whether the press in progress, or the last one, has done its work: the click that it ends with means nothing more. */
 let pressIsSpent = false;
@@ -51,6 +52,9 @@ export function claimPress(order: ClaimOrder, claimer: Claimer): void {
 
 /** `run` is told of every click and tap on the stage that is not the end of a drag, a pan or another gesture. */
 export const followClicks = clicks.follow;
+
+/** The same for right clicks. With Alt they belong to a gesture. */
+export const followRightClicks = rightClicks.follow;
 
 /**
  * Whoever makes more of a press than a click says so before the button goes up, or as it does. It holds for this
@@ -96,6 +100,9 @@ export function bindInput(): void {
     const isPrimary = !('button' in evt && evt.button > 0);
     if (!isPrimary || pressIsSpent) return;
     clicks.tell({ event: evt, node: nodeFromTarget(target), target });
+  });
+  stage().on('contextmenu', ({ evt, target }: Konva.KonvaEventObject<MouseEvent>) => {
+    if (!pressIsSpent && !evt.altKey) rightClicks.tell({ event: evt, node: nodeFromTarget(target), target });
   });
   mount().addEventListener('contextmenu', (event) => event.preventDefault());
   addEventListener('blur', resetCanvasInputState);

@@ -2,11 +2,12 @@ import { request } from '../../../desktop/seam';
 import { registerRailButton } from '../../../shell/chrome/rail';
 import { registerCommand } from '../../../shell/keys/commands';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
+import { commandEntry, registerCanvasMenu } from '../../engine/menu/offers';
 import { nodes } from '../../engine/node-list';
 import { requireProject } from '../../engine/project-scope';
 import { bringPictures, type Incoming } from './batch';
 import { startDrop } from './drop';
-import { startPaste } from './paste';
+import { pasteFromMenu, startPaste } from './paste';
 
 /** Pictures come onto the canvas from dropped files, from the clipboard and through the import dialog. */
 export function startImport(): void {
@@ -22,6 +23,10 @@ export function startImport(): void {
   });
   registerShortcut({ place: 8, command: 'import' });
   registerRailButton({ command: 'import', place: 20 });
+  registerCanvasMenu((at) => [
+    commandEntry(10, 'import'),
+    { place: 11, id: 'paste', label: '粘贴剪贴板图片', run: () => pasteFromMenu(at) },
+  ]);
 }
 
 /** Whether the dialog is about to open, or open: a double click must not bring two. */

@@ -1,6 +1,6 @@
 import { request } from '../../../desktop/seam';
 import { canvasHasKeys } from '../../../shell/keys/keyboard';
-import { projectScope } from '../../engine/project-scope';
+import { projectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { mount, stage } from '../../engine/stage';
 import type { Point } from '../../engine/view/view';
@@ -39,10 +39,20 @@ export function noteInternalPaste(): void {
   internalPasteAt = performance.now();
 }
 
-/** Puts pictures from the system's clipboard under the pointer, or in the middle of the view; answers how many. */
-export function pasteSystemImages(pictures: readonly Incoming[]): Promise<number> {
+/** Puts the picture on the clipboard at a point of the canvas. Copied files come with the page's own paste event only. */
+export async function pasteFromMenu(at?: Point): Promise<void> {
+  const scope = requireProject();
+  if (!scope) return;
+  const { formats, dataURL } = await request('clipboard:read');
+  if (!scope.isOpen()) return;
+  if (dataURL) await pasteSystemImages([bitmap(dataURL)], at);
+  else if (!formats.some(holdsPicture) || !(await request('clipboard:paste'))) say('剪贴板里没有图片');
+}
+
+/** Puts pictures from the system's clipboard at a point, under the pointer, or in the middle of the view; answers how many. */
+export function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Promise<number> {
   return bringPictures(pictures, {
-    at: pointerOnCanvas,
+    at: () => at ?? pointerOnCanvas(),
     step: FROM_CLIPBOARD,
     done: (made) => `已粘贴 ${made} 张`,
     failed: '粘贴失败：',
@@ -72,7 +82,7 @@ async function takePaste(event: ClipboardEvent): Promise<void> {
   if (scope !== projectScope()) return;
   if (dataURL) await pasteSystemImages([bitmap(dataURL)]);
   else if (files.length) say('剪贴板里的图片读取失败，请重试或改用「导入图片」', true);
-  else if (formats.some((format) => PICTURE_FORMAT.test(format))) {
+  else if (formats.some(holdsPicture)) {
     say('剪贴板里只有文件路径，读不到图像内容。可在截图软件里改复制方式，或关闭微信输入法的剪贴板同步后重试', true);
   }
 }
@@ -89,6 +99,10 @@ function pictureFiles(clipboard: DataTransfer | null): File[] {
   return [...(clipboard?.items ?? [])]
     .filter(({ kind, type }) => kind === 'file' && type.startsWith('image/'))
     .flatMap((item) => item.getAsFile() ?? []);
+}
+
+function holdsPicture(format: string): boolean {
+  return PICTURE_FORMAT.test(format);
 }
 
 function bitmap(dataURL: string): Incoming {
