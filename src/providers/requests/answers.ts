@@ -8,12 +8,13 @@ import { messageOf, parseImagesResponse } from './replies';
 
 const DOWNLOAD_LIMIT = 60_000;
 
-interface Waiting {
+/** For what takes long, and is paid for. */
+export interface Waiting {
   signal?: AbortSignal;
   delivery?: DeliveryId;
 }
 
-/** The picture in a service's answer. Fails when there is none, or none that can be shown. */
+/** The picture in a service's answer, also in one that was delivered earlier. Fails when there is none, or none that can be shown. */
 export async function pictureIn(reply: ServiceReply, label: string, waiting: Waiting = {}): Promise<ReceivedPicture> {
   const { text, pictures } = reply;
   const [only] = pictures;

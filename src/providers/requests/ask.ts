@@ -2,9 +2,9 @@ import type { ReceivedPicture } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { EngineError } from '../engine-error';
+import type { Waiting } from './answers';
 import { attempt } from './attempt';
 import { finalFailure, hasAnswered } from './final-failure';
-import type { GenerateOptions } from './generate-options';
 import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberSuccess } from './memory';
 import type { PreparedImageRequest } from './prepared-request';
 import { routesFor } from './route-order';
@@ -25,7 +25,7 @@ export function budgetFor(size: string): number {
 export async function askForPicture(
   engine: SetUpEngine,
   prepared: PreparedImageRequest,
-  waiting: Pick<GenerateOptions, 'signal' | 'delivery'>,
+  waiting: Waiting,
 ): Promise<ReceivedPicture> {
   const { id, baseURL } = engine;
   const { model } = prepared;
@@ -42,7 +42,7 @@ export async function askForPicture(
       try {
         if (begun > end) throw new EngineError('time-out', `生成请求超过 ${budget / 1000} 秒，已停止继续重试`);
         const limit = Math.max(end - begun, LEAST_LIMIT);
-        const picture = await attempt({ engine, prepared, route, line, limit, ...waiting });
+        const picture = await attempt({ engine, prepared, route, line, limit, waiting });
         logBoot(`[image] 路由=${route} 返回=${picture.address}`);
         if (isMirrorUrl(line)) logBoot(`[image] 主线路不通，已自动切到dov备用线路 ${new URL(line).host}`);
         rememberSuccess(engine, route, line);

@@ -1,8 +1,8 @@
-import type { DeliveryId, ReceivedPicture, ServiceReply } from '../../contract/services';
+import type { ReceivedPicture, ServiceReply } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { callService, errorDetail, isFine } from '../calls';
 import { EngineError, mayHaveDrawn, refusalOf } from '../engine-error';
-import { pictureIn } from './answers';
+import { pictureIn, type Waiting } from './answers';
 import type { PreparedImageRequest } from './prepared-request';
 import { ROUTES, type Route } from './routes';
 import type { SetUpEngine } from './set-up';
@@ -16,20 +16,12 @@ export interface Attempt {
   /** The address below which the API is looked for. */
   line: string;
   limit: number;
-  signal?: AbortSignal;
-  delivery?: DeliveryId;
+  waiting: Waiting;
 }
 
 /** Asks once for a picture. Fails with an `EngineError`, which says whether the service may have made one all the same. */
-export async function attempt({
-  engine,
-  prepared,
-  route,
-  line,
-  limit,
-  signal,
-  delivery,
-}: Attempt): Promise<ReceivedPicture> {
+export async function attempt({ engine, prepared, route, line, limit, waiting }: Attempt): Promise<ReceivedPicture> {
+  const { signal, delivery } = waiting;
   const { path, content } = ROUTES[route];
   const sent = content(prepared);
   logBoot(
@@ -40,7 +32,7 @@ export async function attempt({
   const passed = performance.now() - begun;
   logBoot(`[image] 收到响应 ${route} · HTTP ${reply.status} · 耗时 ${seconds(passed)}s`);
   if (!isFine(reply)) throw refusalIn(reply, { path, label: engine.label, passed });
-  return pictureIn(reply, engine.label, { signal, delivery });
+  return pictureIn(reply, engine.label, waiting);
 }
 
 function refusalIn(

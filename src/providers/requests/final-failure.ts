@@ -11,43 +11,46 @@ export function hasAnswered(failures: EngineError[]): boolean {
   return failures.some(({ failure }) => !WITHOUT_ANSWER.includes(failure));
 }
 
-/** What a call tells the user after its attempts have failed: the reason, and what can be done. `seconds` is the time it had. */
+/** What a call fails with after all its attempts: the reason, and what the user can do. `seconds` is the time it had. */
 export function finalFailure(
   failures: EngineError[],
   { imageDataURL, maskDataURL }: PreparedImageRequest,
   seconds: number,
 ): EngineError {
+  const reason = tellingFailure(failures);
+  const what = maskDataURL ? '局部重绘' : '参考图生成';
+  const message = imageDataURL
+    ? `${what}失败：${reason.message}。${advice(reason, { hasMask: !!maskDataURL, isReached: hasAnswered(failures), seconds })}`
+    : withoutSource(reason, seconds);
+  return new EngineError(reason.failure, message, reason.mayBeBilled);
+}
+
+/** What may cost money comes before all else, and a refused key before what only followed from it. */
+function tellingFailure(failures: EngineError[]): EngineError {
   const last = failures.findLast(({ failure }) => !WEAK.includes(failure)) ?? failures.at(-1);
   const refusedKey = failures.findLast(({ failure }) => failure === 'key');
-  const { failure, message, mayBeBilled } =
-    (last?.mayBeBilled ? last : refusedKey) ?? last ?? new EngineError('service', '未知错误');
-  return new EngineError(failure, imageDataURL ? changing() : drawing(), mayBeBilled);
-
-  function drawing(): string {
-    if (!mayBeBilled) return `连接失败：${message}——检查 Base URL 与模型名`;
-    const reason = failure === 'time-out' ? `生成请求超过 ${seconds} 秒，上游没有返回结果` : message;
-    return `${reason}：请求很可能已在服务端执行${MAY_BE_BILLED}`;
-  }
-
-  function changing(): string {
-    const failed = `${maskDataURL ? '局部重绘' : '参考图生成'}失败：${message}。`;
-    if (mayBeBilled) {
-      const late = failure === 'time-out' ? `上游没有在 ${seconds} 秒内返回结果——` : '';
-      return `${failed}${late}请求很可能已送达并在服务端执行${MAY_BE_BILLED}`;
-    }
-    if (maskDataURL) return `${failed}请确认当前模型支持 images/edits 的 mask 参数（GPT Image 系列通常支持）。`;
-    if (failure !== 'unreachable' && failure !== 'time-out') return failed + NO_WAY;
-    return failed + (hasAnswered(failures) ? crowded(seconds) : offline(seconds));
-  }
+  return (last?.mayBeBilled ? last : refusedKey) ?? last ?? new EngineError('service', '未知错误');
 }
 
-const NO_WAY =
-  '已尝试 chat 多模态、images/edits 和带图 images 通道；该引擎可能不支持图生图，请换用豆包 Seedream / RunningHub 或支持参考图的模型。';
-
-function crowded(seconds: number): string {
-  return `连接是通的（部分通道收到过响应），但 ${seconds} 秒内上游没完成任务——多半是服务端排队、拥挤或参考图过大。可稍后重试、减少并发，或换更快的模型（如 gemini-3.1-flash-image）。`;
+function withoutSource({ failure, message, mayBeBilled }: EngineError, seconds: number): string {
+  if (!mayBeBilled) return `连接失败：${message}——检查 Base URL 与模型名`;
+  const reason = failure === 'time-out' ? `生成请求超过 ${seconds} 秒，上游没有返回结果` : message;
+  return `${reason}：请求很可能已在服务端执行${MAY_BE_BILLED}`;
 }
 
-function offline(seconds: number): string {
-  return `所有通道在 ${seconds} 秒内都没有收到任何响应——这通常不是模型问题，而是这台电脑连不上引擎接口（网络、代理或 DNS 被墙）。请到「设置 → 引擎」点「测试连接」验证；海外模型（NanoBanana / GPT）需要配置代理，豆包走火山直连不用代理。`;
+function advice(
+  { failure, mayBeBilled }: EngineError,
+  { hasMask, isReached, seconds }: { hasMask: boolean; isReached: boolean; seconds: number },
+): string {
+  if (mayBeBilled) {
+    const late = failure === 'time-out' ? `上游没有在 ${seconds} 秒内返回结果——` : '';
+    return `${late}请求很可能已送达并在服务端执行${MAY_BE_BILLED}`;
+  }
+  if (hasMask) return '请确认当前模型支持 images/edits 的 mask 参数（GPT Image 系列通常支持）。';
+  if (failure !== 'unreachable' && failure !== 'time-out') {
+    return '已尝试 chat 多模态、images/edits 和带图 images 通道；该引擎可能不支持图生图，请换用豆包 Seedream / RunningHub 或支持参考图的模型。';
+  }
+  return isReached
+    ? `连接是通的（部分通道收到过响应），但 ${seconds} 秒内上游没完成任务——多半是服务端排队、拥挤或参考图过大。可稍后重试、减少并发，或换更快的模型（如 gemini-3.1-flash-image）。`
+    : `所有通道在 ${seconds} 秒内都没有收到任何响应——这通常不是模型问题，而是这台电脑连不上引擎接口（网络、代理或 DNS 被墙）。请到「设置 → 引擎」点「测试连接」验证；海外模型（NanoBanana / GPT）需要配置代理，豆包走火山直连不用代理。`;
 }

@@ -24,6 +24,7 @@ export function generate(engine: string, options: GenerateOptions): Promise<stri
   return new Promise((resolve, reject) => {
     const leave = () => reject(cancelled());
     signal?.addEventListener('abort', leave);
+    if (signal?.aborted) leave();
     make(engine, options)
       .then(resolve, (failure) => reject(signal?.aborted ? cancelled() : failure))
       .finally(() => signal?.removeEventListener('abort', leave));

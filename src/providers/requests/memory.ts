@@ -1,3 +1,4 @@
+import { failureText } from '../../contract/plain';
 import { isMirrorUrl, URL_PATH_PREFIX, withoutSlash } from '../addresses';
 import type { Route } from './routes';
 
@@ -13,10 +14,15 @@ export function rememberedRoute(engine: string): string | null {
 
 /** The next call begins where this one has had its picture: on the same way, below the same path. */
 export function rememberSuccess({ id, baseURL }: { id: string; baseURL: string }, route: Route, line: string): void {
-  localStorage.setItem(ROUTE_PREFIX + id, route);
   const base = withoutSlash(baseURL);
   const path = line.startsWith(base) && !isMirrorUrl(line) ? line.slice(base.length) : '';
-  if (path) localStorage.setItem(URL_PATH_PREFIX + id, path);
+  try {
+    localStorage.setItem(ROUTE_PREFIX + id, route);
+    if (path) localStorage.setItem(URL_PATH_PREFIX + id, path);
+  } catch (failure) {
+    // No room: the picture is there all the same.
+    console.warn('[image] the way is not remembered', failureText(failure));
+  }
 }
 
 /** A user who asks again gets another way, and not the same answer. */
