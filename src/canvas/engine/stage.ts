@@ -4,17 +4,17 @@ import { part } from '../../shell/page-elements';
 import { DRAG_THRESHOLD, SELECT_BLUE } from './constants';
 import { cssVar } from './theme-colors';
 
-/** The stage's layers, from the bottom to the top. Only `main` and `port` take the pointer. */
+/** The stage's layers, from the bottom to the top. Only `main` takes the pointer. */
 export interface Layers {
   grid: Konva.Layer;
   /** The moving dashes of running edges: above the grid, below the cards. */
   flow: Konva.Layer;
   /** Every node, and what is drawn among the nodes. */
   main: Konva.Layer;
-  port: Konva.Layer;
   marquee: Konva.Layer;
   /** What stands in for nodes while they are dragged. */
   drag: Konva.Layer;
+  port: Konva.Layer;
 }
 
 interface Scene {
@@ -70,9 +70,9 @@ export function init(): void {
     grid: new Konva.Layer({ listening: false }),
     flow: new Konva.Layer({ listening: false }),
     main: new Konva.Layer(),
-    port: new Konva.Layer(),
     marquee: new Konva.Layer({ listening: false }),
     drag: new Konva.Layer({ listening: false }),
+    port: new Konva.Layer({ listening: false }),
   };
   // The library warns of more than five layers, at every start.
   Konva.showWarnings = false;

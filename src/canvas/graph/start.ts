@@ -1,8 +1,10 @@
 import { startLines } from './edges/start';
 import { startOpenGraph } from './open-graph';
+import { startPorts } from './ports/port-drawing';
 
 /** Connects the nodes of the open canvas, and shows how. */
 export function startGraph(): void {
   startOpenGraph();
   startLines();
+  startPorts();
 }

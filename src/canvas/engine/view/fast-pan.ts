@@ -1,4 +1,4 @@
-import { scheduleGraphPorts, scheduleSceneSync } from '../schedulers';
+import { scheduleSceneSync } from '../schedulers';
 import { wrap } from '../stage';
 import { markViewportGesture } from './activity';
 import { commitFastZoom } from './fast-zoom';
@@ -37,6 +37,5 @@ export function commitFastPan(): void {
   last = null;
   wrap().classList.remove(PANNING);
   commitView(SETTLE_DELAY);
-  scheduleGraphPorts(0);
   scheduleSceneSync(0);
 }

@@ -24,6 +24,9 @@ const CHORDS = 96;
 const PIECES = 28;
 const STEPS = 16;
 
+/** So many boxes hold a curve. */
+const BOXES = 8;
+
 /** The curve from the port on the right of one card to the one on the left of another. */
 export function curveBetween(from: Box, to: Box): Curve {
   const [x1, y1] = [from.x + from.width, from.y + from.height / 2];
@@ -38,6 +41,33 @@ export function cubicPoint({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve, t: num
   const s = 1 - t;
   const [a, b, c, d] = [s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t];
   return { x: a * x1 + b * c1x + c * c2x + d * x2, y: a * y1 + b * c1y + c * c2y + d * y2 };
+}
+
+/** What lies between two points of a curve: a curve, too. */
+export function partOf(curve: Curve, from: number, to: number): Curve {
+  const [start, end] = [cubicPoint(curve, from), cubicPoint(curve, to)];
+  const [leaving, arriving] = [directionAt(curve, from), directionAt(curve, to)];
+  const third = (to - from) / 3;
+  return {
+    x1: start.x,
+    y1: start.y,
+    c1x: start.x + third * leaving.x,
+    c1y: start.y + third * leaving.y,
+    c2x: end.x - third * arriving.x,
+    c2y: end.y - third * arriving.y,
+    x2: end.x,
+    y2: end.y,
+  };
+}
+
+/** Where a curve leads at `t`, and how far it would go from there while `t` grows by 1. */
+export function directionAt({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve, t: number): Point {
+  const s = 1 - t;
+  const [a, b, c] = [3 * s * s, 6 * s * t, 3 * t * t];
+  return {
+    x: a * (c1x - x1) + b * (c2x - c1x) + c * (x2 - c2x),
+    y: a * (c1y - y1) + b * (c2y - c1y) + c * (y2 - c2y),
+  };
 }
 
 /** The point of a curve that lies nearest to another one, however long the curve is. */
@@ -94,9 +124,8 @@ export function hullOf({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve, around = 0
 }
 
 /** Boxes that hold a curve piece by piece: together much smaller than one around all of it. */
-export function boxesAlong(curve: Curve, around: number, halvings = 3): Box[] {
-  if (!halvings) return [hullOf(curve, around)];
-  return halves(curve).flatMap((half) => boxesAlong(half, around, halvings - 1));
+export function boxesAlong(curve: Curve, around: number): Box[] {
+  return Array.from({ length: BOXES }, (_, place) => hullOf(partOf(curve, place / BOXES, (place + 1) / BOXES), around));
 }
 
 /** Whether a straight line meets a box, one that ends inside included. */
@@ -123,29 +152,6 @@ export function edgeCurveIntersectsWorldBox(curve: Curve, box: Box): boolean {
     from = to;
   }
   return false;
-}
-
-function halves({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve): [Curve, Curve] {
-  const xs = halvesOf(x1, c1x, c2x, x2);
-  const ys = halvesOf(y1, c1y, c2y, y2);
-  const half = (place: 0 | 1): Curve => {
-    const [[ax, bx, cx, dx], [ay, by, cy, dy]] = [xs[place], ys[place]];
-    return { x1: ax, y1: ay, c1x: bx, c1y: by, c2x: cx, c2y: cy, x2: dx, y2: dy };
-  };
-  return [half(0), half(1)];
-}
-
-type Four = [number, number, number, number];
-
-/** One coordinate of the four points of each half, given that of the whole curve's. */
-function halvesOf(a: number, b: number, c: number, d: number): [Four, Four] {
-  const [ab, bc, cd] = [(a + b) / 2, (b + c) / 2, (c + d) / 2];
-  const [abc, bcd] = [(ab + bc) / 2, (bc + cd) / 2];
-  const middle = (abc + bcd) / 2;
-  return [
-    [a, ab, abc, middle],
-    [middle, bcd, cd, d],
-  ];
 }
 
 function rootsOf(a: number, b: number, c: number): number[] {

@@ -11,7 +11,7 @@ import { edgeLooks, focusedNode } from './edge-looks';
 import { type EdgeOnCanvas, edgesOnCanvas } from './edges-on-canvas';
 import { drawLine } from './line-drawing';
 import { linesGloballyHidden } from './line-visibility';
-import { AROUND_EDGE, boxesOfEdges } from './redrawing-edges';
+import { aroundEdge, boxesOfEdges } from './redrawing-edges';
 
 /**
  * Draws all edges below the nodes. Those of nodes in the user's hand follow it on the layer of drags, so that the nodes'
@@ -47,10 +47,9 @@ function shapeOf(name: string, isDrawn: (line: EdgeOnCanvas) => boolean): Konva.
     listening: false,
     sceneFunc({ _context: pen }) {
       if (linesGloballyHidden()) return;
-      const [look, scale] = [edgeLooks(), zoom()];
+      const [look, scale, around] = [edgeLooks(), zoom(), aroundEdge()];
       for (const line of edgesOnCanvas()) {
-        if (isDrawn(line) && isBeingDrawn(hullOf(line.curve, AROUND_EDGE)))
-          drawLine(pen, line.curve, look(line), scale);
+        if (isDrawn(line) && isBeingDrawn(hullOf(line.curve, around))) drawLine(pen, line.curve, look(line), scale);
       }
     },
   });

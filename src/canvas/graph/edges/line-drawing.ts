@@ -1,26 +1,34 @@
 import { SELECT_BLUE } from '../../engine/constants';
-import { type Curve, cubicPoint } from './curves';
+import type { Point } from '../../engine/view/view';
+import { type Curve, cubicPoint, directionAt, partOf } from './curves';
 import type { LineLook } from './edge-looks';
 
 /** However far the view, a line is seen: it is never thinner than this, in pixels. */
 const THINNEST = 1;
 
-/** Where along its line an arrow stands, and where it points to. */
+/** Where along its line an arrow stands. */
 const ARROW_AT = 0.78;
-const ARROW_TO = 0.82;
+/** From there to its tip, to its back and to its sides. */
+const ARROW = { tip: 8, back: 4, side: 4.5 };
 
 /** Draws a line between two nodes with its arrow. The pen goes by the world's units, which are `scale` pixels wide. */
 export function drawLine(pen: CanvasRenderingContext2D, curve: Curve, look: LineLook, scale: number): void {
+  const width = Math.max(look.width, THINNEST / scale);
   pen.globalAlpha = look.opacity;
-  pen.strokeStyle = SELECT_BLUE;
-  pen.lineWidth = Math.max(look.width, THINNEST / scale);
+  pen.strokeStyle = pen.fillStyle = SELECT_BLUE;
+  pen.lineWidth = width;
   pen.shadowColor = look.blur ? SELECT_BLUE : 'transparent';
   pen.shadowBlur = look.blur * scale;
+
+  // The arrow grows with the line. Where both lay over one another, the line would show through it.
+  const towards = directionAt(curve, ARROW_AT);
+  const unit = width / look.width / (Math.hypot(towards.x, towards.y) || 1);
   pen.beginPath();
-  traceCurve(pen, curve);
+  traceCurve(pen, partOf(curve, 0, Math.max(0, ARROW_AT - ARROW.back * unit)));
+  traceCurve(pen, partOf(curve, Math.min(1, ARROW_AT + ARROW.tip * unit), 1));
   pen.stroke();
   pen.shadowColor = 'transparent';
-  drawEdgeArrow(pen, curve);
+  drawEdgeArrow(pen, cubicPoint(curve, ARROW_AT), { x: unit * towards.x, y: unit * towards.y });
 }
 
 export function traceCurve(pen: CanvasRenderingContext2D, { x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve): void {
@@ -28,15 +36,12 @@ export function traceCurve(pen: CanvasRenderingContext2D, { x1, y1, c1x, c1y, c2
   pen.bezierCurveTo(c1x, c1y, c2x, c2y, x2, y2);
 }
 
-/** Draws the arrow that says which way a line leads. */
-export function drawEdgeArrow(pen: CanvasRenderingContext2D, curve: Curve): void {
-  const [at, to] = [cubicPoint(curve, ARROW_AT), cubicPoint(curve, ARROW_TO)];
-  const length = Math.hypot(to.x - at.x, to.y - at.y) || 1;
-  const [x, y] = [(to.x - at.x) / length, (to.y - at.y) / length];
-  pen.fillStyle = SELECT_BLUE;
+/** The arrow says which way a line leads: towards `x`, `y`, in steps of that length. */
+function drawEdgeArrow(pen: CanvasRenderingContext2D, at: Point, { x, y }: Point): void {
+  const { tip, back, side } = ARROW;
   pen.beginPath();
-  pen.moveTo(at.x + 8 * x, at.y + 8 * y);
-  pen.lineTo(at.x - 4 * x - 4.5 * y, at.y - 4 * y + 4.5 * x);
-  pen.lineTo(at.x - 4 * x + 4.5 * y, at.y - 4 * y - 4.5 * x);
+  pen.moveTo(at.x + tip * x, at.y + tip * y);
+  pen.lineTo(at.x - back * x - side * y, at.y - back * y + side * x);
+  pen.lineTo(at.x - back * x + side * y, at.y - back * y - side * x);
   pen.fill();
 }

@@ -1,0 +1,43 @@
+import Konva from 'konva';
+import { followVisibility } from '../../engine/scene/scene-runtime';
+import { followSelection } from '../../engine/selection';
+import { layers, stage } from '../../engine/stage';
+import { followView } from '../../engine/view/view';
+import { followConnections } from '../open-graph';
+import { PORT_PICTURE, portPicture } from './port-pictures';
+import { type GraphPort, graphPortHasConnection, graphPorts, type PortSide } from './ports';
+
+/** The nodes at which the edge that the user draws can end, with the side of their ports. */
+let offered: { nodes: ReadonlySet<GraphPort['node']>; side: PortSide } = { nodes: new Set(), side: 'in' };
+
+/** Draws the ports of all cards in view, above everything else on the stage. */
+export function startPorts(): void {
+  layers().port.add(new Konva.Shape({ name: 'graph-ports', listening: false, sceneFunc: drawPorts }));
+  for (const follow of [followConnections, followSelection, followVisibility]) follow(refreshGraphPorts);
+  followView('frame', refreshGraphPorts);
+}
+
+export function refreshGraphPorts(): void {
+  layers().port.batchDraw();
+}
+
+/** Makes the ports on one side of these nodes shine, and no others. */
+export function offerPorts(nodes: Iterable<GraphPort['node']> = [], side: PortSide = 'in'): void {
+  offered = { nodes: new Set(nodes), side };
+  refreshGraphPorts();
+}
+
+/** They are as large on the screen at every zoom. */
+function drawPorts({ _context: pen }: Konva.Context): void {
+  const transform = stage().getAbsoluteTransform();
+  pen.save();
+  pen.resetTransform();
+  for (const { node, side, size, x, y } of graphPorts()) {
+    const isOffered = side === offered.side && offered.nodes.has(node);
+    const picture = portPicture({ isConnected: graphPortHasConnection(node, side), isOffered });
+    const at = transform.point({ x, y });
+    const [width, height] = [PORT_PICTURE.width * size, PORT_PICTURE.height * size];
+    pen.drawImage(picture, Math.round(at.x - width / 2), Math.round(at.y - height / 2), width, height);
+  }
+  pen.restore();
+}

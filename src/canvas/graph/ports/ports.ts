@@ -1,0 +1,100 @@
+import { PORT_SCREEN_H, PORT_SCREEN_W } from '../../engine/constants';
+import { type CanvasNode, nodeFromTarget } from '../../engine/node-kinds';
+import { nodesInHand, seenRect } from '../../engine/scene/hand';
+import { isSeen } from '../../engine/scene/hiding';
+import { childrenInView } from '../../engine/scene/scene-runtime';
+import { stage } from '../../engine/stage';
+import { absRect, type Box, isWithin, rectIntersects } from '../../engine/view/boxes';
+import { type Point, zoom } from '../../engine/view/view';
+import { graphNodeEligible, graphNodeHasInput, graphNodeHasOutput } from '../node-ports';
+import { graphStore } from '../open-graph';
+
+export type PortSide = 'in' | 'out';
+
+/** A port that the user sees on a card. */
+export interface GraphPort extends Point {
+  node: CanvasNode;
+  side: PortSide;
+  /** Its size, as a part of the usual one. */
+  size: number;
+}
+
+interface Card {
+  node: CanvasNode;
+  box: Box;
+}
+
+/** How much of a card's height a port takes at most: from far away, they would hide the pictures. */
+const MOST_OF_CARD = 0.3;
+
+/** How far beside a port the pointer still means it, in pixels. */
+const REACH = { x: Math.max(14, PORT_SCREEN_W / 2 + 8), y: Math.max(20, PORT_SCREEN_H / 2 + 4) };
+
+/** Every port in view. One that a card in front covers is not to be seen. */
+export function graphPorts(): GraphPort[] {
+  return portsWithin(absRect({ x: 0, y: 0, ...stage().size() }));
+}
+
+/** The port that the user means by a point of the world. */
+export function graphPortNearWorldPoint(x: number, y: number): GraphPort | undefined {
+  const [across, down] = [REACH.x / zoom(), REACH.y / zoom()];
+  const distance = (port: GraphPort) => Math.hypot(port.x - x, port.y - y);
+  return portsWithin({ x: x - across, y: y - down, width: 2 * across, height: 2 * down })
+    .filter(({ size, ...port }) => Math.abs(port.x - x) <= across * size && Math.abs(port.y - y) <= down * size)
+    .toSorted((one, other) => distance(one) - distance(other))[0];
+}
+
+/** Where a node's port is in the world, whether or not it is to be seen. */
+export function graphPortPoint(node: CanvasNode, side: PortSide): Point {
+  return pointOn(seenRect(node), side);
+}
+
+/** Whether an edge ends, or begins, at the node. */
+export function graphPortHasConnection(node: CanvasNode, side: PortSide): boolean {
+  const edges = side === 'in' ? graphStore().incoming : graphStore().outgoing;
+  return !!edges.get(node.vdId)?.size;
+}
+
+/** The ports whose middle lies in a part of the world. */
+function portsWithin(part: Box): GraphPort[] {
+  const cards = cardsFromFront();
+  return cards.flatMap(({ node, box }, place) => {
+    if (!rectIntersects(box, part) || !graphNodeEligible(node)) return [];
+    const size = Math.min(1, (MOST_OF_CARD * box.height * zoom()) / PORT_SCREEN_H);
+    return sidesOf(node).flatMap((side) => {
+      const { x, y } = pointOn(box, side);
+      const point = { x, y, width: 0, height: 0 };
+      const isSeen = isWithin(point, part) && !isCovered(point, cards, place);
+      return isSeen ? [{ node, side, size, x, y }] : [];
+    });
+  });
+}
+
+/** The cards that the user sees. What is in the hand is before all others. */
+function cardsFromFront(): Card[] {
+  const cards = childrenInView(false)
+    .map(nodeFromTarget)
+    .filter((node) => node !== null)
+    .filter(isSeen)
+    .map((node) => ({ node, box: seenRect(node) }))
+    .reverse();
+  const held = nodesInHand();
+  if (!held.size) return cards;
+  return [...cards.filter(({ node }) => held.has(node)), ...cards.filter(({ node }) => !held.has(node))];
+}
+
+function isCovered(point: Box, cards: readonly Card[], cardsBefore: number): boolean {
+  for (let place = 0; place < cardsBefore; place += 1) {
+    const card = cards[place];
+    if (card && isWithin(point, card.box)) return true;
+  }
+  return false;
+}
+
+function sidesOf(node: CanvasNode): PortSide[] {
+  return [...(graphNodeHasInput(node) ? ['in' as const] : []), ...(graphNodeHasOutput(node) ? ['out' as const] : [])];
+}
+
+function pointOn({ x, y, width, height }: Box, side: PortSide): Point {
+  return { x: side === 'in' ? x : x + width, y: y + height / 2 };
+}
