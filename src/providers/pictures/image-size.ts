@@ -32,9 +32,9 @@ export async function decode(source: string): Promise<ImageBitmap | null> {
 /** Null when there is no picture. */
 export async function fileOf(source: string): Promise<Blob | null> {
   const text = normalizeImageDataURL(source);
+  const [, type] = /^data:(image\/[^;]+);/.exec(text) ?? [];
   // To fetch a data URL takes ten times as long.
-  if (text.startsWith('data:image/'))
-    return new Blob([decodeBase64(payloadOf(text))], { type: text.slice(5, text.indexOf(';')) });
+  if (type) return new Blob([decodeBase64(payloadOf(text))], { type });
   const answer = await fetch(text).catch(() => null);
   return answer?.ok ? answer.blob() : null;
 }

@@ -26,13 +26,13 @@ export function imageDataURLSignatureValid(text: string): boolean {
 }
 
 /** The same base64 in the standard alphabet, without white space and filled up. */
-export function normalizeBase64(text: string): string {
+function normalizeBase64(text: string): string {
   const digits = text.replace(/\s+/g, '').replaceAll('-', '+').replaceAll('_', '/');
   return digits + '='.repeat((4 - (digits.length % 4)) % 4);
 }
 
 /** The type that a picture's first bytes tell; empty when they are no picture's. */
-export function imageMimeFromBase64(text: string): string {
+function imageMimeFromBase64(text: string): string {
   return imageTypeOf(decodeBase64(text.slice(0, 48)));
 }
 

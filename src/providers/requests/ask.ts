@@ -14,7 +14,7 @@ import type { SetUpEngine } from './set-up';
 const LEAST_LIMIT = 5000;
 
 /** For so many milliseconds a call may begin another attempt. A picture of 4K can take three minutes. */
-export function budgetFor(size: string): number {
+function budgetFor(size: string): number {
   return size.toUpperCase() === '4K' ? 240_000 : 180_000;
 }
 

@@ -9,7 +9,7 @@ import type { SetUpEngine } from './set-up';
 
 const LONGEST_DETAIL = 220;
 
-export interface Attempt {
+interface Attempt {
   engine: SetUpEngine;
   prepared: PreparedImageRequest;
   route: Route;

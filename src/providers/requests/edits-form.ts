@@ -4,7 +4,7 @@ import { directive, inBase64 } from './json-bodies';
 import { isGeminiOrBanana, type PreparedImageRequest, promptText, shapeFields, sizeFields } from './prepared-request';
 
 /** How a form asks for a picture to be changed. */
-export interface EditsForm {
+interface EditsForm {
   /** Sends every picture, not only the source. */
   hasAllImages: boolean;
   /** Tells size and aspect also to the models that may refuse to be told. */
