@@ -1,0 +1,70 @@
+import { isRecord } from '../../contract/plain';
+import type { GeneratorParams } from '../params/generator-params';
+import { PLAN_STYLE_PRESETS } from './plan-presets';
+import { STYLE_PRESETS, type StylePreset, VISUAL_STYLE_PRESETS } from './style-presets';
+
+export const DESIGN_MODE_SPACE = 'space';
+export const DESIGN_MODE_VISUAL = 'visual';
+export const DESIGN_MODE_PLAN = 'plan';
+export const DESIGN_MODE_CONCEPT = 'concept';
+
+/**
+ * What a generator makes: a render that keeps a room's structure, a base image for graphic design, a drawing of a floor
+ * plan, or a free view of a concept.
+ */
+export type DesignMode =
+  typeof DESIGN_MODE_SPACE | typeof DESIGN_MODE_VISUAL | typeof DESIGN_MODE_PLAN | typeof DESIGN_MODE_CONCEPT;
+
+/** A stored mode; anything unknown is a space render. */
+export function normalizeDesignMode(value: unknown): DesignMode {
+  return value === DESIGN_MODE_VISUAL || value === DESIGN_MODE_PLAN || value === DESIGN_MODE_CONCEPT
+    ? value
+    : DESIGN_MODE_SPACE;
+}
+
+/** What of a node says how it was made. */
+interface Made {
+  vdParams?: unknown;
+  vdGenerationContext?: unknown;
+  vdLayout?: unknown;
+}
+
+/** The mode that a generator works in, or that a result or a layout book was made in. */
+export function designModeOfNode(node: Made | null | undefined): DesignMode {
+  const records = [node?.vdParams, node?.vdGenerationContext, node?.vdLayout];
+  return normalizeDesignMode(records.map((record) => isRecord(record) && record.designMode).find(Boolean));
+}
+
+/** The styles that a `styleId` can name. A plan has its own in `planStyleId`. */
+export function stylePresetsForMode(mode: unknown): readonly [StylePreset, ...StylePreset[]] {
+  if (mode === DESIGN_MODE_VISUAL) return VISUAL_STYLE_PRESETS;
+  return mode === DESIGN_MODE_PLAN ? PLAN_STYLE_PRESETS.color : STYLE_PRESETS;
+}
+
+/** The style with this id; the mode's first one when there is none. */
+export function findStylePreset(id: unknown, mode: unknown): StylePreset {
+  const presets = stylePresetsForMode(mode);
+  return presets.find((preset) => preset.id === id) ?? presets[0];
+}
+
+type Styled = Partial<GeneratorParams>;
+
+/** Keeps the chosen style for when the mode is chosen again. All modes but the visual one share theirs. */
+export function rememberDesignModeStyle(params: Styled, mode: unknown): void {
+  const { styleId, styleName } = params;
+  if (!styleId) return;
+  const isVisual = normalizeDesignMode(mode) === DESIGN_MODE_VISUAL;
+  params[isVisual ? 'visualStyleId' : 'spaceStyleId'] = styleId;
+  if (styleName) params[isVisual ? 'visualStyleName' : 'spaceStyleName'] = styleName;
+}
+
+/** Brings back the style that was last chosen in a mode, or its first one. The caller changes the mode itself. */
+export function applyDesignModeStyle(params: Styled, next: unknown): StylePreset {
+  rememberDesignModeStyle(params, params.designMode);
+  const isVisual = normalizeDesignMode(next) === DESIGN_MODE_VISUAL;
+  const preset = findStylePreset(isVisual ? params.visualStyleId : params.spaceStyleId, next);
+  params.styleId = preset.id;
+  params.styleName = preset.name;
+  if (preset.blocks) params.blocks = { ...preset.blocks };
+  return preset;
+}

@@ -1,0 +1,89 @@
+import type { PromptRecipe } from '../../providers/prompts/recipe';
+import type { DesignMode } from '../modes/design-modes';
+import { STYLE_PRESETS } from '../modes/style-presets';
+import { BLOCK_DEFS, type RecipeBlocks, WEATHER_CASCADE } from './blocks';
+
+/** How a picture of a room is to be made anew. */
+export interface Recipe {
+  designMode: DesignMode;
+  visualComposition: string;
+  visualWhitespace: string;
+  visualPalette: string;
+  visualPrompt: string;
+  styleId: string;
+  /** Any text: a reference picture gives its results a name that is no preset's. */
+  styleName: string;
+  blocks: RecipeBlocks;
+  weather: string;
+  /** What a style reference passes on: its materials, too, or only light and mood. */
+  referenceMode: 'material' | 'atmosphere';
+  constraint: string;
+  /** How strictly the structure must hold, 0 to 100. */
+  strength: number;
+  size: string;
+  aspect: string;
+  engineId: string;
+  /** Without one, the engine's configured model. */
+  model?: string;
+  /** Pictures for each source, 1 to 4. */
+  batch: number;
+}
+
+/** What a run adds to a recipe for its own prompt. */
+export interface PromptFlags {
+  structureLocked?: boolean;
+  styleReferenceFirst?: boolean;
+}
+
+/** The recipe that everything begins with. */
+export function recipeDefaults(): Recipe {
+  const [{ id, name, blocks }] = STYLE_PRESETS;
+  return {
+    designMode: 'space',
+    visualComposition: '主体居中',
+    visualWhitespace: '上方留白',
+    visualPalette: '',
+    visualPrompt: '',
+    styleId: id,
+    styleName: name,
+    blocks: { ...blocks },
+    weather: '晴天',
+    referenceMode: 'material',
+    constraint: '',
+    strength: 85,
+    size: 'auto',
+    aspect: 'auto',
+    engineId: 'dazevi',
+    batch: 3,
+  };
+}
+
+/** The recipe as prompts read it, with the engine and the size that the run asks for. Results keep it. */
+export interface RunRecipe extends PromptRecipe {
+  engineId: string;
+  size: string;
+}
+
+export function curRecipeFrom(recipe: Readonly<Recipe & PromptFlags>): RunRecipe {
+  const { engineId, model = '', styleName, blocks, weather, constraint, strength, size, aspect } = recipe;
+  return {
+    engineId,
+    model,
+    styleName,
+    blocks: BLOCK_DEFS.map(({ key, name }) => ({ key, name, value: blocks[key], on: true })),
+    weather,
+    constraint,
+    strength: strength / 100,
+    referenceMode: recipe.referenceMode === 'atmosphere' ? 'atmosphere' : 'material',
+    structureLocked: !!recipe.structureLocked,
+    styleReferenceFirst: !!recipe.styleReferenceFirst,
+    size,
+    aspect,
+  };
+}
+
+/** Chooses a weather; one that suggests a time and a light brings them along. */
+export function applyWeather(recipe: Pick<Recipe, 'weather' | 'blocks'>, weather: string): void {
+  recipe.weather = weather;
+  recipe.blocks = { ...recipe.blocks, ...WEATHER_CASCADE.get(weather) };
+}
