@@ -39,7 +39,7 @@ const GENERATION = '生成任务';
  * A round of saving takes along what has changed during the one before. After so many there is something that no save
  * carries.
  */
-const MOST_ROUNDS = 20;
+export const MOST_ROUNDS = 20;
 
 const works = new Set<LastingWork>();
 const canvases: CanvasSaver[] = [];

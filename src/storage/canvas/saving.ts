@@ -4,7 +4,7 @@ import { say } from '../../canvas/engine/say';
 import { clonePlain, failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { registerCommand } from '../../shell/keys/commands';
-import { saveAllWork } from '../../shell/lasting-work';
+import { MOST_ROUNDS, saveAllWork } from '../../shell/lasting-work';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import { canvasPhase } from './canvas-phase';
@@ -88,10 +88,11 @@ export async function saveCanvasNow({ full = false, toast = false }: SaveOptions
 
 /** Saves until nothing is unsaved; false as soon as that does not work. */
 export async function saveEverything(options?: SaveOptions): Promise<boolean> {
-  do {
+  for (let round = 0; round < MOST_ROUNDS; round += 1) {
     if (!(await saveCanvasNow(options))) return false;
-  } while (isCanvasDirty());
-  return true;
+    if (!isCanvasDirty()) return true;
+  }
+  return false;
 }
 
 /** Saves until nothing is unsaved, waiting also for the pictures that are on their way onto the canvas. */

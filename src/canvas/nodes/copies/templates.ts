@@ -12,6 +12,7 @@ import { centerWorld, type Point } from '../../engine/view/view';
 import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
 import { detachNodeEntries, disposeEntries } from '../history/detached';
+import { arriving } from '../import/arrivals';
 import { amount, number } from '../record-fields';
 import { setSelection } from '../selection/selection';
 
@@ -60,6 +61,12 @@ export async function instantiateTemplate(
   { label = '已调用工作流模板' }: { label?: string } = {},
 ): Promise<CanvasNode[]> {
   if (!template?.nodes.length) throw new Error('工作流模板为空');
+  const scope = projectScope();
+  const placing = placeTemplate(template, at, label);
+  return scope ? arriving(scope, placing) : placing;
+}
+
+async function placeTemplate(template: WorkflowTemplate, at: Point | undefined, label: string): Promise<CanvasNode[]> {
   const showing = projectScope()?.showing;
   const capture = beginCreationCapture();
   const [centreX, centreY] = centerWorld();

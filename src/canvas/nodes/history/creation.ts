@@ -41,9 +41,9 @@ export function beginCreationCapture(): CreationCapture {
  * Whoever waits between beginning and committing (for files, pictures, an engine) names each node as soon as it has
  * made it: only these count then, and nothing that the user has made meanwhile.
  */
-export function addToCapture(capture: CreationCapture, node: CanvasNode): void {
-  capture.own.add(node.vdId);
-  capture.moment ??= historyMoment();
+export function addToCapture(capture: CreationCapture, { vdId }: Pick<CanvasNode, 'vdId'>): void {
+  capture.own.add(vdId);
+  if (capture.scope === projectScope()) capture.moment ??= historyMoment();
 }
 
 /**
