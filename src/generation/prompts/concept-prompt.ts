@@ -1,0 +1,61 @@
+import { composePromptSections } from '../../providers/prompts/sections';
+import { type ConceptView, normalizeConceptView } from '../modes/concept-views';
+import { STYLE_PRESETS, type StylePreset } from '../modes/style-presets';
+import type { GeneratorParams } from '../params/generator-params';
+import type { RecipeBlocks } from '../recipes/blocks';
+
+const CAMERAS: Record<ConceptView, string> = {
+  cutaway:
+    '以剖透视机位表达：切掉靠近镜头一侧的外墙与天花，用略高的斜俯视角同时看见地面、主要家具和两面内墙，让人一眼读懂空间关系。',
+  interior:
+    '以室内人视机位表达：镜头位于空间内部、约成年人眼高，横向构图，呈现真实层高、进深与家具尺度，可以用前景家具形成框架。',
+  aerial: '以低角度鸟瞰机位表达：镜头略高于墙顶向下俯看，保留户型走向，同时能看清室内分区与家具布置。',
+  auto: '由你选择最能表达这个空间关系的机位与构图，优先保证空间可读性。',
+};
+
+/** What is asked of a concept generator: the plan is only a hint, everything else is free. */
+export function conceptPromptText(
+  params: GeneratorParams,
+  preset: StylePreset = STYLE_PRESETS[0],
+  { referenceTakesOver = false }: { referenceTakesOver?: boolean } = {},
+): string {
+  return composePromptSections(params.engineId || 'dazevi', params.model ?? '', 'concept', [
+    {
+      title: '任务',
+      priority: 130,
+      value:
+        '把图1转成一张概念室内效果图。图1只作为户型布局、房间位置与比例关系的参考，不要求逐一对齐墙体、门窗洞口和家具位置。',
+    },
+    { title: '机位', priority: 120, value: CAMERAS[normalizeConceptView(params.conceptView)] },
+    {
+      title: '结构自由',
+      priority: 110,
+      value:
+        '可以按需要重新组织墙体开口、调整层高、增删家具与软装，把它做成一个成立的真实空间；不得出现穿模、悬空家具、无法站立的层高或互相矛盾的墙体。',
+    },
+    { title: '风格', priority: 80, value: mood(preset.name, { ...preset.blocks, ...params.blocks }) },
+    {
+      title: '光影与材质',
+      priority: 75,
+      value: '自然光与室内灯光混合照明，明确主光方向、明暗层次与材质反射；材质真实、有细节，不要塑料感。',
+    },
+    {
+      title: '参考边界',
+      priority: 100,
+      value: referenceTakesOver
+        ? '图2只提供材质、配色、灯光氛围与软装气质；不要复制它的户型、房间数量、家具布局或构图角度。'
+        : '',
+    },
+    { title: '补充要求', priority: 105, value: params.conceptNote ?? '' },
+    {
+      title: '输出定位',
+      priority: 40,
+      value: '这是一张方案概念表达图，不是施工依据。不要生成尺寸标注、面积数字、房间文字、指北针、品牌或水印。',
+    },
+  ]);
+}
+
+function mood(name: string, { time, view, people, light }: Partial<RecipeBlocks>): string {
+  const guests = people && people !== '无' ? `，画面中可以有${people}` : '';
+  return `整体气质向「${name}」靠拢：时段${time || '午后 · 慵懒'}，外景${view || '无外景'}，光影${light || '自然柔光'}${guests}。`;
+}

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import type { GeneratorParams } from '../params/generator-params';
+import { recipeDefaults } from '../recipes/recipe';
+import { conceptPromptText } from './concept-prompt';
+import { planPromptText } from './plan-prompt';
+import { MARK_DIVISION, MATERIAL_BOUNDARY, STRUCTURE_LOCK } from './rules';
+import { cameraPrompt, type RunFacts, runRecipe } from './run-prompt';
+
+const params = (own: Partial<GeneratorParams> = {}): GeneratorParams => ({ ...recipeDefaults(), ...own });
+
+function prompts(own: Partial<RunFacts>): string[] {
+  const run: RunFacts = {
+    params: params(),
+    mode: 'space',
+    cameras: [{ sourceIndex: 0 }],
+    hasStyleReference: false,
+    ...own,
+  };
+  return run.cameras.map((camera) => cameraPrompt(run, runRecipe(run), camera));
+}
+
+test('a plan is drawn as its projection asks, and a reference takes the place of its look', () => {
+  const style = { id: 'own', name: '自选', prompt: '浅色。' };
+  expect(planPromptText(params({ planProjection: 'perspective' }), style)).toContain('镜头俯角约42度');
+  expect(planPromptText(params({ planWallHeight: 9000 }), style)).toContain('设计墙体高度设定为3500毫米');
+  const taken = planPromptText(params(), style, { referenceTakesOver: true });
+  expect(taken).not.toMatch(/自选|流行配色/);
+  expect(planPromptText(params({ planFollowProject: true }), style)).toContain('外观优先跟随当前项目');
+});
+
+test('a concept tells of people only when there are some', () => {
+  const blocks = { ...recipeDefaults().blocks, people: '两人' };
+  expect(conceptPromptText(params({ blocks }))).toContain('光影自然柔光，画面中可以有两人');
+  expect(conceptPromptText(params())).not.toContain('画面中可以有');
+});
+
+test('each camera is asked for with the rules that hold for its pictures', () => {
+  const [alone = ''] = prompts({});
+  expect(alone).not.toMatch(/图2|机位/);
+
+  const cameras = [
+    { sourceIndex: 0 },
+    { sourceIndex: 2, isMarked: true, hasMarkPicture: true, markInstruction: '换掉茶几' },
+  ];
+  const referenceMode = 'atmosphere' as const;
+  const [first = '', marked = ''] = prompts({ cameras, hasStyleReference: true, params: params({ referenceMode }) });
+  expect(first).toContain('当前是同一空间的第 1 个机位。');
+  expect(first).toContain(STRUCTURE_LOCK);
+  expect(first).not.toContain(MATERIAL_BOUNDARY);
+  expect(marked).toContain('第 3 个机位');
+  expect(marked.startsWith(MARK_DIVISION)).toBe(true);
+  expect(marked.endsWith('换掉茶几')).toBe(true);
+});
+
+test('one more picture of a group is asked for by the others, and not by the preset', () => {
+  const siblings = { context: { recipe: { constraint: '保留壁炉' } }, count: 2 };
+  const [asked = ''] = prompts({ siblings, materialText: '胡桃木地板' });
+  expect(asked).toContain('额外提供的 2 张结果图');
+  expect(asked).toContain('【明确材质：高于同组参考】胡桃木地板');
+  expect(asked).toContain('【硬装约束】保留壁炉');
+  expect(asked).not.toContain('奶油风');
+  expect(prompts({ siblings: { ...siblings, count: 0 } })[0]).toContain('奶油风');
+});
