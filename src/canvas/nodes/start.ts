@@ -6,6 +6,7 @@ import { startDragging } from './dragging/start';
 import { startDeletion } from './history/start';
 import { imageKind } from './image/image-kind';
 import { startImport } from './import/import';
+import { startIsland } from './island/start';
 import { startMenus } from './menus/start';
 import { startSelection } from './selection/start';
 
@@ -18,5 +19,6 @@ export function startNodes(): void {
   startImport();
   startCopies();
   startMenus();
+  startIsland();
   registerRuntimeStats(() => ({ selected: selection().length }));
 }

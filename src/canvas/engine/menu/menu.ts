@@ -29,6 +29,8 @@ interface MenuOptions {
   attribute?: 'data-a' | 'data-node' | 'data-up';
   /** The first entry is chosen already, so that Enter runs it. */
   byKey?: boolean;
+  /** The button that opens the menu, and closes it again. */
+  opener?: HTMLElement;
 }
 
 /** Between the menu and the edges of the canvas. */
@@ -38,6 +40,7 @@ let menu: HTMLElement | undefined;
 
 /** Takes the keys from the open menu again. */
 let letGo = () => {};
+let openedBy: HTMLElement | undefined;
 
 /**
  * Opens the canvas's menu at a point of the page, in place of the one that is open. `'line'` parts two groups of entries.
@@ -47,9 +50,12 @@ export function placeCtx(
   clientX: number,
   clientY: number,
   entries: readonly (MenuEntry | 'line')[],
-  { attribute = 'data-a', byKey = false }: MenuOptions = {},
+  { attribute = 'data-a', byKey = false, opener }: MenuOptions = {},
 ): void {
+  const isSecondPress = opener && opener === openedBy;
   hideCtx();
+  if (isSecondPress) return;
+  openedBy = opener;
   menu ??= newMenu();
   render(
     entries.map((entry) => (entry === 'line' ? html`<hr class="sep" />` : entryButton(entry, attribute))),
@@ -61,13 +67,14 @@ export function placeCtx(
   const within = (wanted: number, most: number) => `${Math.max(MARGIN, Math.min(wanted, most - MARGIN))}px`;
   menu.style.left = within(clientX - area.left, area.width - menu.offsetWidth);
   menu.style.top = within(clientY - area.top, area.height - menu.offsetHeight);
-  letGo = openLayer({ element: menu, kind: 'menu', close: hideCtx });
+  letGo = openLayer({ element: menu, kind: 'menu', opener: opener ?? null, close: hideCtx });
   (byKey ? menu.querySelector('button') : menu)?.focus();
 }
 
 export function hideCtx(): void {
   letGo();
   letGo = () => {};
+  openedBy = undefined;
   menu?.classList.add('hidden');
 }
 

@@ -1,0 +1,117 @@
+import './island.css';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { walkWithArrows } from '../../../shell/chrome/walk-with-arrows';
+import { icon } from '../../../shell/icons';
+import { type Command, runCommand } from '../../../shell/keys/commands';
+import { ariaKeys, tipOf } from '../../../shell/keys/key-text';
+import { followMutations } from '../../engine/after-mutation';
+import { placeCtx } from '../../engine/menu/menu';
+import { commandEntry } from '../../engine/menu/offers';
+import { projectScope } from '../../engine/project-scope';
+import { seenRect } from '../../engine/scene/hand';
+import { followSelection, selection } from '../../engine/selection';
+import { stage, transformer, wrap } from '../../engine/stage';
+import { followView, shownView } from '../../engine/view/view';
+import { isComparableNode } from '../selection/selection';
+import { islandActs } from './acts';
+
+/** Between the island and what it belongs to, and between it and the canvas's edges. */
+const GAP = 10;
+const MARGIN = 8;
+
+let island: HTMLElement | undefined;
+/** The island's size; none while nothing is to be done. */
+let size: { width: number; height: number } | null = null;
+
+/** Above the selected pictures floats what can be done with them. It is as large at every zoom. */
+export function showIsland(): void {
+  island = document.createElement('div');
+  Object.assign(island, { id: 'island', className: 'hidden', role: 'toolbar', ariaLabel: '图片工具' });
+  wrap().append(island);
+  walkWithArrows(island);
+  island.addEventListener('pointerover', moveDisc);
+  island.addEventListener('pointerleave', moveDisc);
+  followSelection(syncIsland);
+  followMutations('overlays', syncIsland);
+  followView('preview', placeIsland);
+  followView('frame', placeIsland);
+  transformer().on('transformstart transformend', placeIsland);
+}
+
+function syncIsland(): void {
+  if (!island) return;
+  const selected = selection();
+  const isForPictures = projectScope() !== null && selected.length > 0 && selected.every(isComparableNode);
+  const { shown, more } = isForPictures ? islandActs() : { shown: [], more: [] };
+  render(
+    html`
+      <span class="island-hover-disc"></span>
+      ${repeat(shown, ({ id }) => id, actButton)}
+      ${more.length > 0 ? moreButton(more) : nothing}
+    `,
+    island,
+  );
+  island.classList.toggle('hidden', shown.length + more.length === 0);
+  size = island.offsetWidth ? { width: island.offsetWidth, height: island.offsetHeight } : null;
+  placeIsland();
+}
+
+/** Above the first selected node, but always within the canvas area. Whoever scales the nodes looks at their corners. */
+function placeIsland(): void {
+  const [first] = selection();
+  if (!island || !size || !first) return;
+  const { x, y, scale } = shownView();
+  const box = seenRect(first);
+  const within = (wanted: number, most: number) => Math.round(Math.max(MARGIN, Math.min(wanted, most - MARGIN)));
+  const left = within(x + (box.x + box.width / 2) * scale - size.width / 2, stage().width() - size.width);
+  const top = within(y + box.y * scale - size.height - GAP, stage().height() - size.height);
+  island.style.transform = `translate(${left}px, ${top}px)`;
+  island.style.visibility = transformer().isTransforming() ? 'hidden' : '';
+}
+
+function actButton(act: Command): TemplateResult {
+  const { id, icon: glyph = 'info', isOn } = act;
+  return html`<button
+    type="button"
+    data-act=${id}
+    data-tip=${tipOf(act)}
+    aria-label=${act.label}
+    aria-keyshortcuts=${ariaKeys(act) ?? nothing}
+    aria-pressed=${isOn?.() ?? nothing}
+    @mousedown=${keepFocus}
+    @click=${() => runCommand(id)}
+  >${icon(glyph, 17)}</button>`;
+}
+
+function moreButton(more: readonly Command[]): TemplateResult {
+  const open = ({ currentTarget, detail }: MouseEvent) => {
+    if (!(currentTarget instanceof HTMLElement)) return;
+    const { left, bottom } = currentTarget.getBoundingClientRect();
+    const entries = more.map(({ id }, place) => commandEntry(place, id));
+    placeCtx(left, bottom + GAP, entries, { byKey: detail === 0, opener: currentTarget });
+  };
+  return html`<button
+    id="island-more-btn"
+    type="button"
+    data-tip="更多"
+    aria-label="更多"
+    aria-haspopup="menu"
+    @mousedown=${keepFocus}
+    @click=${open}
+  >${icon('more', 17)}</button>`;
+}
+
+/** After a click the button would keep the focus unseen, and Space would press it instead of panning the canvas. */
+function keepFocus(event: MouseEvent): void {
+  event.preventDefault();
+}
+
+/** The disc lies behind the button under the pointer, and glides to the next. */
+function moveDisc({ type, target }: PointerEvent): void {
+  const disc = island?.querySelector<HTMLElement>('.island-hover-disc');
+  const button = type === 'pointerover' && target instanceof Element ? target.closest('button') : null;
+  if (!disc) return;
+  disc.style.opacity = button ? '1' : '0';
+  if (button) disc.style.left = `${button.offsetLeft}px`;
+}

@@ -1,0 +1,18 @@
+import { registerCommand } from '../../../shell/keys/commands';
+import { selectedComparePair, swapCompareSelection } from '../selection/selected-media';
+import { registerIslandButton } from './acts';
+import { showIsland } from './island';
+import { registerStar } from './star';
+
+export function startIsland(): void {
+  registerStar();
+  registerCommand({
+    id: 'swap',
+    label: '交换参考顺序',
+    icon: 'swap',
+    when: () => selectedComparePair() !== null,
+    run: swapCompareSelection,
+  });
+  registerIslandButton({ command: 'swap', place: 30, isMore: true });
+  showIsland();
+}
