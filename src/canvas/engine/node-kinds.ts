@@ -13,8 +13,12 @@ export interface NodeFields {
   /** What the user calls the node. */
   vdLabel?: string;
   vdFavorite?: boolean;
-  /** The node that this one was made from. */
+  /** The node that this one was made from, or works on. */
   vdSourceId?: string;
+  /** What a tool does, or has done to a picture. */
+  vdToolKind?: string;
+  /** What a node generates by; each kind knows more of it. */
+  vdParams?: { readonly designMode?: unknown };
   /** Something that takes long works for the node. */
   vdRunning?: boolean;
   /** What the node shows is final. */
@@ -101,6 +105,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   isMedia?: true;
   /** The node can be connected wherever a picture is wanted. Plain pictures always can. */
   feedsMedia?: true;
+  /** The input at which the node gets what it works on, which its `vdSourceId` names from then on. */
+  sourcePort?: string;
   /** The port types that the node offers, where it has not all the outputs of its kind. */
   outputTypes?(node: Live): readonly string[];
   /** Shows the node large. A second click on it asks for this; kinds without it are selected by every click. */

@@ -4,9 +4,10 @@ import { failureText, isRecord } from '../../contract/plain';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { followMutations } from '../engine/after-mutation';
 import { type Taken, taken } from '../engine/history/places';
-import { type CanvasNode, type LostInput, nodeKind } from '../engine/node-kinds';
+import type { CanvasNode, LostInput } from '../engine/node-kinds';
 import { nodeIndex, nodes, rebuildNodeIndex } from '../engine/node-list';
 import { type Graph, GraphStore } from './graph-store';
+import { inputAdded, inputRemoved } from './inputs';
 
 /** An edge that was taken off the graph, with all that it needs to put it back. */
 interface RemovedEdge extends Taken<EdgeRecord> {
@@ -50,12 +51,12 @@ export function syncGraphStoreNodes(): void {
   store.syncNodes(nodes);
 }
 
-/** Connects two nodes. Null when the same edge is there already; throws what speaks against it. */
+/** Connects two nodes at this very input, or at the first one. Null when the same edge is there already; throws what speaks against it. */
 export function connect(wanted: Partial<EdgeRecord>): Readonly<EdgeRecord> | null {
   syncGraphStoreNodes();
   const edge = store.edges.get(store.addEdge(wanted) ?? '');
   if (!edge) return null;
-  ask(edge, (target) => nodeKind(target.vdType)?.inputAdded?.(target, edge));
+  ask(edge, (target) => inputAdded(target, edge));
   tellEnds([edge]);
   return edge;
 }
@@ -67,7 +68,7 @@ export function disconnect(isLeaving: (edge: Readonly<EdgeRecord>) => boolean): 
   rebuildNodeIndex();
   const removed = leaving.map((edge) => ({
     ...edge,
-    lost: ask(edge.item, (target) => nodeKind(target.vdType)?.inputRemoved?.(target, edge.item)),
+    lost: ask(edge.item, (target) => inputRemoved(target, edge.item)),
   }));
   tellEnds(leaving.map(({ item }) => item));
   return removed;

@@ -16,7 +16,8 @@ export const KIND_TRAITS = {
   tool: {
     glow: { color: '#8297BC', blur: 30, opacity: 0.66 },
     feedsMedia: true,
-    outputTypes: ({ vdToolKind = '' }: CanvasNode & { vdToolKind?: string }) =>
+    sourcePort: 'image',
+    outputTypes: ({ vdToolKind = '' }: CanvasNode) =>
       IN_WORDS.includes(vdToolKind) ? [PORT.PROMPT] : [PORT.MEDIA, PORT.PROMPT],
   },
   compare: { glow: { color: '#77A9B6', blur: 32, opacity: 0.68 } },

@@ -1,0 +1,95 @@
+import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../engine/constants';
+import type { CanvasNode } from '../engine/node-kinds';
+import { getNodeDef } from './core';
+import { PORT } from './node-defs';
+import { graphNodePortTypes, isMediaConnectionSource } from './node-ports';
+import { graphStore } from './open-graph';
+
+interface ConnectionRule {
+  /** An input of the kind that the rule is for. */
+  port: string;
+  accept(source: CanvasNode): boolean;
+  /** How many edges land there by themselves; as many as the input takes when left out. */
+  max?(target: CanvasNode): number;
+}
+
+const isParam = isOf('param');
+const isMaterial = isOf('material');
+
+/**
+ * Where a new edge ends when nobody has named an input: at the first one that takes the source and has room. The order of
+ * each list is what the designer would fill first, which is not that of the node's inputs.
+ */
+export const CONNECTION_RULES: Readonly<Record<string, readonly ConnectionRule[]>> = Object.freeze({
+  generator: [
+    { port: 'prompt', accept: answersInWords },
+    { port: 'params', accept: isParam },
+    { port: 'material', accept: isMaterial },
+    { port: 'light', accept: isOf('light') },
+    { port: 'structure', accept: isMediaConnectionSource, max: structureInputs },
+    { port: 'style', accept: isMediaConnectionSource },
+  ],
+  tool: [
+    { port: 'params', accept: isParam },
+    { port: 'material', accept: isMaterial },
+    { port: 'image', accept: isMediaConnectionSource, max: toolPictures },
+    { port: 'reference', accept: isMediaConnectionSource },
+  ],
+  material: [{ port: 'reference', accept: isMediaConnectionSource }],
+  image: [{ port: 'source', accept: isMediaConnectionSource }],
+  video: [{ port: 'images', accept: isMediaConnectionSource }],
+  panorama: [{ port: 'image', accept: isMediaConnectionSource }],
+  soft: [{ port: 'image', accept: isMediaConnectionSource }],
+  softplant: [
+    { port: 'source', accept: isMediaConnectionSource },
+    { port: 'product', accept: isMediaConnectionSource },
+    { port: 'params', accept: isParam },
+  ],
+  layout: [
+    { port: 'soft', accept: isOf('soft') },
+    { port: 'media', accept: isMediaConnectionSource },
+  ],
+  compare: [
+    { port: 'a', accept: isMediaConnectionSource },
+    { port: 'b', accept: isMediaConnectionSource },
+  ],
+});
+
+/** The inputs of one node that can take a new edge from another one now, the best first. */
+export function graphConnectionPorts(from: CanvasNode, to: CanvasNode): string[] {
+  const [inputs, graph] = [getNodeDef(to.vdType)?.inputs ?? [], graphStore()];
+  if (graph.wouldCreateCycle(from.vdId, to.vdId)) return [];
+  const offered = graphNodePortTypes(from, 'out');
+  const rules = CONNECTION_RULES[to.vdType] ?? inputs.map(({ id }) => ({ port: id, accept: () => true }));
+  const present = [...(graph.incoming.get(to.vdId) ?? [])].map((id) => graph.edges.get(id));
+  const taken = new Set(present.map((edge) => edge?.from === from.vdId && edge.port));
+  return rules.flatMap(({ port, accept, max }: ConnectionRule) => {
+    const input = inputs.find(({ id }) => id === port);
+    const fits = input && offered.includes(input.type) && accept(from) && !taken.has(port);
+    return fits && graph.inputCount(to.vdId, port) < (max?.(to) ?? input.max ?? 1) ? port : [];
+  });
+}
+
+/** The input at which a new edge between the two would end; null when they cannot be connected. */
+export function graphPortForConnection(from: CanvasNode, to: CanvasNode): string | null {
+  return graphConnectionPorts(from, to)[0] ?? null;
+}
+
+/** How many pictures a tool works on. */
+export function toolPictures({ vdToolKind }: CanvasNode): number {
+  return vdToolKind === 'mark' ? 4 : 1;
+}
+
+/** Of a plan, each picture is a floor; otherwise each is a camera. */
+function structureInputs({ vdParams }: CanvasNode): number {
+  return vdParams?.designMode === 'plan' ? MAX_PLAN_FLOORS : MAX_GENERATOR_CAMERAS;
+}
+
+function isOf(type: string) {
+  return ({ vdType }: CanvasNode) => vdType === type;
+}
+
+/** Every tool has an output for words, but most of them make pictures. */
+function answersInWords(source: CanvasNode): boolean {
+  return source.vdType === 'tool' && !graphNodePortTypes(source, 'out').includes(PORT.MEDIA);
+}
