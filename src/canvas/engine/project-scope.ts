@@ -21,7 +21,7 @@ export interface ProjectScope {
   readonly showing: AbortSignal;
 }
 
-/** A token for each project that has been on the canvas. They hold next to nothing. */
+/** A token for each project that anybody has asked for. They hold next to nothing. */
 const scopes: ProjectScope[] = [];
 
 let current: ProjectScope | null = null;
@@ -42,19 +42,21 @@ export function requireProject(): ProjectScope | null {
 export function changeProject(project: ProjectRecord | null): ProjectScope | null {
   showing.abort();
   showing = new AbortController();
-  current = project && shownAgain(project);
+  // The record is that of its tab now, which a rename changes.
+  current = project && Object.assign(scopeOf(project), { project, loaded: Promise.resolve(), showing: showing.signal });
   return current;
 }
 
-function shownAgain(project: ProjectRecord): ProjectScope {
+/** The token of any project, also of one that has not been on the canvas yet. */
+export function scopeOf(project: ProjectRecord): ProjectScope {
   const known = scopes.find(({ project: { id, path } }) => id === project.id && path === project.path);
-  const scope: ProjectScope = known ?? {
+  if (known) return known;
+  const scope: ProjectScope = {
     project,
     isOpen: () => current === scope,
     loaded: Promise.resolve(),
-    showing: showing.signal,
+    showing: AbortSignal.abort(),
   };
-  if (!known) scopes.push(scope);
-  // The record is that of its tab now, which a rename changes.
-  return Object.assign(scope, { project, loaded: Promise.resolve(), showing: showing.signal });
+  scopes.push(scope);
+  return scope;
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { pushUndo, undo } from '../../canvas/engine/history/history';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
-import { projectScope } from '../../canvas/engine/project-scope';
+import { projectScope, scopeOf } from '../../canvas/engine/project-scope';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { deleteNodes } from '../../canvas/nodes/history/deletion';
 import { addImage } from '../../canvas/nodes/image/add-image';
@@ -34,8 +34,7 @@ beforeEach(async () => {
 });
 
 /** Stands for a generation run: it begins on the open canvas, and its answer comes when the test says so. */
-function beginRun() {
-  const scope = projectScope();
+function beginRun(scope = projectScope()) {
   if (!scope) throw new Error('there is no project');
   const answer = gate();
   const place = { x: 500, y: 0 };
@@ -102,10 +101,11 @@ test('a picture for a project of which nothing is saved yet begins its canvas', 
   const answer = await request('project:create', { accountId: 'designer', name: `新 ${crypto.randomUUID()}` });
   if (!answer.ok) throw new Error(answer.msg);
   villa = answer.project;
+  // It need not have been open since the application was started.
+  const added = await beginRun(scopeOf(villa)).deliver();
+  await expectDelivered(added);
   await openOnCanvas(villa);
-  const run = beginRun();
-  await openOnCanvas(flat);
-  await expectDelivered(await run.deliver());
+  expect(nodes.map(({ id }) => id)).toEqual([added.id]);
 });
 
 test('what another computer has changed is shown once the run has ended, with its picture', async () => {
