@@ -1,0 +1,115 @@
+import type { CanvasNode } from '../node-kinds';
+import { nodes } from '../node-list';
+import { layers } from '../stage';
+import { type Box, isWithin, sharedBox } from './boxes';
+import { clampGraphNodeWorld, cornerWithin, roomForNodes, seenWorld } from './on-screen';
+import { type Point, zoom } from './view';
+
+/*
+ * Where new nodes come to lie: in view, and on nothing that is there already. These functions answer the upper left
+ * corner of the new node, in the world, and change nothing.
+ */
+
+/** Between a node and the one that it comes from, in pixels. */
+const GAP_TO_SOURCE = 22;
+
+/** How many rings of places are looked at around the wished one, and how many to its right when these are taken. */
+const RINGS = 12;
+const TO_THE_RIGHT = 40;
+
+/** What new nodes leave free on the left, where the tool rail floats, and on the other sides, in pixels. */
+const RAIL = 92;
+const MARGIN = 18;
+
+/** A place on the grid around the wished one, in steps. */
+type Step = readonly [right: number, down: number];
+
+/** Ring after ring, each row by row. */
+const IN_RINGS: readonly Step[] = Array.from({ length: RINGS + 1 }, (_, ring) => ringOfSteps(ring)).flat();
+
+const NEAREST_FIRST: readonly Step[] = [
+  ...IN_RINGS.toSorted(([x1, y1], [x2, y2]) => x1 ** 2 + y1 ** 2 - (x2 ** 2 + y2 ** 2)),
+  ...Array.from({ length: TO_THE_RIGHT }, (_, place): Step => [place + 1, 0]),
+];
+
+const coming: (() => readonly Box[])[] = [];
+
+/** Whoever shows where nodes will be, while they are still being made, tells it here: that place is taken. */
+export function registerComingNodes(boxes: () => readonly Box[]): void {
+  coming.push(boxes);
+}
+
+/** Beside the node that the new one comes from: on its right, below, above or on its left. */
+export function toolNodePlacement(source: CanvasNode, width = 240, height = 92): Point {
+  const gap = GAP_TO_SOURCE / zoom();
+  const from = drawnRect(source);
+  const [right, below] = [from.x + from.width + gap, from.y + from.height + gap];
+  const sides = [
+    { x: right, y: from.y },
+    { x: from.x, y: below },
+    { x: from.x, y: from.y - height - gap },
+    { x: from.x - width - gap, y: from.y },
+    { x: right, y: below },
+  ];
+  // Seen from near by the gap is narrow, and must still lie outside what the source keeps free.
+  const taken = takenBoxes(Math.min(10, gap / 2));
+  const room = roomForNodes();
+  const free = sides.map((at) => ({ ...at, width, height })).find((box) => isWithin(box, room) && isFree(box, taken));
+  return free ? { x: free.x, y: free.y } : clampGraphNodeWorld({ x: right, y: from.y }, width, height);
+}
+
+/** At the wished place, or near it where that is taken. */
+export function findFreeNodePlacement(desired: Point = { x: 0, y: 0 }, nodeWidth = 320, nodeHeight = 200): Point {
+  const [width, height] = [Math.max(80, Math.round(nodeWidth)), Math.max(60, Math.round(nodeHeight))];
+  const gap = Math.max(24, 28 / Math.max(0.25, zoom()));
+  const taken = [...takenBoxes(), ...coming.flatMap((boxes) => boxes()).map((box) => grown(box))];
+  const safe = safeArea();
+  const boxAt = ([right, down]: Step): Box => ({
+    x: desired.x + right * (width + gap),
+    y: desired.y + down * (height + gap),
+    width,
+    height,
+  });
+  const step =
+    IN_RINGS.find((each) => isWithin(boxAt(each), safe) && isFree(boxAt(each), taken)) ??
+    NEAREST_FIRST.find((each) => isFree(boxAt(each), taken));
+  if (!step) return cornerWithin(safe, { ...desired, width, height });
+  const { x, y } = boxAt(step);
+  return { x, y };
+}
+
+/** What a node keeps free of others around itself; null while it is not on the canvas. */
+export function nodeVisualBox(node: CanvasNode, around?: number): Box | null {
+  return node.getStage() && grown(drawnRect(node), around);
+}
+
+function takenBoxes(around?: number): Box[] {
+  return nodes.flatMap(({ sceneNode }) => nodeVisualBox(sceneNode, around) ?? []);
+}
+
+function isFree(box: Box, taken: readonly Box[]): boolean {
+  return !taken.some((other) => sharedBox(box, other));
+}
+
+/** With border and shadow. */
+function drawnRect(node: CanvasNode): Box {
+  return node.getClientRect({ relativeTo: layers().main });
+}
+
+function grown({ x, y, width, height }: Box, by = 14): Box {
+  return { x: x - by, y: y - by, width: width + 2 * by, height: height + 2 * by };
+}
+
+function safeArea(): Box {
+  const scale = Math.max(0.25, zoom());
+  const { x, y, width, height } = seenWorld();
+  const [left, margin] = [Math.min(RAIL / scale, 0.18 * width), MARGIN / scale];
+  return { x: x + left, y: y + margin, width: width - left - margin, height: height - 2 * margin };
+}
+
+function ringOfSteps(ring: number): Step[] {
+  const line = Array.from({ length: 2 * ring + 1 }, (_, place) => place - ring);
+  return line
+    .flatMap((down) => line.map((right): Step => [right, down]))
+    .filter(([right, down]) => Math.max(Math.abs(right), Math.abs(down)) === ring);
+}

@@ -1,0 +1,69 @@
+import { beforeEach, expect, test } from 'vitest';
+import { clearScene } from '../clearing';
+import type { CanvasNode } from '../node-kinds';
+import { openTestCanvas, putCard } from '../test-canvas';
+import type { Box } from './boxes';
+import { findFreeNodePlacement, nodeVisualBox, registerComingNodes, toolNodePlacement } from './free-place';
+import { type Point, setView } from './view';
+
+/** The canvas is 800 × 600 pixels large, and the tool rail takes 92 of them on the left. */
+openTestCanvas();
+
+let coming: Box[] = [];
+registerComingNodes(() => coming);
+
+beforeEach(() => {
+  clearScene();
+  coming = [];
+  setView({ x: 0, y: 0, scale: 1 });
+});
+
+const place = (x: number, y: number) => at(findFreeNodePlacement({ x, y }, 100, 100));
+const at = ({ x, y }: Point) => [x, y].map((each) => Math.round(each * 10) / 10);
+
+test('a new node lies where it is wished, or at the next free place that is in view', () => {
+  expect(place(300, 200)).toEqual([300, 200]);
+  // Under the tool rail, or beyond an edge.
+  expect(place(20, 200)).toEqual([148, 72]);
+  expect(place(300, 560)).toEqual([172, 432]);
+
+  putCard('there', 300, 200);
+  expect(place(300, 200)).toEqual([172, 72]);
+  // What is on its way takes its place, too.
+  coming = [{ x: 172, y: 72, width: 100, height: 100 }];
+  expect(place(300, 200)).toEqual([300, 72]);
+  // 14 around a card are kept free, and no more.
+  expect(place(414, 200)).toEqual([414, 200]);
+  expect(place(413, 200)).not.toEqual([413, 200]);
+});
+
+test('where all that is in view is taken, it lies as near as can be', () => {
+  putCard('over the whole view', 0, 0, 800, 600);
+  expect(place(300, 200)).toEqual([300, -184]);
+  putCard('over every place around', -5000, -5000, 10_000, 10_000);
+  expect(place(300, 200)).toEqual([5036, 200]);
+  putCard('over everything', -50_000, -50_000, 100_000, 100_000);
+  expect([place(300, 200), place(0, 900)]).toEqual([
+    [300, 200],
+    [92, 482],
+  ]);
+});
+
+test('beside its source, a node keeps to the right, and else to a side that has room', () => {
+  const source = putCard('source', 300, 200);
+  const beside = (node: CanvasNode) => at(toolNodePlacement(node, 100, 100));
+  expect(beside(source)).toEqual([422, 200]);
+  setView({ x: -880, y: -400, scale: 3 });
+  expect(beside(source)).toEqual([407.3, 200]);
+  setView({ x: 0, y: 0, scale: 1 });
+  putCard('on its right', 450, 150);
+  expect(beside(source)).toEqual([300, 322]);
+  putCard('below', 300, 350);
+  expect(beside(source)).toEqual([300, 78]);
+
+  // Nothing is free: it is pulled into view all the same.
+  const wide = putCard('wide', 0, 0, 790, 590);
+  expect(beside(wide)).toEqual([684, 16]);
+  wide.remove();
+  expect(nodeVisualBox(wide)).toBeNull();
+});
