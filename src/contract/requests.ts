@@ -158,6 +158,8 @@ interface ThumbRequests {
     { projectPath: string; name: string; edge?: number },
     Available<{ url?: string; mime?: string; dataURL?: string; width: number; height: number }>
   >;
+  /** Makes them from the picture; undefined where only the page can. */
+  'thumb:make': Call<{ projectPath: string; name: string }, PictureThumbs | undefined>;
   'thumb:write': Call<
     { projectPath: string; name: string; edge: number; payload: { dataURL: string; width: number; height: number } },
     { ok: true; url: string } | { ok: false; msg?: string }

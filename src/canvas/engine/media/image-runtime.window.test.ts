@@ -209,3 +209,12 @@ test('a worker that never answers is waited for 20 seconds, and the next picture
   expect(sizeOf(await runtime.getThumb('next.jpg'))).toEqual([256, 128]);
   expect(runtime.stats()).toMatchObject({ worker: true });
 });
+
+test('a picture of half a billion pixels is called too large, and is not decoded', async () => {
+  const bytes = new DataView(await (await photographFile(9, 9, { type: 'image/png' })).arrayBuffer());
+  for (const place of [16, 20]) bytes.setUint32(place, 23_000);
+  files.set('huge.png', new Blob([bytes], { type: 'image/png' }));
+  for (const wanted of [open().getFull('huge.png'), open().getThumb('huge.png')]) {
+    await expect(wanted).rejects.toThrow('图片过大（23000×23000），无法显示');
+  }
+});

@@ -1,7 +1,7 @@
 import Konva from 'konva';
 import { logBoot } from '../../../shell/boot-log';
 import { type CanvasNode, nodeKind } from '../node-kinds';
-import { absolute } from './decoding/aside';
+import { absolute, isTooLarge } from './decoding/aside';
 import { type Baking, bake, bakedSize, staysAsItIs } from './decoding/baking';
 import { oneOriginalAtATime } from './decoding/original-turns';
 import { withSpareWorker } from './decoding/spare-worker';
@@ -107,7 +107,12 @@ async function bakeAside(address: string, baking: Baking, mayStay: boolean): Pro
     return await withSpareWorker((worker) =>
       worker.run('bake', { address: absolute(address), baking, mayStay }, [], BAKING_PATIENCE),
     );
-  } catch {
+  } catch (failure) {
+    if (isTooLarge(failure)) {
+      // As a file, it can still be had.
+      if (mayStay && !baking.maxEdge && staysAsItIs({ width: 1, height: 1 }, baking)) return '';
+      throw failure;
+    }
     const element = await loadImageElement(address);
     const full = pictureSize(element);
     if (!full.width || !full.height) throw new Error('图片尺寸不可用');

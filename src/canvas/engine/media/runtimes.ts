@@ -4,6 +4,7 @@ import { projectScope } from '../project-scope';
 import { loadReduced } from './decoding/aside';
 import { createImageRuntime, type ImageRuntime } from './image-runtime';
 import { isStoredPicture, type Picture, pictureAddress } from './pictures';
+import type { ThumbAnswer } from './runtime-options';
 
 /** Going back to one of the latest projects shows its pictures without reading them again. */
 const IMAGE_RUNTIME_LIMIT = 3;
@@ -94,12 +95,22 @@ function openRuntime(): ImageRuntime {
 }
 
 function createProjectRuntime(projectPath: string): ImageRuntime {
+  /** The pictures whose thumbnails are being made in the main process. */
+  const making = new Map<string, Promise<PictureThumbs | undefined>>();
+  const makeThumb = async (name: string, edge: ThumbTier): Promise<ThumbAnswer> => {
+    const made = making.get(name) ?? request('thumb:make', { projectPath, name });
+    making.set(name, made);
+    const thumbs = await made.finally(() => making.delete(name));
+    rememberThumbs(projectPath, name, thumbs);
+    return thumbs?.[edge === 512 || edge === 768 ? 1024 : edge] ?? { ok: false };
+  };
   return createImageRuntime({
     thumbBudgetBytes: THUMB_BUDGET,
     read: async (src) => ({ ok: true, url: pictureAddress(projectPath, src) }),
     readThumb: async (name, edge) => {
       if (!isStoredPicture(name)) return { ok: false };
-      return storedThumb(projectPath, name, edge) ?? request('thumb:read', { projectPath, name, edge });
+      const stored = storedThumb(projectPath, name, edge) ?? (await request('thumb:read', { projectPath, name, edge }));
+      return stored.ok ? stored : makeThumb(name, edge);
     },
     writeThumb: async (name, edge, payload) => {
       if (!isStoredPicture(name)) return { ok: false };

@@ -27,6 +27,21 @@ test('a project that comes back soon has its pictures in memory; of the three la
   expect(getImageRuntime()).toBeNull();
 });
 
+test('thumbnails that are missing are made in the main process, all in one go', async () => {
+  const url = await dataURLOf(await photographFile(1024, 768));
+  const thumb = { ok: true, url, width: 4000, height: 3000 } as const;
+  desktop.answers['thumb:make'] = { 32: thumb, 256: thumb, 1024: thumb };
+  const index = { 32: {}, 256: {}, 512: {}, 768: {}, 1024: {} };
+  registerThumbIndex(() => index);
+  open('公寓');
+  const pictures = await Promise.all([200, 500, 1024].map((edge) => getDisplayImage('b.jpg', edge)));
+  expect(pictures.map((picture) => pictureSize(picture).width)).toEqual([256, 512, 1024]);
+  await getDisplayImage('b.jpg', 700);
+  const made = desktop.heard.filter(([name]) => name === 'thumb:make');
+  expect(made).toEqual([['thumb:make', { projectPath: '/projects/公寓', name: 'b.jpg' }]]);
+  delete desktop.answers['thumb:make'];
+});
+
 test('a thumbnail that the project was loaded with is shown without a request', async () => {
   const dataURL = await dataURLOf(await photographFile(1024, 768));
   const thumb = { ok: true, url: dataURL, width: 4000, height: 3000 } as const;
@@ -38,7 +53,11 @@ test('a thumbnail that the project was loaded with is shown without a request', 
   expect(desktop.heard).toEqual([]);
 
   await expect(getDisplayImage('constructor', 400)).rejects.toThrow('无法读取图片 constructor');
-  expect(desktop.heard).toEqual([['thumb:read', { projectPath: '/projects/别墅', name: 'constructor', edge: 512 }]]);
+  const missing = { projectPath: '/projects/别墅', name: 'constructor' };
+  expect(desktop.heard).toEqual([
+    ['thumb:read', { ...missing, edge: 512 }],
+    ['thumb:make', missing],
+  ]);
   changeProject(null);
   await expect(getDisplayImage('a.jpg', 400)).rejects.toThrow('还没有打开项目');
 });

@@ -3,6 +3,7 @@ import { failureText } from '../../../contract/plain';
 import { afterMutation } from '../../engine/after-mutation';
 import { NODE_CARD_H } from '../../engine/constants';
 import { deliver } from '../../engine/delivery';
+import { isTooLarge } from '../../engine/media/decoding/aside';
 import { type Picture, placeholderPicture, type Size } from '../../engine/media/pictures';
 import { imageRuntimeForProject, indexedThumb } from '../../engine/media/runtimes';
 import { holdPicture, releasePicture } from '../../engine/media/unused-pictures';
@@ -99,6 +100,7 @@ export async function addImage(
  */
 export async function prepareImage(scope: ProjectScope, src: string): Promise<(what: NewImage) => ImageNode | null> {
   const shown = await display(scope, src).catch((cause) => {
+    if (isTooLarge(cause)) throw cause;
     throw new Error('图片解码失败（导入文件损坏）', { cause });
   });
   return ({ label, fileName }) => {

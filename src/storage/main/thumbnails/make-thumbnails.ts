@@ -1,6 +1,7 @@
 import type { PictureThumbs, StoredThumb } from '../../../contract/canvas-state';
+import { inBackground } from '../../../desktop/main/background';
 import { reducedPictures } from '../decoding/decoder';
-import { contentPath, imageDataURL } from '../file-names';
+import { contentPath, imageDataURL, isBareFileName } from '../file-names';
 import { type StoredTier, thumbCacheInfo, thumbnailAddress } from './thumbnail-files';
 import { storeThumbnail } from './write-thumbnail';
 
@@ -8,7 +9,7 @@ const TIERS: readonly StoredTier[] = [1024, 256, 32];
 
 /** Makes and stores the thumbnails of a stored picture. Undefined where that cannot be done here: the page tries itself. */
 export async function makeThumbnails(projectPath: string, source: string): Promise<PictureThumbs | undefined> {
-  const made = await reducedPictures(contentPath(projectPath, source), TIERS);
+  const made = isBareFileName(source) && (await reducedPictures(contentPath(projectPath, source), TIERS));
   if (!made) return undefined;
   const store = async (tier: StoredTier, picture: Uint8Array): Promise<StoredThumb> => {
     const place = await thumbCacheInfo(projectPath, source, tier);
@@ -20,7 +21,9 @@ export async function makeThumbnails(projectPath: string, source: string): Promi
   };
   try {
     const [large, medium, small] = await Promise.all(
-      TIERS.map((tier, place) => store(tier, made.pictures[place] ?? new Uint8Array())),
+      TIERS.map((tier, place) =>
+        inBackground(projectPath, () => store(tier, made.pictures[place] ?? new Uint8Array())),
+      ),
     );
     return { 32: small, 256: medium, 1024: large };
   } catch (failure) {

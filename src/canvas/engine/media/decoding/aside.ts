@@ -1,5 +1,5 @@
 import { loadDataURLImage, type Picture, pictureSize, type Size } from '../pictures';
-import { MISSING } from './decode';
+import { MISSING, TOO_LARGE } from './decode';
 import { oneOriginalAtATime } from './original-turns';
 import { inSizes } from './resizing';
 import { withSpareWorker } from './spare-worker';
@@ -24,10 +24,16 @@ export async function decodeAside(
     return await worker.run('decode', { address: absolute(address), edges });
   } catch (failure) {
     if (failure instanceof DOMException && failure.name === MISSING) throw new Error(`无法读取图片 ${name}`);
+    if (isTooLarge(failure)) throw failure;
     const drawable = await loadDataURLImage(address);
     const full = pictureSize(drawable);
     return { full, pictures: inSizes({ drawable, full }, edges) };
   }
+}
+
+/** Whether a picture is not shown because of its size, which its message tells. */
+export function isTooLarge(failure: unknown): boolean {
+  return failure instanceof DOMException && failure.name === TOO_LARGE;
 }
 
 /**
@@ -43,6 +49,7 @@ export async function loadReduced(address: string, longestSide: number): Promise
     if (!picture) throw new Error('图片解码失败');
     return { picture: Object.assign(picture, { _vdNaturalWidth: full.width, _vdNaturalHeight: full.height }), full };
   } catch (cause) {
+    if (isTooLarge(cause)) throw cause;
     throw new Error('图片加载失败', { cause });
   }
 }

@@ -8,8 +8,13 @@ export interface Decoded {
   full: Size;
 }
 
-/** What there is nothing at the address is told by. */
+/** What tells that there is nothing at the address. */
 export const MISSING = 'NotFoundError';
+/** What tells of a picture that is whole and cannot be held. */
+export const TOO_LARGE = 'QuotaExceededError';
+
+/** No canvas can be larger. At four bytes each, so many pixels take a gigabyte. */
+const MOST_PIXELS = 2 ** 28;
 
 /**
  * Decodes the picture at an address with at least `edge` pixels on its longer side, or all that it has. Runs in a
@@ -19,6 +24,7 @@ export async function decodeAtLeast(address: string, edge: number): Promise<Deco
   const file = await fetchPicture(address);
   const smaller = file.type === 'image/jpeg' && (await decodeSmaller(file, edge));
   if (smaller) return smaller;
+  await refuseTooLarge(file);
   const drawable = await createImageBitmap(file);
   return { drawable, full: { width: drawable.width, height: drawable.height } };
 }
@@ -27,6 +33,16 @@ async function fetchPicture(address: string): Promise<Blob> {
   const answer = await fetch(address).catch(() => null);
   if (!answer?.ok) throw new DOMException('There is no picture', MISSING);
   return answer.blob();
+}
+
+/** Some formats need few bytes for half a billion pixels. */
+async function refuseTooLarge(file: Blob): Promise<void> {
+  const format = (['png', 'gif', 'jpg'] as const).find(
+    (known) => file.type === `image/${known === 'jpg' ? 'jpeg' : known}`,
+  );
+  const size = format && imageSizeFromHeader(new Uint8Array(await file.arrayBuffer()), format);
+  if (size && size.w * size.h > MOST_PIXELS)
+    throw new DOMException(`图片过大（${size.w}×${size.h}），无法显示`, TOO_LARGE);
 }
 
 /**
