@@ -20,13 +20,20 @@ export function createGraphEdge(
   return connect({ from: from.vdId, to: to.vdId, port, role });
 }
 
-/** Takes edges off the canvas as one undo step, and answers how many; the caller ends the change. */
-export function removeEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean): number {
+/**
+ * Takes edges off the canvas as one undo step, and answers how many; the caller ends the change. `cameBack` is told whenever
+ * they are there again.
+ */
+export function removeEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean, cameBack = () => {}): number {
   let removed = disconnect(isLeaving);
   const ids = new Set(removed.map(({ item }) => item.id));
+  const undo = () => {
+    reconnect(removed);
+    cameBack();
+  };
   const redo = () => {
     removed = disconnect(({ id }) => ids.has(id));
   };
-  if (ids.size) pushUndoCommand({ undo: () => reconnect(removed), redo });
+  if (ids.size) pushUndoCommand({ undo, redo });
   return ids.size;
 }

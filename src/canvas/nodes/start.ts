@@ -3,6 +3,7 @@ import { registerNodeKind } from '../engine/node-kinds';
 import { selection } from '../engine/selection';
 import { startCopies } from './copies/start';
 import { startDragging } from './dragging/start';
+import { startEdges } from './edges/start';
 import { startDeletion } from './history/start';
 import { imageKind } from './image/image-kind';
 import { startImport } from './import/import';
@@ -15,6 +16,7 @@ export function startNodes(): void {
   registerNodeKind(imageKind);
   startSelection();
   startDeletion();
+  startEdges();
   startDragging();
   startImport();
   startCopies();

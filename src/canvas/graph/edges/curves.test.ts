@@ -4,8 +4,9 @@ import {
   cubicPoint,
   curveBetween,
   edgeCurveBounds,
+  edgeCurveCrosses,
   edgeCurveIntersectsWorldBox,
-  nearestPoint,
+  nearestTo,
 } from './curves';
 
 const card = (x: number, y: number) => ({ x, y, width: 100, height: 80 });
@@ -52,7 +53,20 @@ test('the nearest point of a curve is found as well on one across the whole canv
   const curve = curveBetween(card(0, 0), card(60_000, 20_000));
   for (const t of [0, 0.013, 0.35, 0.71, 1]) {
     const { x, y } = cubicPoint(curve, t);
-    const near = nearestPoint(curve, { x, y: y + 5 });
+    const near = cubicPoint(curve, nearestTo(curve, { x, y: y + 5 }));
     expect(Math.hypot(near.x - x, near.y - y)).toBeLessThan(10);
   }
+});
+
+test('a straight line crosses a curve once, however it is cut into pieces', () => {
+  const curve = curveBetween(card(0, 0), card(700, 0));
+  const crossings = (...heights: number[]) =>
+    heights.slice(1).filter((y, place) => edgeCurveCrosses(curve, { x: 400, y: heights[place] ?? 0 }, { x: 410, y }));
+  expect([crossings(0, 100), crossings(0, 40, 100), crossings(0, 39.9, 40.1, 90), crossings(0, 39)]).toEqual([
+    [100],
+    [expect.any(Number)],
+    [40.1],
+    [],
+  ]);
+  expect(edgeCurveCrosses(curve, { x: 50, y: 0 }, { x: 90, y: 100 })).toBe(false);
 });

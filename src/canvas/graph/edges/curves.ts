@@ -1,4 +1,4 @@
-import type { Box } from '../../engine/view/boxes';
+import { type Box, rectIntersects } from '../../engine/view/boxes';
 import type { Point } from '../../engine/view/view';
 
 /** A cubic curve in the world: where it begins and ends, and the points between that draw it to themselves. */
@@ -70,8 +70,8 @@ export function directionAt({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve, t: nu
   };
 }
 
-/** The point of a curve that lies nearest to another one, however long the curve is. */
-export function nearestPoint(curve: Curve, { x, y }: Point): Point {
+/** Where along a curve, from 0 to 1, it comes nearest to a point, however long it is. */
+export function nearestTo(curve: Curve, { x, y }: Point): number {
   const distance = (t: number) => {
     const at = cubicPoint(curve, t);
     return (at.x - x) ** 2 + (at.y - y) ** 2;
@@ -88,7 +88,7 @@ export function nearestPoint(curve: Curve, { x, y }: Point): Point {
     if (distance(from + third) < distance(to - third)) to -= third;
     else from += third;
   }
-  return cubicPoint(curve, (from + to) / 2);
+  return (from + to) / 2;
 }
 
 /** The smallest and the largest value of one coordinate along a curve, given that of its four points. */
@@ -142,13 +142,27 @@ export function segmentIntersectsWorldBox(a: Point, b: Point, { x, y, width, hei
 }
 
 export function edgeCurveIntersectsWorldBox(curve: Curve, box: Box): boolean {
-  const { x, y, width, height } = edgeCurveBounds(curve);
-  const isBeside = x > box.x + box.width || x + width < box.x || y > box.y + box.height || y + height < box.y;
-  if (isBeside) return false;
+  return (
+    rectIntersects(edgeCurveBounds(curve), box) && someChord(curve, (a, b) => segmentIntersectsWorldBox(a, b, box))
+  );
+}
+
+/** Whether a straight line crosses a curve. One that ends on it crosses it there, or goes on to do so in its next piece. */
+export function edgeCurveCrosses(curve: Curve, from: Point, to: Point): boolean {
+  const box = {
+    x: Math.min(from.x, to.x),
+    y: Math.min(from.y, to.y),
+    width: Math.abs(to.x - from.x),
+    height: Math.abs(to.y - from.y),
+  };
+  return rectIntersects(hullOf(curve), box) && someChord(curve, (a, b) => cross(a, b, from, to));
+}
+
+function someChord(curve: Curve, test: (from: Point, to: Point) => boolean): boolean {
   let from = cubicPoint(curve, 0);
   for (let chord = 1; chord <= CHORDS; chord += 1) {
     const to = cubicPoint(curve, chord / CHORDS);
-    if (segmentIntersectsWorldBox(from, to, box)) return true;
+    if (test(from, to)) return true;
     from = to;
   }
   return false;
@@ -162,9 +176,9 @@ function rootsOf(a: number, b: number, c: number): number[] {
   return [(-b + root) / (2 * a), (-b - root) / (2 * a)];
 }
 
-/** Whether two lines cross, each with its ends on either side of the other. */
+/** Whether two lines cross, each with its ends on either side of the other. What lies on a line is on its left. */
 function cross(a: Point, b: Point, c: Point, d: Point): boolean {
-  return side(a, b, c) * side(a, b, d) < 0 && side(c, d, a) * side(c, d, b) < 0;
+  return side(a, b, c) < 0 !== side(a, b, d) < 0 && side(c, d, a) < 0 !== side(c, d, b) < 0;
 }
 
 function side(a: Point, b: Point, point: Point): number {

@@ -5,7 +5,17 @@ import { seenRect } from '../../engine/scene/hand';
 import { type Box, isWithin } from '../../engine/view/boxes';
 import { type Point, zoom } from '../../engine/view/view';
 import { graphStore } from '../open-graph';
-import { type Curve, curveBetween, edgeCurveBounds, edgeCurveIntersectsWorldBox, hullOf, nearestPoint } from './curves';
+import {
+  type Curve,
+  cubicPoint,
+  curveBetween,
+  directionAt,
+  edgeCurveBounds,
+  edgeCurveCrosses,
+  edgeCurveIntersectsWorldBox,
+  hullOf,
+  nearestTo,
+} from './curves';
 import { linesGloballyHidden } from './line-visibility';
 
 /** An edge where the user sees it now. */
@@ -20,6 +30,8 @@ export interface EdgeOnCanvas {
 export interface EdgeHit extends Point {
   id: string;
   distance: number;
+  /** Where the edge leads there. */
+  direction: Point;
 }
 
 /** How near to an edge the pointer has to be, in pixels; from further away than `LEAST_ZOOM`, in fixed world units. */
@@ -47,15 +59,16 @@ export function edgesOnCanvas(edges: Iterable<Readonly<EdgeRecord>> = graphStore
 
 /** The edge that the user means by a point of the world; null when none is near, or when no lines are shown. */
 export function edgeHitAtWorldPoint(x: number, y: number): EdgeHit | null {
-  if (linesGloballyHidden()) return null;
   const reach = REACH / Math.max(LEAST_ZOOM, zoom());
   const point = { x, y, width: 0, height: 0 };
   let nearest: EdgeHit | null = null;
-  for (const { edge, curve } of edgesOnCanvas()) {
+  for (const { edge, curve } of seenEdges()) {
     if (!isWithin(point, hullOf(curve, reach))) continue;
-    const at = nearestPoint(curve, point);
+    const along = nearestTo(curve, point);
+    const at = cubicPoint(curve, along);
     const distance = Math.hypot(at.x - x, at.y - y);
-    if (distance < (nearest?.distance ?? reach)) nearest = { id: edge.id, ...at, distance };
+    const isNearest = distance < (nearest?.distance ?? reach);
+    if (isNearest) nearest = { id: edge.id, ...at, distance, direction: directionAt(curve, along) };
   }
   return nearest;
 }
@@ -68,9 +81,20 @@ export function edgesInWorldBox(box: Box, isWhole: boolean): string[] {
     width: box.width + 2 * TOLERANCE,
     height: box.height + 2 * TOLERANCE,
   };
-  return edgesOnCanvas()
+  return seenEdges()
     .filter(({ curve }) =>
       isWhole ? isWithin(edgeCurveBounds(curve), around) : edgeCurveIntersectsWorldBox(curve, box),
     )
     .map(({ edge }) => edge.id);
+}
+
+/** The ids of the edges that a straight line across the world crosses. */
+export function edgesAcross(from: Point, to: Point): string[] {
+  return seenEdges()
+    .filter(({ curve }) => edgeCurveCrosses(curve, from, to))
+    .map(({ edge }) => edge.id);
+}
+
+function seenEdges(): EdgeOnCanvas[] {
+  return linesGloballyHidden() ? [] : edgesOnCanvas();
 }

@@ -54,6 +54,7 @@ test('the edge under the pointer is found from ten pixels away, at every zoom', 
     x: expect.closeTo(260, 1),
     y: expect.closeTo(150, 1),
     distance: expect.closeTo(5, 1),
+    direction: { x: expect.any(Number), y: 0 },
   });
   setView({ x: 0, y: 0, scale: 0.5 }, NEVER);
   expect([found(131), found(129)]).toEqual(['to render', undefined]);

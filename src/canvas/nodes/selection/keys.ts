@@ -5,6 +5,7 @@ import { registerKeyHint } from '../../engine/input/key-hints';
 import { nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { focusCanvasNode } from '../../engine/view/fitting';
+import { selectedEdges } from '../edges/edge-selection';
 import { select, setSelection } from './selection';
 
 const hasSelection = () => selection().length > 0;
@@ -17,7 +18,13 @@ export function startSelectionKeys(): void {
     keys: ['Ctrl+A'],
     run: () => setSelection(nodes.map(({ sceneNode }) => sceneNode)),
   });
-  registerCommand({ id: 'deselect', label: '取消选择', keys: ['Escape'], when: hasSelection, run: () => select() });
+  registerCommand({
+    id: 'deselect',
+    label: '取消选择',
+    keys: ['Escape'],
+    when: () => hasSelection() || selectedEdges().length > 0,
+    run: () => select(),
+  });
   // With nothing selected, the same keys show everything.
   registerCommand({ id: 'focus', label: '聚焦', keys: ['Shift+F'], when: hasSelection, run: focusFirst });
 

@@ -10,6 +10,8 @@ import { layers, stage, wrap } from '../../engine/stage';
 import { colorWithAlpha } from '../../engine/theme-colors';
 import { type Box, fastVisualNodeRect, rectIntersects } from '../../engine/view/boxes';
 import { clientToWorld, followView, type Point, zoom } from '../../engine/view/view';
+import { edgesInWorldBox } from '../../graph/edges/edges-on-canvas';
+import { selectEdges, selectedEdges } from '../edges/edge-selection';
 import { setSelection } from './selection';
 
 /** Where a marquee is drawn to says what it selects, and it looks accordingly. */
@@ -103,8 +105,18 @@ function finish(): void {
   if (!ended?.isOpen) return;
   const { box, way } = framed(ended);
   const caught = caughtBy(box, way === WAYS.forward);
-  setSelection(ended.isAdditive ? [...selection(), ...caught] : caught, ended.isAdditive);
-  if (caught.length > 0) say(`已框选 ${caught.length} 个对象 · ${way.rule}`);
+  const edges = edgesInWorldBox(box, way === WAYS.forward);
+  const isEmpty = caught.length + edges.length === 0;
+  if (ended.isAdditive && isEmpty) return;
+  const [nodesBefore, edgesBefore] = ended.isAdditive ? [selection(), selectedEdges()] : [[], []];
+  setSelection([...nodesBefore, ...caught], ended.isAdditive);
+  if (edges.length > 0) {
+    selectEdges([...edgesBefore, ...edges], caught.length > 0);
+    const beside = caught.length > 0 ? ` 和 ${caught.length} 个节点` : '';
+    say(`已框选 ${selectedEdges().length} 条连线${beside} · 按 Delete 断开连线`);
+  } else if (caught.length > 0) {
+    say(`已框选 ${caught.length} 个对象 · ${way.rule}`);
+  }
 }
 
 /** Ends the marquee without selecting anything. */

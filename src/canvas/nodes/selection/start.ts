@@ -4,6 +4,7 @@ import { startSelectionKeys } from './keys';
 import { startMarquee } from './marquee';
 import { updateSelStyles } from './outlines';
 import { startPicking } from './picking';
+import { startStatusLine } from './status-line';
 
 /** Lets the user select, and shows what is selected. */
 export function startSelection(): void {
@@ -11,5 +12,6 @@ export function startSelection(): void {
   startSelectionKeys();
   startMarquee();
   startGlow();
+  startStatusLine();
   followTheme(() => updateSelStyles());
 }

@@ -1,16 +1,16 @@
 import Konva from 'konva';
 import { beforeEach, expect, test } from 'vitest';
-import { undo } from '../engine/history/history';
-import { type CanvasNode, registerNodeKind } from '../engine/node-kinds';
-import { nodes } from '../engine/node-list';
-import { layers } from '../engine/stage';
-import { graphConnectionPorts } from '../graph/connection-rules';
-import { createGraphEdge, removeEdges } from '../graph/edge-changes';
-import { connect, graphStore, newGraphStore } from '../graph/open-graph';
-import { beginCreationCapture, commitCreationCapture } from './history/creation';
-import { deleteNodes } from './history/deletion';
-import { KIND_TRAITS } from './kind-traits';
-import { openFreshProject, openTestNodes } from './test-nodes';
+import { undo } from '../../engine/history/history';
+import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
+import { nodes } from '../../engine/node-list';
+import { layers } from '../../engine/stage';
+import { graphConnectionPorts } from '../../graph/connection-rules';
+import { createGraphEdge, removeEdges } from '../../graph/edge-changes';
+import { connect, graphStore, newGraphStore } from '../../graph/open-graph';
+import { beginCreationCapture, commitCreationCapture } from '../history/creation';
+import { deleteNodes } from '../history/deletion';
+import { KIND_TRAITS } from '../kind-traits';
+import { openFreshProject, openTestNodes } from '../test-nodes';
 
 openTestNodes();
 beforeEach(() => {
