@@ -31,10 +31,14 @@ import {
 } from '../canvas/graph/core';
 import { GraphStore } from '../canvas/graph/graph-store';
 import { captureSelectionTemplate, instantiateTemplate } from '../canvas/nodes/copies/templates';
+import { addImageFromDataURL } from '../canvas/nodes/image/add-from-data-url';
 import { importDataURLs, importFromDialog } from '../canvas/nodes/import/import';
+import { modelUsage } from '../canvas/nodes/model-usage';
 import {
   hasSelectedMediaForAsset,
+  mediaInfoOf,
   selectedMediaId,
+  selectedMediaInfo,
   selectedMediaInfoFull,
 } from '../canvas/nodes/selection/selected-media';
 import { selectNodeById } from '../canvas/nodes/selection/selection';
@@ -114,7 +118,11 @@ const VDCanvas = {
   selectNodeById,
   selectedMediaId,
   hasSelectedMediaForAsset,
+  selectedMediaInfo,
   selectedMediaInfoFull,
+  mediaInfoOf,
+  addImageFromDataURL,
+  getModelUsage: modelUsage,
 };
 
 /** Puts on the window what tools outside the house's own code look for there. */

@@ -20,7 +20,13 @@ export interface RuntimeStats {
   culling: { enabled: boolean; total: number; visible: number; culled: number } | null;
   /** The pictures that are held decoded; null while nobody keeps count. */
   images: { fullCount: number; fullMB: number; thumbCount: number; thumbMB: number; worker: boolean } | null;
+  /** Nodes that are drawn from a bitmap of theirs. */
+  bitmapCache: number;
+  /** What the next save compares the canvas with. */
+  save: { snapshot: boolean; snapshotNodes: number };
   memory: { usedMB: number; totalMB: number; limitMB: number } | null;
+  /** When the figures were taken, as an ISO 8601 text. */
+  savedAt: string;
 }
 
 const sources: Array<() => Partial<RuntimeStats>> = [];
@@ -47,7 +53,10 @@ export function runtimeStats(): RuntimeStats | null {
     viewport: null,
     culling: null,
     images: null,
+    bitmapCache: 0,
+    save: { snapshot: false, snapshotNodes: 0 },
     memory: scriptMemory(),
+    savedAt: new Date().toISOString(),
   };
   return Object.assign(none, ...sources.map((read) => read()));
 }

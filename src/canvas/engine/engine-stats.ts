@@ -12,6 +12,8 @@ export function engineStats(): Partial<RuntimeStats> {
   return {
     nodes: nodes.length,
     byType,
+    running: nodes.filter(({ sceneNode }) => sceneNode.vdRunning).length,
+    bitmapCache: nodes.filter(({ sceneNode }) => sceneNode.isCached()).length,
     ...historyDepth(),
     zoom: Math.round(zoom() * 100),
     viewport: { w: Math.round(width), h: Math.round(height) },

@@ -126,6 +126,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   inputAdded?(node: Live, edge: Readonly<EdgeRecord>): void;
   /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
+  /** The id of the AI engine that the node works with; empty without one. */
+  engine?(node: Live): string;
   /** How the list of the canvas's pictures shows the node. Kinds without it are not listed. */
   listed?(node: Live): ListedPicture;
 }

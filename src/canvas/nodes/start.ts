@@ -1,6 +1,8 @@
+import { registerEngineUsage } from '../../providers/settings/engine-choice';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { registerNodeKind } from '../engine/node-kinds';
 import { selection } from '../engine/selection';
+import { startBackgroundRemoval } from './background/remove-background';
 import { startCopies } from './copies/start';
 import { startDragging } from './dragging/start';
 import { startEdges } from './edges/start';
@@ -9,6 +11,7 @@ import { imageKind } from './image/image-kind';
 import { startImport } from './import/import';
 import { startIsland } from './island/start';
 import { startMenus } from './menus/start';
+import { modelUsage } from './model-usage';
 import { startSelection } from './selection/start';
 
 /** Makes the canvas know its kinds of nodes, and lets the user put pictures there and handle them. */
@@ -22,5 +25,7 @@ export function startNodes(): void {
   startCopies();
   startMenus();
   startIsland();
+  startBackgroundRemoval();
+  registerEngineUsage(() => modelUsage().map(({ engineId }) => engineId));
   registerRuntimeStats(() => ({ selected: selection().length }));
 }

@@ -42,7 +42,10 @@ let canvasMutationRevision = 0;
 
 export function startSaving(): void {
   followMutations('save', scheduleSave);
-  registerRuntimeStats(() => ({ dirty: isCanvasDirty() }));
+  registerRuntimeStats(() => ({
+    dirty: isCanvasDirty(),
+    save: { snapshot: savedSnapshot !== null, snapshotNodes: savedSnapshot?.nodes.size ?? 0 },
+  }));
   registerCommand({ id: 'save', label: '手动保存', keys: ['Ctrl+S'], run: () => saveCanvasNow({ toast: true }) });
   registerShortcut({ place: 24, command: 'save' });
 }

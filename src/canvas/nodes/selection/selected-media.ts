@@ -1,6 +1,7 @@
 import { clonePlain } from '../../../contract/plain';
 import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../engine/media/outputs';
-import type { CanvasNode } from '../../engine/node-kinds';
+import { cardPreviewDataURL, displayThumbDataURL } from '../../engine/media/previews';
+import { type CanvasNode, shownPicture } from '../../engine/node-kinds';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { currentRoom } from '../../engine/state-sections';
@@ -11,7 +12,7 @@ import { isComparableNode, setSelection } from './selection';
 /** A picture of the canvas as other tools take it over. */
 export interface MediaInfo {
   id: string;
-  /** The full picture, turned and mirrored as the canvas shows it. */
+  /** Turned and mirrored as the canvas shows it. */
   dataURL: string;
   label: string;
   room: string;
@@ -55,7 +56,17 @@ export function swapCompareSelection(): void {
 /** The picture of a node, or of the only selected one; null when there is none or it cannot be read. */
 export async function selectedMediaInfoFull(node = activeMediaNode()): Promise<MediaInfo | null> {
   const dataURL = await mediaOutputDataURL(node);
-  if (!node || !dataURL) return null;
+  return node && dataURL ? mediaInfoOf(node, dataURL) : null;
+}
+
+/** The same with what the canvas shows of the picture now, which may be small or empty. */
+export function selectedMediaInfo(node = activeMediaNode()): MediaInfo | null {
+  if (!node) return null;
+  const preview = isImageNode(node) ? displayThumbDataURL(node) : cardPreviewDataURL(node);
+  return preview || shownPicture(node) ? mediaInfoOf(node, preview) : null;
+}
+
+export function mediaInfoOf(node: CanvasNode, dataURL: string): MediaInfo {
   return {
     id: node.vdId,
     dataURL,
