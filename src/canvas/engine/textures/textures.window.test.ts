@@ -2,7 +2,7 @@ import Konva from 'konva';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { StoredThumb } from '../../../contract/canvas-state';
 import { clearScene } from '../clearing';
-import { isPicture, placeholderPicture } from '../media/pictures';
+import { isPicture, loadDataURLImage, placeholderPicture } from '../media/pictures';
 import { registerThumbIndex } from '../media/runtimes';
 import { type CanvasNode, registerNodeKind } from '../node-kinds';
 import { nodes } from '../node-list';
@@ -12,6 +12,7 @@ import { layers } from '../stage';
 import { openTestCanvas } from '../test-canvas';
 import { markViewportGesture } from '../view/activity';
 import { setView } from '../view/view';
+import { applyNodeQuality, showTexture } from './applying';
 import { shrinkOffCanvas } from './off-canvas';
 import { scheduleLodRefresh } from './planning';
 import { longestSide } from './qualities';
@@ -118,6 +119,26 @@ test('zooming out a little keeps what is sharp; far out, and out of sight, pictu
   expect(await textures()).toEqual(['one 256']);
   node.x(9000);
   expect(await textures()).toEqual(['one 32']);
+});
+
+test.each([
+  ['another one that was asked for later', (node: Photo) => applyNodeQuality(node, 256)],
+  ['one that was at hand', async (node: Photo) => showTexture(node, await loadDataURLImage(drawn(256, 128)), 256)],
+])('a picture that comes late does not take the place of %s', async (name, showNewer) => {
+  // Nothing of it is in memory.
+  openProject(name);
+  const node = photo('one', 300, 100, 200, '0.jpg');
+  let answer = (_thumb: unknown) => {};
+  const asked = new Promise((resolve) => {
+    answer = resolve;
+  });
+  vi.spyOn(window.desktop, 'request').mockImplementation(async () => ({ answer: await asked }));
+  const late = applyNodeQuality(node, 1024);
+  await showNewer(node);
+  answer({ ok: true, url: drawn(1024, 512), width: 2000, height: 1000 });
+  await late;
+  expect([came, node.vdLodQuality]).toEqual([['one 256'], 256]);
+  vi.restoreAllMocks();
 });
 
 test('what has left the canvas gives its memory back once nobody is likely to undo that', async () => {
