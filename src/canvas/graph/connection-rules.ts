@@ -58,16 +58,18 @@ export const CONNECTION_RULES: Readonly<Record<string, readonly ConnectionRule[]
 /** The inputs of one node that can take a new edge from another one now, the best first. */
 export function graphConnectionPorts(from: CanvasNode, to: CanvasNode): string[] {
   const [inputs, graph] = [getNodeDef(to.vdType)?.inputs ?? [], graphStore()];
-  if (graph.wouldCreateCycle(from.vdId, to.vdId)) return [];
   const offered = graphNodePortTypes(from, 'out');
   const rules = CONNECTION_RULES[to.vdType] ?? inputs.map(({ id }) => ({ port: id, accept: () => true }));
-  const present = [...(graph.incoming.get(to.vdId) ?? [])].map((id) => graph.edges.get(id));
-  const taken = new Set(present.map((edge) => edge?.from === from.vdId && edge.port));
-  return rules.flatMap(({ port, accept, max }: ConnectionRule) => {
+  const ports = rules.flatMap(({ port, accept, max }: ConnectionRule) => {
     const input = inputs.find(({ id }) => id === port);
-    const fits = input && offered.includes(input.type) && accept(from) && !taken.has(port);
+    const fits = input && offered.includes(input.type) && accept(from);
     return fits && graph.inputCount(to.vdId, port) < (max?.(to) ?? input.max ?? 1) ? port : [];
   });
+  // What takes long comes last: most pairs do not get there.
+  if (!ports.length || graph.wouldCreateCycle(from.vdId, to.vdId)) return [];
+  const present = [...(graph.incoming.get(to.vdId) ?? [])].map((id) => graph.edges.get(id));
+  const taken = new Set(present.map((edge) => edge?.from === from.vdId && edge.port));
+  return ports.filter((port) => !taken.has(port));
 }
 
 /** The input at which a new edge between the two would end; null when they cannot be connected. */

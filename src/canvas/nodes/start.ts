@@ -3,6 +3,7 @@ import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { registerNodeKind } from '../engine/node-kinds';
 import { selection } from '../engine/selection';
 import { startBackgroundRemoval } from './background/remove-background';
+import { startConnecting } from './connecting/start';
 import { startCopies } from './copies/start';
 import { startDragging } from './dragging/start';
 import { startEdges } from './edges/start';
@@ -20,6 +21,7 @@ export function startNodes(): void {
   startSelection();
   startDeletion();
   startEdges();
+  startConnecting();
   startDragging();
   startImport();
   startCopies();

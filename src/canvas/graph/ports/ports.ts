@@ -35,12 +35,20 @@ export function graphPorts(): GraphPort[] {
   return portsWithin(absRect({ x: 0, y: 0, ...stage().size() }));
 }
 
-/** The port that the user means by a point of the world. */
-export function graphPortNearWorldPoint(x: number, y: number): GraphPort | undefined {
+/**
+ * The port that the user means by a point of the world. Whoever brings an edge there names the side on which it can end:
+ * such ports are as easy to hit on the smallest card.
+ */
+export function graphPortNearWorldPoint(x: number, y: number, wanted?: PortSide): GraphPort | undefined {
   const [across, down] = [REACH.x / zoom(), REACH.y / zoom()];
   const distance = (port: GraphPort) => Math.hypot(port.x - x, port.y - y);
+  const isMeant = ({ size, side, ...port }: GraphPort) => {
+    const reach = wanted ? 1 : size;
+    const isNear = Math.abs(port.x - x) <= across * reach && Math.abs(port.y - y) <= down * reach;
+    return isNear && (!wanted || side === wanted);
+  };
   return portsWithin({ x: x - across, y: y - down, width: 2 * across, height: 2 * down })
-    .filter(({ size, ...port }) => Math.abs(port.x - x) <= across * size && Math.abs(port.y - y) <= down * size)
+    .filter(isMeant)
     .toSorted((one, other) => distance(one) - distance(other))[0];
 }
 

@@ -7,6 +7,7 @@ import { centerWorld, type Point } from '../../engine/view/view';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
 import { prepareImage } from '../image/add-image';
 import { fullSizesOf } from '../image/full-size';
+import type { ImageNode } from '../image/image-node';
 import { type NewPicture, storeImage } from '../image/store-image';
 import { arrangeRow } from './arrange-row';
 import { arriving } from './arrivals';
@@ -29,6 +30,8 @@ interface Batch {
   done(count: number): string;
   /** Before the reason why one picture has not come. */
   failed?: string;
+  /** Told of each new node. What is done with it belongs to the same undo step. */
+  made?(node: ImageNode): void;
 }
 
 /** While one picture is decoded, so many after it are stored. */
@@ -71,6 +74,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
       count += 1;
       addToCapture(capture, node);
       place(node);
+      batch.made?.(node);
       // Each picture is seen, and saved, as soon as it is there.
       afterMutation();
     } catch (failure) {

@@ -1,11 +1,10 @@
-import { request } from '../../../desktop/seam';
 import { registerRailButton } from '../../../shell/chrome/rail';
 import { registerCommand } from '../../../shell/keys/commands';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { commandEntry, registerCanvasMenu } from '../../engine/menu/offers';
 import { nodes } from '../../engine/node-list';
-import { requireProject } from '../../engine/project-scope';
 import { bringPictures, type Incoming } from './batch';
+import { choosePictures } from './choosing';
 import { startDrop } from './drop';
 import { pasteFromMenu, startPaste } from './paste';
 
@@ -29,19 +28,10 @@ export function startImport(): void {
   ]);
 }
 
-/** Whether the dialog is about to open, or open: a double click must not bring two. */
-let isChoosing = false;
-
 /** Lets the user choose picture files and puts them in the middle of the view. */
 export async function importFromDialog(): Promise<void> {
-  const scope = requireProject();
-  if (!scope || isChoosing) return;
-  isChoosing = true;
-  const chosen = await request('dialog:chooseImages').finally(() => {
-    isChoosing = false;
-  });
-  if (!scope.isOpen() || !chosen.length) return;
-  await importNumbered(chosen.map((file) => ({ fileName: file.name, picture: file })));
+  const chosen = await choosePictures();
+  if (chosen.length > 0) await importNumbered(chosen.map((file) => ({ fileName: file.name, picture: file })));
 }
 
 /** Puts pictures in the middle of the view. */

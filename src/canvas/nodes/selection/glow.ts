@@ -25,6 +25,9 @@ let drawn = { x: 0, y: 0, scale: 1, grown: 1, cards: 0 };
 /** Nodes in whose place copies are dragged. These carry the glow. */
 let dragged: ReadonlySet<CanvasNode> = new Set();
 
+/** Nodes that glow without being selected. */
+let offered: readonly CanvasNode[] = [];
+
 export function startGlow(): void {
   canvas = document.createElement('canvas');
   canvas.className = 'selection-glow';
@@ -40,6 +43,12 @@ export function startGlow(): void {
 export function updateSelectionGlowPositions(): void {
   cancelAnimationFrame(frame);
   frame = requestAnimationFrame(drawGlow);
+}
+
+/** Lets these nodes glow along with the selected ones, and no others. */
+export function glowAsOffered(nodes: readonly CanvasNode[] = []): void {
+  offered = nodes;
+  updateSelectionGlowPositions();
 }
 
 /** While copies of these nodes are dragged in their place, there is no glow around the nodes themselves. */
@@ -85,10 +94,10 @@ function followPreview(): void {
 
 function drawGlow(): void {
   cancelAnimationFrame(frame);
-  const selected = selection();
+  const shining = [...new Set([...selection(), ...offered])];
   const now = { ...view(), grown: grown() };
   const seen = { x: 0, y: 0, ...stage().size() };
-  const lit = selected.flatMap((node) => {
+  const lit = shining.flatMap((node) => {
     const box = isSeen(node) && !dragged.has(node) && sharedBox(glowBox(node, now.grown), seen);
     return box ? [{ node, box }] : [];
   });
@@ -102,7 +111,7 @@ function drawGlow(): void {
   Object.assign(canvas.style, { left: `${x}px`, top: `${y}px` });
   if (!part) return;
   const cards = lit.flatMap(({ node }) => cardOnStage(node) ?? []);
-  paintGlow(canvas, cards, { part, isStrong: selected.length <= MULTI_GLOW_THRESHOLD, grown: now.grown });
+  paintGlow(canvas, cards, { part, isStrong: shining.length <= MULTI_GLOW_THRESHOLD, grown: now.grown });
 }
 
 function grown(): number {

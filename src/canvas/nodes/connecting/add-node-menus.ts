@@ -1,0 +1,69 @@
+import { failureText } from '../../../contract/plain';
+import { type MenuEntry, placeCtx } from '../../engine/menu/menu';
+import type { CanvasNode } from '../../engine/node-kinds';
+import { say } from '../../engine/say';
+import type { Point } from '../../engine/view/view';
+import { createGraphEdge } from '../../graph/edge-changes';
+
+/** A node that could be made at the loose end of an edge, or something else to do there. */
+export interface AddNodeEntry extends MenuEntry {
+  /**
+   * Where it stands, counted from the top.
+   *
+   * - after a node: generator 1 · concept 2 · plan 3 · copy-prompt 4 · material 5 · layout 6 · soft 7 · compare 8 ·
+   *   inpaint 9 · mark 10 · online-upscale 11 · reverse 12 · panorama 13 · chat 14;
+   * - before one: image 1 · material 2 · light 3 · soft 4 · reverse 5 · chat 6.
+   */
+  place: number;
+  /** Whether it stands there at all. */
+  when?: boolean;
+}
+
+/** Asked as the menu opens, with the node at the other end and the world point at which the edge was let go. */
+type Offer = (node: CanvasNode, at: Point) => readonly AddNodeEntry[];
+
+const offers: Record<'downstream' | 'upstream', Offer[]> = { downstream: [], upstream: [] };
+
+/** Adds nodes that can take what the node at the edge's beginning gives. */
+export function registerDownstreamNodes(offer: Offer): void {
+  offers.downstream.push(offer);
+}
+
+/** Adds nodes that can feed the node at the edge's end. */
+export function registerUpstreamNodes(offer: Offer): void {
+  offers.upstream.push(offer);
+}
+
+/** The menu of what can follow a node. */
+export function showAddNodeMenu(clientX: number, clientY: number, source: CanvasNode, at: Point): void {
+  const entries = entriesOf(offers.downstream, source, at);
+  if (entries.length > 0) placeCtx(clientX, clientY, entries, { attribute: 'data-node' });
+  else say('该输出端点当前没有可创建的下游节点', true);
+}
+
+/** The menu of what can come before a node. */
+export function showAddUpstreamNodeMenu(clientX: number, clientY: number, target: CanvasNode, at: Point): void {
+  const entries = entriesOf(offers.upstream, target, at);
+  const hint = { id: 'hint', label: '把画布已有节点拖到左侧端口即可连接', run() {} };
+  if (entries.length > 0) placeCtx(clientX, clientY, [...entries, 'line', hint], { attribute: 'data-up' });
+  else say('该输入端点当前没有可创建的来源节点', true);
+}
+
+/**
+ * Connects a node that was made for an edge. It stays where the two do not fit, and the user is told: `made` says what
+ * there is all the same.
+ */
+export function connectMade(made: string, ...edge: Parameters<typeof createGraphEdge>): void {
+  try {
+    if (!createGraphEdge(...edge)) throw new Error('没有可用的输入端口');
+  } catch (refusal) {
+    say(`${made}，但连接失败：${failureText(refusal)}`, true);
+  }
+}
+
+function entriesOf(from: readonly Offer[], node: CanvasNode, at: Point): AddNodeEntry[] {
+  return from
+    .flatMap((offer) => offer(node, at))
+    .filter(({ when = true }) => when)
+    .toSorted((one, other) => one.place - other.place);
+}
