@@ -20,6 +20,9 @@ import { islandActs } from './acts';
 const GAP = 10;
 const MARGIN = 8;
 
+/** A picture is small when it is not so many times as high as the island. */
+const SMALL = 3;
+
 let island: HTMLElement | undefined;
 /** The island's size; none while nothing is to be done. */
 let size: { width: number; height: number } | null = null;
@@ -65,7 +68,10 @@ function placeIsland(): void {
   const box = seenRect(first);
   const within = (wanted: number, most: number) => Math.round(Math.max(MARGIN, Math.min(wanted, most - MARGIN)));
   const left = within(x + (box.x + box.width / 2) * scale - size.width / 2, stage().width() - size.width);
-  const top = within(y + box.y * scale - size.height - GAP, stage().height() - size.height);
+  const above = y + box.y * scale - size.height - GAP;
+  // Nobody could take hold of a small picture at the upper edge under it.
+  const isInTheWay = above < MARGIN && box.height * scale < SMALL * size.height;
+  const top = within(isInTheWay ? y + (box.y + box.height) * scale + GAP : above, stage().height() - size.height);
   island.style.transform = `translate(${left}px, ${top}px)`;
   island.style.visibility = transformer().isTransforming() ? 'hidden' : '';
 }
