@@ -2,8 +2,11 @@ import Konva from 'konva';
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-state';
 import type { Picture, Size } from './media/pictures';
 
-/** How sharp a picture is: the longer side of its thumbnail, or the original itself. */
-export type LodQuality = ThumbTier | 'full';
+/** Longer sides that no thumbnail has: pictures of this size are made from their originals, for the few that fill the view. */
+export type SharpEdge = 2048 | 4096 | 8192 | 16384 | 32768;
+
+/** How sharp a picture is: its longer side at the most, or the original itself. */
+export type LodQuality = ThumbTier | SharpEdge | 'full';
 
 /** What every node's scene object carries beside the scene graph's own attributes. */
 export interface NodeFields {

@@ -1,11 +1,8 @@
-import { loadReduced } from '../media/decoding/aside';
-import { isStoredPicture, type Picture, pictureAddress } from '../media/pictures';
-import { getDisplayImage } from '../media/runtimes';
 import { holdPicture, letGoOfPicture, releasePicture } from '../media/unused-pictures';
 import { type CanvasNode, nodeKind, shownPicture } from '../node-kinds';
-import { projectScope } from '../project-scope';
 import { withoutDrawing } from '../scene/without-drawing';
-import { fullSide, hasTexture, LARGEST, longestSide } from './qualities';
+import { fullSide, hasTexture, longestSide } from './qualities';
+import { readReduced } from './reading';
 
 /**
  * Prepares one drawing of a node outside the canvas, with about `pixels` on the longer side of its picture. The answer
@@ -14,7 +11,7 @@ import { fullSide, hasTexture, LARGEST, longestSide } from './qualities';
 export async function prepareDrawing(node: CanvasNode, pixels: number): Promise<(draw: () => void) => void> {
   if (!hasTexture(node) || shownSide(node) >= pixels) return (draw) => draw();
   const kind = nodeKind(node.vdType);
-  const picture = await readFor(shownPicture(node), pixels);
+  const picture = await readReduced(shownPicture(node), pixels);
   // Others come first, and their pictures can take long.
   holdPicture(picture);
   return (draw) => {
@@ -39,12 +36,4 @@ function shownSide(node: CanvasNode): number {
   if (!shown || shown._vdCanvasPlaceholder) return 0;
   const side = longestSide(shown);
   return side < fullSide(shown) ? side : Number.POSITIVE_INFINITY;
-}
-
-/** Only what is to be sharper than any thumbnail is made from the original, which is let go at once. */
-async function readFor(source: string, pixels: number): Promise<Picture> {
-  const project = projectScope()?.project;
-  if (pixels <= LARGEST && isStoredPicture(source)) return getDisplayImage(source, pixels);
-  const { picture } = await loadReduced(project ? pictureAddress(project.path, source) : source, pixels);
-  return picture;
 }

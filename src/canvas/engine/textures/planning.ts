@@ -4,12 +4,15 @@ import { heldDisplayImage, indexedThumb } from '../media/runtimes';
 import { nodeKind, shownPicture } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { drawTextures, showTexture } from './applying';
-import { fullSide, isSized, longestSide, pixelsOf, SMALLEST, TIERS } from './qualities';
+import { fullSide, isSized, isThumb, LARGEST, longestSide, pixelsOf, SMALLEST, TIERS } from './qualities';
 import { type LodTask, replaceLodQueue } from './queue';
 import { freeFrame, quietView } from './quiet';
 import { planTextures, type TexturePlan } from './texture-plan';
 
 const AFTER_GESTURE = 140;
+
+/** Below the priority of all that is in view. */
+const AFTER_THUMBS = 8;
 
 /** Pictures that are in memory are shown for so many milliseconds at a time; a frame comes in between. */
 const SLICE = 6;
@@ -64,17 +67,32 @@ function nextSteps(plan: TexturePlan): Steps {
   const { node, quality } = plan;
   if (!isSized(node)) return { load: [plan] };
   const source = shownPicture(node);
+  if (!isThumb(quality)) return sharpSteps(plan);
   const held = heldDisplayImage(source, quality);
   if (held) return { show: () => showTexture(node, held, quality) };
 
   const shown = nodeKind(node.vdType)?.element?.(node);
   if (node.vdLodQuality === 'placeholder' || !shown) return firstSteps(plan, source);
-  // What is shown is larger than asked for: no file is read to make it smaller.
+  // What is shown is larger than asked for: no file is read to make it smaller, unless that would take longer.
+  if (pixelsOf(node.vdLodQuality) > LARGEST) return { load: [plan] };
   if (pixelsOf(node.vdLodQuality) > quality)
     return { show: () => showTexture(node, smallerCopy(shown, quality), quality) };
   if (longestSide(shown) < Math.min(quality, fullSide(shown))) return { load: [plan] };
   // It is as sharp as that already.
   return { show: () => showTexture(node, shown, quality) };
+}
+
+/** An original takes a moment. The largest thumbnail comes first, and so do those of all others in view. */
+function sharpSteps(plan: TexturePlan): Steps {
+  const { node, quality } = plan;
+  const shown = nodeKind(node.vdType)?.element?.(node);
+  if (shown && pixelsOf(node.vdLodQuality) >= LARGEST && longestSide(shown) >= Math.min(quality, fullSide(shown))) {
+    return { show: () => showTexture(node, shown, quality) };
+  }
+  const sharp = { ...plan, priority: AFTER_THUMBS };
+  if (pixelsOf(node.vdLodQuality) >= LARGEST) return { load: [sharp] };
+  const { show, load = [] } = nextSteps({ ...plan, quality: LARGEST });
+  return { show, load: [...load, sharp] };
 }
 
 /** Instead of a grey card, any picture is welcome until the right one is there. */

@@ -1,6 +1,6 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
 import { type Picture, pictureSize } from '../media/pictures';
-import { type CanvasNode, nodeKind } from '../node-kinds';
+import { type CanvasNode, type LodQuality, nodeKind } from '../node-kinds';
 
 export const SMALLEST: ThumbTier = 32;
 export const LARGEST: ThumbTier = 1024;
@@ -13,6 +13,11 @@ const SHARP_UP_TO: Record<ThumbTier, number> = { 32: 40, 256: 320, 512: 580, 768
 /** The thumbnail that looks sharp on so many pixels of the screen. All that is larger makes do with the largest. */
 export function tierFor(screenPixels: number): ThumbTier {
   return TIERS.find((tier) => SHARP_UP_TO[tier] >= screenPixels) ?? LARGEST;
+}
+
+/** Whether there is a thumbnail for the quality, and no original is needed. */
+export function isThumb(quality: LodQuality): quality is ThumbTier {
+  return quality !== 'full' && quality <= LARGEST;
 }
 
 /** The longer side of a quality in pixels. */

@@ -4,6 +4,7 @@ import { indexedThumb } from '../media/runtimes';
 import { type CanvasNode, type LodQuality, shownPicture } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { applyNodeQuality } from './applying';
+import { isThumb } from './qualities';
 import { freeFrame, quietView } from './quiet';
 
 export interface LodTask {
@@ -106,8 +107,7 @@ function isWanted({ node, quality, isMakeshift }: LodTask): boolean {
 }
 
 function weigh({ node, quality }: LodTask): number {
-  if (quality === 'full') return WEIGHTS.original;
-  const thumb = indexedThumb(shownPicture(node), quality);
+  const thumb = isThumb(quality) && indexedThumb(shownPicture(node), quality);
   if (!thumb) return WEIGHTS.original;
   return thumb.dataURL ? WEIGHTS.inline : WEIGHTS.stored;
 }

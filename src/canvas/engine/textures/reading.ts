@@ -4,19 +4,24 @@ import { isStoredPicture, type Picture, pictureAddress, pictureSize, type Size }
 import { getDisplayImage, getImageEl } from '../media/runtimes';
 import { type CanvasNode, type LodQuality, shownPicture } from '../node-kinds';
 import { projectScope } from '../project-scope';
-import { isSized, SMALLEST } from './qualities';
+import { isSized, LARGEST, SMALLEST } from './qualities';
 
 /** A node's picture in a quality. One that is to settle the node's size knows how large its original is. */
 export async function readPicture(node: CanvasNode, quality: LodQuality): Promise<Picture> {
   const source = shownPicture(node);
-  if (!isStoredPicture(source)) {
-    const { picture, full } = await loadReduced(source, quality === 'full' ? Number.POSITIVE_INFINITY : quality);
-    return withFullSize(picture, full);
+  if (quality === 'full' && isStoredPicture(source)) {
+    const picture = await getImageEl(source);
+    return picture._vdNaturalWidth ? picture : withFullSize(picture, pictureSize(picture));
   }
-  const isWhole = quality === 'full';
-  const picture = isWhole ? await getImageEl(source) : await getDisplayImage(source, quality);
-  if (isSized(node) || picture._vdNaturalWidth) return picture;
-  return withFullSize(picture, isWhole ? pictureSize(picture) : await fullSizeOf(source));
+  const picture = await readReduced(source, quality === 'full' ? Number.POSITIVE_INFINITY : quality);
+  return isSized(node) || picture._vdNaturalWidth ? picture : withFullSize(picture, await fullSizeOf(source));
+}
+
+/** Only what is to be sharper than any thumbnail is made from the original, which is let go at once. */
+export async function readReduced(source: string, pixels: number): Promise<Picture> {
+  if (!isStoredPicture(source)) return (await loadReduced(source, pixels)).picture;
+  if (pixels <= LARGEST) return getDisplayImage(source, pixels);
+  return (await loadReduced(pictureAddress(projectScope()?.project.path ?? '', source), pixels)).picture;
 }
 
 /** Stored thumbnails come without the size of their original: few nodes ask for it. */

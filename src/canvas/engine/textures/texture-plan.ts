@@ -1,25 +1,30 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
 import { indexedThumb } from '../media/runtimes';
-import { type CanvasNode, shownPicture } from '../node-kinds';
+import { type CanvasNode, type SharpEdge, shownPicture } from '../node-kinds';
 import { nodes } from '../node-list';
 import { isCulled } from '../scene/scene-runtime';
 import { selection } from '../selection';
 import { stage } from '../stage';
 import { type Box, fastVisualNodeRect, rectIntersects } from '../view/boxes';
 import { view } from '../view/view';
-import { hasTexture, LARGEST, SMALLEST, tierFor } from './qualities';
+import { hasTexture, LARGEST, SMALLEST, TIERS, tierFor } from './qualities';
+import { sharpen } from './sharpening';
 
 /** What a node should show. */
 export interface TexturePlan {
   node: CanvasNode;
-  quality: ThumbTier;
+  quality: ThumbTier | SharpEdge;
   /** From 0 to 10. */
   priority: number;
   /** From the middle of the view, squared. */
   distance: number;
 }
 
-interface NearPlan extends TexturePlan {
+/** What a node in and around the view should show. */
+export interface NearPlan extends TexturePlan {
+  isInView: boolean;
+  /** The longer side on the screen. */
+  pixels: number;
   /** The shorter side of the node in relation to the longer one. */
   slimness: number;
 }
@@ -65,10 +70,13 @@ export function planTextures(): TexturePlan[] {
       quality: isSelected ? LARGEST : keptQuality(node, needed),
       priority: isSelected ? 10 : isInView ? 9 : 4,
       distance,
+      isInView,
+      pixels: longest,
       slimness: Math.min(box.width, box.height) / longest,
     });
   }
-  saveMemory(near);
+  const left = saveMemory(near);
+  sharpen(near, left);
   return [...near, ...far].filter(({ node, quality }) => node.vdLodQuality !== quality);
 }
 
@@ -80,34 +88,35 @@ function isEasilySmall(node: CanvasNode): boolean {
   return node.vdLodQuality !== 'placeholder' || !!indexedThumb(shownPicture(node), SMALLEST)?.dataURL;
 }
 
-function lower(one: ThumbTier, other: ThumbTier): ThumbTier {
+function lower<Tier extends number>(one: Tier, other: Tier): Tier {
   return one < other ? one : other;
 }
 
 function keptQuality({ vdLodQuality: shown }: CanvasNode, needed: ThumbTier): ThumbTier {
-  const isKept = typeof shown === 'number' && shown >= KEPT_PIXELS && shown > needed && view().scale >= KEPT_ZOOM;
-  return isKept ? shown : needed;
+  const before = TIERS.findLast((tier) => typeof shown === 'number' && tier <= shown) ?? SMALLEST;
+  return before >= KEPT_PIXELS && before > needed && view().scale >= KEPT_ZOOM ? before : needed;
 }
 
 /**
  * A screen has room for few pictures that fill much of it, so this is for piles: the undermost of hundreds of them
- * are made less sharp, those outside the view first, until the rest can be as it should.
+ * are made less sharp, those outside the view first, until the rest can be as it should. Answers how many bytes are left.
  */
-function saveMemory(plans: NearPlan[]): void {
-  const bytes = ({ slimness }: NearPlan, quality: ThumbTier) => 4 * quality ** 2 * slimness;
+function saveMemory(plans: NearPlan[]): number {
+  const bytes = ({ slimness }: NearPlan, quality: number) => 4 * quality ** 2 * slimness;
   let excess = plans.reduce((sum, plan) => sum + bytes(plan, plan.quality), -BYTE_BUDGET);
-  if (excess <= 0) return;
+  if (excess <= 0) return -excess;
   const leastSeenFirst = plans.toSorted(
     (one, other) => one.priority - other.priority || one.node.zIndex() - other.node.zIndex(),
   );
   for (const limit of [AROUND_VIEW, SMALLEST]) {
     for (const plan of leastSeenFirst) {
-      if (excess <= 0) return;
+      if (excess <= 0) return 0;
       const quality = lower(plan.quality, limit);
       excess -= bytes(plan, plan.quality) - bytes(plan, quality);
       plan.quality = quality;
     }
   }
+  return 0;
 }
 
 function onScreen({ x, y, width, height }: Box): Box {

@@ -2,7 +2,7 @@ import Konva from 'konva';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { StoredThumb } from '../../../contract/canvas-state';
 import { clearScene } from '../clearing';
-import { isPicture, loadDataURLImage, placeholderPicture } from '../media/pictures';
+import { isPicture, loadDataURLImage, placeholderPicture, type Size } from '../media/pictures';
 import { registerThumbIndex } from '../media/runtimes';
 import { type CanvasNode, registerNodeKind } from '../node-kinds';
 import { nodes } from '../node-list';
@@ -24,7 +24,7 @@ openTestCanvas();
 /** The settled view plans textures of its own accord; these tests ask themselves. */
 const NEVER = 1_000_000;
 
-type Photo = Konva.Image & CanvasNode & { source: string };
+type Photo = Konva.Image & CanvasNode & { source: string; full: Size };
 
 /** Which picture was shown, in the order in which they came. */
 let came: string[] = [];
@@ -34,6 +34,7 @@ registerNodeKind({
   build: () => photo('unused'),
   write: ({ vdId, vdType }) => ({ id: vdId, type: vdType }),
   picture: (node) => (node as Photo).source,
+  fullSize: (node) => (node as Photo).full,
   element: (node) => {
     const shown = (node as Photo).image();
     return isPicture(shown) ? shown : undefined;
@@ -65,6 +66,7 @@ function photo(id: string, x = 0, y = 100, width = 200, source = original): Phot
     vdType: 'photo',
     vdLodQuality: 'placeholder' as const,
     source,
+    full: { width: 2000, height: 1000 },
   });
   layers().main.add(node);
   nodes.push({ id, type: 'photo', sceneNode: node });
@@ -139,6 +141,31 @@ test.each([
   await late;
   expect([came, node.vdLodQuality]).toEqual([['one 256'], 256]);
   vi.restoreAllMocks();
+});
+
+test('a picture that fills the view becomes as sharp as its original, once all others in view are there', async () => {
+  photo('plan', 0, 0, 800);
+  photo('before it', 100, 10);
+  setView({ x: 0, y: 0, scale: 2 }, NEVER);
+  expect(await textures()).toEqual(['before it 512', 'plan 1024', 'plan 2000']);
+  // A little further out it stays so, and far out it gives its memory back.
+  setView({ x: 0, y: 0, scale: 1.2 }, NEVER);
+  expect(await textures()).toEqual([]);
+  setView({ x: 0, y: 0, scale: 0.3 }, NEVER);
+  expect(await textures()).toContain('plan 256');
+});
+
+test.each([
+  ['a long screenshot, whose width fills the view', 1080, 20_000, 16_384],
+  ['a plan that would take all memory', 14_000, 9000, 8192],
+  ['a scan that cannot be held at once', 16_000, 10_000, 1024],
+  ['a small picture that is enlarged', 900, 600, 1024],
+])('%s: %i × %i pixels are shown with up to %i', (_, width, height, quality) => {
+  const node = photo('one', 0, 0, 6000);
+  node.height((6000 * height) / width);
+  node.full = { width, height };
+  setView({ x: 0, y: 0, scale: 3 }, NEVER);
+  expect(planTextures()).toMatchObject([{ quality }]);
 });
 
 test('what has left the canvas gives its memory back once nobody is likely to undo that', async () => {
