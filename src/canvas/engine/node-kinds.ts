@@ -1,5 +1,7 @@
 import Konva from 'konva';
+import type { TemplateResult } from 'lit-html';
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-state';
+import type { IconName } from '../../shell/icons';
 import type { Picture, Size } from './media/pictures';
 
 /** Longer sides that no thumbnail has: pictures of this size are made from their originals, for the few that fill the view. */
@@ -69,6 +71,33 @@ export interface GlowStyle {
   opacity: number;
 }
 
+/**
+ * What a panel shows, from top to bottom. It is worked out anew from the node whenever that may have changed; fields
+ * keep their focus, lists stay where they were scrolled to.
+ */
+export interface PanelContent {
+  title: string;
+  /** Beside the title, in small letters. */
+  detail?: string;
+  icon?: IconName;
+  /** Buttons at the end of the head. */
+  actions?: TemplateResult;
+  body: TemplateResult;
+  /** Below the body, where it stays while that is scrolled: the main button. */
+  foot?: TemplateResult;
+  /** How it is with the node, in a line at the panel's end. */
+  status?: string;
+}
+
+/** Kinds that have one are edited on the canvas itself: a panel on the page stands there in place of a card. */
+export interface NodePanel<Live extends CanvasNode = CanvasNode> {
+  render(node: Live): PanelContent;
+  /** What the panel's styles go by. */
+  class(node: Live): string;
+  /** In world units. What does not fit into it is scrolled. */
+  size(node: Live): Size;
+}
+
 /** What a node has lost with one of its inputs. */
 export interface LostInput<Live extends CanvasNode = CanvasNode> {
   /** The edge is back. The node may have been made anew meanwhile. */
@@ -114,6 +143,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   outputTypes?(node: Live): readonly string[];
   /** Shows the node large. A second click on it asks for this; kinds without it are selected by every click. */
   open?(node: Live): unknown;
+  /** In place of a card. */
+  panel?: NodePanel<Live>;
   /** Draws the node anew in the colours of the current theme. */
   repaint?(node: Live): void;
   /**

@@ -13,6 +13,7 @@ import { startImport } from './import/import';
 import { startIsland } from './island/start';
 import { startMenus } from './menus/start';
 import { modelUsage } from './model-usage';
+import { startPanels } from './panels/panels';
 import { startSelection } from './selection/start';
 
 /** Makes the canvas know its kinds of nodes, and lets the user put pictures there and handle them. */
@@ -29,5 +30,6 @@ export function startNodes(): void {
   startIsland();
   startBackgroundRemoval();
   registerEngineUsage(() => modelUsage().map(({ engineId }) => engineId));
+  startPanels();
   registerRuntimeStats(() => ({ selected: selection().length }));
 }

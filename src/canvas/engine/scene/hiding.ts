@@ -4,6 +4,9 @@ import { attachmentsOf, type CanvasNode } from '../node-kinds';
 /** The user moves a copy of the node: it is seen all the same, only elsewhere. */
 export const IN_HAND = 'in the hand';
 
+/** A panel on the page stands in the place of the node's card. */
+export const AS_PANEL = 'seen as a panel';
+
 /** Why each node is hidden now. */
 const reasons = new WeakMap<Konva.Node, Set<string>>();
 

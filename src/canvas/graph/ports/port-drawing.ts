@@ -1,14 +1,20 @@
 import Konva from 'konva';
+import { followersOf } from '../../../contract/followers';
 import { followVisibility } from '../../engine/scene/scene-runtime';
 import { followSelection } from '../../engine/selection';
 import { layers, stage } from '../../engine/stage';
 import { followView } from '../../engine/view/view';
 import { followConnections } from '../open-graph';
-import { PORT_PICTURE, portPicture } from './port-pictures';
-import { type GraphPort, graphPortHasConnection, graphPorts, type PortSide } from './ports';
+import { PORT_PICTURE, type PortLook, portPicture } from './port-pictures';
+import { type GraphPort, graphPortHasConnection, graphPorts, isPanel, type PortSide } from './ports';
 
 /** The nodes at which the edge that the user draws can end, with the side of their ports. */
 let offered: { nodes: ReadonlySet<GraphPort['node']>; side: PortSide } = { nodes: new Set(), side: 'in' };
+
+const followers = followersOf('the looks of the ports');
+
+/** `run` is called whenever a port may look different: those of panels stand on the page, and follow by themselves. */
+export const followPorts = followers.follow;
 
 /** Draws the ports of all cards in view, above everything else on the stage. */
 export function startPorts(): void {
@@ -19,6 +25,12 @@ export function startPorts(): void {
 
 export function refreshGraphPorts(): void {
   layers().port.batchDraw();
+  followers.tell();
+}
+
+export function portLook(node: GraphPort['node'], side: PortSide): PortLook {
+  const isOffered = side === offered.side && offered.nodes.has(node);
+  return { isConnected: graphPortHasConnection(node, side), isOffered };
 }
 
 /** Makes the ports on one side of these nodes shine, and no others. */
@@ -33,8 +45,8 @@ function drawPorts({ _context: pen }: Konva.Context): void {
   pen.save();
   pen.resetTransform();
   for (const { node, side, size, x, y } of graphPorts()) {
-    const isOffered = side === offered.side && offered.nodes.has(node);
-    const picture = portPicture({ isConnected: graphPortHasConnection(node, side), isOffered });
+    if (isPanel(node)) continue;
+    const picture = portPicture(portLook(node, side));
     const at = transform.point({ x, y });
     const [width, height] = [PORT_PICTURE.width * size, PORT_PICTURE.height * size];
     pen.drawImage(picture, Math.round(at.x - width / 2), Math.round(at.y - height / 2), width, height);

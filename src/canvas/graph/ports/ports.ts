@@ -1,7 +1,7 @@
 import { PORT_SCREEN_H, PORT_SCREEN_W } from '../../engine/constants';
 import { type CanvasNode, nodeFromTarget } from '../../engine/node-kinds';
 import { nodesInHand, seenRect } from '../../engine/scene/hand';
-import { isSeen } from '../../engine/scene/hiding';
+import { AS_PANEL, isHiddenFor, isSeen } from '../../engine/scene/hiding';
 import { childrenInView } from '../../engine/scene/scene-runtime';
 import { stage } from '../../engine/stage';
 import { absRect, type Box, isWithin, rectIntersects } from '../../engine/view/boxes';
@@ -57,6 +57,11 @@ export function graphPortPoint(node: CanvasNode, side: PortSide): Point {
   return pointOn(seenRect(node), side);
 }
 
+/** How large the ports of a card are that is so high in the world, as a part of their usual size. */
+export function portSize(height: number): number {
+  return Math.min(1, (MOST_OF_CARD * height * zoom()) / PORT_SCREEN_H);
+}
+
 /** Whether an edge ends, or begins, at the node. */
 export function graphPortHasConnection(node: CanvasNode, side: PortSide): boolean {
   const edges = side === 'in' ? graphStore().incoming : graphStore().outgoing;
@@ -68,7 +73,7 @@ function portsWithin(part: Box): GraphPort[] {
   const cards = cardsFromFront();
   return cards.flatMap(({ node, box }, place) => {
     if (!rectIntersects(box, part) || !graphNodeEligible(node)) return [];
-    const size = Math.min(1, (MOST_OF_CARD * box.height * zoom()) / PORT_SCREEN_H);
+    const size = portSize(box.height);
     return sidesOf(node).flatMap((side) => {
       const { x, y } = pointOn(box, side);
       const point = { x, y, width: 0, height: 0 };
@@ -78,17 +83,20 @@ function portsWithin(part: Box): GraphPort[] {
   });
 }
 
-/** The cards that the user sees. What is in the hand is before all others. */
+/** The cards that the user sees. What is in the hand is before all others, and panels are before the stage. */
 function cardsFromFront(): Card[] {
   const cards = childrenInView(false)
     .map(nodeFromTarget)
     .filter((node) => node !== null)
-    .filter(isSeen)
+    .filter((node) => isSeen(node) || isPanel(node))
     .map((node) => ({ node, box: seenRect(node) }))
     .reverse();
   const held = nodesInHand();
-  if (!held.size) return cards;
-  return [...cards.filter(({ node }) => held.has(node)), ...cards.filter(({ node }) => !held.has(node))];
+  return cards.toSorted(
+    (one, other) =>
+      Number(isPanel(other.node)) - Number(isPanel(one.node)) ||
+      Number(held.has(other.node)) - Number(held.has(one.node)),
+  );
 }
 
 function isCovered(point: Box, cards: readonly Card[], cardsBefore: number): boolean {
@@ -99,7 +107,12 @@ function isCovered(point: Box, cards: readonly Card[], cardsBefore: number): boo
   return false;
 }
 
-function sidesOf(node: CanvasNode): PortSide[] {
+/** Whether the node's ports stand on the page, at its panel. */
+export function isPanel(node: CanvasNode): boolean {
+  return isHiddenFor(node, AS_PANEL);
+}
+
+export function sidesOf(node: CanvasNode): PortSide[] {
   return [...(graphNodeHasInput(node) ? ['in' as const] : []), ...(graphNodeHasOutput(node) ? ['out' as const] : [])];
 }
 

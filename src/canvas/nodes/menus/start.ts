@@ -1,12 +1,11 @@
 import { registerCommand } from '../../../shell/keys/commands';
 import { followRightClicks } from '../../engine/input/input';
 import { placeCtx } from '../../engine/menu/menu';
-import { canvasMenu, nodeMenu } from '../../engine/menu/offers';
-import type { CanvasNode } from '../../engine/node-kinds';
+import { canvasMenu } from '../../engine/menu/offers';
 import { selection } from '../../engine/selection';
 import { wrap } from '../../engine/stage';
 import { clientToWorld } from '../../engine/view/view';
-import { select } from '../selection/selection';
+import { showNodeMenu } from './node-menu';
 
 /** A right click opens the menu of the node under the pointer, or that of the empty canvas; so does the key for menus. */
 export function startMenus(): void {
@@ -15,13 +14,6 @@ export function startMenus(): void {
     else placeCtx(clientX, clientY, canvasMenu(clientToWorld(clientX, clientY)));
   });
   registerCommand({ id: 'menu', label: '打开菜单', keys: ['ContextMenu', 'Shift+F10'], run: showMenuByKey });
-}
-
-/** Within several selected nodes, a right click leaves them selected. */
-function showNodeMenu(clientX: number, clientY: number, node: CanvasNode, byKey = false): void {
-  if (!selection().includes(node)) select(node);
-  const entries = nodeMenu(node);
-  if (entries.length > 0) placeCtx(clientX, clientY, entries, { byKey });
 }
 
 /** In the middle of the first selected node, as far as it can be seen, or of the canvas. */

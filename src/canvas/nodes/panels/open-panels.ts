@@ -1,0 +1,22 @@
+import type { CanvasNode } from '../../engine/node-kinds';
+
+/** A node's panel on the page. */
+export interface OpenPanel {
+  /** The node can be made anew under the same id. */
+  node: CanvasNode;
+  element: HTMLElement;
+  ports: readonly HTMLElement[];
+  /** The classes that its kind has given it. */
+  class?: string;
+  /** Where the panel stands on the page by now. */
+  place?: string;
+}
+
+/** By the id of the node. */
+export const openPanels = new Map<string, OpenPanel>();
+
+/** The panel that an element of the page stands in. */
+export function panelAround(element: Element | null): OpenPanel | undefined {
+  const panel = element?.closest<HTMLElement>('.vd-node-panel');
+  return openPanels.get(panel?.dataset.nodeId ?? '');
+}

@@ -1,0 +1,119 @@
+import './panels.css';
+import { followMutations } from '../../engine/after-mutation';
+import { followClear } from '../../engine/clearing';
+import { MULTI_GLOW_THRESHOLD } from '../../engine/constants';
+import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
+import { type NodeEntry, nodes } from '../../engine/node-list';
+import { seenRect } from '../../engine/scene/hand';
+import { followVisibility, isCulled } from '../../engine/scene/scene-runtime';
+import { followSelection, selection } from '../../engine/selection';
+import { panelsWorld } from '../../engine/view/panels-world';
+import { followView, rafSync, zoom } from '../../engine/view/view';
+import { followConnections } from '../../graph/open-graph';
+import { followPorts } from '../../graph/ports/port-drawing';
+import { fitDensity } from './density';
+import { type OpenPanel, openPanels } from './open-panels';
+import { takePanelSize } from './panel-node';
+import { newPorts, refreshPorts } from './ports';
+import { bindPresses } from './presses';
+import { renderPanel } from './rendering';
+
+/** The nodes whose panels may show something else by now, by their ids. */
+const changed = new Set<string>();
+
+const layer = document.createElement('div');
+
+/** Shows each node whose kind has a panel as that panel, wherever it is and whatever becomes of it. */
+export function startPanels(): void {
+  layer.className = 'node-panels';
+  panelsWorld().append(layer);
+  followMutations('overlays', () => refreshPanels());
+  followConnections(refreshPanels);
+  followView('frame', showPanels);
+  for (const follow of [followVisibility, followClear]) follow(rafSync);
+  followPorts(() => openPanels.forEach(refreshPorts));
+  followZoom(() => openPanels.forEach(refreshPorts));
+  followSelection(markSelected);
+}
+
+/** Only the zoom changes what is drawn on panels, and a pan nothing but where their common layer is. */
+function followZoom(run: () => void): void {
+  let scale = zoom();
+  followView('preview', () => {
+    if (scale !== zoom()) run();
+    scale = zoom();
+  });
+}
+
+/** Something has changed that these nodes' panels show. A change that ends with `afterMutation` need not say so. */
+export function refreshPanels(of: Iterable<CanvasNode> = nodes.map(({ sceneNode }) => sceneNode)): void {
+  for (const node of of) {
+    if (!nodeKind(node.vdType)?.panel) continue;
+    changed.add(node.vdId);
+    takePanelSize(node);
+  }
+  rafSync();
+}
+
+/** What has never been in view has no panel yet, and out of view nothing is drawn anew. */
+function showPanels(): void {
+  const shown = nodes.filter(({ type }) => nodeKind(type)?.panel);
+  closeAllBut(shown);
+  const drawn: OpenPanel[] = [];
+  for (const { id, sceneNode: node } of shown) {
+    const known = openPanels.get(id);
+    if (!known && isCulled(node)) continue;
+    const panel = known ?? openPanel(node);
+    panel.node = node;
+    if (!isCulled(node) && (changed.delete(id) || !known)) {
+      renderPanel(panel);
+      drawn.push(panel);
+    }
+    place(panel);
+  }
+  if (!drawn.length) return;
+  fitDensity(drawn);
+  drawn.forEach(refreshPorts);
+  markSelected();
+}
+
+function closeAllBut(shown: readonly NodeEntry[]): void {
+  const ids = new Set(shown.map(({ id }) => id));
+  for (const [id, { element }] of openPanels) {
+    if (ids.has(id)) continue;
+    element.remove();
+    openPanels.delete(id);
+  }
+}
+
+function openPanel(node: CanvasNode): OpenPanel {
+  const element = document.createElement('section');
+  element.id = `vd-node-panel-${node.vdId}`;
+  element.className = 'vd-node-panel';
+  element.dataset.nodeId = node.vdId;
+  const ports = newPorts(node);
+  element.append(...ports);
+  const panel = { node, element, ports };
+  bindPresses(panel);
+  openPanels.set(node.vdId, panel);
+  layer.append(element);
+  return panel;
+}
+
+/** Over one another, panels lie as cards do. */
+function place(panel: OpenPanel): void {
+  const { node, element } = panel;
+  const { x, y } = seenRect(node);
+  const at = `translate(${x}px, ${y}px)`;
+  const level = `${node.vdStack ?? 0}`;
+  if (panel.place === at + level) return;
+  panel.place = at + level;
+  element.style.transform = at;
+  element.style.zIndex = level;
+}
+
+function markSelected(): void {
+  const selected = new Set(selection());
+  layer.classList.toggle('many-selected', selected.size > MULTI_GLOW_THRESHOLD);
+  for (const { node, element } of openPanels.values()) element.classList.toggle('selected', selected.has(node));
+}

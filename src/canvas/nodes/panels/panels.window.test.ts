@@ -1,0 +1,157 @@
+import { html } from 'lit-html';
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import '../../../page/styles/index.css';
+import { afterMutation } from '../../engine/after-mutation';
+import { undo } from '../../engine/history/history';
+import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
+import { nodeIndex } from '../../engine/node-list';
+import { selection } from '../../engine/selection';
+import { putCard } from '../../engine/test-canvas';
+import { mouse } from '../../engine/test-mouse';
+import { panelsWorld } from '../../engine/view/panels-world';
+import { setView } from '../../engine/view/view';
+import { select, setSelection } from '../selection/selection';
+import { hands } from '../test-hands';
+import { openFreshProject, openTestNodes } from '../test-nodes';
+import { buildPanelNode } from './panel-node';
+
+await page.viewport(800, 600);
+openTestNodes();
+
+/** How many lines each panel has below its field. */
+let lines = 1;
+
+/** Stands in for a generator. */
+registerNodeKind({
+  type: 'generator',
+  build: (record) => buildPanelNode(record, { vdLabel: '客厅' }),
+  write: ({ vdId: id, vdType: type }) => ({ id, type }),
+  panel: {
+    class: () => 'generator-panel',
+    size: () => ({ width: 200, height: 260 }),
+    render: ({ vdLabel = '' }) => ({
+      title: vdLabel,
+      body: html`<input class="field" />${Array.from({ length: lines }, (_, line) => html`<p>${line}</p>`)}`,
+    }),
+  },
+});
+
+beforeEach(() => {
+  lines = 1;
+  openFreshProject();
+  setView({ x: 0, y: 0, scale: 1 });
+});
+
+async function put(id: string, x: number, y: number): Promise<CanvasNode> {
+  const node = buildPanelNode({ id, type: 'generator', x, y }, { vdLabel: '客厅' });
+  afterMutation();
+  await nextFrame();
+  return node;
+}
+
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+const panels = () => [...document.querySelectorAll<HTMLElement>('.vd-node-panel')];
+const headOf = (id: string) => document.querySelector(`#vd-node-panel-${id} .ni-head`);
+
+function inPanel<Part extends HTMLElement>(selector: string): Part {
+  const found = panelsWorld().querySelector<Part>(selector);
+  if (!found) throw new Error(`no ${selector}`);
+  return found;
+}
+
+/** The middle of a panel's head, on the page. */
+function grip(id: string): { x: number; y: number } {
+  const { x, y, width, height } = headOf(id)?.getBoundingClientRect() ?? new DOMRect();
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
+test('a panel shows what has changed, and whoever types or reads in it notices nothing', async () => {
+  lines = 30;
+  const node = await put('a', 100, 100);
+  const field = inPanel<HTMLInputElement>('input');
+  const body = inPanel('.ni-body');
+  field.focus();
+  field.value = '木地板';
+  field.setSelectionRange(1, 2);
+  body.scrollTop = 120;
+  node.vdLabel = '<b>书房</b>';
+  lines = 31;
+  afterMutation();
+  await nextFrame();
+  expect(headOf('a')?.textContent?.trim()).toBe('<b>书房</b>');
+  expect(body.querySelectorAll('p').length).toBe(31);
+  expect([
+    document.activeElement === field,
+    field.value,
+    field.selectionStart,
+    field.selectionEnd,
+    body.scrollTop,
+  ]).toEqual([true, '木地板', 1, 2, 120]);
+});
+
+test('by its head a panel is dragged, with all that is selected', async () => {
+  const node = await put('a', 100, 300);
+  const others = Array.from({ length: 20 }, (_, place) => putCard(`card ${place}`, place * 30, 0, 20, 20));
+  afterMutation();
+  setSelection([...others, node]);
+  const from = grip('a');
+  hands.drag(from, { x: from.x + 50, y: from.y - 40 });
+  await nextFrame();
+  expect(grip('a')).toEqual({ x: from.x + 50, y: from.y - 40 });
+  expect(others.every((card, place) => card.x() === place * 30 + 50 && card.y() === -40)).toBe(true);
+  await undo();
+  await nextFrame();
+  expect([grip('a'), others.at(-1)?.x(), selection().length]).toEqual([from, 570, 21]);
+});
+
+test('a press on a panel is one on its node; deleted, it goes, and comes back with an undo', async () => {
+  const [a, b] = [await put('a', 100, 100), await put('b', 350, 100)];
+  const press = (id: string, held = {}) => hands.click(grip(id), held);
+  press('a');
+  expect(selection()).toEqual([a]);
+  press('b', { ctrlKey: true });
+  expect(selection()).toEqual([a, b]);
+  // To work in one of several leaves the others selected.
+  press('b');
+  expect([selection(), panels().map((panel) => panel.classList.contains('selected'))]).toEqual([
+    [a, b],
+    [true, true],
+  ]);
+  select(a);
+  hands.press('Delete');
+  await nextFrame();
+  expect(panels().map((panel) => panel.dataset.nodeId)).toEqual(['b']);
+  await undo();
+  await nextFrame();
+  expect([panels().length, nodeIndex.get('a')?.sceneNode.visible()]).toEqual([2, false]);
+});
+
+test.each([
+  [2, 'spacious'],
+  [4, 'normal'],
+  [5, 'compact'],
+  [7, 'dense'],
+])('with %i lines, the rows of a panel stand %s', async (count, density) => {
+  lines = count;
+  await put('a', 100, 100);
+  expect(inPanel('.vd-node-panel').dataset.density).toBe(density);
+});
+
+test('while the view is panned, nothing changes but where the layer of all panels is', async () => {
+  for (let place = 0; place < 100; place += 1)
+    buildPanelNode({ id: `${place}`, type: 'generator', x: place * 7, y: 90 }, {});
+  afterMutation();
+  await nextFrame();
+  const changed = new Set<string>();
+  const changes = new MutationObserver((records) => {
+    for (const { target, attributeName } of records) changed.add(`${target.nodeName} ${attributeName}`);
+  });
+  changes.observe(panelsWorld(), { attributes: true, childList: true, characterData: true, subtree: true });
+  await mouse.press(100, 50, 'middle');
+  for (let x = 100; x <= 400; x += 50) await mouse.move(x, 50);
+  await mouse.release(400, 50);
+  await nextFrame();
+  changes.disconnect();
+  expect([[...changed], panelsWorld().style.transform]).toEqual([['DIV style'], 'translate(300px, 0px) scale(1)']);
+});

@@ -1,0 +1,35 @@
+import type { CanvasNode } from '../../engine/node-kinds';
+import { zoom } from '../../engine/view/view';
+import { portLook } from '../../graph/ports/port-drawing';
+import { type PortSide, portSize, sidesOf } from '../../graph/ports/ports';
+import type { OpenPanel } from './open-panels';
+
+const TIPS: Record<PortSide, string> = {
+  in: '向左侧拖出，连接上游节点',
+  out: '向右侧拖出，连接下游节点',
+};
+
+/** The ports at the sides of a node's panel. */
+export function newPorts(node: CanvasNode): HTMLElement[] {
+  return sidesOf(node).map((side) => {
+    const port = document.createElement('button');
+    Object.assign(port, { type: 'button', className: `vdn-port ${side}`, title: TIPS[side], ariaLabel: TIPS[side] });
+    port.tabIndex = -1;
+    return port;
+  });
+}
+
+/** They look like those of cards, and are as large on the screen at every zoom. */
+export function refreshPorts({ node, element, ports }: OpenPanel): void {
+  const scale = `${portSize(node.height()) / zoom()}`;
+  for (const port of ports) {
+    const { isConnected, isOffered } = portLook(node, port.classList.contains('in') ? 'in' : 'out');
+    port.classList.toggle('connected', isConnected);
+    port.classList.toggle('connect-target', isOffered);
+    element.classList.toggle(
+      'drag-candidate',
+      ports.some((each) => each.classList.contains('connect-target')),
+    );
+    if (port.style.scale !== scale) port.style.scale = scale;
+  }
+}

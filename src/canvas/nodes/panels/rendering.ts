@@ -1,0 +1,46 @@
+import { html, nothing, render } from 'lit-html';
+import { icon } from '../../../shell/icons';
+import { nodeKind } from '../../engine/node-kinds';
+import { nodeGlowStyle } from '../selection/card-on-stage';
+import type { OpenPanel } from './open-panels';
+
+/** Shows what the node is now. The element stays: fields keep their focus, lists stay scrolled. */
+export function renderPanel(open: OpenPanel): void {
+  const { node, element, ports } = open;
+  const panel = nodeKind(node.vdType)?.panel;
+  if (!panel) return;
+  const { title, detail, icon: glyph, actions, body, foot, status } = panel.render(node);
+  dress(open, panel.class(node));
+  element.ariaLabel = title;
+  render(
+    html`
+      <header class="ni-head">
+        ${glyph ? html`<span class="ni-icon">${icon(glyph, 14)}</span>` : nothing}
+        <b>${title}</b>
+        <span class="ni-detail">${detail}</span>
+        ${actions}
+      </header>
+      <div class="ni-body"><div class="ni-rows">${body}</div></div>
+      <footer class="node-footer">
+        ${foot}
+        <div class="node-status-row"><span class="ni-status" data-status role="status">${status}</span></div>
+      </footer>
+    `,
+    element,
+    // These stand in it from the beginning.
+    { renderBefore: ports[0] ?? null },
+  );
+}
+
+/** The size and the class of the node's kind, and the colour in which it glows; others put marks of their own on the panel. */
+function dress(panel: OpenPanel, name: string): void {
+  const { node, element } = panel;
+  Object.assign(element.style, { width: `${node.width()}px`, height: `${node.height()}px` });
+  if (panel.class === name) return;
+  if (panel.class) element.classList.remove(panel.class);
+  element.classList.add(name);
+  panel.class = name;
+  const { color, opacity } = nodeGlowStyle(node);
+  element.style.setProperty('--glow', color);
+  element.style.setProperty('--glow-opacity', `${100 * opacity}%`);
+}

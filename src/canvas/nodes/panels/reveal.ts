@@ -1,0 +1,15 @@
+import type { CanvasNode } from '../../engine/node-kinds';
+import { seenRect } from '../../engine/scene/hand';
+import { isWithin } from '../../engine/view/boxes';
+import { focusCanvasNode } from '../../engine/view/fitting';
+import { seenWorld } from '../../engine/view/on-screen';
+
+/** Nearer to the edge of the canvas area, in pixels, a panel counts as cut off. */
+const MARGIN = 12;
+
+/** Brings a panel into view that is not seen as a whole; answers whether it had to. */
+export function revealPersistentNodePanelIfClipped(node: CanvasNode): boolean {
+  if (isWithin(seenRect(node), seenWorld(MARGIN))) return false;
+  focusCanvasNode(node);
+  return true;
+}

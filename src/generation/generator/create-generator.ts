@@ -1,0 +1,151 @@
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/engine/constants';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { requireProject } from '../../canvas/engine/project-scope';
+import { say } from '../../canvas/engine/say';
+import { selection } from '../../canvas/engine/selection';
+import { toolNodePlacement } from '../../canvas/engine/view/free-place';
+import { clampGraphNodeWorld } from '../../canvas/engine/view/on-screen';
+import { centerWorld, type Point } from '../../canvas/engine/view/view';
+import { createGraphEdge } from '../../canvas/graph/edge-changes';
+import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
+import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
+import { revealPersistentNodePanelIfClipped } from '../../canvas/nodes/panels/reveal';
+import { select } from '../../canvas/nodes/selection/selection';
+import { DESIGN_MODE_VISUAL, type DesignMode, designModeOfNode } from '../modes/design-modes';
+import { graphParamsDefaults } from '../params/defaults';
+import type { GeneratorParams } from '../params/generator-params';
+import { buildGeneratorNode, type GeneratorNode } from './generator-node';
+import { generatorSize } from './generator-panel';
+import { newNodeId } from './new-id';
+
+type Source = CanvasNode | null | undefined;
+
+interface Options {
+  /** How many pictures the generator is connected to at most. */
+  maxSources?: number;
+  /** It may begin without any picture. */
+  allowEmpty?: boolean;
+  /** The caller ends the change, and tells the user. */
+  silentAfter?: boolean;
+}
+
+const PLAN: Partial<GeneratorParams> = {
+  designMode: 'plan',
+  planProjection: 'color',
+  planStyleId: 'plan-flat',
+  planPaletteId: 'ink-caramel',
+  planFollowProject: true,
+  planCameraAngle: 42,
+  planWallHeight: 1200,
+  referenceMode: 'material',
+  batch: 1,
+};
+
+const CONCEPT: Partial<GeneratorParams> = {
+  designMode: 'concept',
+  conceptView: 'cutaway',
+  strength: 25,
+  referenceMode: 'atmosphere',
+  batch: 1,
+};
+
+/**
+ * Makes a generator for a picture, and connects the other selected ones, too. It comes to the point, moved into view, or
+ * beside the picture.
+ */
+export function createGeneratorNode(
+  source?: Source,
+  at?: Point | null,
+  override: Partial<GeneratorParams> = {},
+  { maxSources, allowEmpty = false, silentAfter = false }: Options = {},
+): GeneratorNode {
+  const capture = beginCreationCapture();
+  const isVisual = designModeOfNode(source) === DESIGN_MODE_VISUAL;
+  const designMode: DesignMode = isVisual ? 'visual' : 'space';
+  const params: GeneratorParams = { ...graphParamsDefaults(), designMode, ...override };
+  const sources = sourcesFrom(source, maxSources);
+  const node = buildGeneratorNode({
+    id: newNodeId('gen'),
+    type: 'generator',
+    ...placeFor(params, at, source),
+    params,
+  });
+  const connected = sources.filter((each, place) => isConnected(each, node, place === 0 ? 'source' : 'flow')).length;
+  if (!connected && !allowEmpty) say('生成节点未能连接来源图片', true);
+  else if (connected < sources.length) say(`生成节点已连接 ${connected} 张，其余未连接`, true);
+  if (!silentAfter) {
+    const count = connected > 1 ? ` · 接入 ${connected} 张` : '';
+    afterMutation(`已创建图片生成节点${count}（${isVisual ? '视觉平面' : '空间渲染'}）`);
+  }
+  commitCreationCapture(capture, '创建生成节点');
+  select(node);
+  return node;
+}
+
+/** Makes a generator that draws floor plans; each connected picture is a floor. */
+export function createPlanNode(source?: Source, at?: Point | null): GeneratorNode | null {
+  return createDrawing(source, at, PLAN, '平面表现');
+}
+
+/** Makes a generator of free views, for which the picture is no more than a starting point. */
+export function createConceptNode(source?: Source, at?: Point | null): GeneratorNode | null {
+  return createDrawing(source, at, CONCEPT, '概念效果图');
+}
+
+/** Makes a generator that needs no picture. Without a point it comes into the middle of the view. */
+export function createTextToImageNode(at?: Point | null, prompt = ''): GeneratorNode | null {
+  if (!requireProject()) return null;
+  const capture = beginCreationCapture();
+  const params = graphParamsDefaults();
+  const node = buildGeneratorNode({
+    id: newNodeId('txt'),
+    type: 'generator',
+    ...placeFor(params, at),
+    params,
+    textOnly: true,
+    prompt,
+  });
+  afterMutation('已创建文生图节点');
+  commitCreationCapture(capture, '创建文生图节点');
+  select(node);
+  return node;
+}
+
+function createDrawing(
+  source: Source,
+  at: Point | null | undefined,
+  params: Partial<GeneratorParams>,
+  name: string,
+): GeneratorNode | null {
+  if (!requireProject()) return null;
+  const maxSources = params.designMode === 'plan' ? MAX_PLAN_FLOORS : MAX_GENERATOR_CAMERAS;
+  const node = createGeneratorNode(source, at, params, { silentAfter: true, allowEmpty: true, maxSources });
+  afterMutation(`已创建${name}节点`);
+  revealPersistentNodePanelIfClipped(node);
+  return node;
+}
+
+/** The named picture first, then the selected ones in their order. */
+function sourcesFrom(source: Source, most = MAX_GENERATOR_CAMERAS): CanvasNode[] {
+  const selected = selection().filter(isMediaConnectionSource);
+  const limit = Math.min(MAX_PLAN_FLOORS, Math.max(1, most || MAX_GENERATOR_CAMERAS));
+  return [...new Set(source ? [source, ...selected] : selected)].slice(0, limit);
+}
+
+function isConnected(source: CanvasNode, generator: GeneratorNode, role: string): boolean {
+  try {
+    return createGraphEdge(source, generator, role) !== null;
+  } catch {
+    // Full, or a circle: the user is told how many have been connected.
+    return false;
+  }
+}
+
+/** The upper left corner of a new generator, with all of it in view. */
+function placeFor(params: GeneratorParams, at?: Point | null, source?: Source): Point {
+  const { width, height } = generatorSize(params);
+  if (!at && source) return toolNodePlacement(source, width, height);
+  const [x, y] = centerWorld();
+  return clampGraphNodeWorld(at ?? { x: x - width / 2, y: y - height / 2 }, width, height);
+}

@@ -1,0 +1,83 @@
+import type Konva from 'konva';
+import type { CanvasNode, NodeFields } from '../../canvas/engine/node-kinds';
+import { currentRoom } from '../../canvas/engine/state-sections';
+import { buildPanelNode } from '../../canvas/nodes/panels/panel-node';
+import { filled, text } from '../../canvas/nodes/record-fields';
+import { keepStored } from '../../canvas/nodes/stored-record';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { clonePlain, isRecord } from '../../contract/plain';
+import { type DesignMode, normalizeDesignMode } from '../modes/design-modes';
+import { graphParamsDefaults } from '../params/defaults';
+import type { GeneratorParams } from '../params/generator-params';
+import { type ContinuationContext, isContinuation } from './continuation';
+
+interface GeneratorFields extends NodeFields {
+  vdParams: GeneratorParams;
+  vdLabel: string;
+  vdRoom: string;
+  /** How its last run went, or how the present one goes. */
+  vdStatusText: string;
+  /** It makes pictures from words alone, and these are the words. */
+  vdTextOnly: boolean;
+  vdPrompt: string;
+  vdContinuationContext: ContinuationContext | null;
+}
+
+export type GeneratorNode = Konva.Rect & GeneratorFields;
+
+const TITLES: Record<DesignMode, string> = {
+  space: '空间渲染',
+  visual: '视觉平面',
+  plan: '平面表现',
+  concept: '概念效果图',
+};
+
+export function isGeneratorNode(node: CanvasNode | null | undefined): node is GeneratorNode {
+  return node?.vdType === 'generator';
+}
+
+/** Puts a generator on the canvas, whether it is new or stored. */
+export function buildGeneratorNode(record: NodeRecord): GeneratorNode {
+  const { params, textOnly, prompt, status, room, continuationContext } = record;
+  const given = isRecord(params) ? clonePlain(params) : {};
+  const vdTextOnly = !!textOnly;
+  const vdParams: GeneratorParams = {
+    ...graphParamsDefaults(),
+    ...given,
+    designMode: normalizeDesignMode(given.designMode),
+  };
+  const node = buildPanelNode(record, {
+    vdParams,
+    vdLabel: generatorTitle(vdParams, vdTextOnly),
+    vdRoom: text(room) || (vdTextOnly ? currentRoom() : ''),
+    vdStatusText: text(status) || (vdTextOnly ? '点击节点填写提示词' : '点击节点编辑参数'),
+    vdTextOnly,
+    vdPrompt: text(prompt) ?? '',
+    vdContinuationContext: isContinuation(continuationContext) ? clonePlain(continuationContext) : null,
+  });
+  keepStored(node, record, describeGenerator(node));
+  return node;
+}
+
+/** What a generator is called, by what it makes. */
+export function generatorTitle({ designMode }: GeneratorParams, isTextOnly: boolean): string {
+  return isTextOnly ? '文生图' : TITLES[normalizeDesignMode(designMode)];
+}
+
+export function describeGenerator(node: GeneratorNode): NodeRecord {
+  return {
+    id: node.vdId,
+    type: node.vdType,
+    x: Math.round(node.x()),
+    y: Math.round(node.y()),
+    params: clonePlain(node.vdParams),
+    status: node.vdStatusText,
+    ...filled({
+      textOnly: node.vdTextOnly,
+      prompt: node.vdPrompt,
+      continuationContext: node.vdContinuationContext,
+      room: node.vdRoom,
+      stack: node.vdStack,
+    }),
+  };
+}

@@ -1,0 +1,54 @@
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { type PlacedEntry, registerCanvasMenu, registerNodeMenu } from '../../canvas/engine/menu/offers';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import { removeEdges } from '../../canvas/graph/edge-changes';
+import { deleteEntry } from '../../canvas/nodes/menus/common-entries';
+import { revealPersistentNodePanelIfClipped } from '../../canvas/nodes/panels/reveal';
+import { activeMediaNode } from '../../canvas/nodes/selection/selected-media';
+import { select } from '../../canvas/nodes/selection/selection';
+import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, designModeOfNode } from '../modes/design-modes';
+import { createConceptNode, createPlanNode, createTextToImageNode } from './create-generator';
+
+/** Between a picture and a generator that is made from its menu, in world units. */
+const GAP = 100;
+
+/** Generators are made from the menus of the canvas and of pictures, and have one of their own. */
+export function offerGenerators(): void {
+  registerCanvasMenu((at) => [
+    { place: 23, id: 'plan', label: '平面表现节点', run: () => createPlanNode(activeMediaNode(), at) },
+    { place: 24, id: 'concept', label: '概念效果图节点', run: () => createConceptNode(activeMediaNode(), at) },
+    { place: 25, id: 'text2img', label: '文生图节点', run: () => createTextToImageNode(at) },
+  ]);
+  registerNodeMenu(['image', 'variant'], forPicture);
+  registerNodeMenu(['generator', 'param'], forGenerator);
+}
+
+function forPicture(node: CanvasNode): PlacedEntry[] {
+  const create = (make: typeof createPlanNode) => () => {
+    const { x, y, width } = fastVisualNodeRect(node);
+    select(node);
+    make(node, { x: x + width + GAP, y });
+  };
+  const isVisual = designModeOfNode(node) === DESIGN_MODE_VISUAL;
+  return [
+    { place: 31, id: 'plan', label: '新建平面表现节点', when: node.vdType === 'image', run: create(createPlanNode) },
+    { place: 32, id: 'concept', label: '新建概念效果图节点', when: !isVisual, run: create(createConceptNode) },
+  ];
+}
+
+function forGenerator(node: CanvasNode): PlacedEntry[] {
+  const edit = () => {
+    select(node);
+    revealPersistentNodePanelIfClipped(node);
+  };
+  const unlink = () => {
+    if (removeEdges(({ from, to }) => from === node.vdId || to === node.vdId)) afterMutation('已断开节点连线');
+  };
+  const isPlan = designModeOfNode(node) === DESIGN_MODE_PLAN;
+  return [
+    { place: 10, id: 'params', label: isPlan ? '编辑平面表现' : '编辑下方参数', run: edit },
+    { place: 40, id: 'unlink', label: '断开全部连线', run: unlink },
+    deleteEntry(node, '删除节点'),
+  ];
+}

@@ -1,0 +1,47 @@
+import { aliasOf } from '../../providers/registry/model-names';
+import { conceptViewFor } from '../modes/concept-views';
+import { normalizeDesignMode } from '../modes/design-modes';
+import { planProjectionFor, planStyleFor } from '../modes/plan-presets';
+import type { ParamNode } from '../params/param-node';
+import type { GeneratorNode } from './generator-node';
+
+/** So much of a prompt is shown. */
+const LONGEST_PROMPT = 22;
+
+/** What a generator is set to, in a line. */
+export function generatorSummary({ vdParams: params }: GeneratorNode): string {
+  const model = shownModel(params.model);
+  switch (normalizeDesignMode(params.designMode)) {
+    case 'plan':
+      return [planProjectionFor(params.planProjection).name, planStyleFor(params).name, model].join(' · ');
+    case 'visual':
+      return ['视觉平面', params.visualComposition || '主体居中', model].join(' · ');
+    case 'concept':
+      return ['概念', conceptViewFor(params.conceptView).name, model].join(' · ');
+    default:
+      return [params.styleName || '室内方案', model].join(' · ');
+  }
+}
+
+/** The same for a generator that makes pictures from words. */
+export function textToImageSummary({ vdPrompt, vdParams: { model } }: GeneratorNode): string {
+  const prompt = vdPrompt.trim();
+  const shown = prompt.length > LONGEST_PROMPT ? `${prompt.slice(0, LONGEST_PROMPT)}…` : prompt;
+  return ['文生图', shown || '未填写提示词', shownModel(model)].join(' · ');
+}
+
+/** What a parameter node sets. */
+export function paramSummary({ vdParams: params }: ParamNode): string {
+  const { size = 'auto', aspect = 'auto' } = params;
+  const model = params.model ? aliasOf(params.model) : '模型不变';
+  const { visualComposition, visualWhitespace } = params;
+  const look =
+    normalizeDesignMode(params.designMode) === 'visual'
+      ? [visualComposition || '主体居中', visualWhitespace || '上方留白']
+      : [params.styleName || '风格不变'];
+  return [...look, model, size, aspect].join(' · ');
+}
+
+function shownModel(model?: string): string {
+  return model ? aliasOf(model) : '未选模型';
+}

@@ -1,0 +1,22 @@
+import { html } from 'lit-html';
+import type { NodePanel } from '../../canvas/engine/node-kinds';
+import { paramSummary } from '../generator/summary';
+import { DESIGN_MODE_VISUAL } from '../modes/design-modes';
+import type { GeneratorParams } from './generator-params';
+import type { ParamNode } from './param-node';
+
+export const paramPanel: NodePanel<ParamNode> = {
+  class: () => 'param-panel',
+  size: () => ({ width: 320, height: 408 }),
+  render: (node) => ({
+    title: paramTitle(node.vdParams),
+    detail: '参数节点',
+    icon: 'sliders',
+    body: html`<p>${paramSummary(node)}</p>`,
+    status: '参数节点会覆盖它所连接的生成节点参数。',
+  }),
+};
+
+export function paramTitle({ designMode }: Partial<GeneratorParams>): string {
+  return designMode === DESIGN_MODE_VISUAL ? '视觉平面参数' : '参数控制';
+}
