@@ -82,9 +82,13 @@ export function toolPictures({ vdToolKind }: CanvasNode): number {
   return vdToolKind === 'mark' ? 4 : 1;
 }
 
-/** Of a plan, each picture is a floor; otherwise each is a camera. */
-function structureInputs({ vdParams }: CanvasNode): number {
-  return vdParams?.designMode === 'plan' ? MAX_PLAN_FLOORS : MAX_GENERATOR_CAMERAS;
+/** How many pictures show a generator the room: each is a camera or, of a plan, a floor. */
+export function structureInputs(generator: CanvasNode): number {
+  return isPlan(generator) ? MAX_PLAN_FLOORS : MAX_GENERATOR_CAMERAS;
+}
+
+export function isPlan({ vdParams }: CanvasNode): boolean {
+  return vdParams?.designMode === 'plan';
 }
 
 function isOf(type: string) {

@@ -1,7 +1,7 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { pushUndoCommand } from '../engine/history/history';
 import type { CanvasNode } from '../engine/node-kinds';
-import { graphPortForConnection, toolPictures } from './connection-rules';
+import { graphPortForConnection, isPlan, structureInputs, toolPictures } from './connection-rules';
 import { connect, disconnect, graphStore, reconnect } from './open-graph';
 
 /**
@@ -24,16 +24,62 @@ export function createGraphEdge(
  * Takes edges off the canvas as one undo step, and answers how many; the caller ends the change. `cameBack` is told whenever
  * they are there again.
  */
-export function removeEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean, cameBack = () => {}): number {
-  let removed = disconnect(isLeaving);
-  const ids = new Set(removed.map(({ item }) => item.id));
+export function removeEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean, cameBack?: () => void): number {
+  const removed = disconnect(isLeaving);
+  if (removed.length > 0) pushExchange(removed, [], cameBack);
+  return removed.length;
+}
+
+/**
+ * Connects pictures at the named input of a node, as far as they fit: they come to those that are there or, where only one
+ * fits, in its place. One undo step; the caller ends the change. Throws why not when none fits.
+ */
+export function connectCanvasImages(sources: readonly CanvasNode[], target: CanvasNode, port: string): void {
+  const isThere = ({ from, to, port: at }: Readonly<EdgeRecord>) =>
+    to === target.vdId && at === port && sources.some(({ vdId }) => vdId === from);
+  const isSingle = port !== 'structure';
+  if (isSingle && [...graphStore().edges.values()].some(isThere)) return;
+  const replaced = isSingle ? disconnect((edge) => edge.to === target.vdId && edge.port === port) : [];
+  const made: string[] = [];
+  let refusal: unknown;
+  for (const source of sources) {
+    try {
+      made.push(connectImage(source, target, port).id);
+      if (isSingle) break;
+    } catch (failure) {
+      refusal = failure;
+    }
+  }
+  if (made.length > 0) {
+    pushExchange(replaced, made);
+  } else {
+    reconnect(replaced);
+    throw refusal;
+  }
+}
+
+function connectImage(source: CanvasNode, target: CanvasNode, port: string): Readonly<EdgeRecord> {
+  const most = port === 'structure' ? structureInputs(target) : 1;
+  if (graphStore().inputCount(target.vdId, port) >= most) {
+    throw new Error(`最多连接 ${most} 个${isPlan(target) ? '楼层' : '机位'}`);
+  }
+  const edge = createGraphEdge(source, target, port === 'style' ? 'style' : 'flow', port);
+  if (!edge) throw new Error(port === 'structure' ? '这个机位已经连接' : '端口类型不兼容');
+  return edge;
+}
+
+/** Makes one undo step of edges that have gone and others that have come: undone and redone, the two change places. */
+function pushExchange(gone: ReturnType<typeof disconnect>, come: readonly string[], cameBack?: () => void): void {
+  let [away, there] = [gone, new Set(come)];
+  const exchange = () => {
+    const back = away;
+    away = disconnect(({ id }) => there.has(id));
+    reconnect(back);
+    there = new Set(back.map(({ item }) => item.id));
+  };
   const undo = () => {
-    reconnect(removed);
-    cameBack();
+    exchange();
+    cameBack?.();
   };
-  const redo = () => {
-    removed = disconnect(({ id }) => ids.has(id));
-  };
-  if (ids.size) pushUndoCommand({ undo, redo });
-  return ids.size;
+  pushUndoCommand({ undo, redo: exchange });
 }

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
-import { undo } from '../../engine/history/history';
+import { afterMutation } from '../../engine/after-mutation';
+import { redo, undo } from '../../engine/history/history';
 import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
+import { hide } from '../../engine/scene/hiding';
 import { selection } from '../../engine/selection';
 import { layers, stage } from '../../engine/stage';
 import { putCard } from '../../engine/test-canvas';
@@ -29,6 +31,7 @@ const left = (type: string, y: number) => putCard(`${type} ${y}`, 50, y - 50, 10
 const right = (type: string, y: number) => putCard(`${type} ${y}`, 500, y - 50, 100, 100, type);
 
 beforeEach(() => {
+  document.querySelector('.vd-node-panel')?.remove();
   openFreshProject();
   newGraphStore();
   setView({ x: 0, y: 0, scale: 1 });
@@ -108,6 +111,38 @@ test('whoever lets go at the wrong place is told where the edge can end, and not
     expect(stage().container().style.cursor).toBe('');
   }
   expect([edges().length, selection(), layers().marquee.children]).toEqual([1, [], []]);
+});
+
+test('pictures are connected in the input frames of a panel, where one takes the place of another', async () => {
+  const [first, second] = [left('image', 100), left('image', 300)];
+  const generator = right('generator', 300);
+  hide(generator, 'panel');
+  afterMutation();
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    `<div class="vd-node-panel" data-node-id="generator 300" style="position: fixed; inset: 250px 200px 250px 500px">
+      <div data-input-port="style" style="height: 50px"></div><div data-camera-slot style="height: 50px"></div>
+    </div>`,
+  );
+  const steps: string[][] = [edges()];
+  const step = async (fromY: number, toY: number) => {
+    await drag(150, fromY, 550, toY);
+    steps.push(edges());
+  };
+  await step(100, 270);
+  setSelection([first, second]);
+  await step(300, 320);
+  select();
+  await step(300, 270);
+  const cameras = ['image 300 → generator 300 structure', 'image 100 → generator 300 structure'];
+  expect(steps.at(-1)).toEqual([...cameras, 'image 300 → generator 300 style']);
+  for (const before of steps.slice(0, -1).toReversed()) {
+    await undo();
+    expect(edges()).toEqual(before);
+  }
+  await redo();
+  expect(edges()).toEqual(steps[1]);
+  expect(document.querySelector('.graph-drop-ready')).toBeNull();
 });
 
 test('an edge to nowhere offers what could follow', async () => {

@@ -11,6 +11,7 @@ import { graphPortNearWorldPoint, type PortSide } from '../../graph/ports/ports'
 import { glowAsOffered } from '../selection/glow';
 import { clearPreview, type Landing, showPreview } from './connection-preview';
 import { type Beginning, canEnd, connectAll } from './pairs';
+import { connectAtPanel, markPanelInput, panelInputAt, panelNodeAt } from './panel-inputs';
 
 interface GraphDrag extends Beginning {
   /** Where the pointer is on the page. */
@@ -74,6 +75,7 @@ export function finishGraphDrag(at?: Point): void {
   offerPorts();
   glowAsOffered();
   clearPreview();
+  markPanelInput();
   stage().container().style.cursor = '';
   if (at) land(ended, at);
 }
@@ -81,19 +83,22 @@ export function finishGraphDrag(at?: Point): void {
 function land(ended: GraphDrag, at: Point): void {
   const { nodes: batch, side } = ended;
   const [from] = batch;
-  const { port, node } = landingAt(ended, at);
+  const { input, port, node } = landingAt(ended, at);
   if (!from) return;
-  if (port && port !== opposite(side)) say(MISSED[side].port, true);
+  if (input) connectAtPanel(batch, input);
+  else if (port && port !== opposite(side)) say(MISSED[side].port, true);
   else if (node && node !== from && port) connectAll(ended, node);
   else if (node && node !== from) say(MISSED[side].body, true);
   else menus[side](at.x, at.y, from, clientToWorld(at.x, at.y));
 }
 
-/** What lies under the pointer: the port that the edge would end at, else any other port, else a node. */
+/** What lies under the pointer: an input of a panel, the port that the edge would end at, any other port, or a node. */
 function landingAt({ nodes: batch, side }: Beginning, { x, y }: Point): Landing {
+  const input = side === 'out' ? panelInputAt(x, y) : undefined;
+  if (input) return { input, node: input.target, fits: true };
   const world = clientToWorld(x, y);
   const port = graphPortNearWorldPoint(world.x, world.y, opposite(side)) ?? graphPortNearWorldPoint(world.x, world.y);
-  const node = port?.node ?? nodeAtClientPoint(x, y)?.sceneNode;
+  const node = port?.node ?? panelNodeAt(x, y) ?? nodeAtClientPoint(x, y)?.sceneNode;
   const fits = !!port && port.side !== side && canEndAnywhere(batch, port.node, side);
   return { port: port?.side, node, fits };
 }
@@ -101,8 +106,10 @@ function landingAt({ nodes: batch, side }: Beginning, { x, y }: Point): Landing 
 function refresh(): void {
   frame = 0;
   if (!drag) return;
+  const { x, y } = drag.pointer;
   const landing = landingAt(drag, drag.pointer);
-  showPreview(drag, clientToWorld(drag.pointer.x, drag.pointer.y), landing);
+  markPanelInput(landing.input);
+  showPreview(drag, clientToWorld(x, y), landing);
   stage().container().style.cursor = landing.fits ? 'copy' : landing.node ? 'not-allowed' : 'crosshair';
 }
 

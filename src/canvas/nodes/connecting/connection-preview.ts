@@ -9,12 +9,15 @@ import type { Curve } from '../../graph/edges/curves';
 import { traceCurve } from '../../graph/edges/line-drawing';
 import { graphPortPoint, type PortSide } from '../../graph/ports/ports';
 import { type Beginning, canEnd } from './pairs';
+import type { PanelInput } from './panel-inputs';
 
 /** What lies under the pointer while the user draws an edge. */
 export interface Landing {
   node: CanvasNode | undefined;
   /** The side of the port, when it is one. */
-  port: PortSide | undefined;
+  port?: PortSide | undefined;
+  /** An input that a panel shows. */
+  input?: PanelInput;
   /** Whether the edge can end there. */
   fits: boolean;
 }
@@ -32,7 +35,7 @@ const REFUSED = '#EF4444';
 
 /** The line from the pressed port, and those from all that is selected with it; sizes in pixels. */
 const FIRST = { color: SELECT_BLUE, opacity: 1, width: 2.5, dash: [7, 6] };
-const OTHER = { color: SELECT_BLUE, opacity: 0.42, width: 1.45, dash: [6, 5] };
+const OTHER = { color: SELECT_BLUE, opacity: 0.6, width: 1.45, dash: [6, 5] };
 const MISFITTING = { ...OTHER, color: MISFIT, opacity: 0.2 };
 
 /** From the end of the edge to the badge, in pixels. */
@@ -44,8 +47,12 @@ let shape: Konva.Shape | undefined;
 let badge: HTMLElement | undefined;
 
 /** Shows where the edges that the user draws would lead to if the button were let go now. */
-export function showPreview({ nodes, side }: Beginning, pointer: Point, { node: end, port, fits }: Landing): void {
-  const target = fits ? end : undefined;
+export function showPreview(
+  { nodes, side }: Beginning,
+  pointer: Point,
+  { node: end, port, input, fits }: Landing,
+): void {
+  const target = fits && !input ? end : undefined;
   const at = target && port ? graphPortPoint(target, port) : pointer;
   const beginnings = nodes.filter((node) => node !== target);
   const fitting = new Set(beginnings.filter((node) => !target || canEnd(node, target, side)));
@@ -94,8 +101,8 @@ function draw(pen: CanvasRenderingContext2D): void {
   }
   if (!outlined) return;
   const { x, y, width, height } = seenRect(outlined.node);
-  Object.assign(pen, { strokeStyle: outlined.color, globalAlpha: 0.9, lineWidth: 3 * pixel });
-  Object.assign(pen, { shadowColor: outlined.color, shadowBlur: 18 });
+  Object.assign(pen, { strokeStyle: outlined.color, globalAlpha: 0.9, lineWidth: 2 * pixel });
+  Object.assign(pen, { shadowColor: outlined.color, shadowBlur: 10 });
   pen.setLineDash([]);
   pen.beginPath();
   pen.roundRect(x, y, width, height, NODE_SHELL_RADIUS);

@@ -44,7 +44,9 @@ export function startCutting(): void {
     if (button === 2) finish(clientToWorld(clientX, clientY));
   });
   registerGesture({ cancel: end });
-  registerCommand({ id: 'drop-cut', label: '取消切割', keys: ['Escape'], when: () => cut !== null, run: end });
+  // Alt is usually held still.
+  const keys = ['Escape', 'Alt+Escape'];
+  registerCommand({ id: 'drop-cut', label: '取消切割', keys, when: () => cut !== null, run: end });
 }
 
 function begin(at: Point): void {
