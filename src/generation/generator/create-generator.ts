@@ -93,8 +93,14 @@ export function createConceptNode(source?: Source, at?: Point | null): Generator
   return createDrawing(source, at, CONCEPT, '概念效果图');
 }
 
-/** Makes a generator that needs no picture. Without a point it comes into the middle of the view. */
-export function createTextToImageNode(at?: Point | null, prompt = ''): GeneratorNode | null {
+/**
+ * Makes a generator that needs no picture. Without a point it comes into the middle of the view. A tool that has found words
+ * for it goes on feeding them.
+ */
+export function createTextToImageNode(
+  at?: Point | null,
+  from?: { prompt: string; tool: CanvasNode },
+): GeneratorNode | null {
   if (!requireProject()) return null;
   const capture = beginCreationCapture();
   const params = graphParamsDefaults();
@@ -104,9 +110,10 @@ export function createTextToImageNode(at?: Point | null, prompt = ''): Generator
     ...placeFor(params, at),
     params,
     textOnly: true,
-    prompt,
+    prompt: from?.prompt,
   });
-  afterMutation('已创建文生图节点');
+  if (from && !isConnected(from.tool, node, 'prompt')) say('提示词节点未能连到文生图', true);
+  afterMutation(from ? '已创建引用提示词的文生图节点' : '已创建文生图节点');
   commitCreationCapture(capture, '创建文生图节点');
   select(node);
   return node;

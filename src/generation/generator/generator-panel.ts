@@ -7,6 +7,10 @@ import type { GeneratorParams } from '../params/generator-params';
 import { type GeneratorNode, generatorTitle } from './generator-node';
 import { generatorSummary, textToImageSummary } from './summary';
 
+export const GENERATOR_SIZE = { width: 430, height: 470 };
+/** Of those that make plans and concepts. */
+export const DRAWING_SIZE = { width: 390, height: 408 };
+
 export const generatorPanel: NodePanel<GeneratorNode> = {
   class: ({ vdParams }) => (isDrawing(vdParams) ? 'plan-panel' : 'generator-panel'),
 
@@ -23,7 +27,7 @@ export const generatorPanel: NodePanel<GeneratorNode> = {
 
 /** How much room a generator takes on the canvas. */
 export function generatorSize(params: GeneratorParams): Size {
-  return isDrawing(params) ? { width: 390, height: 408 } : { width: 430, height: 470 };
+  return isDrawing(params) ? DRAWING_SIZE : GENERATOR_SIZE;
 }
 
 /** Plans and concepts have panels of their own. */

@@ -1,17 +1,27 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
+import type { Size } from '../../canvas/engine/media/pictures';
 import { type PlacedEntry, registerCanvasMenu, registerNodeMenu } from '../../canvas/engine/menu/offers';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import type { Point } from '../../canvas/engine/view/view';
+import { PORT } from '../../canvas/graph/core';
 import { removeEdges } from '../../canvas/graph/edge-changes';
+import { graphNodePortTypes } from '../../canvas/graph/node-ports';
+import { type AddNodeEntry, registerDownstreamNodes } from '../../canvas/nodes/connecting/add-node-menus';
 import { deleteEntry } from '../../canvas/nodes/menus/common-entries';
 import { revealPersistentNodePanelIfClipped } from '../../canvas/nodes/panels/reveal';
 import { activeMediaNode } from '../../canvas/nodes/selection/selected-media';
 import { select } from '../../canvas/nodes/selection/selection';
 import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, designModeOfNode } from '../modes/design-modes';
-import { createConceptNode, createPlanNode, createTextToImageNode } from './create-generator';
+import { createConceptNode, createGeneratorNode, createPlanNode, createTextToImageNode } from './create-generator';
+import { DRAWING_SIZE, GENERATOR_SIZE } from './generator-panel';
+import { createTextToImageFromPrompt } from './prompt-tools';
 
 /** Between a picture and a generator that is made from its menu, in world units. */
 const GAP = 100;
+
+/** What a generator can work with. */
+const FEEDING = [PORT.MEDIA, PORT.PROMPT, PORT.MATERIAL, PORT.LIGHT, PORT.PARAMS];
 
 /** Generators are made from the menus of the canvas and of pictures, and have one of their own. */
 export function offerGenerators(): void {
@@ -22,6 +32,35 @@ export function offerGenerators(): void {
   ]);
   registerNodeMenu(['image', 'variant'], forPicture);
   registerNodeMenu(['generator', 'param'], forGenerator);
+  registerDownstreamNodes(forEdge);
+}
+
+/** The new node's input port is where the edge was let go. */
+function forEdge(source: CanvasNode, at: Point): AddNodeEntry[] {
+  const types = graphNodePortTypes(source, 'out');
+  const isMedia = types.includes(PORT.MEDIA);
+  const isWords = !isMedia && types.includes(PORT.PROMPT);
+  const isVisual = designModeOfNode(source) === DESIGN_MODE_VISUAL;
+  const create = (make: (source: CanvasNode, at: Point) => unknown, { height }: Size) => {
+    return () => make(source, { x: at.x, y: at.y - height / 2 });
+  };
+  return [
+    {
+      place: 1,
+      id: 'generator',
+      label: isWords ? '文生图（引用提示词）' : isVisual ? '视觉平面' : '空间渲染',
+      when: FEEDING.some((type) => types.includes(type)),
+      run: create(isWords ? createTextToImageFromPrompt : createGeneratorNode, GENERATOR_SIZE),
+    },
+    {
+      place: 2,
+      id: 'concept',
+      label: '概念效果图',
+      when: isMedia && !isVisual,
+      run: create(createConceptNode, DRAWING_SIZE),
+    },
+    { place: 3, id: 'plan', label: '平面表现', when: isMedia, run: create(createPlanNode, DRAWING_SIZE) },
+  ];
 }
 
 function forPicture(node: CanvasNode): PlacedEntry[] {

@@ -9,6 +9,7 @@ import { withoutDrawing } from '../../engine/scene/without-drawing';
 import { layers, stage } from '../../engine/stage';
 import { type Box, isWithin, pixelBox, sharedBox, unionOf } from '../../engine/view/boxes';
 import { followView, isPreview, type Point, view } from '../../engine/view/view';
+import { copyPanels } from '../panels/panel-copies';
 import { applySelectionGlowToDragClone, glowBox } from '../selection/glow';
 
 /** What moves over the canvas in the place of nodes. */
@@ -44,17 +45,19 @@ export function removeDragCopies(): void {
 }
 
 /**
- * Shows copies of the nodes exactly over them. However many they are, they are one picture: a step of the drag moves it
+ * Shows copies of the nodes exactly over them, and of their panels where these stay behind. However many they are, they are one picture: a step of the drag moves it
  * and draws nothing. It is painted anew only for another view, and when the drag brings in what lay far outside.
  */
-export function showDragCopies(nodes: readonly CanvasNode[]): DragCopies {
+export function showDragCopies(nodes: readonly CanvasNode[], panelsStay: boolean): DragCopies {
   const drawn = nodes.filter(isSeen).toSorted((one, other) => one.index - other.index);
   let offset: Point = { x: 0, y: 0 };
   let sheet: Sheet | undefined;
+  const panels = panelsStay ? copyPanels(nodes) : null;
 
   const copies: DragCopies = {
     moveTo(next) {
       offset = next;
+      if (panels) panels.style.transform = `translate(${next.x}px, ${next.y}px)`;
       copies.show();
     },
     show() {
@@ -72,6 +75,7 @@ export function showDragCopies(nodes: readonly CanvasNode[]): DragCopies {
     remove() {
       shown.delete(copies);
       sheet?.picture.remove();
+      panels?.remove();
     },
   };
   shown.add(copies);

@@ -157,7 +157,7 @@ function takeUp({ nodes, template }: Drag): DragCopies {
       transformer().hide();
     });
   }
-  return showDragCopies(nodes);
+  return showDragCopies(nodes, !!template);
 }
 
 /** The user sees the nodes again, as far from where they were as they have been moved. */

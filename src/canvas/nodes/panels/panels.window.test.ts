@@ -1,16 +1,18 @@
 import { html } from 'lit-html';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import { afterMutation } from '../../engine/after-mutation';
 import { undo } from '../../engine/history/history';
 import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeIndex, nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { putCard } from '../../engine/test-canvas';
 import { mouse } from '../../engine/test-mouse';
 import { panelsWorld } from '../../engine/view/panels-world';
 import { setView } from '../../engine/view/view';
+import { graphStore, newGraphStore } from '../../graph/open-graph';
+import { KIND_TRAITS } from '../kind-traits';
 import { select, setSelection } from '../selection/selection';
 import { hands } from '../test-hands';
 import { openFreshProject, openTestNodes } from '../test-nodes';
@@ -24,6 +26,7 @@ let lines = 1;
 
 /** Stands in for a generator. */
 registerNodeKind({
+  ...KIND_TRAITS.generator,
   type: 'generator',
   build: (record) => buildPanelNode(record, { vdLabel: '客厅' }),
   write: ({ vdId: id, vdType: type }) => ({ id, type }),
@@ -40,6 +43,7 @@ registerNodeKind({
 beforeEach(() => {
   lines = 1;
   openFreshProject();
+  newGraphStore();
   setView({ x: 0, y: 0, scale: 1 });
 });
 
@@ -103,6 +107,46 @@ test('by its head a panel is dragged, with all that is selected', async () => {
   await undo();
   await nextFrame();
   expect([grip('a'), others.at(-1)?.x(), selection().length]).toEqual([from, 570, 21]);
+});
+
+test('with Alt, a copy is dragged off the panel', async () => {
+  const node = await put('a', 100, 100);
+  const from = grip('a');
+  await mouse.withAlt(async () => {
+    await mouse.press(from.x, from.y);
+    await mouse.move(from.x + 200, from.y + 30);
+    await nextFrame();
+    expect(panels().map((panel) => panel.getBoundingClientRect().x)).toEqual([100, 300]);
+    await mouse.release(from.x + 250, from.y + 30);
+  });
+  await vi.waitFor(() =>
+    expect(nodes.map(({ sceneNode }) => sceneNode.position())).toEqual([
+      { x: 100, y: 100 },
+      { x: 350, y: 130 },
+    ]),
+  );
+  await nextFrame();
+  expect([panels().length, selection().includes(node)]).toEqual([2, false]);
+});
+
+test('an edge is drawn from the port of one panel to that of another', async () => {
+  await put('a', 100, 100);
+  await put('b', 400, 100);
+  await mouse.press(301, 230);
+  await mouse.move(380, 240);
+  await nextFrame();
+  const [a, b] = panels().map((panel) => panel.classList.contains('drag-candidate'));
+  await mouse.release(399, 230);
+  await nextFrame();
+  const marks = panels().map((panel) => panel.querySelectorAll('.connected').length);
+  expect([
+    a,
+    b,
+    graphStore()
+      .serialize()
+      .map(({ from, to }) => from + to),
+    marks,
+  ]).toEqual([false, true, ['ab'], [1, 1]]);
 });
 
 test('a press on a panel is one on its node; deleted, it goes, and comes back with an undo', async () => {

@@ -19,11 +19,15 @@ export function newPorts(node: CanvasNode): HTMLElement[] {
   });
 }
 
+export function sideOf(port: HTMLElement): PortSide {
+  return port.classList.contains('in') ? 'in' : 'out';
+}
+
 /** They look like those of cards, and are as large on the screen at every zoom. */
 export function refreshPorts({ node, element, ports }: OpenPanel): void {
   const scale = `${portSize(node.height()) / zoom()}`;
   for (const port of ports) {
-    const { isConnected, isOffered } = portLook(node, port.classList.contains('in') ? 'in' : 'out');
+    const { isConnected, isOffered } = portLook(node, sideOf(port));
     port.classList.toggle('connected', isConnected);
     port.classList.toggle('connect-target', isOffered);
     element.classList.toggle(

@@ -1,0 +1,154 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import '../../page/styles/index.css';
+import { redo, undo } from '../../canvas/engine/history/history';
+import { placeholderPicture } from '../../canvas/engine/media/pictures';
+import { nodeKind } from '../../canvas/engine/node-kinds';
+import { nodes } from '../../canvas/engine/node-list';
+import { changeProject } from '../../canvas/engine/project-scope';
+import { selection } from '../../canvas/engine/selection';
+import { isWithin } from '../../canvas/engine/view/boxes';
+import { seenWorld } from '../../canvas/engine/view/on-screen';
+import { setView } from '../../canvas/engine/view/view';
+import { graphStore, newGraphStore } from '../../canvas/graph/open-graph';
+import { buildImageNode, type ImageNode } from '../../canvas/nodes/image/image-node';
+import { setSelection } from '../../canvas/nodes/selection/selection';
+import { openFreshProject, openTestNodes, toasts } from '../../canvas/nodes/test-nodes';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { replaceRecipe } from '../recipes/current-recipe';
+import { startGeneration } from '../start';
+import { createConceptNode, createGeneratorNode, createPlanNode, createTextToImageNode } from './create-generator';
+import { buildGeneratorNode, type GeneratorNode } from './generator-node';
+import { generatorSummary, textToImageSummary } from './summary';
+
+await page.viewport(800, 600);
+openTestNodes();
+startGeneration();
+
+beforeEach(() => {
+  openFreshProject();
+  newGraphStore();
+  replaceRecipe(null);
+  setView({ x: 0, y: 0, scale: 0.5 });
+});
+
+function pictures(count: number, record: Partial<NodeRecord> = {}): ImageNode[] {
+  return Array.from({ length: count }, (_, place) =>
+    buildImageNode({ id: `p${place}`, type: 'image', x: place * 450, ...record }, placeholderPicture()),
+  );
+}
+
+/** What feeds the last node: from where, into which port, as what. */
+const inputs = () =>
+  graphStore()
+    .serialize()
+    .map(({ from, port, role }) => `${from} ${port} ${role}`);
+const only = ([first]: ImageNode[]) => first;
+const at = { x: 400, y: 200 };
+
+test.each<[what: string, make: () => GeneratorNode | null, title: string, inputs: string[], toasts: string[]]>([
+  [
+    'a picture',
+    () => createGeneratorNode(only(pictures(1)), at),
+    '空间渲染',
+    ['p0 structure source'],
+    ['已创建图片生成节点（空间渲染）'],
+  ],
+  [
+    'six selected pictures',
+    () => {
+      const all = pictures(6);
+      setSelection(all, true);
+      return createGeneratorNode(all[1], at);
+    },
+    '空间渲染',
+    ['p1 structure source', 'p0 structure flow', 'p2 structure flow', 'p3 structure flow'],
+    ['已创建图片生成节点 · 接入 4 张（空间渲染）'],
+  ],
+  [
+    'a picture for graphic design',
+    () => createGeneratorNode(only(pictures(1, { generationContext: { designMode: 'visual' } })), at),
+    '视觉平面',
+    ['p0 structure source'],
+    ['已创建图片生成节点（视觉平面）'],
+  ],
+  [
+    'five selected floor plans',
+    () => {
+      setSelection(pictures(5), true);
+      return createPlanNode(null, at);
+    },
+    '平面表现',
+    ['p0 structure source', ...['p1', 'p2', 'p3', 'p4'].map((id) => `${id} structure flow`)],
+    ['已创建平面表现节点'],
+  ],
+  ['no picture', () => createConceptNode(null, at), '概念效果图', [], ['已创建概念效果图节点']],
+  ['words', () => createTextToImageNode(), '文生图', [], ['已创建文生图节点']],
+])('a generator for %s is one step, in view, and selected', async (_, make, title, fed, said) => {
+  const generator = make();
+  const count = nodes.length;
+  expect([generator?.vdLabel, inputs(), toasts(), selection()]).toEqual([title, fed, said, [generator]]);
+  expect(generator && isWithin({ ...generator.position(), ...generator.size() }, seenWorld(16))).toBe(true);
+  await undo();
+  expect([nodes.length, inputs()]).toEqual([count - 1, []]);
+  await redo();
+  expect([nodes.length, inputs()]).toEqual([count, fed]);
+});
+
+test('generators that are made within a millisecond have ids of their own', () => {
+  vi.spyOn(Date, 'now').mockReturnValue(1);
+  const ids = Array.from({ length: 200 }, () => createTextToImageNode()?.vdId);
+  vi.restoreAllMocks();
+  expect(new Set(ids).size).toBe(200);
+});
+
+test('without a project there is nothing to make a generator in', () => {
+  changeProject(null);
+  expect([createPlanNode(), createConceptNode(), createTextToImageNode(), nodes.length]).toEqual([null, null, null, 0]);
+  expect(toasts()).toEqual(['请先打开项目', '请先打开项目', '请先打开项目']);
+});
+
+test('a stored generator comes back as it was, and is a space render where nothing else is said', () => {
+  const stored = [
+    { id: 'gen1', type: 'generator', x: 5, y: 6, params: {}, status: '已生成 2/2', room: '书房' },
+    {
+      id: 'txt1',
+      type: 'generator',
+      x: 1.5,
+      params: { designMode: 'plan', from: 'a later version' },
+      textOnly: true,
+      prompt: '木屋',
+      continuationContext: { baseResultId: 'n1', refinementRound: 2 },
+    },
+  ];
+  replaceRecipe({ designMode: 'visual', weather: '雪天' });
+  const [plain, words] = stored.map(buildGeneratorNode);
+  expect([plain, words].map((node) => node && nodeKind('generator')?.write(node))).toEqual(stored);
+  expect(plain?.vdParams).toMatchObject({ designMode: 'space', weather: '雪天' });
+  words?.x(20);
+  expect(words && nodeKind('generator')?.write(words)).toMatchObject({
+    x: 20,
+    status: '点击节点填写提示词',
+    params: { from: 'a later version' },
+    continuationContext: { refinementRound: 2 },
+  });
+});
+
+test.each<[params: object, summary: string]>([
+  [{ designMode: 'plan', planStyleId: 'gone' }, '彩平图 · 极简灰白 · 未选模型'],
+  [{ designMode: 'visual' }, '视觉平面 · 主体居中 · 未选模型'],
+  [{ designMode: 'concept', model: 'a/b' }, '概念 · 剖透视 · a/b'],
+  [{}, '奶油风 · 未选模型'],
+])('a generator with %o is summed up as %s', (params, summary) => {
+  expect(generatorSummary(buildGeneratorNode({ id: 'g', type: 'generator', params }))).toBe(summary);
+});
+
+test('a prompt is shown as far as it fits', () => {
+  const shown = (prompt: string) =>
+    textToImageSummary(buildGeneratorNode({ id: 'g', type: 'generator', textOnly: true, prompt }));
+  expect(['', '木'.repeat(22), '木'.repeat(23)].map(shown)).toEqual([
+    '文生图 · 未填写提示词 · 未选模型',
+    `文生图 · ${'木'.repeat(22)} · 未选模型`,
+    `文生图 · ${'木'.repeat(22)}… · 未选模型`,
+  ]);
+});

@@ -1,0 +1,80 @@
+import { beforeEach, expect, test } from 'vitest';
+import { putCard } from '../../canvas/engine/test-canvas';
+import { connect, newGraphStore } from '../../canvas/graph/open-graph';
+import { openFreshProject, openTestNodes } from '../../canvas/nodes/test-nodes';
+import type { LightConfig } from '../../providers/prompts/light';
+import { graphInputSource } from '../connected';
+import { buildGeneratorNode } from '../generator/generator-node';
+import { registerGeneratorInputs } from '../inputs';
+import { startGeneration } from '../start';
+import { effectiveGeneratorParams } from './effective-params';
+import type { GeneratorParams } from './generator-params';
+import { paramKind } from './param-kind';
+
+openTestNodes();
+startGeneration();
+
+let light: LightConfig = {};
+registerGeneratorInputs({ light: () => light });
+
+beforeEach(() => {
+  openFreshProject();
+  newGraphStore();
+});
+
+const OWN = {
+  engineId: 'dazevi',
+  model: 'own',
+  strength: 40,
+  weather: '晴天',
+  blocks: { time: '早', view: '山景', people: '无', light: '亮' },
+};
+
+/** What a generator works by that says this, with a parameter node and a light connected that say that. */
+function effective(own: object, given?: object, lit?: LightConfig): GeneratorParams {
+  const generator = buildGeneratorNode({ id: 'generator', type: 'generator', params: { ...OWN, ...own } });
+  if (given) {
+    paramKind.build({ id: 'param', type: 'param', params: given }, { deferMedia: false });
+    connect({ from: 'param', to: 'generator', port: 'params' });
+  }
+  if (lit) {
+    light = lit;
+    putCard('light', 0, 0, 9, 9, 'light');
+    connect({ from: 'light', to: 'generator', port: 'light' });
+  }
+  return effectiveGeneratorParams(generator);
+}
+
+test.each<[own: object, given: object | undefined, lit: LightConfig | undefined, expected: object]>([
+  [{}, undefined, undefined, OWN],
+  // A parameter node always sets the mode, and nothing else that it does not say.
+  [{ designMode: 'plan' }, {}, undefined, { ...OWN, designMode: 'space' }],
+  [{}, { strength: 0, model: '' }, undefined, OWN],
+  [{}, { engineId: 'volc', model: 'theirs' }, undefined, { engineId: 'dazevi', model: 'theirs' }],
+  [{}, { styleId: 'wabi' }, undefined, { styleId: 'wabi', blocks: { time: '清晨 · 柔光', view: '无外景' } }],
+  [
+    {},
+    { designMode: 'visual', styleId: 'visual-brand', styleName: '品牌' },
+    undefined,
+    { styleName: '品牌', blocks: OWN.blocks },
+  ],
+  // The light comes after it.
+  [
+    {},
+    { styleId: 'wabi' },
+    { name: '柔光漫射', weather: '雨天' },
+    { weather: '雨天', blocks: { time: '阴天 · 漫射', light: '柔光漫射', view: '无外景' } },
+  ],
+  [{}, undefined, { weather: '沙尘' }, { weather: '沙尘', blocks: { time: '早', light: '自然日光' } }],
+])('a generator with %o, parameters %o and light %o works by %o', (own, given, lit, expected) => {
+  expect(effective(own, given, lit)).toMatchObject(expected);
+});
+
+test('the picture that a node works on is not its style reference', () => {
+  const generator = buildGeneratorNode({ id: 'generator', type: 'generator' });
+  for (const port of ['style', 'structure']) {
+    putCard(port, 0, 0, 9, 9, 'image');
+    connect({ from: port, to: 'generator', port });
+  }
+  expect(graphInputSource(generator)?.vdId).toBe('structure');
+});
