@@ -5,6 +5,8 @@ import type { Point } from '../engine/view/view';
 interface Held {
   altKey?: boolean;
   ctrlKey?: boolean;
+  /** The right one is 2. */
+  button?: 0 | 2;
 }
 
 /**
@@ -37,6 +39,15 @@ export const hands = {
     mouseEvent('click', to, held);
   },
 
+  /** Drags with Alt and the right button. */
+  cut(from: Point, to: Point): void {
+    const held: Held = { altKey: true, button: 2 };
+    point('down', from, held);
+    point('move', to, held);
+    point('up', to, held);
+    mouseEvent('contextmenu', to, held);
+  },
+
   /** Drags files from outside onto the canvas. */
   drop(files: readonly File[], at: Point): void {
     const event = new DragEvent('drop', { ...common(at), dataTransfer: transferOf(files) });
@@ -51,7 +62,7 @@ export const hands = {
 };
 
 function point(what: 'down' | 'move' | 'up', at: Point, held: Held): void {
-  const buttons = what === 'up' ? 0 : 1;
+  const buttons = what === 'up' ? 0 : (held.button ?? 0) || 1;
   target(at).dispatchEvent(new PointerEvent(`pointer${what}`, { ...common(at), ...held, buttons, pointerId: 1 }));
   mouseEvent(`mouse${what}`, at, { ...held, buttons });
 }

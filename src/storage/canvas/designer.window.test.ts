@@ -36,7 +36,7 @@ const start: CanvasState = {
   nodes: [
     picture('a', 0, 0),
     generator('g', 800, 0),
-    picture('b', 1600, 0),
+    { ...picture('b', 1600, 0), source: 'g' },
     picture('c', 0, 900),
     generator('h', 800, 900),
   ],

@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import Konva from 'konva';
 import { afterMutation } from '../../canvas/engine/after-mutation';
+import { hideCtx } from '../../canvas/engine/menu/menu';
 import { type CanvasNode, type NodeKind, nodeFromTarget, registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
@@ -9,9 +10,13 @@ import { layers, transformer } from '../../canvas/engine/stage';
 import { visualNodeRect } from '../../canvas/engine/view/boxes';
 import { fitView } from '../../canvas/engine/view/fitting';
 import { type Point, shownView } from '../../canvas/engine/view/view';
+import { cubicPoint } from '../../canvas/graph/edges/curves';
+import { edgesOnCanvas } from '../../canvas/graph/edges/edges-on-canvas';
 import { connect, graphStore } from '../../canvas/graph/open-graph';
+import { graphPortPoint } from '../../canvas/graph/ports/ports';
 import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { beginGeometryHistory, captureNodeGeometry, commitGeometryHistory } from '../../canvas/nodes/history/geometry';
+import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { number } from '../../canvas/nodes/record-fields';
 import { startNodes } from '../../canvas/nodes/start';
 import { hands } from '../../canvas/nodes/test-hands';
@@ -84,6 +89,17 @@ const DEEDS: Record<string, (choice: Choice) => void> = {
     commitCreationCapture(capture);
     afterMutation();
   },
+  'draw an edge'({ node, other }) {
+    if (node && other) hands.drag(onPage(graphPortPoint(node, 'out')), onPage(graphPortPoint(other, 'in')));
+    // One that leads to nowhere may offer nodes; these come by other ways here.
+    hideCtx();
+  },
+  'click an edge'({ by }) {
+    const edges = edgesOnCanvas();
+    const edge = edges[by % edges.length];
+    if (edge) hands.click(onPage(cubicPoint(edge.curve, 0.5)));
+  },
+  cut: ({ place }) => hands.cut({ x: place.x, y: 5 }, { x: place.x, y: 590 }),
   delete: () => hands.press('Delete'),
   duplicate: () => hands.press('Ctrl+d'),
   copy: () => hands.press('Ctrl+c'),
@@ -96,6 +112,7 @@ const DEEDS: Record<string, (choice: Choice) => void> = {
 
 /** A node with inputs of several types, as later kinds have them. */
 const generatorKind: NodeKind = {
+  ...KIND_TRAITS.generator,
   type: 'generator',
   build({ id, type, x, y, rotation = 0, sx = 1, sy = 1, stack }) {
     if (typeof x !== 'number') throw new Error('a card without a place');
@@ -176,7 +193,8 @@ export function content(): unknown {
   return {
     nodes: nodes.map(({ type, sceneNode }) => {
       const { id, x, y, scaleX, scaleY, rotation } = captureNodeGeometry(sceneNode);
-      return { id, type, x: whole(x), y: whole(y), sx: scaleX, sy: scaleY, rotation: whole(rotation) };
+      const source = sceneNode.vdSourceId ?? '';
+      return { id, type, x: whole(x), y: whole(y), sx: scaleX, sy: scaleY, rotation: whole(rotation), source };
     }),
     edges: graphStore().serialize(),
   };
@@ -188,7 +206,16 @@ export function contentOf(state: CanvasState): unknown {
   return {
     nodes: state.nodes
       .filter(({ id }) => shown.has(id))
-      .map(({ id, type, x, y, sx = 1, sy = 1, rotation = 0 }) => ({ id, type, x, y, sx, sy, rotation })),
+      .map(({ id, type, x, y, sx = 1, sy = 1, rotation = 0, source = '' }) => ({
+        id,
+        type,
+        x,
+        y,
+        sx,
+        sy,
+        rotation,
+        source,
+      })),
     edges: state.edges.filter(({ id }) => graphStore().edges.has(id)),
   };
 }
@@ -200,8 +227,12 @@ export function pile(): string[] {
 
 function middle(node: CanvasNode): Point {
   const { x, y, width, height } = visualNodeRect(node);
-  const shown = shownView();
-  return { x: shown.x + (x + width / 2) * shown.scale, y: shown.y + (y + height / 2) * shown.scale };
+  return onPage({ x: x + width / 2, y: y + height / 2 });
+}
+
+function onPage(world: Point): Point {
+  const { x, y, scale } = shownView();
+  return { x: x + world.x * scale, y: y + world.y * scale };
 }
 
 /** As numbers are stored: 0 has no sign. */
