@@ -98,6 +98,16 @@ export interface NodePanel<Live extends CanvasNode = CanvasNode> {
   size(node: Live): Size;
 }
 
+/** A node's part on the way from photographs to a proposal. */
+export interface Arranging {
+  /** The others stand around it. */
+  isHub?: true;
+  /** Kinds without one stand where their tool, or the way they are connected, puts them. */
+  stage?: 'references' | 'results' | 'side' | 'design';
+  /** Within the stage, from the top. */
+  order?: number;
+}
+
 /** What a node has lost with one of its inputs. */
 export interface LostInput<Live extends CanvasNode = CanvasNode> {
   /** The edge is back. The node may have been made anew meanwhile. */
@@ -160,6 +170,10 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   inputAdded?(node: Live, edge: Readonly<EdgeRecord>): void;
   /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
+  /** The nodes that it was made of, beside the one that its `vdSourceId` names. */
+  sources?(node: Live): readonly string[];
+  /** Where the node stands when all that hangs together is put in order. */
+  arranging?: Arranging;
   /** The id of the AI engine that the node works with; empty without one. */
   engine?(node: Live): string;
   /** How the list of the canvas's pictures shows the node. Kinds without it are not listed. */

@@ -2,6 +2,7 @@ import { registerEngineUsage } from '../../providers/settings/engine-choice';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { registerNodeKind } from '../engine/node-kinds';
 import { selection } from '../engine/selection';
+import { startArranging } from './arranging/start';
 import { startBackgroundRemoval } from './background/remove-background';
 import { startConnecting } from './connecting/start';
 import { startCopies } from './copies/start';
@@ -27,6 +28,7 @@ export function startNodes(): void {
   startImport();
   startCopies();
   startMenus();
+  startArranging();
   startIsland();
   startBackgroundRemoval();
   registerEngineUsage(() => modelUsage().map(({ engineId }) => engineId));

@@ -1,0 +1,56 @@
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { refreshCanvas } from '../../engine/after-mutation';
+import { undo } from '../../engine/history/history';
+import { nodes } from '../../engine/node-list';
+import { imageKind } from '../image/image-kind';
+import { setSelection } from '../selection/selection';
+import { openFreshProject, openTestNodes } from '../test-nodes';
+import { arrangePipelineStages } from './by-stages';
+
+openTestNodes();
+beforeEach(openFreshProject);
+
+/** Pictures of 600 × 400 points, which are cards of 612 × 408. */
+async function put(id: string, x: number, y: number, source?: string): Promise<void> {
+  await imageKind.build({ id, type: 'image', x, y, ow: 600, oh: 400, source }, { deferMedia: true });
+  refreshCanvas();
+}
+
+const places = () => Object.fromEntries(nodes.map(({ id, sceneNode }) => [id, [sceneNode.x(), sceneNode.y()]]));
+const all = () => nodes.map(({ sceneNode }) => sceneNode);
+
+test('the selection lines up by keys, one step each', async () => {
+  await put('left', 0, 300);
+  await put('right', 900, 20);
+  setSelection(all());
+  await userEvent.keyboard('{ArrowUp}');
+  expect(places()).toEqual({ left: [0, 20], right: [636, 20] });
+  await userEvent.keyboard('{ArrowLeft}');
+  expect(places()).toEqual({ left: [0, 20], right: [0, 452] });
+  await undo();
+  await undo();
+  expect(places()).toEqual({ left: [0, 300], right: [900, 20] });
+});
+
+test('F puts what was made from a picture on its right, around others that lie in the way', async () => {
+  await put('photo', 100, 100);
+  await put('one', 0, 0, 'photo');
+  await put('two', 0, 900, 'photo');
+  await put('stranger', 800, 150);
+  setSelection(all().slice(0, 1));
+  await userEvent.keyboard('f');
+  const { photo, one = [], two = [], stranger } = places();
+  expect(photo).toEqual([100, 100]);
+  expect(stranger).toEqual([800, 150]);
+  expect(two[0]).toBeGreaterThan(Number(one[0]));
+  expect(one[0]).toBe(100 + 612 + 56);
+  expect(one[1]).toBeGreaterThanOrEqual(150 + 408);
+});
+
+test('without anything connected only the view moves', async () => {
+  await put('alone', 0, 0);
+  setSelection(all());
+  arrangePipelineStages();
+  expect(places()).toEqual({ alone: [0, 0] });
+});

@@ -1,0 +1,49 @@
+import { html } from 'lit-html';
+import { registerRailButton } from '../../../shell/chrome/rail';
+import { registerCommand } from '../../../shell/keys/commands';
+import { registerShortcut } from '../../../shell/settings/shortcuts';
+import { registerKeyHint } from '../../engine/input/key-hints';
+import { commandEntry, registerCanvasMenu } from '../../engine/menu/offers';
+import { selection } from '../../engine/selection';
+import { alignSelectedNodes, arrangeableNodes, arrangeCanvas, autoLayoutGraph } from './arrange';
+import { arrangePipelineStages } from './by-stages';
+
+/** Lets the user put nodes in order. */
+export function startArranging(): void {
+  const isChoice = () => selection().length > 1;
+  registerCommand({ id: 'arrange', label: '自动整理节点', icon: 'arrange', run: arrangeCanvas });
+  registerCommand({
+    id: 'arrange-all',
+    label: '自动整理全部节点',
+    icon: 'arrange',
+    run: () => autoLayoutGraph(arrangeableNodes()),
+  });
+  registerCommand({ id: 'arrange-network', label: '跟随整理', keys: ['F'], once: true, run: arrangePipelineStages });
+  registerCommand({
+    id: 'align-up',
+    label: '向上对齐',
+    keys: ['ArrowUp', 'Shift+ArrowUp'],
+    when: isChoice,
+    once: true,
+    run: () => alignSelectedNodes('up'),
+  });
+  registerCommand({
+    id: 'align-left',
+    label: '向左对齐',
+    keys: ['ArrowLeft', 'Shift+ArrowLeft'],
+    when: isChoice,
+    once: true,
+    run: () => alignSelectedNodes('left'),
+  });
+  registerRailButton({ command: 'arrange', place: 30 });
+  registerShortcut({
+    place: 13,
+    action: '跟随整理连通网络',
+    keys: html`<kbd>F</kbd>（以选中节点为锚点，上游向左、下游向右）`,
+  });
+  registerShortcut({ place: 17, command: 'align-up', keys: html`<kbd>↑</kbd>（顶边对齐并统一横向间距）` });
+  registerShortcut({ place: 18, command: 'align-left', keys: html`<kbd>←</kbd>（整列左对齐，保持纵向等间距）` });
+  registerKeyHint({ place: 1, keys: html`<kbd>F</kbd>`, text: '跟随整理' });
+  registerKeyHint({ place: 3, keys: html`<kbd>↑</kbd><kbd>←</kbd>`, text: '对齐' });
+  registerCanvasMenu(() => [commandEntry(30, 'arrange-all')]);
+}
