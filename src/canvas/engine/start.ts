@@ -14,6 +14,7 @@ import { toastScriptErrors } from './error-toasts';
 import { redo, undo } from './history/history';
 import { bindInput } from './input/input';
 import { registerKeyHint } from './input/key-hints';
+import { drawMissingPictures } from './media/missing-pictures';
 import { drawPlaceholder } from './media/pictures';
 import { startMedia } from './media/start';
 import { commandEntry, registerCanvasMenu } from './menu/offers';
@@ -66,6 +67,7 @@ export function startEngine(): void {
 function drawAnew(): void {
   colorTransformer();
   drawPlaceholder();
+  drawMissingPictures();
   forgetShadows();
   drawGrid();
   for (const { type, sceneNode } of nodes) nodeKind(type)?.repaint?.(sceneNode);

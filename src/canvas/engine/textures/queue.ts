@@ -4,6 +4,7 @@ import { indexedThumb } from '../media/runtimes';
 import { type CanvasNode, type LodQuality, shownPicture } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { applyNodeQuality } from './applying';
+import { showFailure } from './failures';
 import { isThumb } from './qualities';
 import { freeFrame, quietView } from './quiet';
 
@@ -73,6 +74,7 @@ async function carryOut(task: LodTask): Promise<void> {
     hasLoaded = true;
   } catch (failure) {
     console.error('[lod]', failure);
+    showFailure(task.node, failure);
   }
   underWay.delete(task.node);
   await freeFrame();

@@ -236,12 +236,13 @@ test('pictures of a project that has been left are not loaded any more', async (
   expect(left.some(({ vdLodQuality }) => vdLodQuality === 'placeholder')).toBe(true);
 });
 
-test('a picture that cannot be loaded keeps no other from coming, and is tried again later', async () => {
+test('a card says that its picture cannot be loaded, which keeps no other from coming, and tries again later', async () => {
   const failures = vi.spyOn(console, 'error').mockImplementation(() => {});
   const broken = photo('broken', 300);
   broken.source = 'data:image/png;base64,AAAA';
   photo('sound', 310);
-  expect(await textures()).toEqual(['sound 256']);
+  expect(await textures()).toContain('sound 256');
+  expect(broken.image()).toMatchObject({ _vdCanvasPlaceholder: true, src: expect.stringContaining('图片无法解码') });
   expect(failures).toHaveBeenCalledWith('[lod]', expect.objectContaining({ message: '图片加载失败' }));
   broken.source = original;
   expect(await textures()).toEqual(['broken 256']);

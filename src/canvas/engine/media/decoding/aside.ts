@@ -23,12 +23,17 @@ export async function decodeAside(
   try {
     return await worker.run('decode', { address: absolute(address), edges });
   } catch (failure) {
-    if (failure instanceof DOMException && failure.name === MISSING) throw new Error(`无法读取图片 ${name}`);
+    if (isMissing(failure)) throw new DOMException(`无法读取图片 ${name}`, MISSING);
     if (isTooLarge(failure)) throw failure;
     const drawable = await loadDataURLImage(address);
     const full = pictureSize(drawable);
     return { full, pictures: inSizes({ drawable, full }, edges) };
   }
+}
+
+/** Whether there is no picture where it should be. */
+export function isMissing(failure: unknown): boolean {
+  return failure instanceof DOMException && failure.name === MISSING;
 }
 
 /** Whether a picture is not shown because of its size, which its message tells. */

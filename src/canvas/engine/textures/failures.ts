@@ -1,0 +1,17 @@
+import { isMissing, isTooLarge } from '../media/decoding/aside';
+import { missingPicture } from '../media/missing-pictures';
+import { type CanvasNode, nodeKind } from '../node-kinds';
+import { fastVisualNodeRect } from '../view/boxes';
+import { showTexture } from './applying';
+
+/** A card that shows nothing yet says why. Its picture is asked for again whenever the view comes to rest. */
+export function showFailure(node: CanvasNode, failure: unknown): void {
+  if (node.vdLodQuality !== 'placeholder' || !node.getStage()) return;
+  const sign = missingPicture(reasonOf(failure), fastVisualNodeRect(node));
+  if (nodeKind(node.vdType)?.element?.(node) !== sign) showTexture(node, sign, 'placeholder');
+}
+
+function reasonOf(failure: unknown): string {
+  if (isMissing(failure)) return '找不到图片文件，可能已被移动或删除';
+  return isTooLarge(failure) ? '图片过大，无法显示' : '图片无法解码，可能已损坏';
+}
