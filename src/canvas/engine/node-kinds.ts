@@ -57,6 +57,13 @@ export interface ListedPicture {
   fileName: string;
 }
 
+/** One of the pictures that the viewer shows of a node. */
+export interface ViewedPicture {
+  label: string;
+  /** Of a node with several results, which of them. */
+  resultIndex?: number;
+}
+
 /** As the scene graph's attributes. */
 export interface Outline {
   stroke: string;
@@ -176,6 +183,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   arranging?: Arranging;
   /** The id of the AI engine that the node works with; empty without one. */
   engine?(node: Live): string;
+  /** What the viewer shows of the node, the picture that the card shows first of all. Kinds without it are not in it. */
+  viewed?(node: Live): ViewedPicture[];
   /** How the list of the canvas's pictures shows the node. Kinds without it are not listed. */
   listed?(node: Live): ListedPicture;
 }

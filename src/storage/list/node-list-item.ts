@@ -2,10 +2,10 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { nodeKind } from '../../canvas/engine/node-kinds';
 import type { NodeEntry } from '../../canvas/engine/node-list';
 import { focusNode } from '../../canvas/engine/view/fitting';
+import { downloadImageByNode } from '../../canvas/nodes/image/file-actions';
 import { select } from '../../canvas/nodes/selection/selection';
 import { icon, svg } from '../../shell/icons';
 import { whileBusy } from '../../shell/user-action';
-import { downloadImageByNode } from './files';
 import { listThumbFor } from './thumbnails';
 
 const DOWNLOAD_ICON_SVG = svg('import', 15);

@@ -3,6 +3,7 @@ import { isPicture, type Picture, placeholderPicture, type Size } from '../../en
 import { getSourcePreviewImage } from '../../engine/media/runtimes';
 import type { NodeKind } from '../../engine/node-kinds';
 import { KIND_TRAITS } from '../kind-traits';
+import { openLightbox } from '../lightbox/lightbox';
 import { amount, filled, number } from '../record-fields';
 import { keepStored, storedUnlessChanged } from '../stored-record';
 import { buildImageNode, cardWidth, type ImageNode, imageOutline } from './image-node';
@@ -43,6 +44,10 @@ export const imageKind: NodeKind<ImageNode> = {
   picture: ({ vdSrc }) => vdSrc ?? '',
 
   fullSize: (node) => (guessed.has(node) ? undefined : { width: node.vdOw, height: node.vdOh }),
+
+  viewed: ({ vdLabel }) => [{ label: vdLabel || '画布图片' }],
+
+  open: openLightbox,
 
   listed({ vdLabel, vdFileName, vdOw, vdOh }) {
     const name = vdLabel || '图片';

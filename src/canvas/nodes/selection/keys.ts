@@ -1,7 +1,9 @@
 import { html } from 'lit-html';
 import { registerCommand } from '../../../shell/keys/commands';
+import { keyCaps } from '../../../shell/keys/key-text';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { registerKeyHint } from '../../engine/input/key-hints';
+import { nodeKind } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { focusCanvasNode } from '../../engine/view/fitting';
@@ -28,6 +30,14 @@ export function startSelectionKeys(): void {
   // With nothing selected, the same keys show everything.
   registerCommand({ id: 'focus', label: '聚焦', keys: ['Shift+F'], when: hasSelection, run: focusFirst });
 
+  registerCommand({
+    id: 'open',
+    label: '打开',
+    keys: ['Enter'],
+    when: () => !!openOfSelected(),
+    run: () => openOfSelected()?.(),
+  });
+
   registerKeyHint({ place: 5, keys: html`<kbd>Ctrl</kbd>`, text: '多选' });
   registerShortcut({ place: 9, action: '选中 / 取消', keys: html`点击 / 点击空白处` });
   registerShortcut({
@@ -36,6 +46,7 @@ export function startSelectionKeys(): void {
     keys: html`<kbd>Ctrl</kbd>+点击，或空白处左键拖框`,
   });
   registerShortcut({ place: 11, action: '框选方式', keys: html`左向右 = 完整包含；右向左 = 碰到即选` });
+  registerShortcut({ place: 12, action: '看大图', keys: html`<kbd>双击</kbd>图片，或 ${keyCaps('open')}` });
   registerShortcut({ place: 15, action: '适应视图 / 聚焦', command: 'fit' });
   registerShortcut({ place: 23, command: 'select-all' });
   registerShortcut({ place: 26, action: '关闭弹层 / 取消选择', command: 'deselect' });
@@ -44,4 +55,12 @@ export function startSelectionKeys(): void {
 function focusFirst(): void {
   const [first] = selection();
   if (first) focusCanvasNode(first);
+}
+
+/** What a second click on the only selected node would do. */
+function openOfSelected(): (() => unknown) | undefined {
+  const [node, another] = selection();
+  if (!node || another) return undefined;
+  const open = nodeKind(node.vdType)?.open;
+  return open && (() => open(node));
 }

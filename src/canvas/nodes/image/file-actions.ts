@@ -1,12 +1,12 @@
-import { originalOutputDataURL } from '../../canvas/engine/media/outputs';
-import { isStoredPicture, loadImageElement } from '../../canvas/engine/media/pictures';
-import { getImageRuntime } from '../../canvas/engine/media/runtimes';
-import { type CanvasNode, shownPicture } from '../../canvas/engine/node-kinds';
-import { projectScope } from '../../canvas/engine/project-scope';
-import { say } from '../../canvas/engine/say';
-import { asFileName } from '../../contract/file-names';
-import { failureText } from '../../contract/plain';
-import { request } from '../../desktop/seam';
+import { asFileName } from '../../../contract/file-names';
+import { failureText } from '../../../contract/plain';
+import { request } from '../../../desktop/seam';
+import { originalOutputDataURL } from '../../engine/media/outputs';
+import { isStoredPicture, loadImageElement } from '../../engine/media/pictures';
+import { getImageRuntime } from '../../engine/media/runtimes';
+import { type CanvasNode, shownPicture } from '../../engine/node-kinds';
+import { projectScope } from '../../engine/project-scope';
+import { say } from '../../engine/say';
 
 /** Lets the user save a picture through the system's dialog. Answers its path; empty when cancelled. */
 export async function savePngViaDialog(dataURL: string, name: string): Promise<string> {
@@ -58,9 +58,9 @@ export async function copyImageSrcToClipboard(source: string): Promise<void> {
   if (!answer.ok) throw new Error(answer.msg);
 }
 
-/** Shows the file of a node's picture in the system's file manager. */
-export async function revealImageInFolder(node: CanvasNode): Promise<void> {
-  const refusal = await reveal(shownPicture(node));
+/** Shows the file of a node's picture in the system's file manager, or that of another of its results. */
+export async function revealImageInFolder(node: CanvasNode, source = shownPicture(node)): Promise<void> {
+  const refusal = await reveal(source);
   say(refusal ?? '已在文件夹中定位', refusal !== null);
 }
 

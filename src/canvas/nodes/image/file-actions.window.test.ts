@@ -1,23 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { clearScene } from '../../canvas/engine/clearing';
-import { loadDataURLImage, placeholderPicture } from '../../canvas/engine/media/pictures';
-import { changeProject } from '../../canvas/engine/project-scope';
-import { createImageNode } from '../../canvas/nodes/image/image-node';
-import { openProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
-import { copyImageSrcToClipboard, downloadImageByNode, revealImageInFolder, srcToDataURL } from './files';
-import { exportProjectImagesToFolder, openImageFolder } from './project-folder';
+import { afterMutation } from '../../engine/after-mutation';
+import { clearScene } from '../../engine/clearing';
+import { loadDataURLImage, placeholderPicture } from '../../engine/media/pictures';
+import { changeProject } from '../../engine/project-scope';
+import { openProject, openTestNodes, pictureURL, toasts } from '../test-nodes';
+import { copyImageSrcToClipboard, downloadImageByNode, revealImageInFolder, srcToDataURL } from './file-actions';
+import { createImageNode } from './image-node';
 
 const PICTURE = pictureURL(3, 2);
 
 const saveDialog = vi.fn();
-const exported = vi.fn();
 const revealed = vi.fn();
 
 openTestNodes({
   'export:png': saveDialog,
-  'project:exportImages': exported,
-  'project:openFolder': () => ({ ok: false, msg: '文件夹不存在：/projects/别墅/Content' }),
   'project:revealImage': revealed,
   'clipboard:writeImage': () => ({ ok: false, msg: '图片格式无法复制' }),
 });
@@ -88,27 +84,5 @@ test('only stored pictures are looked for in the file manager', async () => {
     '这张图还没存进项目文件夹，先在画布上保存后再试',
     '这张图没有文件可以定位',
     '还没有打开项目',
-  ]);
-});
-
-test('the stored pictures of the canvas are copied out once each, under their names', async () => {
-  exported.mockResolvedValueOnce({ ok: true, dir: '', copied: 1, skipped: 1 });
-  await exportProjectImagesToFolder();
-  node('a.png', '客厅');
-  node('a.png', '客厅 副本');
-  node(PICTURE, '未存');
-  node('b.png');
-  await exportProjectImagesToFolder();
-  const items = [
-    { name: 'a.png', label: '客厅' },
-    { name: 'b.png', label: '' },
-  ];
-  expect(exported.mock.calls).toEqual([[{ projectPath: '/projects/别墅', items }]]);
-  await openImageFolder();
-  expect(toasts()).toEqual([
-    '项目里还没有存到文件夹的图片',
-    '正在导出 2 张图片…',
-    '已导出 1 张到「导出图片」，跳过 1 张',
-    '文件夹不存在：/projects/别墅/Content',
   ]);
 });

@@ -1,0 +1,91 @@
+import { bakedSize } from '../../engine/media/decoding/baking';
+import { type Picture, pictureAddress, type Size } from '../../engine/media/pictures';
+import { heldDisplayImage, imageRuntimeForProject, indexedThumb } from '../../engine/media/runtimes';
+import { type MediaTransform, mediaNodeSource, mediaNodeTransform } from '../../engine/media/sources';
+import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
+import { nodes } from '../../engine/node-list';
+import { type ProjectScope, projectScope } from '../../engine/project-scope';
+
+/** One picture of the viewer, as it was when the viewer opened. */
+export interface LightboxItem {
+  key: string;
+  nodeId: string;
+  resultIndex: number | undefined;
+  /** The name of a stored file, or an address. */
+  src: string;
+  label: string;
+  room: string;
+  isFinal: boolean;
+  /** How the canvas turns and mirrors it. */
+  turned: MediaTransform;
+  /** Before it is turned; undefined while nobody knows. */
+  size: Size | undefined;
+}
+
+/** All pictures of the canvas, from top to bottom and from left to right. */
+export function buildGallery(): LightboxItem[] {
+  return nodes
+    .map(({ sceneNode }) => sceneNode)
+    .sort((one, other) => one.y() - other.y() || one.x() - other.x())
+    .flatMap((node) => itemsOf(node).toSorted((one, other) => (one.resultIndex ?? 0) - (other.resultIndex ?? 0)))
+    .filter(({ src }) => src);
+}
+
+/** The pictures of one node, the one that it shows first of all. */
+export function itemsOf(node: CanvasNode): LightboxItem[] {
+  const kind = nodeKind(node.vdType);
+  return (kind?.viewed?.(node) ?? []).map(({ label, resultIndex }) => ({
+    key: [node.vdType, node.vdId, resultIndex].filter((part) => part !== undefined).join(':'),
+    nodeId: node.vdId,
+    resultIndex,
+    src: mediaNodeSource(node, resultIndex),
+    label,
+    room: node.vdRoom ?? '',
+    isFinal: !!node.vdStar,
+    turned: mediaNodeTransform(node),
+    size: kind?.fullSize?.(node),
+  }));
+}
+
+/** How large the picture is as it is seen: "4000×3000 px". Empty while nobody knows. */
+export function sizeText({ size, turned }: LightboxItem): string {
+  if (!size) return '';
+  const { width, height } = bakedSize(size, { ...turned, maxEdge: 0 });
+  return `${width}×${height}`;
+}
+
+/** Where the page finds the picture itself. */
+export function originalAddress({ src }: LightboxItem): string {
+  return pictureAddress(projectScope()?.project.path ?? '', src);
+}
+
+/** Where it finds a small one; undefined while there is none. */
+export function thumbAddress({ src }: LightboxItem, tier: 256 | 1024): string | undefined {
+  return src.startsWith('data:') ? src : indexedThumb(src, tier)?.url;
+}
+
+/** The largest small one that is in memory now, for the very first moment. */
+export function heldPicture({ src }: LightboxItem): Picture | undefined {
+  for (const tier of [1024, 768, 512, 256, 32]) {
+    const held = heldDisplayImage(src, tier);
+    if (held) return held;
+  }
+  return undefined;
+}
+
+/** Has the missing small ones made, one after the other, and says so after each. */
+export async function makeMissingThumbs(
+  scope: ProjectScope,
+  gallery: readonly LightboxItem[],
+  ready: () => void,
+  isWanted: () => boolean,
+): Promise<void> {
+  for (const item of gallery) {
+    if (thumbAddress(item, 256)) continue;
+    if (!isWanted()) return;
+    const isMade = await imageRuntimeForProject(scope.project.path)
+      ?.warmThumb(item.src)
+      .catch(() => false);
+    if (isMade) ready();
+  }
+}

@@ -1,0 +1,78 @@
+import { naturalSize, type Picture, pictureSize } from '../../engine/media/pictures';
+import { heldPicture, type LightboxItem, originalAddress, thumbAddress } from './gallery';
+
+/** So long a picture is looked at before its original is read: whoever leafs through many needs none of them. */
+const LEAFING = 120;
+
+/** A place for one picture, which is shown as large as it fits and as the canvas turns it. */
+export interface PictureFrame {
+  /** At once as the canvas knows it, then sharper, and then the original in its place. */
+  show(item: LightboxItem): Promise<void>;
+  /** An original that has been read already. */
+  put(item: LightboxItem, original: HTMLImageElement): void;
+  clear(): void;
+}
+
+export function createPictureFrame(place: HTMLElement): PictureFrame {
+  /** Counts what was asked for: whatever comes late for an earlier wish is dropped. */
+  let wish = 0;
+
+  return {
+    async show(item) {
+      wish += 1;
+      const mine = wish;
+      const put = (picture: HTMLImageElement | HTMLCanvasElement | null) => {
+        if (wish === mine && picture) place.replaceChildren(fitted(picture, item));
+      };
+      const held = heldPicture(item);
+      place.replaceChildren();
+      put(held ? copyOf(held) : null);
+      put(await read(thumbAddress(item, 1024)));
+      await new Promise((resolve) => setTimeout(resolve, LEAFING));
+      if (wish === mine) put(await read(originalAddress(item)));
+    },
+    put(item, original) {
+      wish += 1;
+      place.replaceChildren(fitted(original, item));
+    },
+    clear() {
+      wish += 1;
+      place.replaceChildren();
+    },
+  };
+}
+
+/** Reads and decodes a picture beside the page's own work. Fails when there is none. */
+export async function readPicture(address: string): Promise<HTMLImageElement> {
+  const picture = new Image();
+  picture.src = address;
+  await picture.decode();
+  return picture;
+}
+
+function read(address: string | undefined): Promise<HTMLImageElement | null> {
+  return address ? readPicture(address).catch(() => null) : Promise.resolve(null);
+}
+
+function copyOf(picture: Picture): HTMLCanvasElement {
+  const copy = Object.assign(document.createElement('canvas'), pictureSize(picture));
+  copy.getContext('2d')?.drawImage(picture, 0, 0);
+  return copy;
+}
+
+/** The styles make it fit: they know the room that it has, also when that changes. */
+function fitted<Shown extends HTMLImageElement | HTMLCanvasElement>(
+  picture: Shown,
+  { label, size, turned }: LightboxItem,
+): Shown {
+  const { width, height } = size ?? naturalSize(picture);
+  const angle = (turned.rotation * Math.PI) / 180;
+  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
+  const sizes = { width, height, 'seen-width': width * cos + height * sin, 'seen-height': width * sin + height * cos };
+  for (const [name, pixels] of Object.entries(sizes)) picture.style.setProperty(`--${name}`, String(pixels));
+  const mirror = `scale(${turned.flipX ? -1 : 1}, ${turned.flipY ? -1 : 1})`;
+  picture.style.transform = `translate(-50%, -50%) rotate(${turned.rotation}deg) ${mirror}`;
+  picture.role = 'img';
+  picture.ariaLabel = label;
+  return picture;
+}
