@@ -34,6 +34,7 @@ import { captureSelectionTemplate, instantiateTemplate } from '../canvas/nodes/c
 import { addImageFromDataURL } from '../canvas/nodes/image/add-from-data-url';
 import { importDataURLs, importFromDialog } from '../canvas/nodes/import/import';
 import { modelUsage } from '../canvas/nodes/model-usage';
+import { addNoteAtCenter, addTextResultNode } from '../canvas/nodes/note/add-note';
 import {
   hasSelectedMediaForAsset,
   mediaInfoOf,
@@ -115,6 +116,8 @@ const VDCanvas = {
   importDataURLs,
   captureSelectionTemplate,
   instantiateTemplate,
+  addNoteAtCenter,
+  addTextResultNode,
   selectNodeById,
   selectedMediaId,
   hasSelectedMediaForAsset,

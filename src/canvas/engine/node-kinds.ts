@@ -64,11 +64,8 @@ export interface ViewedPicture {
   resultIndex?: number;
 }
 
-/** As the scene graph's attributes. */
-export interface Outline {
-  stroke: string;
-  strokeWidth: number;
-}
+/** What the border of a card can tell. */
+export type CardMark = 'selected' | 'anchor' | 'failed' | 'upscaled';
 
 /** What shines behind a node while it is selected. */
 export interface GlowStyle {
@@ -144,10 +141,10 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   /** Shows the same picture sharper or less sharp. The first one settles the size of a card whose record has none. */
   showElement?(node: Live, picture: Picture): void;
   /**
-   * The card's outline while the node is not selected, given the colour of lines; a selected one has the selection's.
-   * Kinds without it keep the outline that they have drawn.
+   * What the card's border tells while the node is not selected; nothing for most. Kinds without it keep the border that
+   * they have drawn, also while selected.
    */
-  outline?(node: Live, line: string): Outline;
+  mark?(node: Live): CardMark | undefined;
   /** Kinds without it glow like plain pictures. */
   glow?: GlowStyle;
   /** The node is a picture of its own, that can be compared with others, kept and handed on. */

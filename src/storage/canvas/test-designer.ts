@@ -2,26 +2,37 @@ import fc from 'fast-check';
 import Konva from 'konva';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { hideCtx } from '../../canvas/engine/menu/menu';
-import { type CanvasNode, type NodeKind, nodeFromTarget, registerNodeKind } from '../../canvas/engine/node-kinds';
+import {
+  type CanvasNode,
+  type NodeKind,
+  nodeFromTarget,
+  nodeKind,
+  registerNodeKind,
+} from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
 import { layers, transformer } from '../../canvas/engine/stage';
 import { visualNodeRect } from '../../canvas/engine/view/boxes';
 import { fitView } from '../../canvas/engine/view/fitting';
-import { type Point, shownView } from '../../canvas/engine/view/view';
+import { clientToWorld, type Point, shownView } from '../../canvas/engine/view/view';
 import { cubicPoint } from '../../canvas/graph/edges/curves';
 import { edgesOnCanvas } from '../../canvas/graph/edges/edges-on-canvas';
 import { connect, graphStore } from '../../canvas/graph/open-graph';
 import { graphPortPoint } from '../../canvas/graph/ports/ports';
+import { renameNode } from '../../canvas/nodes/editing/rename';
 import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { beginGeometryHistory, captureNodeGeometry, commitGeometryHistory } from '../../canvas/nodes/history/geometry';
 import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
+import { addNote } from '../../canvas/nodes/note/add-note';
+import { tickTask } from '../../canvas/nodes/note/note-changes';
+import { editNote } from '../../canvas/nodes/note/note-editor';
+import { isNote, NOTE_KIND_NAMES } from '../../canvas/nodes/note/note-node';
 import { number } from '../../canvas/nodes/record-fields';
 import { startNodes } from '../../canvas/nodes/start';
 import { hands } from '../../canvas/nodes/test-hands';
 import { pictureURL } from '../../canvas/nodes/test-nodes';
-import type { CanvasState } from '../../contract/canvas-state';
+import type { CanvasState, NodeRecord } from '../../contract/canvas-state';
 import type { ProjectRecord } from '../../contract/projects';
 import { isWorkedOn } from '../../shell/lasting-work';
 import { openRealDisk, type RealDisk } from './test-real-disk';
@@ -60,7 +71,7 @@ let pictures: readonly File[] = [];
 const PORTS = ['structure', 'style', 'source', 'params', undefined];
 
 /** Each is done with the keys and the pointer, where there is a way for them yet. */
-const DEEDS: Record<string, (choice: Choice) => void> = {
+const DEEDS: Record<string, (choice: Choice) => unknown> = {
   drop: ({ place, by }) => hands.drop(pictures.slice(by % 3), place),
   'paste pictures': ({ by }) => hands.pasteFiles(pictures.slice(by % 3)),
   click: ({ node }) => node && hands.click(middle(node)),
@@ -100,6 +111,19 @@ const DEEDS: Record<string, (choice: Choice) => void> = {
     if (edge) hands.click(onPage(cubicPoint(edge.curve, 0.5)));
   },
   cut: ({ place }) => hands.cut({ x: place.x, y: 5 }, { x: place.x, y: 590 }),
+  note: ({ place }) => void addNote(clientToWorld(place.x, place.y)),
+  write({ node, by }) {
+    const note = isNote(node) ? node : nodes.map(({ sceneNode }) => sceneNode).findLast(isNote);
+    if (!note) return;
+    editNote(note);
+    fillIn({ text: '量窗洞\n选窗帘\n'.repeat(by % 4), kind: NOTE_KIND_NAMES[by % 3] ?? '', title: `第 ${by} 次` });
+  },
+  tick: ({ node, by }) => isNote(node) && node.vdNoteKind === 'todo' && node.vdText && tickTask(node, by % 2),
+  rename({ node, by }) {
+    if (!node || isNote(node)) return;
+    renameNode(node);
+    fillIn({ label: `图 ${by}` });
+  },
   delete: () => hands.press('Delete'),
   duplicate: () => hands.press('Ctrl+d'),
   copy: () => hands.press('Ctrl+c'),
@@ -193,8 +217,18 @@ export function content(): unknown {
   return {
     nodes: nodes.map(({ type, sceneNode }) => {
       const { id, x, y, scaleX, scaleY, rotation } = captureNodeGeometry(sceneNode);
-      const source = sceneNode.vdSourceId ?? '';
-      return { id, type, x: whole(x), y: whole(y), sx: scaleX, sy: scaleY, rotation: whole(rotation), source };
+      const [source, words] = [sceneNode.vdSourceId ?? '', wordsOf(nodeKind(type)?.write(sceneNode))];
+      return {
+        id,
+        type,
+        x: whole(x),
+        y: whole(y),
+        sx: scaleX,
+        sy: scaleY,
+        rotation: whole(rotation),
+        source,
+        ...words,
+      };
     }),
     edges: graphStore().serialize(),
   };
@@ -206,18 +240,27 @@ export function contentOf(state: CanvasState): unknown {
   return {
     nodes: state.nodes
       .filter(({ id }) => shown.has(id))
-      .map(({ id, type, x, y, sx = 1, sy = 1, rotation = 0, source = '' }) => ({
-        id,
-        type,
-        x,
-        y,
-        sx,
-        sy,
-        rotation,
-        source,
-      })),
+      .map((record) => {
+        const { id, type, x, y, sx = 1, sy = 1, rotation = 0, source = '' } = record;
+        return { id, type, x, y, sx, sy, rotation, source, ...wordsOf(record) };
+      }),
     edges: state.edges.filter(({ id }) => graphStore().edges.has(id)),
   };
+}
+
+/** What is written on a node, and ticked there. */
+function wordsOf({ label, text, title, noteKind, status, todoDone }: Partial<NodeRecord> = {}) {
+  return { label, text, title, noteKind, status, todoDone };
+}
+
+/** Writes into the fields of the open panel, and saves them. */
+function fillIn(values: Record<string, string>): void {
+  const form = document.querySelector<HTMLFormElement>('.note-edit');
+  for (const [name, value] of Object.entries(values)) {
+    const field = form?.elements.namedItem(name);
+    if (field && 'value' in field) field.value = value;
+  }
+  form?.requestSubmit();
 }
 
 /** For tests: the ids of the nodes as they lie over one another, the lowest first. */

@@ -6,7 +6,7 @@ import { ensureStageSize, layers, mount, stage, wrap } from '../stage';
 import { clientToWorld } from '../view/view';
 
 /** Who is asked first about a press on the stage. */
-const CLAIM_ORDER = ['cut', 'pan', 'connect', 'drag', 'edge', 'marquee'] as const;
+const CLAIM_ORDER = ['cut', 'pan', 'connect', 'control', 'drag', 'edge', 'marquee'] as const;
 
 export type ClaimOrder = (typeof CLAIM_ORDER)[number];
 

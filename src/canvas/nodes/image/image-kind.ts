@@ -6,7 +6,7 @@ import { KIND_TRAITS } from '../kind-traits';
 import { openLightbox } from '../lightbox/lightbox';
 import { amount, filled, number } from '../record-fields';
 import { keepStored, storedUnlessChanged } from '../stored-record';
-import { buildImageNode, cardWidth, type ImageNode, imageOutline } from './image-node';
+import { buildImageNode, cardWidth, type ImageNode } from './image-node';
 
 /** The size of a picture of which nothing is known yet. */
 const UNKNOWN_EDGE = 1024;
@@ -39,7 +39,7 @@ export const imageKind: NodeKind<ImageNode> = {
     if (guessed.has(node)) takeFullSize(node, picture);
   },
 
-  outline: ({ vdUpscale }, line) => imageOutline(vdUpscale, line),
+  mark: ({ vdUpscale }) => (vdUpscale ? 'upscaled' : undefined),
 
   picture: ({ vdSrc }) => vdSrc ?? '',
 

@@ -2,13 +2,13 @@ import Konva from 'konva';
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { randomBase36 } from '../../../contract/ids';
 import { clonePlain } from '../../../contract/plain';
-import { NODE_CARD_H, NODE_SHELL_BORDER, SELECT_BLUE } from '../../engine/constants';
+import { NODE_CARD_H } from '../../engine/constants';
 import { displayCopy, loadDataURLImage, naturalSize, type Picture } from '../../engine/media/pictures';
-import type { CanvasNode, NodeFields, Outline } from '../../engine/node-kinds';
+import type { CanvasNode, NodeFields } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
 import { layers } from '../../engine/stage';
-import { CARD_SHELL, cardBorder } from '../card-shell';
+import { CARD_SHELL, cardOutline } from '../cards/shell';
 import { amount, number, text } from '../record-fields';
 import { normalizeUpscaleMetadata, type UpscaleMetadata } from './upscale-metadata';
 
@@ -69,7 +69,7 @@ export function buildImageNode(record: NodeRecord, picture: Picture, full = natu
   const vdUpscale = normalizeUpscaleMetadata(record, { width: vdOw, height: vdOh });
   const shape = new Konva.Image({
     ...CARD_SHELL,
-    ...imageOutline(vdUpscale, cardBorder()),
+    ...cardOutline(vdUpscale ? 'upscaled' : undefined),
     image: displayCopy(picture, DISPLAY_EDGE),
     x: number(record.x) ?? 0,
     y: number(record.y) ?? 0,
@@ -100,11 +100,6 @@ export function buildImageNode(record: NodeRecord, picture: Picture, full = natu
   layers().main.add(node);
   nodes.push({ id: node.vdId, type: 'image', sceneNode: node, src: node.vdSrc });
   return node;
-}
-
-/** The outline of a picture that is not selected: one that has been upscaled is told by it. */
-export function imageOutline(upscale: UpscaleMetadata | null, line: string): Outline {
-  return upscale ? { stroke: SELECT_BLUE, strokeWidth: 2.5 } : { stroke: line, strokeWidth: NODE_SHELL_BORDER };
 }
 
 /** How wide the card of a picture is. */

@@ -31,15 +31,15 @@ async function rightClick(x: number, y: number): Promise<void> {
 
 test('a right click opens the menu of what is under the pointer, with what features have brought into it', async () => {
   const run = vi.fn();
-  registerCanvasMenu((at) => [{ place: 21, id: 'note', label: '新建 <b>便签</b>', run: () => run(at) }]);
+  registerCanvasMenu((at) => [{ place: 21, id: 'note', label: '新建 <b>卡片</b>', run: () => run(at) }]);
   registerNodeMenu(['card'], (node) => [deleteEntry(node, '删除这张卡'), sourceEntry(node, 10)]);
   const [source, made, other] = [putCard('source'), putCard('made', 200), putCard('other', 0, 400)];
   made.vdSourceId = 'source';
   layers().main.draw();
 
   await rightClick(600, 300);
-  expect(labels()).toEqual(['导入图片…', '粘贴剪贴板图片', '—', '新建 <b>便签</b>', '—', '适应视图']);
-  await page.getByRole('menuitem', { name: '便签' }).click();
+  expect(labels()).toEqual(['导入图片…', '粘贴剪贴板图片', '—', '新建便签', '新建 <b>卡片</b>', '—', '适应视图']);
+  await page.getByRole('menuitem', { name: '卡片' }).click();
   expect(run).toHaveBeenCalledWith({ x: 600, y: 300 });
   expect(menu()).toBeNull();
 

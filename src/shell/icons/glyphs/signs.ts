@@ -4,6 +4,7 @@ const withPen = (path: string) =>
 
 /** Plain signs: adding, closing, order, notice. */
 export const signs = {
+  check: '<path d="M5 12.75 9.75 17.5 19 7"/>',
   add: '<path d="M12 5v14M5 12h14"/>',
   plus: withPen('M12 5v14M5 12h14'),
   close: withPen('M6.5 6.5l11 11M17.5 6.5l-11 11'),

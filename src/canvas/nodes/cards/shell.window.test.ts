@@ -1,14 +1,14 @@
 import * as fc from 'fast-check';
 import type Konva from 'konva';
 import { beforeEach, expect, test } from 'vitest';
-import { clearScene } from '../engine/clearing';
-import { nodes } from '../engine/node-list';
-import { redrawAround } from '../engine/scene/redrawing-nodes';
-import { layers, transformer } from '../engine/stage';
-import { setView, view } from '../engine/view/view';
-import { createImageNode } from './image/image-node';
-import { select, setSelection } from './selection/selection';
-import { openTestNodes } from './test-nodes';
+import { clearScene } from '../../engine/clearing';
+import { nodes } from '../../engine/node-list';
+import { redrawAround } from '../../engine/scene/redrawing-nodes';
+import { layers, transformer } from '../../engine/stage';
+import { setView, view } from '../../engine/view/view';
+import { createImageNode } from '../image/image-node';
+import { select, setSelection } from '../selection/selection';
+import { openTestNodes } from '../test-nodes';
 
 /** The settled view asks for textures; here, each card keeps its picture. */
 const NEVER = 1_000_000;

@@ -1,0 +1,64 @@
+/** How wide a piece of text is drawn. */
+export type Measure = (text: string) => number;
+
+/** What never begins a line, and what never ends one. */
+const CLOSING = /^[、。，．：；！？）］｝〕〉》」』】〗”’…～·%‰℃,.:;!?)\]}]/u;
+const OPENING = /[（［｛〔〈《「『【〖“‘([{]$/u;
+
+/** A line breaks between any two Chinese characters, but not within a word of these. */
+const IN_WORD = /^[!-~\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Sc}]/u;
+
+/** What is seen as one character can be several: an emoji, a letter with its accents. */
+const characters = new Intl.Segmenter('zh', { granularity: 'grapheme' });
+
+/**
+ * Breaks a text into lines of this width, as Chinese and Western texts are set. What goes beyond `most` lines is cut off,
+ * which an ellipsis tells.
+ */
+export function linesOf(text: string, width: number, measure: Measure, most = Number.POSITIVE_INFINITY): string[] {
+  const lines: string[] = [];
+  for (const paragraph of text.split(/\r\n?|\n/)) {
+    let line = '';
+    let used = 0;
+    for (const unit of unitsOf(paragraph)) {
+      // A word that is longer than a line breaks anywhere.
+      for (const part of measure(unit.trimEnd()) > width ? charactersOf(unit) : [unit]) {
+        if (line && used + measure(part.trimEnd()) > width) {
+          lines.push(line);
+          line = '';
+          used = 0;
+        }
+        line += part;
+        used += measure(part);
+      }
+      if (lines.length > most) return cutAfter(lines, most, width, measure);
+    }
+    lines.push(line);
+  }
+  return lines.length > most ? cutAfter(lines, most, width, measure) : lines;
+}
+
+function cutAfter(lines: readonly string[], most: number, width: number, measure: Measure): string[] {
+  const kept = lines.slice(0, most);
+  const last = charactersOf(kept.pop()?.trimEnd() ?? '');
+  while (last.length > 0 && measure(`${last.join('')}…`) > width) last.pop();
+  return [...kept, `${last.join('')}…`];
+}
+
+/** The parts of a text within which no line breaks; each has the blanks after it. */
+function unitsOf(text: string): string[] {
+  const units: string[] = [];
+  let before = '';
+  for (const next of charactersOf(text)) {
+    const isOne =
+      /^\s/.test(next) || CLOSING.test(next) || OPENING.test(before) || (IN_WORD.test(before) && IN_WORD.test(next));
+    if (before && isOne) units.push((units.pop() ?? '') + next);
+    else units.push(next);
+    before = next;
+  }
+  return units;
+}
+
+function charactersOf(text: string): string[] {
+  return Array.from(characters.segment(text), ({ segment }) => segment);
+}

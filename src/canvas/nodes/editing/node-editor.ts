@@ -1,0 +1,117 @@
+import './node-editor.css';
+import { html, render, type TemplateResult } from 'lit-html';
+import { openLayer } from '../../../shell/keys/layers';
+import { registerCanvasSaver } from '../../../shell/lasting-work';
+import { followMutations } from '../../engine/after-mutation';
+import type { CanvasNode } from '../../engine/node-kinds';
+import { nodeIndex } from '../../engine/node-list';
+import { projectScope } from '../../engine/project-scope';
+import { seenRect } from '../../engine/scene/hand';
+import { wrap } from '../../engine/stage';
+import { shownView } from '../../engine/view/view';
+
+interface NodeEditorOptions {
+  /** What the panel is for. */
+  label: string;
+  /** The fields, each with a name. The one with `autofocus` gets the keys. */
+  fields: TemplateResult;
+  /** Stands beside the buttons. */
+  hint?: string;
+  saveLabel: string;
+  /** How far above the node's upper left corner the panel begins, in pixels. */
+  above?: number;
+  /** Writes what the fields hold onto the node. */
+  save(written: Record<string, string>): void;
+}
+
+/** Between the panel and the window's edges. */
+const MARGIN = 12;
+const MARGIN_RIGHT = 16;
+
+interface OpenEditor {
+  form: HTMLFormElement;
+  /** What the fields held as it opened. */
+  before: string;
+  save(): void;
+  close(): void;
+}
+
+/** By the ids of their nodes. */
+const editors = new Map<string, OpenEditor>();
+
+/** What is being written is not lost with the project or the window: it counts as unsaved. */
+export function startNodeEditors(): void {
+  const changed = () => [...editors.values()].filter(({ form, before }) => JSON.stringify(written(form)) !== before);
+  registerCanvasSaver({
+    unsaved: () => changed().map(() => projectScope()?.project.name ?? ''),
+    async save() {
+      for (const editor of changed()) editor.save();
+      return true;
+    },
+  });
+  followMutations('overlays', () => {
+    for (const [id, editor] of editors) if (!nodeIndex.has(id)) editor.close();
+  });
+}
+
+/** Opens a panel at a node to write on it; one that is open there already gets the keys. */
+export function openNodeEditor(node: CanvasNode, options: NodeEditorOptions): void {
+  const { vdId: id } = node;
+  const form = editors.get(id)?.form ?? openForm(node, options);
+  const field = form.querySelector<HTMLInputElement | HTMLTextAreaElement>('[autofocus]');
+  field?.focus();
+  // A name is replaced, a text goes on.
+  if (field instanceof HTMLInputElement) field.select();
+}
+
+function openForm(
+  node: CanvasNode,
+  { label, fields, hint, saveLabel, above = 0, save }: NodeEditorOptions,
+): HTMLFormElement {
+  const form = document.createElement('form');
+  Object.assign(form, { className: 'note-edit', role: 'dialog', ariaLabel: label });
+  const close = () => {
+    editors.delete(node.vdId);
+    form.remove();
+    letGo();
+  };
+  const saveAndClose = () => {
+    save(written(form));
+    close();
+  };
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    saveAndClose();
+  });
+  render(
+    html`
+      ${fields}
+      <footer>
+        <small>${hint}</small>
+        <button class="button" type="button" data-act="cancel" @click=${close}>取消</button>
+        <button class="button primary" data-act="ok">${saveLabel}</button>
+      </footer>
+    `,
+    form,
+  );
+  wrap().append(form);
+  placeAt(node, form, above);
+  const letGo = openLayer({ element: form, kind: 'panel', close });
+  editors.set(node.vdId, { form, before: JSON.stringify(written(form)), save: saveAndClose, close });
+  projectScope()?.showing.addEventListener('abort', close);
+  return form;
+}
+
+/** Over the node where the user sees it, but always within the window. */
+function placeAt(node: CanvasNode, form: HTMLElement, above: number): void {
+  const { left, top } = wrap().getBoundingClientRect();
+  const { x, y, scale } = shownView();
+  const box = seenRect(node);
+  const within = (wanted: number, most: number) => `${Math.round(Math.max(MARGIN, Math.min(wanted, most)))}px`;
+  form.style.left = within(left + x + box.x * scale, innerWidth - form.offsetWidth - MARGIN_RIGHT);
+  form.style.top = within(top + y + box.y * scale - above, innerHeight - form.offsetHeight - MARGIN);
+}
+
+function written(form: HTMLFormElement): Record<string, string> {
+  return Object.fromEntries([...new FormData(form)].map(([name, value]) => [name, String(value)]));
+}

@@ -1,0 +1,40 @@
+import { html } from 'lit-html';
+import { logBoot } from '../../../shell/boot-log';
+import { afterMutation } from '../../engine/after-mutation';
+import { pushUndoCommand } from '../../engine/history/history';
+import { registerNodeMenu } from '../../engine/menu/offers';
+import type { CanvasNode } from '../../engine/node-kinds';
+import { nodeIndex } from '../../engine/node-list';
+import { openNodeEditor } from './node-editor';
+
+/** Lets the user call a node something else. */
+export function renameNode(node: CanvasNode): void {
+  const { vdId: id, vdLabel: before = '' } = node;
+  logBoot(`renameNode 打开: ${before || id}`);
+  openNodeEditor(node, {
+    label: '重命名',
+    fields: html`<input class="field" name="label" .value=${before} aria-label="名称" autocomplete="off" autofocus />`,
+    saveLabel: '确定',
+    above: 54,
+    save({ label = '' }) {
+      const after = label.trim();
+      logBoot(`renameNode 提交: "${after}"`);
+      if (after) rename(id, before, after);
+    },
+  });
+}
+
+function rename(id: string, before: string, after: string): void {
+  const write = (label: string) => {
+    const node = nodeIndex.get(id)?.sceneNode;
+    if (node) node.vdLabel = label;
+  };
+  write(after);
+  pushUndoCommand({ undo: () => write(before), redo: () => write(after) });
+  afterMutation('已重命名');
+}
+
+/** Lets the user rename pictures from their menu. */
+export function startRenaming(): void {
+  registerNodeMenu(['image'], (node) => [{ place: 10, id: 'rename', label: '重命名', run: () => renameNode(node) }]);
+}

@@ -1,0 +1,79 @@
+import type { NodeRecord } from '../../../contract/canvas-state';
+import { randomBase36 } from '../../../contract/ids';
+import { afterMutation } from '../../engine/after-mutation';
+import { NODE_CARD_H } from '../../engine/constants';
+import { nodeIndex, nodes } from '../../engine/node-list';
+import { requireProject } from '../../engine/project-scope';
+import { raise } from '../../engine/stacking';
+import { currentRoom } from '../../engine/state-sections';
+import { toolNodePlacement } from '../../engine/view/free-place';
+import { centerWorld, type Point } from '../../engine/view/view';
+import { beginCreationCapture, commitCreationCapture } from '../history/creation';
+import { select } from '../selection/selection';
+import { changeNote } from './note-changes';
+import { NOTE_W } from './note-face';
+import { buildNoteGroup, resultKey } from './note-kind';
+import { isNote, type NoteNode } from './note-node';
+
+/** Puts an empty note on the canvas, its upper left corner at this point of the world. */
+export async function addNote(at: Point): Promise<void> {
+  const scope = requireProject();
+  await scope?.loaded;
+  if (!scope?.isOpen()) return;
+  const capture = beginCreationCapture();
+  makeNote({ ...at, title: '工作记录', room: currentRoom() });
+  afterMutation('记录节点已创建');
+  commitCreationCapture(capture, '创建记录节点');
+}
+
+export function addNoteAtCenter(): Promise<void> {
+  const [x, y] = centerWorld();
+  return addNote({ x, y });
+}
+
+/**
+ * Puts a tool's answer in words on the canvas, beside the picture that it is about. A later answer of that tool about the
+ * same picture takes the place of the earlier one.
+ */
+export function addTextResultNode(text: string, label = '', sourceId = '', toolKind = ''): NoteNode | null {
+  const answer = text.trim();
+  if (!answer || !requireProject()) return null;
+  const key = resultKey(toolKind, sourceId);
+  const earlier = nodes
+    .map(({ sceneNode }) => sceneNode)
+    .filter(isNote)
+    .find((note) => note.vdResultKey === key);
+  if (earlier) changeNote(earlier, { vdText: answer }, '已更新画布结果节点');
+  const note = earlier ?? addAnswer({ text: answer, label, source: sourceId, toolKind, resultKey: key });
+  select(note);
+  return note;
+}
+
+function addAnswer({
+  label,
+  source: sourceId,
+  ...answer
+}: Record<'text' | 'label' | 'source' | 'toolKind' | 'resultKey', string>): NoteNode {
+  const title = label || '工作台结果';
+  const source = nodeIndex.get(sourceId)?.sceneNode;
+  const [x, y] = centerWorld();
+  const capture = beginCreationCapture();
+  const note = makeNote({
+    ...(source ? toolNodePlacement(source, NOTE_W, NODE_CARD_H) : { x, y }),
+    ...answer,
+    title,
+    label: title,
+    source: sourceId,
+    room: source?.vdRoom || currentRoom(),
+  });
+  afterMutation(`已把结果放到画布：${title}`);
+  commitCreationCapture(capture, '创建结果记录');
+  return note;
+}
+
+function makeNote(record: Omit<NodeRecord, 'id' | 'type'>): NoteNode {
+  const id = `note${Date.now()}${randomBase36(3)}`;
+  const note = buildNoteGroup({ id, type: 'note', createdAt: Date.now(), ...record });
+  raise([note]);
+  return note;
+}

@@ -1,0 +1,66 @@
+import { html } from 'lit-html';
+import { nodeIndex } from '../../engine/node-list';
+import { openNodeEditor } from '../editing/node-editor';
+import { changeNote } from './note-changes';
+import { isNote, isNoteKindName, NOTE_KIND_NAMES, NOTE_KINDS, type NoteNode } from './note-node';
+
+/** Opens the panel in which a note is written. */
+export function editNote(note: NoteNode): void {
+  const { vdId: id, vdNoteKind, vdNoteTitle, vdText } = note;
+  openNodeEditor(note, {
+    label: '编辑记录',
+    fields: html`
+      <header>
+        <b>编辑记录</b>
+        <select class="field" name="kind" aria-label="类型">
+          ${NOTE_KIND_NAMES.map((kind) => html`<option value=${kind} ?selected=${kind === vdNoteKind}>${NOTE_KINDS[kind]}</option>`)}
+        </select>
+      </header>
+      <input
+        class="field note-title-input"
+        name="title"
+        .value=${vdNoteTitle}
+        placeholder="记录标题"
+        aria-label="记录标题"
+        autocomplete="off"
+        @keydown=${goOnToText}
+      />
+      <textarea
+        class="field"
+        name="text"
+        .value=${vdText}
+        placeholder="输入内容；待办类型每行写一项"
+        aria-label="内容"
+        autofocus
+        @keydown=${saveByKey}
+      ></textarea>
+    `,
+    hint: 'Ctrl + Enter 保存',
+    saveLabel: '保存',
+    save: (written) => commit(id, written),
+  });
+}
+
+function commit(id: string, { kind, title = '', text = '' }: Record<string, string>): void {
+  const note = nodeIndex.get(id)?.sceneNode;
+  if (!isNote(note) || !isNoteKindName(kind)) return;
+  const vdNoteTitle = title.trim() || NOTE_KINDS[kind];
+  const isOtherKind = kind !== note.vdNoteKind;
+  if (!isOtherKind && text === note.vdText && vdNoteTitle === note.vdNoteTitle) return;
+  const ticks = isOtherKind ? { vdNoteTodoDone: [] } : {};
+  changeNote(note, { vdText: text, vdNoteTitle, vdNoteKind: kind, ...ticks }, '记录节点已更新');
+}
+
+/** Not the Enter that ends the composition of Chinese characters. */
+function goOnToText(event: KeyboardEvent): void {
+  if (event.key !== 'Enter' || event.isComposing || !(event.currentTarget instanceof HTMLInputElement)) return;
+  event.preventDefault();
+  event.currentTarget.form?.querySelector('textarea')?.focus();
+}
+
+function saveByKey(event: KeyboardEvent): void {
+  const isSave = event.key === 'Enter' && (event.ctrlKey || event.metaKey) && !event.isComposing;
+  if (!isSave || !(event.currentTarget instanceof HTMLTextAreaElement)) return;
+  event.preventDefault();
+  event.currentTarget.form?.requestSubmit();
+}

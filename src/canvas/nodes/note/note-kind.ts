@@ -1,0 +1,75 @@
+import type { NodeRecord } from '../../../contract/canvas-state';
+import type { NodeKind } from '../../engine/node-kinds';
+import { buildCard, placeOf } from '../cards/card';
+import { KIND_TRAITS } from '../kind-traits';
+import { amount, filled, text } from '../record-fields';
+import { keepStored, storedUnlessChanged } from '../stored-record';
+import { withTicks } from './note-changes';
+import { editNote } from './note-editor';
+import { NOTE_W, noteFace } from './note-face';
+import { isNoteKindName, type NoteFields, type NoteNode } from './note-node';
+
+export const noteKind: NodeKind<NoteNode> = {
+  ...KIND_TRAITS.note,
+  type: 'note',
+  build: buildNoteGroup,
+  write: (note) => storedUnlessChanged(note, describe(note)),
+  remapIds(record, newId) {
+    const source = newId(record.source);
+    const isAnswer = text(record.resultKey) && typeof source === 'string';
+    return { ...record, source, ...(isAnswer && { resultKey: resultKey(record.toolKind, source) }) };
+  },
+  mark: () => undefined,
+  open: editNote,
+};
+
+/** Makes the card of a note, and puts it on the canvas. */
+export function buildNoteGroup(record: NodeRecord): NoteNode {
+  const note = buildCard(record, { width: NOTE_W, fields: fieldsOf(record), face: noteFace });
+  keepStored(note, record, describe(note));
+  return note;
+}
+
+/** What tells the answers of a tool about one picture from all others. */
+export function resultKey(toolKind: unknown, sourceId: string): string {
+  return `${toolKind || 'result'}:${sourceId}`;
+}
+
+function fieldsOf(record: NodeRecord): NoteFields {
+  const { kind, noteKind, status, todoDone } = record;
+  const label = text(record.label) ?? '';
+  return withTicks({
+    vdText: text(record.text) ?? '',
+    vdNoteTitle: text(record.title) || text(record.noteTitle) || label || '工作记录',
+    vdNoteKind: [kind, noteKind].find(isNoteKindName) ?? 'record',
+    vdNoteStatus: status === 'done' ? 'done' : 'open',
+    vdNoteTodoDone: Array.isArray(todoDone) ? todoDone.map(Boolean) : [],
+    vdNoteCreatedAt: amount(record.createdAt) || Date.now(),
+    vdRoom: text(record.room) ?? '',
+    vdLabel: label,
+    vdToolKind: text(record.toolKind) ?? '',
+    vdResultKey: text(record.resultKey) ?? '',
+    vdSourceId: text(record.source) ?? '',
+  });
+}
+
+function describe(note: NoteNode): NodeRecord {
+  return {
+    id: note.vdId,
+    type: note.vdType,
+    ...placeOf(note),
+    ...filled({
+      text: note.vdText,
+      label: note.vdLabel,
+      title: note.vdNoteTitle,
+      noteKind: note.vdNoteKind,
+      status: note.vdNoteStatus,
+      todoDone: note.vdNoteTodoDone.length && note.vdNoteTodoDone,
+      createdAt: note.vdNoteCreatedAt,
+      toolKind: note.vdToolKind,
+      source: note.vdSourceId,
+      resultKey: note.vdResultKey,
+      room: note.vdRoom,
+    }),
+  };
+}

@@ -1,0 +1,181 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import '../../../page/styles/index.css';
+import { saveAllWork, unsavedProjects } from '../../../shell/lasting-work';
+import { afterMutation } from '../../engine/after-mutation';
+import { historyDepth, redo, undo } from '../../engine/history/history';
+import { nodes } from '../../engine/node-list';
+import { changeProject } from '../../engine/project-scope';
+import { selection } from '../../engine/selection';
+import { setView } from '../../engine/view/view';
+import { clickOn, pointOf, textsOn } from '../cards/test-cards';
+import { createImageNode } from '../image/image-node';
+import { select } from '../selection/selection';
+import { hands } from '../test-hands';
+import { openFreshProject, openTestNodes, pictureURL, toasts } from '../test-nodes';
+import { addNoteAtCenter, addTextResultNode } from './add-note';
+import { editNote } from './note-editor';
+import { buildNoteGroup, noteKind } from './note-kind';
+import { isNote, type NoteNode } from './note-node';
+
+await page.viewport(800, 600);
+openTestNodes();
+beforeEach(() => {
+  openFreshProject();
+  setView({ x: 0, y: 0, scale: 1 });
+});
+
+function put(fields: object = {}): NoteNode {
+  const note = buildNoteGroup({ id: 'note', type: 'note', x: 100, y: 100, ...fields });
+  afterMutation();
+  return note;
+}
+
+const notes = () => nodes.map(({ sceneNode }) => sceneNode).filter(isNote);
+const editor = () => document.querySelector<HTMLFormElement>('.note-edit');
+const written = (note: NoteNode) => {
+  const { text = '', title, noteKind: kind, status, todoDone = [] } = noteKind.write(note);
+  return { text, title, kind, status, todoDone };
+};
+
+async function write(note: NoteNode, { kind, title, text }: { kind?: string; title?: string; text?: string }) {
+  editNote(note);
+  if (kind) await userEvent.selectOptions(page.getByLabelText('类型'), kind);
+  if (title !== undefined) await page.getByLabelText('记录标题').fill(title);
+  if (text !== undefined) await page.getByLabelText('内容').fill(text);
+  await page.getByRole('button', { name: '保存' }).click();
+}
+
+test('a designer writes a note, and every step of it can be undone and redone', async () => {
+  await addNoteAtCenter();
+  const [note] = notes();
+  if (!note) throw new Error('no note');
+  expect([note.position(), selection(), textsOn(note)[0]]).toEqual([{ x: 400, y: 300 }, [], '工作记录']);
+  const text = '量窗洞\n\n 选窗帘 💡 \n补拍玄关';
+  const steps = [
+    () => write(note, { kind: 'todo', title: ' ', text }),
+    () => clickOn(note, '选窗帘 💡'),
+    () => write(note, { text: `${text}\n打样` }),
+    () => clickOn(note, '记录'),
+    () => clickOn(note, '客户反馈'),
+    () => clickOn(note, '待处理'),
+    () => write(note, { kind: 'todo' }),
+  ];
+  const states = [written(note)];
+  for (const step of steps) {
+    await step();
+    states.push(written(note));
+  }
+  expect(states.slice(1)).toEqual([
+    { text, title: '待办', kind: 'todo', status: 'open', todoDone: [false, false, false] },
+    { text, title: '待办', kind: 'todo', status: 'open', todoDone: [false, true, false] },
+    { text: `${text}\n打样`, title: '待办', kind: 'todo', status: 'open', todoDone: [false, true, false, false] },
+    { text: `${text}\n打样`, title: '待办', kind: 'record', status: 'open', todoDone: [false, true, false, false] },
+    { text: `${text}\n打样`, title: '待办', kind: 'feedback', status: 'open', todoDone: [false, true, false, false] },
+    { text: `${text}\n打样`, title: '待办', kind: 'feedback', status: 'done', todoDone: [false, true, false, false] },
+    { text: `${text}\n打样`, title: '待办', kind: 'todo', status: 'done', todoDone: [false, false, false, false] },
+  ]);
+  for (const state of states.toReversed().slice(1)) {
+    await undo();
+    expect(written(note)).toEqual(state);
+  }
+  for (const state of states.slice(1)) {
+    await redo();
+    expect(written(note)).toEqual(state);
+  }
+});
+
+test('what is pressed on a card neither selects nor drags it, and works only where it can be read', () => {
+  const note = put({ noteKind: 'todo', text: '量窗洞' });
+  clickOn(note, '待办');
+  expect([historyDepth().undo, toasts()]).toEqual([0, []]);
+  const box = pointOf(note, '量窗洞');
+  hands.drag(box, { x: box.x + 80, y: box.y });
+  expect([written(note).todoDone, note.x(), selection()]).toEqual([[true], 100, []]);
+  setView({ x: 0, y: 0, scale: 0.3 });
+  clickOn(note, '量窗洞');
+  expect([written(note).todoDone, selection()]).toEqual([[true], [note]]);
+});
+
+test.each([
+  ['ten lines', Array.from({ length: 10 }, (_, line) => `第 ${line}`).join('\n'), 8, true],
+  ['eight with blanks between them', Array.from({ length: 8 }, (_, line) => `第 ${line}`).join('\n \n'), 8, false],
+])('of %s, a list shows what it has room for', (_what, text, rows, hasMore) => {
+  const shown = textsOn(put({ noteKind: 'todo', text }));
+  expect(shown.filter((each) => each.startsWith('第'))).toHaveLength(rows);
+  expect(shown.includes('还有更多待办，双击查看全部')).toBe(hasMore);
+});
+
+test('the editor opens in the window with the keys, and is left without a change', async () => {
+  const note = put({ x: 700, y: -900, text: '原文' });
+  hands.click({ x: 720, y: -20 });
+  editNote(note);
+  const { left, top } = editor()?.getBoundingClientRect() ?? new DOMRect();
+  expect([left, top]).toEqual([444, 12]);
+  await userEvent.keyboard('改了{Escape}');
+  expect([editor(), written(note).text, historyDepth().undo]).toEqual([null, '原文', 0]);
+
+  editNote(note);
+  await page.getByLabelText('记录标题').click();
+  await userEvent.keyboard('{End}二{Enter}{Control>}{End}{/Control}，再改{Control>}{Enter}{/Control}');
+  expect([editor(), written(note)]).toMatchObject([null, { title: '工作记录二', text: '原文，再改' }]);
+});
+
+test('what is being written is kept when the project is saved to be left, and goes with its note', async () => {
+  const note = put();
+  editNote(note);
+  expect(unsavedProjects()).toEqual([]);
+  await userEvent.keyboard('想法');
+  expect(unsavedProjects()).toEqual(['别墅']);
+  await saveAllWork();
+  expect([editor(), written(note).text, unsavedProjects()]).toEqual([null, '想法', []]);
+
+  editNote(note);
+  select(note);
+  hands.click({ x: 700, y: 500 }, { ctrlKey: true });
+  hands.press('Delete');
+  expect(editor()).toBeNull();
+  await undo();
+  editNote(note);
+  changeProject(null);
+  expect(editor()).toBeNull();
+});
+
+test("a tool's answer comes beside its picture, and a later one takes its place", async () => {
+  setView({ x: 0, y: 0, scale: 0.5 });
+  const source = await createImageNode({ id: 'photo', type: 'image', room: '客厅' }, pictureURL(6, 6));
+  afterMutation();
+  expect(addTextResultNode(' \n', '反推提示词', 'photo', 'reverse')).toBeNull();
+  const first = addTextResultNode(' 暖光 ', '反推提示词', 'photo', 'reverse');
+  if (!source || !first) throw new Error('no answer');
+  expect(first.x()).toBeGreaterThan(source.x() + source.width());
+  expect(noteKind.write(first)).toMatchObject({ text: '暖光', title: '反推提示词', room: '客厅', source: 'photo' });
+  expect(addTextResultNode('冷光', '反推提示词', 'photo', 'reverse')).toBe(first);
+  expect(addTextResultNode('冷光', '', 'photo', 'chat')).not.toBe(first);
+  expect([first.vdText, notes().length]).toEqual(['冷光', 2]);
+  await undo();
+  await undo();
+  expect([first.vdText, notes().length]).toEqual(['暖光', 1]);
+
+  changeProject(null);
+  await addNoteAtCenter();
+  expect(toasts().at(-1)).toBe('请先打开项目');
+});
+
+test('a note that is stored strangely is shown, and stays as it is stored', () => {
+  vi.setSystemTime(new Date(2026, 4, 7, 14, 5));
+  const record = { id: 'old', type: 'note', x: 1, y: 2, kind: 'memo', status: 7, todoDone: 'x', label: '旧', text: 5 };
+  const note = buildNoteGroup(record);
+  expect(noteKind.write(note)).toBe(record);
+  expect(textsOn(note)).toEqual([
+    '旧',
+    '未关联空间',
+    '记录',
+    '待办',
+    '客户反馈',
+    '双击编辑内容',
+    '双击编辑标题与内容',
+    '05/07 14:05',
+  ]);
+  vi.useRealTimers();
+});
