@@ -151,6 +151,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   isMedia?: true;
   /** The node can be connected wherever a picture is wanted. Plain pictures always can. */
   feedsMedia?: true;
+  /** A picture file that is dropped on the node becomes one of its inputs. */
+  takesFiles?: true;
   /** The input at which the node gets what it works on, which its `vdSourceId` names from then on. */
   sourcePort?: string;
   /** The port types that the node offers, where it has not all the outputs of its kind. */

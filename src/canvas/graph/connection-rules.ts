@@ -1,7 +1,7 @@
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../engine/constants';
 import type { CanvasNode } from '../engine/node-kinds';
 import { getNodeDef } from './core';
-import { PORT } from './node-defs';
+import { type InputPort, PORT } from './node-defs';
 import { graphNodePortTypes, isMediaConnectionSource } from './node-ports';
 import { graphStore } from './open-graph';
 
@@ -63,7 +63,7 @@ export function graphConnectionPorts(from: CanvasNode, to: CanvasNode): string[]
   const ports = rules.flatMap(({ port, accept, max }: ConnectionRule) => {
     const input = inputs.find(({ id }) => id === port);
     const fits = input && offered.includes(input.type) && accept(from);
-    return fits && graph.inputCount(to.vdId, port) < (max?.(to) ?? input.max ?? 1) ? port : [];
+    return fits && hasRoom(to, input, max) ? port : [];
   });
   // What takes long comes last: most pairs do not get there.
   if (!ports.length || graph.wouldCreateCycle(from.vdId, to.vdId)) return [];
@@ -75,6 +75,19 @@ export function graphConnectionPorts(from: CanvasNode, to: CanvasNode): string[]
 /** The input at which a new edge between the two would end; null when they cannot be connected. */
 export function graphPortForConnection(from: CanvasNode, to: CanvasNode): string | null {
   return graphConnectionPorts(from, to)[0] ?? null;
+}
+
+/** The input at which one more picture would come to the node; null when it has all that it takes. */
+export function freePicturePort(to: CanvasNode): string | null {
+  const inputs = getNodeDef(to.vdType)?.inputs.filter(({ type }) => type === PORT.MEDIA) ?? [];
+  const free = CONNECTION_RULES[to.vdType]?.find(({ port, max }) =>
+    inputs.some((input) => input.id === port && hasRoom(to, input, max)),
+  );
+  return free?.port ?? null;
+}
+
+function hasRoom(to: CanvasNode, { id, max = 1 }: InputPort, most?: ConnectionRule['max']): boolean {
+  return graphStore().inputCount(to.vdId, id) < (most?.(to) ?? max);
 }
 
 /** How many pictures a tool works on. */

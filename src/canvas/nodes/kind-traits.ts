@@ -13,6 +13,7 @@ export const KIND_TRAITS = {
     glow: { color: '#6F9FBD', blur: 34, opacity: 0.74 },
     arranging: { isHub: true, stage: 'references', order: 1 },
     feedsMedia: true,
+    takesFiles: true,
   },
   param: { glow: { color: '#8EA5B8', blur: 28, opacity: 0.64 }, arranging: { stage: 'references', order: 4 } },
   material: { glow: { color: '#79A68D', blur: 32, opacity: 0.68 }, arranging: { stage: 'references', order: 2 } },
@@ -21,6 +22,7 @@ export const KIND_TRAITS = {
     glow: { color: '#8297BC', blur: 30, opacity: 0.66 },
     arranging: { isHub: true, order: 5 },
     feedsMedia: true,
+    takesFiles: true,
     sourcePort: 'image',
     outputTypes: ({ vdToolKind = '' }: CanvasNode) =>
       IN_WORDS.includes(vdToolKind) ? [PORT.PROMPT] : [PORT.MEDIA, PORT.PROMPT],
@@ -28,7 +30,11 @@ export const KIND_TRAITS = {
   compare: { glow: { color: '#77A9B6', blur: 32, opacity: 0.68 }, arranging: { stage: 'side' } },
   note: { glow: { color: '#9B94A9', blur: 30, opacity: 0.64 } },
   layout: { glow: { color: '#AF91B8', blur: 32, opacity: 0.66 }, arranging: { stage: 'design', order: 1 } },
-  soft: { glow: { color: '#C4917A', blur: 32, opacity: 0.66 }, arranging: { stage: 'design', order: 0 } },
+  soft: {
+    glow: { color: '#C4917A', blur: 32, opacity: 0.66 },
+    arranging: { stage: 'design', order: 0 },
+    takesFiles: true,
+  },
   softplant: { glow: { color: '#BE8E76', blur: 34, opacity: 0.7 }, arranging: { stage: 'design' } },
   error: { glow: { color: '#C96A5A', blur: 34, opacity: 0.74 }, arranging: { stage: 'results' } },
   collapsed: { glow: { color: '#7F9AAA', blur: 30, opacity: 0.64 }, feedsMedia: true },

@@ -18,7 +18,6 @@ export function offerPictureInput(): void {
         await bringPictures([{ fileName: file.name, picture: file, label: () => file.name || '节点输入图' }], {
           at: () => at,
           step: '创建上游图片节点',
-          done: () => '图片已导入',
           failed: '创建上游节点失败：',
           made(picture) {
             // Its port is where the edge was let go.

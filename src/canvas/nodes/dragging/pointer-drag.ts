@@ -10,11 +10,13 @@ import { selection } from '../../engine/selection';
 import { transformer } from '../../engine/stage';
 import { markViewportGesture } from '../../engine/view/activity';
 import { clientToWorld, type Point, zoom } from '../../engine/view/view';
+import { markPanelInput } from '../connecting/panel-inputs';
 import { captureSelectionTemplate, type WorkflowTemplate } from '../copies/templates';
 import { captureNodeGeometry, type GeometryRecord, pushGeometryCommand } from '../history/geometry';
 import { hideSelectionGlowsForDrag, restoreSelectionGlowsAfterDrag } from '../selection/glow';
 import { select } from '../selection/selection';
 import { type DragCopies, removeDragCopies, showDragCopies } from './drag-copies';
+import { dropOnPanel, markPanelUnder } from './drop-on-panel';
 import { placeCopies } from './place-copies';
 
 /** From the press on a node until the button is let go. */
@@ -42,7 +44,7 @@ let busy: number | undefined;
 /** Nodes are dragged with the pointer. Only copies of them move; the nodes follow when the button is let go. */
 export function startPointerDrag(): void {
   claimPress('drag', ({ event, node }) => !!node && startPointerNodeDrag(node, event));
-  registerGesture({ cancel: drop });
+  registerGesture({ cancel });
   // Copies that are still being placed belong to the project that is left.
   followClear(removeDragCopies);
 }
@@ -74,7 +76,7 @@ export function startPointerNodeDrag(node: CanvasNode, event: MouseEvent): boole
   // Whatever the pointer comes over, the drag goes on.
   addEventListener('pointermove', follow, { capture: true });
   addEventListener('pointerup', release, { capture: true });
-  addEventListener('pointercancel', drop, { capture: true });
+  addEventListener('pointercancel', cancel, { capture: true });
   addEventListener('keydown', giveUp, { capture: true });
   return true;
 }
@@ -103,16 +105,22 @@ function moveTo(moving: Drag, { clientX, clientY }: PointerEvent): void {
   const scale = zoom();
   moving.offset = { x: Math.round((x - grip.x) * scale) / scale, y: Math.round((y - grip.y) * scale) / scale };
   moving.copies.moveTo(moving.offset);
-  if (!moving.template) moveHand(moving.offset);
+  if (moving.template) return;
+  moveHand(moving.offset);
+  markPanelUnder(moving.nodes, { clientX, clientY });
 }
 
 function release(event: PointerEvent): void {
   if (drag) moveTo(drag, event);
+  drop(event);
+}
+
+function cancel(): void {
   drop();
 }
 
-/** Lets go of the nodes where they are. */
-function drop(): void {
+/** Lets go of the nodes where they are. Where the user has done so, a panel may take them. */
+function drop(released?: PointerEvent): void {
   const ended = end();
   if (!ended?.copies) return;
   const { showing, nodes, before, template, offset } = ended;
@@ -120,6 +128,8 @@ function drop(): void {
     putDown(ended);
   } else if (template) {
     void placeCopies(template, before, offset).finally(() => putDown(ended));
+  } else if (released && dropOnPanel(nodes, released)) {
+    putDown(ended);
   } else {
     putDown(ended, offset);
     if (pushGeometryCommand(before, nodes.map(captureNodeGeometry))) afterMutation();
@@ -140,10 +150,11 @@ function giveUp(event: KeyboardEvent): void {
 function end(): Drag | null {
   const ended = drag;
   drag = null;
+  markPanelInput();
   clearInterval(busy);
   removeEventListener('pointermove', follow, { capture: true });
   removeEventListener('pointerup', release, { capture: true });
-  removeEventListener('pointercancel', drop, { capture: true });
+  removeEventListener('pointercancel', cancel, { capture: true });
   removeEventListener('keydown', giveUp, { capture: true });
   return ended;
 }

@@ -26,8 +26,9 @@ interface Batch {
   at?(): Point | undefined;
   /** What the undo step is called in the log. */
   step: string;
-  /** What several pictures are announced with. */
-  done(count: number): string;
+  /** What several pictures are announced with, and a single one. */
+  done?(count: number): string;
+  doneOne?: string;
   /** Before the reason why one picture has not come. */
   failed?: string;
   /** Told of each new node. What is done with it belongs to the same undo step. */
@@ -86,7 +87,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   tellFailures(failures, batch.failed);
   if (!count) return 0;
   commitCreationCapture(capture, batch.step);
-  afterMutation(count > 1 ? batch.done(count) : '图片已导入');
+  afterMutation((count > 1 && batch.done?.(count)) || batch.doneOne || '图片已导入');
   return count;
 }
 

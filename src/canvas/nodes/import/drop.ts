@@ -3,10 +3,11 @@ import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { wrap } from '../../engine/stage';
 import { clientToWorld } from '../../engine/view/view';
+import { feedFromFile, fileTargetAt } from '../connecting/file-input';
 import { isPictureFile } from '../image/picture-files';
 import { bringPictures } from './batch';
 
-/** Picture files can be dropped anywhere on the canvas. */
+/** Picture files can be dropped anywhere on the canvas. A single one feeds the node on which it is dropped. */
 export function startDrop(): void {
   document.addEventListener('dragover', acceptDrag);
   document.addEventListener('drop', takeDrop);
@@ -26,6 +27,12 @@ function takeDrop(event: DragEvent): void {
   logBoot(`drop 事件：${count} 个文件`);
   if (projectScope() && !count) {
     say(holdsFolder(event) ? '未识别到图片文件，请打开文件夹，拖入其中的图片' : '未识别到图片文件');
+    return;
+  }
+  const target = fileTargetAt(event.clientX, event.clientY);
+  const [file] = files;
+  if (target && file && files.length === 1) {
+    void feedFromFile(target, file);
     return;
   }
   void bringPictures(

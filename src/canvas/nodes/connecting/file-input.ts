@@ -1,0 +1,41 @@
+import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
+import { say } from '../../engine/say';
+import { nodeAtClientPoint } from '../../engine/scene/hit-testing';
+import { currentRoom } from '../../engine/state-sections';
+import { fastVisualNodeRect } from '../../engine/view/boxes';
+import { findFreeNodePlacement } from '../../engine/view/free-place';
+import { freePicturePort } from '../../graph/connection-rules';
+import { bringPictures } from '../import/batch';
+import { connectMade } from './add-node-menus';
+import { panelNodeAt } from './panel-inputs';
+
+/** From the left edge of a node to the middle of the picture that feeds it, in world units. */
+const AWAY = 340;
+
+/** The node at a point of the page that a dropped picture file is meant for. */
+export function fileTargetAt(x: number, y: number): CanvasNode | undefined {
+  const node = panelNodeAt(x, y) ?? nodeAtClientPoint(x, y)?.sceneNode;
+  return node && nodeKind(node.vdType)?.takesFiles ? node : undefined;
+}
+
+/** Puts a picture file on the canvas left of a node, and connects the two. */
+export async function feedFromFile(target: CanvasNode, file: File): Promise<void> {
+  if (!freePicturePort(target)) {
+    say('这个节点当前不需要再添加图片', true);
+    return;
+  }
+  await bringPictures([{ fileName: file.name, picture: file, label: () => file.name || '节点输入图' }], {
+    step: '拖图到节点',
+    doneOne: `图片已拖入「${target.vdLabel || '节点'}」`,
+    failed: '拖入图片失败：',
+    made(picture) {
+      const { x, y, height } = fastVisualNodeRect(target);
+      const beside = { x: x - AWAY - picture.width() / 2, y: y + height / 2 - picture.height() / 2 };
+      const place = findFreeNodePlacement(beside, picture.width(), picture.height());
+      picture.position({ x: Math.round(place.x), y: Math.round(place.y) });
+      picture.vdRoom = target.vdRoom || currentRoom();
+      const port = freePicturePort(target);
+      connectMade('图片已导入', picture, target, port === 'style' ? 'style' : 'flow', port);
+    },
+  });
+}

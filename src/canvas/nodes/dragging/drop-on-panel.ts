@@ -1,0 +1,35 @@
+import { failureText } from '../../../contract/plain';
+import { afterMutation } from '../../engine/after-mutation';
+import type { CanvasNode } from '../../engine/node-kinds';
+import { say } from '../../engine/say';
+import { isPlan } from '../../graph/connection-rules';
+import { connectCanvasImages } from '../../graph/edge-changes';
+import { markPanelInput, type PanelInput, panelInputAt } from '../connecting/panel-inputs';
+import { isComparableNode } from '../selection/selection';
+
+type Pointer = Pick<MouseEvent, 'clientX' | 'clientY'>;
+
+/** Shows at which input of a panel the dragged pictures would be connected if they were let go now. */
+export function markPanelUnder(nodes: readonly CanvasNode[], pointer: Pointer): void {
+  markPanelInput(inputUnder(nodes, pointer));
+}
+
+/** Pictures that are let go over an input of a panel are connected there, and stay where they were. Answers whether they are. */
+export function dropOnPanel(nodes: readonly CanvasNode[], pointer: Pointer): boolean {
+  const input = inputUnder(nodes, pointer);
+  if (!input) return false;
+  const { target, port } = input;
+  const isStyle = port === 'style';
+  try {
+    connectCanvasImages(nodes.filter(isComparableNode), target, port);
+    afterMutation(`已连接为${isStyle ? '风格参考' : isPlan(target) ? '楼层平面' : '机位'}`);
+  } catch (refusal) {
+    say(`${isStyle ? '连接参考失败' : '机位连接失败'}：${failureText(refusal)}`, true);
+  }
+  return true;
+}
+
+function inputUnder(nodes: readonly CanvasNode[], { clientX, clientY }: Pointer): PanelInput | undefined {
+  const input = nodes.some(isComparableNode) ? panelInputAt(clientX, clientY) : undefined;
+  return input && !nodes.includes(input.target) ? input : undefined;
+}
