@@ -57,6 +57,17 @@ export interface ListedPicture {
   fileName: string;
 }
 
+/** A node in words. */
+export interface NodeDescription {
+  short: string;
+  /** All that is known of it; the short form where there is no more. */
+  full?: string;
+  /** For the status bar; the short form where that will do. */
+  compact?: string;
+  /** What the status bar says in its place while this node alone is selected: what can be done with it. */
+  status?: string;
+}
+
 /** One of the pictures that the viewer shows of a node. */
 export interface ViewedPicture {
   label: string;
@@ -184,6 +195,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   engine?(node: Live): string;
   /** What the viewer shows of the node, the picture that the card shows first of all. Kinds without it are not in it. */
   viewed?(node: Live): ViewedPicture[];
+  /** Kinds without it are described by their label and size. */
+  describe?(node: Live): NodeDescription;
   /** How the list of the canvas's pictures shows the node. Kinds without it are not listed. */
   listed?(node: Live): ListedPicture;
 }

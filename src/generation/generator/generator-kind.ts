@@ -3,6 +3,7 @@ import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { storedUnlessChanged } from '../../canvas/nodes/stored-record';
 import { buildGeneratorNode, describeGenerator, type GeneratorNode } from './generator-node';
 import { generatorPanel } from './generator-panel';
+import { generatorSummary, textToImageSummary } from './summary';
 
 export const generatorKind: NodeKind<GeneratorNode> = {
   ...KIND_TRAITS.generator,
@@ -11,4 +12,8 @@ export const generatorKind: NodeKind<GeneratorNode> = {
   write: (node) => storedUnlessChanged(node, describeGenerator(node)),
   engine: ({ vdParams }) => vdParams.engineId,
   panel: generatorPanel,
+  describe(node) {
+    const short = `图片生成节点 · ${node.vdTextOnly ? textToImageSummary(node) : generatorSummary(node)}`;
+    return { short, full: `${short} · 参数面板即节点，可拖动标题移动`, status: '图片生成节点 · 参数面板即节点' };
+  },
 };

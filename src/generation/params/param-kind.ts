@@ -5,6 +5,7 @@ import { filled } from '../../canvas/nodes/record-fields';
 import { keepStored, storedUnlessChanged } from '../../canvas/nodes/stored-record';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain, isRecord } from '../../contract/plain';
+import { paramSummary } from '../generator/summary';
 import type { GeneratorParams } from './generator-params';
 import type { ParamNode } from './param-node';
 import { paramPanel, paramTitle } from './param-panel';
@@ -16,16 +17,21 @@ export const paramKind: NodeKind<ParamNode> = {
   build(record) {
     const vdParams: Partial<GeneratorParams> = isRecord(record.params) ? clonePlain(record.params) : {};
     const node = buildPanelNode(record, { vdParams, vdLabel: paramTitle(vdParams) });
-    keepStored(node, record, describe(node));
+    keepStored(node, record, recordOf(node));
     return node;
   },
 
-  write: (node) => storedUnlessChanged(node, describe(node)),
+  write: (node) => storedUnlessChanged(node, recordOf(node)),
 
   panel: paramPanel,
+
+  describe(node) {
+    const short = `参数控制节点 · ${paramSummary(node)}`;
+    return { short, full: `${short} · 参数面板即节点，可拖动标题移动`, status: '参数控制节点 · 参数面板即节点' };
+  },
 };
 
-function describe(node: ParamNode): NodeRecord {
+function recordOf(node: ParamNode): NodeRecord {
   return {
     id: node.vdId,
     type: node.vdType,

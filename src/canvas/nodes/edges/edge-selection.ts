@@ -4,11 +4,11 @@ import { claimPress, suppressNextStageClick } from '../../engine/input/input';
 import { nodeIndex } from '../../engine/node-list';
 import { followSelection, selection } from '../../engine/selection';
 import { stage } from '../../engine/stage';
-import { getNodeDef } from '../../graph/core';
 import { removeEdges } from '../../graph/edge-changes';
 import { markEdges, markedEdges } from '../../graph/edges/edge-marks';
 import { edgeHitAtWorldPoint } from '../../graph/edges/edges-on-canvas';
 import { followConnections, graphStore } from '../../graph/open-graph';
+import { describeNode } from '../selection/descriptions';
 import { setSelection } from '../selection/selection';
 import { refreshStatusLine, registerSelectionStatus } from '../selection/status-line';
 
@@ -79,5 +79,5 @@ function describeEdges(): string | undefined {
 
 function nameOf(id: string): string {
   const node = nodeIndex.get(id)?.sceneNode;
-  return node?.vdLabel || getNodeDef(node?.vdType)?.title || id;
+  return describeNode(node) || id;
 }

@@ -51,7 +51,11 @@ test('a press selects an edge, and Delete disconnects it; undone, it is there ag
   const before = graphStore().serialize();
   select(putCard('other', 300, 400));
   await click(400, 305);
-  expect([selectedEdges(), selection(), status()]).toEqual([['300'], [], '已选中连线 · 照片 → 图片 · Delete 断开']);
+  expect([selectedEdges(), selection(), status()]).toEqual([
+    ['300'],
+    [],
+    '已选中连线 · 照片 · 100×100 → 图片 · 100×100 · Delete 断开',
+  ]);
   await userEvent.keyboard('{Delete}');
   expect([edges(), status(), toasts()]).toEqual(['100 500', '就绪', ['已断开连线']]);
   await undo();

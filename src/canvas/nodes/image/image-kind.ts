@@ -6,6 +6,7 @@ import { KIND_TRAITS } from '../kind-traits';
 import { openLightbox } from '../lightbox/lightbox';
 import { amount, filled, number } from '../record-fields';
 import { keepStored, storedUnlessChanged } from '../stored-record';
+import { describeImage } from './image-description';
 import { buildImageNode, cardWidth, type ImageNode } from './image-node';
 
 /** The size of a picture of which nothing is known yet. */
@@ -25,7 +26,7 @@ export const imageKind: NodeKind<ImageNode> = {
 
   build: (record, { deferMedia }) => (deferMedia || !record.src ? withPlaceholder(record) : withPicture(record)),
 
-  write: (node) => storedUnlessChanged(node, describe(node)),
+  write: (node) => storedUnlessChanged(node, recordOf(node)),
 
   remapIds: (record, newId) => ('source' in record ? { ...record, source: newId(record.source) } : record),
 
@@ -49,13 +50,15 @@ export const imageKind: NodeKind<ImageNode> = {
 
   open: openLightbox,
 
+  describe: describeImage,
+
   listed({ vdLabel, vdFileName, vdOw, vdOh }) {
     const name = vdLabel || '图片';
     return { title: name, detail: `原始 ${vdOw}×${vdOh}`, words: ['图片', vdFileName], fileName: name };
   },
 };
 
-function describe(node: ImageNode): NodeRecord {
+function recordOf(node: ImageNode): NodeRecord {
   const { width: ow, height: oh } = imageKind.fullSize?.(node) ?? {};
   const { x = 0, y = 0, rotation = 0, scaleX = 1, scaleY = 1, width = 0, height = 0 } = node.getAttrs();
   return {
@@ -117,7 +120,7 @@ function recordedSize({ ow, oh }: NodeRecord): Size | undefined {
 
 function asStored(node: ImageNode, record: NodeRecord): ImageNode {
   if (record.sx || record.sy) node.scale({ x: number(record.sx) || 1, y: number(record.sy) || 1 });
-  keepStored(node, record, describe(node));
+  keepStored(node, record, recordOf(node));
   return node;
 }
 
@@ -132,5 +135,5 @@ function takeFullSize(node: ImageNode, { _vdNaturalWidth: width, _vdNaturalHeigh
   node.vdOw = width;
   node.vdOh = height;
   node.width(cardWidth(width, height));
-  keepStored(node, record, describe(node));
+  keepStored(node, record, recordOf(node));
 }

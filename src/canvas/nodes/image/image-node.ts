@@ -33,6 +33,8 @@ interface ImageFields extends NodeFields {
   vdOw: number;
   vdOh: number;
   vdUpscale: UpscaleMetadata | null;
+  /** By what the picture was generated, where that is known. */
+  vdRecipe?: { readonly model?: string };
 }
 
 /** A picture on the canvas: a bare image object, which tells it from every other kind of node. */

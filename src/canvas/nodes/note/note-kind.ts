@@ -13,7 +13,7 @@ export const noteKind: NodeKind<NoteNode> = {
   ...KIND_TRAITS.note,
   type: 'note',
   build: buildNoteGroup,
-  write: (note) => storedUnlessChanged(note, describe(note)),
+  write: (note) => storedUnlessChanged(note, recordOf(note)),
   remapIds(record, newId) {
     const source = newId(record.source);
     const isAnswer = text(record.resultKey) && typeof source === 'string';
@@ -21,12 +21,20 @@ export const noteKind: NodeKind<NoteNode> = {
   },
   mark: () => undefined,
   open: editNote,
+  describe({ vdText }) {
+    const words = vdText.replace(/\s+/g, ' ').trim();
+    return {
+      short: words ? `便签：${[...words].slice(0, 40).join('')}` : '便签',
+      full: `便签：${words || '（空）'}`,
+      status: '记录节点 · 双击编辑内容',
+    };
+  },
 };
 
 /** Makes the card of a note, and puts it on the canvas. */
 export function buildNoteGroup(record: NodeRecord): NoteNode {
   const note = buildCard(record, { width: NOTE_W, fields: fieldsOf(record), face: noteFace });
-  keepStored(note, record, describe(note));
+  keepStored(note, record, recordOf(note));
   return note;
 }
 
@@ -53,7 +61,7 @@ function fieldsOf(record: NodeRecord): NoteFields {
   });
 }
 
-function describe(note: NoteNode): NodeRecord {
+function recordOf(note: NoteNode): NodeRecord {
   return {
     id: note.vdId,
     type: note.vdType,

@@ -1,0 +1,23 @@
+import { type CanvasNode, type NodeDescription, nodeKind } from '../../engine/node-kinds';
+
+/** What a node is, in words; with `full`, all that is known of it. Empty for no node. */
+export function describeNode(node: CanvasNode | null | undefined, full = false): string {
+  if (!node) return '';
+  const { short, full: all = short } = description(node);
+  return full ? all : short;
+}
+
+/** The same as short as the status bar wants it. */
+export function compactSelectionLabel(node: CanvasNode | null | undefined): string {
+  if (!node) return '对象';
+  const { short, compact = short } = description(node);
+  return compact;
+}
+
+export function description(node: CanvasNode): NodeDescription {
+  const kind = nodeKind(node.vdType);
+  if (kind?.describe) return kind.describe(node);
+  const { width, height } = kind?.fullSize?.(node) ?? node.size();
+  const size = width && height ? `${Math.round(width)}×${Math.round(height)}` : '';
+  return { short: [node.vdLabel || '对象', size].filter(Boolean).join(' · ') };
+}
