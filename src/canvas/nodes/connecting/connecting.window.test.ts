@@ -85,6 +85,16 @@ test('all that is selected is connected at once, as far as it fits', async () =>
   expect(toasts()).toEqual(['已批量连接 4 条', '已撤销', '已连接 · 跳过 2 个不匹配节点']);
 });
 
+test('what is selected is connected by a menu and by keys, too', async () => {
+  const results = [100, 300].map((y) => left('variant', y));
+  const generator = right('generator', 300);
+  setSelection([generator, ...results], true);
+  await userEvent.keyboard('{ContextMenu}');
+  expect(entries()).toEqual(['将所选节点连接到此']);
+  await userEvent.keyboard('{Enter}');
+  expect(edges()).toEqual(['variant 100 → generator 300 structure', 'variant 300 → generator 300 structure']);
+});
+
 test('whoever lets go at the wrong place is told where the edge can end, and nothing is left of it', async () => {
   left('variant', 100);
   right('generator', 100);

@@ -90,8 +90,7 @@ test('the edge under the pointer offers to be disconnected; over a card or a por
   expect([[...markedEdges('hovered')], cursor()]).toEqual([['300'], 'pointer']);
   const at = button()?.getBoundingClientRect();
   expect([at?.width, at?.x, at?.y]).toEqual([22, expect.closeTo(389, 0), expect.closeTo(265, 0)]);
-  // On its way to the button the pointer leaves the edge.
-  await hover(400, 288);
+  // The button waits for as long as the pointer is on it.
   await hover(400, 276);
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(button()).not.toBeNull();

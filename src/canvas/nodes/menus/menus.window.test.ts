@@ -38,7 +38,16 @@ test('a right click opens the menu of what is under the pointer, with what featu
   layers().main.draw();
 
   await rightClick(600, 300);
-  expect(labels()).toEqual(['导入图片…', '粘贴剪贴板图片', '—', '新建便签', '新建 <b>卡片</b>', '—', '适应视图']);
+  expect(labels()).toEqual([
+    '导入图片…',
+    '粘贴剪贴板图片',
+    '—',
+    '新建便签',
+    '新建 <b>卡片</b>',
+    '—',
+    '自动整理全部节点',
+    '适应视图',
+  ]);
   await page.getByRole('menuitem', { name: '卡片' }).click();
   expect(run).toHaveBeenCalledWith({ x: 600, y: 300 });
   expect(menu()).toBeNull();
