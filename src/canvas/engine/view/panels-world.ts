@@ -1,5 +1,5 @@
 import { part } from '../../../shell/page-elements';
-import { followView, shownView } from './view';
+import { followView, shownView, zoom } from './view';
 
 /** The page layer over the stage whose elements lie at world coordinates: they move and grow with the view. */
 export function panelsWorld(): HTMLElement {
@@ -12,7 +12,12 @@ export function startPanelsWorld(): void {
   syncPanelsWorldTransform();
 }
 
+/**
+ * As a layer of its own, which a transform in space makes of it, it is moved without being painted. While a zoom lasts it is
+ * only stretched, too, and painted sharp at its end.
+ */
 function syncPanelsWorldTransform(): void {
   const { x, y, scale } = shownView();
-  panelsWorld().style.transform = `translate(${x}px, ${y}px) scale(${scale})`;
+  const transform = `translate3d(${x}px, ${y}px, 0) scale(${scale})`;
+  Object.assign(panelsWorld().style, { transform, willChange: scale === zoom() ? '' : 'transform' });
 }

@@ -14,7 +14,7 @@ import { followPorts } from '../../graph/ports/port-drawing';
 import { fitDensity } from './density';
 import { type OpenPanel, openPanels } from './open-panels';
 import { takePanelSize } from './panel-node';
-import { newPorts, refreshPorts } from './ports';
+import { newPorts, refreshMarks } from './ports';
 import { bindPresses } from './presses';
 import { renderPanel } from './rendering';
 
@@ -31,8 +31,8 @@ export function startPanels(): void {
   followConnections(refreshPanels);
   followView('frame', showPanels);
   for (const follow of [followVisibility, followClear]) follow(rafSync);
-  followPorts(() => openPanels.forEach(refreshPorts));
-  followZoom(() => openPanels.forEach(refreshPorts));
+  followPorts(() => openPanels.forEach(refreshMarks));
+  followZoom(() => openPanels.forEach(refreshMarks));
   followSelection(markSelected);
 }
 
@@ -73,7 +73,7 @@ function showPanels(): void {
   }
   if (!drawn.length) return;
   fitDensity(drawn);
-  drawn.forEach(refreshPorts);
+  drawn.forEach(refreshMarks);
   markSelected();
 }
 

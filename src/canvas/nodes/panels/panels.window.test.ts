@@ -197,5 +197,8 @@ test('while the view is panned, nothing changes but where the layer of all panel
   await mouse.release(400, 50);
   await nextFrame();
   changes.disconnect();
-  expect([[...changed], panelsWorld().style.transform]).toEqual([['DIV style'], 'translate(300px, 0px) scale(1)']);
+  expect([[...changed], panelsWorld().style.transform]).toEqual([
+    ['DIV style'],
+    'translate3d(300px, 0px, 0px) scale(1)',
+  ]);
 });

@@ -23,17 +23,17 @@ export function sideOf(port: HTMLElement): PortSide {
   return port.classList.contains('in') ? 'in' : 'out';
 }
 
-/** They look like those of cards, and are as large on the screen at every zoom. */
-export function refreshPorts({ node, element, ports }: OpenPanel): void {
+/** They look like those of cards, and are as large on the screen at every zoom; so far, too, does the panel glow. */
+export function refreshMarks({ node, element, ports }: OpenPanel): void {
   const scale = `${portSize(node.height()) / zoom()}`;
   for (const port of ports) {
     const { isConnected, isOffered } = portLook(node, sideOf(port));
     port.classList.toggle('connected', isConnected);
     port.classList.toggle('connect-target', isOffered);
-    element.classList.toggle(
-      'drag-candidate',
-      ports.some((each) => each.classList.contains('connect-target')),
-    );
     if (port.style.scale !== scale) port.style.scale = scale;
   }
+  const isOffered = ports.some((port) => port.classList.contains('connect-target'));
+  element.classList.toggle('drag-candidate', isOffered);
+  const pixel = `${1 / zoom()}px`;
+  if (element.style.getPropertyValue('--pixel') !== pixel) element.style.setProperty('--pixel', pixel);
 }
