@@ -19,9 +19,9 @@ const FLOORS = [
 /** What both processes may import. */
 const SHARED = /^(contract\/|desktop\/bridge\.ts$)/;
 const MAIN_PROCESS = /(^|\/)main(\/|\.ts$|$)/;
-/** A test may look at the finished page's markup and styles, and speak to the services on this machine. */
+/** A test may look at the finished page's markup and styles, and use the tools. */
 const TEST = /(\.test|(^|\/)test-[\w-]+)\.ts$/;
-const FOR_TESTS = /\.(css|html\?raw)$|^\.\.\/dev\/services\//;
+const FOR_TESTS = /\.(css|html\?raw)$|^\.\.\/dev\//;
 
 /** Every import of the application's sources that climbs, or that leads from one process into the other. */
 export function misplacedImports(folder = fileURLToPath(new URL('../src', import.meta.url))) {

@@ -1,7 +1,8 @@
-import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { app } from 'electron';
-import { cannotFlushFolders, patientlySync } from './disk-troubles';
+import { patientlySync } from './disk-troubles';
+import { replaceWhole } from './whole-files';
 
 /** The path of a file or folder in the user-data folder. */
 export function userDataPath(...parts: string[]): string {
@@ -31,38 +32,10 @@ export function writeJSON(path: string, value: unknown): void {
   writeWhole(path, JSON.stringify(value, null, 2));
 }
 
-/** Replaces a file's content in one step and makes it last. */
+/** The same for a content that is text or bytes already. */
 export function writeWhole(path: string, content: string | Uint8Array): void {
-  const folder = dirname(path);
-  const temporary = `${path}.tmp`;
-  mkdirSync(folder, { recursive: true });
-  try {
-    const file = openSync(temporary, 'w');
-    try {
-      writeFileSync(file, content);
-      fsyncSync(file);
-    } finally {
-      closeSync(file);
-    }
-    patientlySync(() => renameSync(temporary, path));
-  } catch (failure) {
-    rmSync(temporary, { force: true });
-    throw failure;
-  }
-  flushFolder(folder);
-}
-
-/** Makes renames and new names in a folder last. Windows keeps them without being asked, and refuses to be. */
-export function flushFolder(folder: string): void {
-  if (process.platform === 'win32') return;
-  const handle = openSync(folder, 'r');
-  try {
-    fsyncSync(handle);
-  } catch (failure) {
-    if (!cannotFlushFolders(failure)) throw failure;
-  } finally {
-    closeSync(handle);
-  }
+  mkdirSync(dirname(path), { recursive: true });
+  replaceWhole(path, content);
 }
 
 /** Moves a file out of the way under a name that says when; answers the new path. */

@@ -1,6 +1,6 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir, open, rename, rm, stat } from 'node:fs/promises';
-import { basename, dirname } from 'node:path';
+import { copyFile, mkdir, open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { cannotFlushFolders, patiently } from '../../desktop/main/disk-troubles';
 
 /** Writes a file and makes its content last. What was written of it is removed when that fails. */
@@ -23,7 +23,12 @@ export async function writeFlushed(path: string, content: string | Uint8Array, f
 export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
   const temporary = `${path}.tmp`;
   await writeFlushed(temporary, content);
-  await moveFile(temporary, path);
+  try {
+    await moveFile(temporary, path);
+  } catch (failure) {
+    await rm(temporary, { force: true }).catch(() => {});
+    throw failure;
+  }
 }
 
 /** Renames within one folder and makes the new name last. */
@@ -55,11 +60,27 @@ export async function flushFolder(folder: string): Promise<void> {
   }
 }
 
+/** Removes a folder and what it holds, one file after another: the platform's own way takes all threads for it. */
+export async function removeFolder(path: string): Promise<void> {
+  for (const entry of await readdir(path, { withFileTypes: true })) {
+    const inside = join(path, entry.name);
+    await (entry.isDirectory() ? removeFolder(inside) : rm(inside, { force: true }));
+  }
+  await patiently(() => rmdir(path));
+}
+
 /** Leaves a copy of a file beside it, under a name that says why and when. */
 export async function keepCopy(path: string, why: 'unreadable' | 'replaced'): Promise<void> {
-  const copy = `${path}.${why}-${new Date().toISOString().replace(/[:.]/g, '-')}`;
+  const copy = asideName(path, why);
   await copyFile(path, copy, constants.COPYFILE_FICLONE);
   console.warn(`[storage] ${basename(path)} was kept as ${basename(copy)}`);
+}
+
+/** Moves a file that cannot be read out of the way of the next one. */
+export async function setAside(path: string): Promise<void> {
+  const kept = asideName(path, 'unreadable');
+  await patiently(() => rename(path, kept));
+  console.warn(`[storage] ${basename(path)} could not be read; kept as ${basename(kept)}`);
 }
 
 /** A file's size, or null when there is no such file. */
@@ -76,6 +97,10 @@ export async function fileSize(path: string): Promise<number | null> {
 export function isMissing(failure: unknown): boolean {
   const code = errorCode(failure);
   return code === 'ENOENT' || code === 'ENOTDIR';
+}
+
+function asideName(path: string, why: string): string {
+  return `${path}.${why}-${new Date().toISOString().replace(/[:.]/g, '-')}`;
 }
 
 export function errorCode(failure: unknown): unknown {

@@ -64,8 +64,7 @@ export function showPreview(
   shape ??= new Konva.Shape({ listening: false, sceneFunc: ({ _context }) => draw(_context) });
   if (!shape.getLayer()) layers().marquee.add(shape);
   layers().marquee.batchDraw();
-  const open = outlined && !fits ? '不可连接' : `待连接 ${nodes.length}`;
-  if (nodes.length > 1) showBadge(target ? `${fitting.size} 条待连接` : open, at);
+  if (nodes.length > 1) showBadge(target ? `${fitting.size} 条待连接` : `待连接 ${nodes.length}`, at);
 }
 
 export function clearPreview(): void {

@@ -29,8 +29,9 @@ const SOUND_DISK = {
   copiesUntilFull: Number.POSITIVE_INFINITY,
   isSlow: false,
   isHanging: false,
+  hanging: 0,
 };
-const disk = vi.hoisted(() => ({ freeBytes: 0, copiesUntilFull: 0, isSlow: false, isHanging: false }));
+const disk = vi.hoisted(() => ({ freeBytes: 0, copiesUntilFull: 0, isSlow: false, isHanging: false, hanging: 0 }));
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof import('node:fs/promises')>();
   return {
@@ -43,7 +44,10 @@ vi.mock('node:fs/promises', async (original) => {
     },
     copyFile: async (...copy: Parameters<typeof real.copyFile>) => {
       if (disk.copiesUntilFull-- <= 0) throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' });
-      if (disk.isHanging) await new Promise(() => {});
+      if (disk.isHanging) {
+        disk.hanging += 1;
+        await new Promise(() => {});
+      }
       return real.copyFile(...copy);
     },
   };
@@ -257,7 +261,7 @@ test('what the end of the application has cut off is gone after the next start, 
   disk.isHanging = true;
   void backUp();
   void restoreProjectBackup({ backupPath: projectPath, destinationRoot });
-  await vi.waitFor(() => expect(readdirSync(destinationRoot)).toHaveLength(2));
+  await vi.waitFor(() => expect(disk.hanging).toBe(2));
   disk.isHanging = false;
   // A whole backup, of which the application could not take note any more.
   const whole = (await backUp({ now: NOW + 1000 })).path;

@@ -1,5 +1,5 @@
 import type { CanvasSource } from '../../../contract/canvas-state';
-import { canvasStateFingerprint } from './canvas-paths';
+import { inFileThread } from './file-threads';
 import type { LiveState } from './live-state';
 
 /** What the main process knows of one project's canvas. */
@@ -38,5 +38,5 @@ export function newRevision(): number {
 
 /** Whether a project's files are still as this entry left or read them. */
 export async function filesUnchanged(entry: CanvasCacheEntry): Promise<boolean> {
-  return entry.fingerprint === (await canvasStateFingerprint(entry.projectPath));
+  return entry.fingerprint === (await inFileThread('canvasStateFingerprint', entry.projectPath));
 }

@@ -1,12 +1,10 @@
 import { z } from 'zod';
-import type { CanvasSaveResult } from '../../../contract/canvas-state';
 import { inBackground } from '../../../desktop/main/background';
 import { handle, nothing } from '../../../desktop/main/seam';
-import { projectFilePath, projectFolder, readProjectFile } from '../projects/project-file';
+import { projectFolder } from '../projects/project-file';
 import { addToCanvas } from './add-to-canvas';
 import { canvasFilePaths } from './canvas-paths';
 import { canvasDiffSchema, canvasStateSchema, newRecordsSchema } from './canvas-schemas';
-import { PROJECT_HAS_GONE } from './entry-to-save';
 import { isCurrentCanvas, loadCanvasState } from './load-canvas';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 
@@ -30,7 +28,7 @@ export function registerCanvasRequests(): void {
     'canvas:save',
     z.object({ ...target, state: canvasStateSchema }),
     async ({ projectPath, projectId, state }) => {
-      const result = await saveInto(projectPath, projectId, () => saveCanvas(projectPath, state));
+      const result = await saveCanvas(projectPath, state, projectId);
       return result.ok && result.mode === 'full' ? { ...result, path: canvasFilePaths(projectPath).base } : result;
     },
   );
@@ -42,22 +40,10 @@ export function registerCanvasRequests(): void {
       fullState: canvasStateSchema.optional(),
     }),
     ({ projectPath, projectId, diff, fullState }) =>
-      saveInto(projectPath, projectId, () =>
-        fullState ? saveCanvas(projectPath, fullState) : saveCanvasDiff(projectPath, diff),
-      ),
+      fullState ? saveCanvas(projectPath, fullState, projectId) : saveCanvasDiff(projectPath, diff, projectId),
   );
   handle('canvas:add', z.object({ ...target, ...newRecordsSchema }), ({ projectPath, projectId, nodes, edges }) =>
-    saveInto(projectPath, projectId, () => addToCanvas(projectPath, { nodes, edges })),
+    addToCanvas(projectPath, { nodes, edges }, projectId),
   );
   handle('canvas:compact', projectFolder, (projectPath) => compactCanvas(projectPath, true));
-}
-
-/** The window may still show a project in whose folder another one lies by now. */
-async function saveInto(
-  projectPath: string,
-  projectId: string | undefined,
-  save: () => Promise<CanvasSaveResult>,
-): Promise<CanvasSaveResult> {
-  const found = projectId && (await readProjectFile(projectFilePath(projectPath)))?.id;
-  return found && found !== projectId ? { ok: false, msg: PROJECT_HAS_GONE } : save();
 }

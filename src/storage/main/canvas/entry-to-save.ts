@@ -1,20 +1,29 @@
 import { keepCopy } from '../durable-files';
 import { projectFilePath, readProjectFile } from '../projects/project-file';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
-import { canvasFilePaths, canvasKey, writtenFingerprint } from './canvas-paths';
+import { canvasFilePaths, canvasKey } from './canvas-paths';
 import { stateText, wholeDiff } from './live-state';
 import { readCanvas } from './read-canvas';
 import { appendLastChange, foldJournal, startCanvas } from './write-canvas';
 
-export const PROJECT_HAS_GONE = '项目文件夹已被移动、删除或替换，本次更改没有写入';
+const PROJECT_HAS_GONE = '项目文件夹已被移动、删除或替换，本次更改没有写入';
 
 /**
  * The state that a change or a whole state is written over: what the window was last told, with files that say
- * the same. Null when there is none yet. Fails when the folder no longer holds the project. Needs the project's lock.
+ * the same. Null when there is none yet. Fails when the folder no longer holds the project, which is the one with
+ * this id where the caller knows it. Needs the project's lock.
  */
-export async function entryToSave(projectPath: string, by: 'change' | 'whole'): Promise<CanvasCacheEntry | null> {
+export async function entryToSave(
+  projectPath: string,
+  by: 'change' | 'whole',
+  wantedId = '',
+): Promise<CanvasCacheEntry | null> {
   const known = canvasCache.get(canvasKey(projectPath));
-  if (known && (await filesUnchanged(known))) return known;
+  const isUnchanged = known && (await filesUnchanged(known));
+  const projectId = isUnchanged ? known.projectId : ((await readProjectFile(projectFilePath(projectPath)))?.id ?? '');
+  if (wantedId && projectId && projectId !== wantedId) throw new Error(PROJECT_HAS_GONE);
+  if (isUnchanged) return known;
+  if (known && known.projectId !== projectId) throw new Error(PROJECT_HAS_GONE);
   const entry = known ? await confirm(known) : await readCanvas(projectPath);
   if (typeof entry === 'string') return null;
   // The window has never seen this canvas: a synchronising program has brought it, or it is an older copy.
@@ -23,12 +32,8 @@ export async function entryToSave(projectPath: string, by: 'change' | 'whole'): 
   return entry;
 }
 
-/** The files are not as they were left: touched only, changed by another program, or those of another project. */
-async function confirm(known: CanvasCacheEntry): Promise<CanvasCacheEntry> {
-  const { projectPath, projectId, state } = known;
-  if (((await readProjectFile(projectFilePath(projectPath)))?.id ?? '') !== projectId) {
-    throw new Error(PROJECT_HAS_GONE);
-  }
+/** The project's files are not as they were left: touched only, or changed by another program. */
+async function confirm({ projectPath, state }: CanvasCacheEntry): Promise<CanvasCacheEntry> {
   const found = await readCanvas(projectPath);
   if (typeof found === 'string') return (await startCanvas(projectPath, state)).entry;
   if (stateText(found.state) === stateText(state)) return found;
@@ -36,7 +41,6 @@ async function confirm(known: CanvasCacheEntry): Promise<CanvasCacheEntry> {
   console.warn(`[save] another program has changed the canvas in ${projectPath}; the open one goes on`);
   await keepReplaced(found);
   await foldJournal(found, await appendLastChange(found, wholeDiff(found.state, state)));
-  found.fingerprint = writtenFingerprint(projectPath);
   return found;
 }
 

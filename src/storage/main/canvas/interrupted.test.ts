@@ -25,8 +25,17 @@ vi.mock('node:fs/promises', async (original) =>
   disk.watched(await original<object>(), ['open', 'rename', 'copyFile', 'truncate', 'rm', 'mkdir']),
 );
 vi.mock('node:fs', async (original) =>
-  disk.watched(await original<object>(), ['openSync', 'renameSync', 'closeSync', 'fdatasync']),
+  disk.watched(await original<object>(), [
+    'openSync',
+    'writeFileSync',
+    'fsyncSync',
+    'fdatasyncSync',
+    'renameSync',
+    'copyFileSync',
+  ]),
 );
+// Without threads, all steps are taken here.
+vi.mock('node:worker_threads', () => ({}));
 
 const moments: string[] = [];
 let project: string;

@@ -1,12 +1,6 @@
 import { createHash } from 'node:crypto';
-import { closeSync, fdatasync, openSync, writeFileSync } from 'node:fs';
-import { truncate } from 'node:fs/promises';
-import { dirname } from 'node:path';
-import { promisify } from 'node:util';
 import { crc32 } from 'node:zlib';
 import type { CanvasDiff } from '../../../contract/canvas-state';
-import { patiently } from '../../../desktop/main/disk-troubles';
-import { flushFolder, moveFile, writeFlushed } from '../durable-files';
 import { signedLineSchema, unsignedLineSchema } from './canvas-schemas';
 
 /*
@@ -17,7 +11,6 @@ import { signedLineSchema, unsignedLineSchema } from './canvas-schemas';
 const SUM = /^,"sum":"([0-9a-f]{8})"\}$/;
 const SUM_LENGTH = 18;
 const LINE_FEED = 10;
-const flush = promisify(fdatasync);
 
 export interface JournalReading {
   /** The changes to apply to the base file, in order. */
@@ -54,29 +47,6 @@ export function readJournal(bytes: Buffer, base: Buffer): JournalReading {
     soundBytes,
     unfinished: first > 0 || (soundBytes > 0 && bytes[soundBytes - 1] !== LINE_FEED),
   };
-}
-
-/**
- * Adds a line and makes it last. What was written of it is cut off again when that fails.
- * Only the flush takes the disk's time; the short steps around it would cost more as tasks of their own.
- */
-export async function appendLine(journal: string, line: Buffer, length: number): Promise<void> {
-  const file = await patiently(() => openSync(journal, 'a'));
-  try {
-    writeFileSync(file, line);
-    await flush(file);
-    if (length === 0) await flushFolder(dirname(journal));
-  } catch (failure) {
-    await truncate(journal, length).catch((left) => console.warn('[save] half a line stays in the journal:', left));
-    throw failure;
-  } finally {
-    closeSync(file);
-  }
-}
-
-export async function clearCanvasJournal(journal: string): Promise<void> {
-  await writeFlushed(`${journal}.tmp`, '');
-  await moveFile(`${journal}.tmp`, journal);
 }
 
 function readLine(bytes: Buffer): (CanvasDiff & { base?: string }) | null {

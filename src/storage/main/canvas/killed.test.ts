@@ -6,6 +6,7 @@ import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { modulePath } from '../../../../dev/module-path.js';
 import { loadCanvasState } from './load-canvas';
 import { newProjectFolder } from './test-canvas';
 import { saveNumber } from './test-saves';
@@ -22,6 +23,7 @@ beforeAll(async () => {
   await build({
     configFile: false,
     logLevel: 'warn',
+    plugins: [modulePath()],
     resolve: { alias: { electron: fileHere('../../../../dev/electron/app.js') } },
     ssr: { noExternal: true },
     build: {

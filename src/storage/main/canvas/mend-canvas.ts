@@ -1,6 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { setAside } from '../../../desktop/main/files';
-import { fileSize, keepCopy, moveFile, replaceFile } from '../durable-files';
+import { fileSize, keepCopy, moveFile, replaceFile, setAside } from '../durable-files';
 import type { CanvasCacheEntry } from './canvas-cache';
 import { type CanvasFilePaths, canvasFilePaths } from './canvas-paths';
 
@@ -24,7 +23,7 @@ export async function mendCanvasFiles(entry: CanvasCacheEntry): Promise<void> {
 /** Moves the canvas files out of the way, except the one to keep and those that hold nothing. */
 export async function setAsideCanvasFiles(paths: CanvasFilePaths, keep?: keyof CanvasFilePaths): Promise<void> {
   for (const name of ['base', 'backup', 'temp', 'journal'] as const) {
-    if (name !== keep && (await fileSize(paths[name]))) setAside(paths[name]);
+    if (name !== keep && (await fileSize(paths[name]))) await setAside(paths[name]);
   }
 }
 
@@ -32,7 +31,7 @@ export async function setAsideCanvasFiles(paths: CanvasFilePaths, keep?: keyof C
 async function cutJournal(journal: string, soundBytes: number): Promise<number> {
   // Without a sound line it may be that nobody can read it.
   if (soundBytes === 0) {
-    setAside(journal);
+    await setAside(journal);
     return 0;
   }
   const bytes = await readFile(journal);

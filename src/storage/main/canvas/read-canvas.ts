@@ -4,7 +4,8 @@ import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles'
 import { errorCode, fileSize, isMissing } from '../durable-files';
 import { projectFilePath, readProjectFile } from '../projects/project-file';
 import { type CanvasCacheEntry, newRevision } from './canvas-cache';
-import { type CanvasFilePaths, canvasFilePaths, canvasStateFingerprint } from './canvas-paths';
+import { type CanvasFilePaths, canvasFilePaths } from './canvas-paths';
+import { inFileThread } from './file-threads';
 import { readJournal } from './journal';
 import { applyCanvasDiff, liveState, validCanvasState } from './live-state';
 
@@ -17,7 +18,7 @@ export type CanvasReading = CanvasCacheEntry | 'none' | 'broken';
 /** Reads a project's canvas from its files and writes nothing. Fails with words for the user. */
 export async function readCanvas(projectPath: string): Promise<CanvasReading> {
   const paths = canvasFilePaths(projectPath);
-  const fingerprint = await canvasStateFingerprint(projectPath);
+  const fingerprint = await inFileThread('canvasStateFingerprint', projectPath);
   const projectId = (await readProjectFile(projectFilePath(projectPath)))?.id ?? '';
   const about = { projectPath, projectId, fingerprint, revision: newRevision(), lastSaveAt: Date.now() };
 
@@ -48,8 +49,8 @@ export async function readCanvas(projectPath: string): Promise<CanvasReading> {
 
 /** A temporary file alone is what a first save leaves that was cut off before it ended. */
 async function wasEverSaved({ base, backup, journal }: CanvasFilePaths): Promise<boolean> {
-  const sizes = await Promise.all([base, backup, journal].map(fileSize));
-  return sizes.some((size) => size !== null);
+  for (const path of [base, backup, journal]) if ((await fileSize(path)) !== null) return true;
+  return false;
 }
 
 async function readState(path: string): Promise<{ state: CanvasState; bytes: Buffer } | null> {

@@ -26,10 +26,14 @@ import {
 const IDLE_MS = 30_000;
 const NO_CHANGE: CanvasDiff = { nodeUpserts: [], nodeDeletes: [], edgeUpserts: [], edgeDeletes: [], meta: {} };
 
-/** Saves what has changed since the last save. */
-export function saveCanvasDiff(projectPath: string, diff: CanvasDiff = NO_CHANGE): Promise<CanvasSaveResult> {
+/** Saves what has changed since the last save. With its id, the project is not taken for another in its folder. */
+export function saveCanvasDiff(
+  projectPath: string,
+  diff: CanvasDiff = NO_CHANGE,
+  projectId?: string,
+): Promise<CanvasSaveResult> {
   return saving(projectPath, async () => {
-    const entry = await entryToSave(projectPath, 'change');
+    const entry = await entryToSave(projectPath, 'change', projectId);
     if (!entry) return { ok: false, msg: '缺少可用的基础存档，请执行完整保存' };
     // What JSON cannot hold would be gone after a restart, so the cached state must not hold it either.
     const change = clonePlain(diff);
@@ -41,14 +45,14 @@ export function saveCanvasDiff(projectPath: string, diff: CanvasDiff = NO_CHANGE
 }
 
 /** Saves the whole state in the place of whatever was there. */
-export function saveCanvas(projectPath: string, state: CanvasState): Promise<CanvasSaveResult> {
-  return saving(projectPath, () => replaceCanvas(projectPath, state));
+export function saveCanvas(projectPath: string, state: CanvasState, projectId?: string): Promise<CanvasSaveResult> {
+  return saving(projectPath, () => replaceCanvas(projectPath, state, projectId));
 }
 
 /** The same for a task that has the project's lock. Fails where a save answers why not. */
-export async function replaceCanvas(projectPath: string, state: CanvasState): Promise<CanvasSaved> {
+export async function replaceCanvas(projectPath: string, state: CanvasState, projectId?: string): Promise<CanvasSaved> {
   const next = liveState(state);
-  const entry = await entryToSave(projectPath, 'whole');
+  const entry = await entryToSave(projectPath, 'whole', projectId);
   if (entry) return saveByCompaction(entry, wholeDiff(entry.state, next), 'full');
   const started = await startCanvas(projectPath, next);
   canvasCache.set(canvasKey(projectPath), started.entry);

@@ -1,11 +1,10 @@
 import type { CanvasDiff } from '../../../contract/canvas-state';
-import { setAside } from '../../../desktop/main/files';
-import { fileSize, makeFolder, moveFile, writeFlushed } from '../durable-files';
+import { fileSize, makeFolder, moveFile, setAside, writeFlushed } from '../durable-files';
 import { projectFilePath, readProjectFile } from '../projects/project-file';
-import { writeJSONAtomic } from './base-file';
 import { type CanvasCacheEntry, newRevision } from './canvas-cache';
-import { canvasFilePaths, canvasFolder, writtenFingerprint } from './canvas-paths';
-import { appendLine, baseDigest, clearCanvasJournal, journalLine } from './journal';
+import { canvasFilePaths, canvasFolder } from './canvas-paths';
+import { inFileThread } from './file-threads';
+import { baseDigest, journalLine } from './journal';
 import { applyCanvasDiff, copyState, type LiveState, plainState, stateText } from './live-state';
 import { mendCanvasFiles, setAsideCanvasFiles } from './mend-canvas';
 import { tellSaveFollowers } from './save-followers';
@@ -47,12 +46,10 @@ export async function appendLastChange(entry: CanvasCacheEntry, diff: CanvasDiff
 
 /** Writes the base file that the journal has led to, and empties the journal. Answers the size in bytes. */
 export async function foldJournal(entry: CanvasCacheEntry, text: string): Promise<number> {
-  const { base, journal } = canvasFilePaths(entry.projectPath);
-  const bytes = await writeJSONAtomic(base, text);
-  await clearCanvasJournal(journal);
+  entry.fingerprint = await inFileThread('replaceBase', entry.projectPath, text);
   entry.journalOps = 0;
   entry.journalBytes = 0;
-  return bytes;
+  return Buffer.byteLength(text);
 }
 
 /** Writes the first base file of a project whose folder holds no readable one. */
@@ -63,7 +60,7 @@ export async function startCanvas(
   const paths = canvasFilePaths(projectPath);
   const text = stateText(state);
   await makeFolder(canvasFolder(projectPath));
-  if (await fileSize(paths.temp)) setAside(paths.temp);
+  if (await fileSize(paths.temp)) await setAside(paths.temp);
   // The new state is there before what it replaces is moved away.
   await writeFlushed(paths.temp, text);
   await setAsideCanvasFiles(paths, 'temp');
@@ -78,7 +75,7 @@ export async function startCanvas(
     needsFull: false,
     journalWarning: '',
     revision: newRevision(),
-    fingerprint: '',
+    fingerprint: await inFileThread('canvasStateFingerprint', projectPath),
     lastSaveAt: 0,
   };
   return { entry, bytes: Buffer.byteLength(text) };
@@ -86,13 +83,12 @@ export async function startCanvas(
 
 /** Ends every save and compaction. */
 export async function finishWriting(entry: CanvasCacheEntry): Promise<void> {
-  entry.fingerprint = writtenFingerprint(entry.projectPath);
   entry.lastSaveAt = Date.now();
   await tellSaveFollowers(entry.projectPath, () => plainState(entry.state));
 }
 
 async function append(entry: CanvasCacheEntry, line: Buffer): Promise<void> {
-  await appendLine(canvasFilePaths(entry.projectPath).journal, line, entry.journalBytes);
+  entry.fingerprint = await inFileThread('appendLine', entry.projectPath, line, entry.journalBytes);
   entry.journalOps += 1;
   entry.journalBytes += line.length;
 }

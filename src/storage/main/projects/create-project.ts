@@ -1,13 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, rmSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
-import { writeJSON } from '../../../desktop/main/files';
-import { errorCode, flushFolder } from '../durable-files';
+import { errorCode, flushFolder, removeFolder } from '../durable-files';
 import { askForPaths } from '../open-dialog';
-import { projectFilePath } from './project-file';
+import { writeProjectFile } from './project-file';
 import { putProjectsFirst } from './registry';
 
 /** Creates a project in a folder of its own, in a place that the user chooses. */
@@ -23,22 +22,22 @@ export async function createProject(
 
   const path = join(place, sanitize(name));
   try {
-    mkdirSync(path);
+    await mkdir(path);
   } catch (failure) {
     if (errorCode(failure) === 'EEXIST') return { ok: false, msg: '该位置已存在同名文件夹' };
     return { ok: false, msg: `无法创建项目文件夹：${fileFailureText(failure)}` };
   }
   try {
-    for (const folder of ['Content', 'Config', 'cache']) mkdirSync(join(path, folder));
+    for (const folder of ['Content', 'Config', 'cache']) await mkdir(join(path, folder));
     await flushFolder(place);
     const now = Date.now();
     const project: ProjectRecord = { id: randomUUID(), name, path, createdAt: now, lastOpened: now };
-    writeJSON(projectFilePath(path), { version: 1, ...project });
+    await writeProjectFile(path, { version: 1, ...project });
     putProjectsFirst(accountId, [project]);
     return { ok: true, project };
   } catch (failure) {
     // Half a project would stand in the way of the next try.
-    rmSync(path, { recursive: true, force: true });
+    await removeFolder(path).catch(() => {});
     return { ok: false, msg: `无法创建项目：${fileFailureText(failure)}` };
   }
 }

@@ -1,14 +1,15 @@
-import { existsSync, mkdirSync, rmSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import { isRecord } from '../../../contract/plain';
 import type { ProjectRecord } from '../../../contract/projects';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
-import { applicationPath, readJSON, userDataPath, writeJSON } from '../../../desktop/main/files';
+import { applicationPath, readJSON, userDataPath } from '../../../desktop/main/files';
 import { canvasCache } from '../canvas/canvas-cache';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
-import { projectFilePath, readProjectFile } from './project-file';
+import { fileSize, isMissing, removeFolder } from '../durable-files';
+import { projectFilePath, readProjectFile, writeProjectFile } from './project-file';
 
 const GUIDE = { id: 'guide-project-0000-0000', name: '新手使用说明书' };
 
@@ -19,27 +20,29 @@ export async function openGuideProject(): Promise<Outcome<{ project: ProjectReco
     const guideVersion = shippedVersion();
     let file = await readProjectFile(projectFilePath(path));
     if (!file || Number(file.guideVersion) !== guideVersion) {
-      file = await withCanvasLock(canvasKey(path), async () => makeGuideProject(path, guideVersion));
+      file = await withCanvasLock(canvasKey(path), () => makeGuideProject(path, guideVersion));
     }
     const now = Date.now();
     const createdAt = typeof file.createdAt === 'number' ? file.createdAt : now;
     return {
       ok: true,
       project: { ...GUIDE, path, createdAt, lastOpened: now },
-      exists: existsSync(canvasFilePaths(path).base),
+      exists: (await fileSize(canvasFilePaths(path).base)) !== null,
     };
   } catch (failure) {
     return { ok: false, msg: fileFailureText(failure) };
   }
 }
 
-function makeGuideProject(path: string, guideVersion: number) {
-  rmSync(path, { recursive: true, force: true });
+async function makeGuideProject(path: string, guideVersion: number) {
+  await removeFolder(path).catch((failure) => {
+    if (!isMissing(failure)) throw failure;
+  });
   canvasCache.delete(canvasKey(path));
-  for (const folder of ['Content', 'Config']) mkdirSync(join(path, folder), { recursive: true });
+  for (const folder of ['Content', 'Config']) await mkdir(join(path, folder), { recursive: true });
   const now = Date.now();
   const file = { version: 1, ...GUIDE, path, createdAt: now, lastOpened: now, guideVersion };
-  writeJSON(projectFilePath(path), file);
+  await writeProjectFile(path, file);
   return file;
 }
 

@@ -3,6 +3,7 @@ import { isAbsolute, join } from 'node:path';
 import { z } from 'zod';
 import { isRecord } from '../../../contract/plain';
 import { patiently } from '../../../desktop/main/disk-troubles';
+import { replaceFile } from '../durable-files';
 
 /** The file that makes a folder a project. Fields of other versions are kept as found. */
 export interface ProjectFile {
@@ -25,6 +26,11 @@ export async function readProjectFile(path: string): Promise<ProjectFile | null>
   } catch {
     return null;
   }
+}
+
+/** Puts a new project file in the place of the folder's old one, in one step. */
+export function writeProjectFile(projectPath: string, content: ProjectFile): Promise<void> {
+  return replaceFile(projectFilePath(projectPath), JSON.stringify(content, null, 2));
 }
 
 function isProjectFile(content: unknown): content is ProjectFile {

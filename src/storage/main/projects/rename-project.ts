@@ -1,8 +1,9 @@
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
-import { writeJSON } from '../../../desktop/main/files';
-import { projectFilePath, readProjectFile } from './project-file';
+import { withCanvasLock } from '../canvas/canvas-lock';
+import { canvasKey } from '../canvas/canvas-paths';
+import { projectFilePath, readProjectFile, writeProjectFile } from './project-file';
 import { changeProject, listProjects } from './registry';
 
 const MAX_LENGTH = 80;
@@ -22,17 +23,18 @@ export async function renameProject(
   if (projects.some((other) => other.id !== projectId && sameName(other.name, name))) {
     return { ok: false, msg: '已有同名项目，请换一个名称' };
   }
-  const path = projectFilePath(project.path);
-  const file = await readProjectFile(path);
-  // Another project may stand in that folder by now.
-  if (file?.id !== projectId) return { ok: false, msg: '项目文件不可用，无法重命名' };
-  try {
-    writeJSON(path, { ...file, name, updatedAt: Date.now() });
-    changeProject(accountId, projectId, { name });
-  } catch (failure) {
-    return { ok: false, msg: `保存项目名称失败：${fileFailureText(failure)}` };
-  }
-  return { ok: true, project: { ...project, name } };
+  return withCanvasLock(canvasKey(project.path), async () => {
+    const file = await readProjectFile(projectFilePath(project.path));
+    // Another project may stand in that folder by now.
+    if (file?.id !== projectId) return { ok: false, msg: '项目文件不可用，无法重命名' };
+    try {
+      await writeProjectFile(project.path, { ...file, name, updatedAt: Date.now() });
+      changeProject(accountId, projectId, { name });
+    } catch (failure) {
+      return { ok: false, msg: `保存项目名称失败：${fileFailureText(failure)}` };
+    }
+    return { ok: true, project: { ...project, name } };
+  });
 }
 
 function sameName(one: string, other: string): boolean {

@@ -41,19 +41,16 @@ export function versionPath(projectPath: string, id: string): string {
 
 /** All versions of a project, newest first. Files that cannot be read just now are left out. */
 export async function readVersions(projectPath: string): Promise<StoredVersion[]> {
-  const found = await Promise.all(
-    (await versionFiles(projectPath)).map(async (name) => {
-      try {
-        return await readVersion(join(versionsDir(projectPath), name));
-      } catch (failure) {
-        if (!isMissing(failure)) console.warn(`[versions] ${name} cannot be read now`, failure);
-        return null;
-      }
-    }),
-  );
-  return found
-    .flatMap((version) => version ?? [])
-    .sort((one, other) => other.createdAt - one.createdAt || (one.file < other.file ? 1 : -1));
+  const found: StoredVersion[] = [];
+  // One after another, so that a drive that does not answer keeps one thread.
+  for (const name of await versionFiles(projectPath)) {
+    try {
+      found.push(await readVersion(join(versionsDir(projectPath), name)));
+    } catch (failure) {
+      if (!isMissing(failure)) console.warn(`[versions] ${name} cannot be read now`, failure);
+    }
+  }
+  return found.sort((one, other) => other.createdAt - one.createdAt || (one.file < other.file ? 1 : -1));
 }
 
 /** What the window shows of a project's versions, newest first. */

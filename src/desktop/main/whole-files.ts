@@ -1,0 +1,41 @@
+import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { cannotFlushFolders, patientlySync } from './disk-troubles';
+
+/*
+ * These wait for the disk where they are called: for small files of the application's own, and for threads that have
+ * nothing else to do.
+ */
+
+/** Replaces a file's content in one step and makes it last. `prepare` runs when the new content is on the disk. */
+export function replaceWhole(path: string, content: string | Uint8Array, prepare = () => {}): void {
+  const temporary = `${path}.tmp`;
+  try {
+    const file = patientlySync(() => openSync(temporary, 'w'));
+    try {
+      writeFileSync(file, content);
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    prepare();
+    patientlySync(() => renameSync(temporary, path));
+  } catch (failure) {
+    rmSync(temporary, { force: true });
+    throw failure;
+  }
+  flushFolder(dirname(path));
+}
+
+/** Makes renames and new names in a folder last. Windows keeps them without being asked, and refuses to be. */
+export function flushFolder(folder: string): void {
+  if (process.platform === 'win32') return;
+  const handle = openSync(folder, 'r');
+  try {
+    fsyncSync(handle);
+  } catch (failure) {
+    if (!cannotFlushFolders(failure)) throw failure;
+  } finally {
+    closeSync(handle);
+  }
+}

@@ -1,0 +1,46 @@
+import { once } from 'node:events';
+import { Worker } from 'node:worker_threads';
+import { type FileSteps, takeStep } from './file-steps';
+import type { FileMessage, FileReply } from './file-thread';
+import program from './file-thread?modulePath';
+
+const rested: Worker[] = [];
+
+/**
+ * Takes a step in a thread that has nothing else to do. A drive that does not answer keeps its thread, and the next
+ * project gets another one: whatever else waits for files, it never keeps a project from being saved.
+ */
+export async function inFileThread<Name extends keyof FileSteps>(
+  name: Name,
+  ...values: Parameters<FileSteps[Name]>
+): Promise<ReturnType<FileSteps[Name]>> {
+  const reply = await ask({ name, values }).catch((failure) => {
+    console.warn('[files] there is no thread; the application waits for the disk', failure);
+    return { answer: takeStep(name, values) };
+  });
+  if ('failure' in reply) throw Object.assign(new Error(reply.failure.message), reply.failure);
+  return reply.answer as ReturnType<FileSteps[Name]>;
+}
+
+async function ask(message: FileMessage): Promise<FileReply> {
+  const thread = rested.pop() ?? startThread();
+  // The next one has to be ready before it is needed: its start reads files like everything else.
+  if (rested.length === 0) rested.push(startThread());
+  // It holds the process only while it works.
+  thread.ref();
+  thread.postMessage(message);
+  const [reply] = await once(thread, 'message');
+  thread.unref();
+  if (rested.length < 2) rested.push(thread);
+  else void thread.terminate();
+  return reply;
+}
+
+function startThread(): Worker {
+  const thread = new Worker(program);
+  thread.unref();
+  thread.on('error', () => {
+    if (rested.includes(thread)) rested.splice(rested.indexOf(thread), 1);
+  });
+  return thread;
+}

@@ -1,0 +1,79 @@
+import { execFileSync } from 'node:child_process';
+import { closeSync, mkdirSync, openSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { ipcMain } from 'electron';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Requests } from '../../contract/requests';
+import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
+import { canvasOf, card, change } from './canvas/test-canvas';
+import { pictureRoute, registerStorageRequests, thumbnailRoute } from './index';
+import { newUserData } from './test-user-data';
+
+let folder: string;
+let ask: (name: keyof Requests, payload: unknown) => Promise<unknown>;
+
+beforeEach(() => {
+  const userData = newUserData();
+  folder = userData.folder;
+  const register = vi.spyOn(ipcMain, 'handle').mockReturnValue();
+  registerStorageRequests();
+  const handlers = new Map(register.mock.calls);
+  const event = { senderFrame: { parent: null, url: `${PAGE_ORIGIN}/` } } as Electron.IpcMainInvokeEvent;
+  ask = async (name, payload) => handlers.get(name)?.(event, payload);
+  return userData.remove;
+});
+
+async function newProject(name: string): Promise<string> {
+  const path = join(folder, name);
+  for (const part of ['Content', 'cache/thumbs']) mkdirSync(join(path, part), { recursive: true });
+  writeFileSync(join(path, 'project.vd'), JSON.stringify({ id: name }));
+  for (const place of [1, 2, 3]) writeFileSync(join(path, 'Content', `content-${place}.png`), '');
+  await ask('canvas:saveDiff', { projectPath: path, fullState: canvasOf(card('a')) });
+  return path;
+}
+
+/** From now on each file keeps whoever opens it, as on a drive that does not answer. Answers how it answers again. */
+function silence(project: string): () => void {
+  const files = readdirSync(project, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  const paths = files.map(({ parentPath, name }) => join(parentPath, name));
+  for (const path of paths) {
+    rmSync(path);
+    execFileSync('mkfifo', [path]);
+  }
+  return () => {
+    for (const path of paths) closeSync(openSync(path, 'r+'));
+  };
+}
+
+test.runIf(process.platform !== 'win32')(
+  'whatever the window wants of a drive that does not answer, a project on another one is saved',
+  async () => {
+    const [villa = '', flat = '', home = ''] = await Promise.all(['villa', 'flat', 'home'].map(newProject));
+    const move = (projectPath: string, x: number) =>
+      ask('canvas:saveDiff', { projectPath, diff: change({ nodeUpserts: [card('a', x)] }) });
+    const answers = [villa, flat].map(silence);
+
+    const page = new Request(`${PAGE_ORIGIN}/`);
+    const silent = [villa, flat].flatMap((projectPath) => [
+      move(projectPath, 1),
+      ask('canvas:load', projectPath),
+      ask('canvas:readAhead', projectPath),
+      ask('project:cover', { projectPath }),
+      thumbnailRoute([projectPath, 'index.json'], page),
+      ...[1, 2, 3].map((place) => pictureRoute([projectPath, `content-${place}.png`], page)),
+    ]);
+    // So long that all of it has come to its first file.
+    await new Promise((resolve) => setTimeout(resolve, 100));
+
+    expect(await move(home, 1)).toMatchObject({ answer: { ok: true, mode: 'diff' } });
+    expect(await ask('canvas:compact', home)).toMatchObject({ answer: { ok: true } });
+    expect(await move(home, 2)).toMatchObject({ answer: { ok: true } });
+    expect(await ask('canvas:load', home)).toMatchObject({ answer: { state: canvasOf(card('a', 2)) } });
+
+    const answering = setInterval(() => {
+      for (const answer of answers) answer();
+    }, 5);
+    await Promise.all(silent);
+    clearInterval(answering);
+  },
+);
