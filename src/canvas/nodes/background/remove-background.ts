@@ -3,13 +3,16 @@ import { registerCommand } from '../../../shell/keys/commands';
 import { lasting } from '../../../shell/lasting-work';
 import { createJobWorker } from '../../../shell/workers/job-worker';
 import { spareWorker } from '../../../shell/workers/spare-worker';
-import { mediaOutputDataURL } from '../../engine/media/outputs';
+import { NODE_CARD_H } from '../../engine/constants';
+import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../engine/media/outputs';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { type ProjectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
+import { findFreeNodePlacement } from '../../engine/view/free-place';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
 import { addImage } from '../image/add-image';
 import { besideNode } from '../image/beside-node';
+import { cardWidth } from '../image/image-node';
 import { registerIslandButton } from '../island/acts';
 import { activeMediaNode } from '../selection/selected-media';
 import type { BackgroundJobs } from './worker';
@@ -56,11 +59,14 @@ async function runLocalRemoveBackground(scope: ProjectScope, node: CanvasNode): 
   const subject = await withWorker((worker) => worker.run('cutOut', { address }, [], PATIENCE));
   if (!subject) throw new Error('这张图片没有能与主体分开的背景');
   const file = new File([subject], `${label}.png`, { type: subject.type });
-  const added = await addImage(scope, file, () => ({
-    label,
-    toolKind: 'removebg',
-    ...besideNode(scope, node, 'flow'),
-  }));
+  const { w, h } = mediaNodeSizeForOutput(node);
+  const added = await addImage(scope, file, () => {
+    const beside = besideNode(scope, node, 'flow');
+    const { x = 0, y = 0 } = beside;
+    // Another picture may lie there. Of a project that is not on the canvas, nobody knows.
+    const free = scope.isOpen() && beside.edge ? findFreeNodePlacement({ x, y }, cardWidth(w, h), NODE_CARD_H) : {};
+    return { label, toolKind: 'removebg', ...beside, ...free };
+  });
   if (!added.node) return;
   addToCapture(capture, added.node);
   commitCreationCapture(capture, '去除背景');
