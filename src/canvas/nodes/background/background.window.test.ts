@@ -16,7 +16,7 @@ beforeEach(openFreshProject);
 
 async function selectPicture(dataURL: string): Promise<void> {
   const node = await createImageNode(
-    { id: 'chair', type: 'image', x: 10, y: 20, src: dataURL, label: '椅子' },
+    { id: 'chair', type: 'image', x: 400, y: 300, src: dataURL, label: '椅子' },
     dataURL,
   );
   afterMutation();
@@ -38,7 +38,7 @@ test('the subject of a picture comes beside it as a new one, in its full size an
 
   const made = nodes[1]?.sceneNode as ImageNode;
   expect(made).toMatchObject({ vdLabel: '椅子 · 去背景', vdToolKind: 'removebg' });
-  expect([made.x(), made.y()]).toEqual([10 + width + 48, 20]);
+  expect([made.x(), made.y()]).toEqual([400 + width + 48, 300]);
   expect([...graphStore().edges.values()]).toMatchObject([{ from: 'chair', to: made.vdId, role: 'flow' }]);
   const picture = await loadDataURLImage(made.vdSrc ?? '');
   expect([picture.width, picture.height]).toEqual([2400, 1200]);

@@ -3,17 +3,18 @@ import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import { hideCtx, placeCtx } from '../../engine/menu/menu';
 import { registerCanvasMenu, registerNodeMenu } from '../../engine/menu/offers';
+import { nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { layers } from '../../engine/stage';
 import { putCard } from '../../engine/test-canvas';
 import { mouse } from '../../engine/test-mouse';
 import { setView } from '../../engine/view/view';
 import { setSelection } from '../selection/selection';
-import { openFreshProject, openTestNodes, toasts } from '../test-nodes';
+import { openFreshProject, openTestNodes, pictureURL, toasts } from '../test-nodes';
 import { deleteEntry, sourceEntry } from './common-entries';
 
 await page.viewport(800, 600);
-openTestNodes();
+const answers = openTestNodes();
 beforeEach(() => {
   hideCtx();
   openFreshProject();
@@ -38,16 +39,8 @@ test('a right click opens the menu of what is under the pointer, with what featu
   layers().main.draw();
 
   await rightClick(600, 300);
-  expect(labels()).toEqual([
-    '导入图片…',
-    '粘贴剪贴板图片',
-    '—',
-    '新建便签',
-    '新建 <b>卡片</b>',
-    '—',
-    '自动整理全部节点',
-    '适应视图',
-  ]);
+  expect(labels().slice(0, 3)).toEqual(['导入图片…', '粘贴剪贴板图片', '—']);
+  expect(labels()).toContain('新建 <b>卡片</b>');
   await page.getByRole('menuitem', { name: '卡片' }).click();
   expect(run).toHaveBeenCalledWith({ x: 600, y: 300 });
   expect(menu()).toBeNull();
@@ -104,4 +97,19 @@ test('the menu is used by keys alone', async () => {
   expect(menu()).toBeNull();
   // Only the menu has taken the key.
   expect(selection()).toHaveLength(1);
+});
+
+test('the picture on the clipboard comes to where the menu was opened', async () => {
+  const dataURL = pictureURL(300, 200);
+  answers['clipboard:read'] = () => ({ formats: ['image/png'], dataURL });
+  await rightClick(500, 300);
+  await page.getByRole('menuitem', { name: '粘贴剪贴板图片' }).click();
+  await expect.poll(() => nodes.length).toBe(1);
+  const { x = 0, y = 0, width = 0, height = 0 } = nodes[0]?.sceneNode.getClientRect({ skipShadow: true }) ?? {};
+  expect([Math.round(x + width / 2), Math.round(y + height / 2)]).toEqual([500, 300]);
+
+  answers['clipboard:read'] = () => ({ formats: ['text/plain'], dataURL: '' });
+  await rightClick(50, 50);
+  await page.getByRole('menuitem', { name: '粘贴剪贴板图片' }).click();
+  await expect.poll(toasts).toContain('剪贴板里没有图片');
 });

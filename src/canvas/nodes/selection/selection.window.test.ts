@@ -9,6 +9,7 @@ import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
 import { nodeIndex, nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { layers, mount, transformer } from '../../engine/stage';
+import { currentRoom } from '../../engine/state-sections';
 import { putCard } from '../../engine/test-canvas';
 import { mouse } from '../../engine/test-mouse';
 import { setView, view } from '../../engine/view/view';
@@ -181,6 +182,15 @@ test('two selected pictures can change their parts, and nothing else can', () =>
     swapCompareSelection();
     expect([selected(), toasts().at(-1)]).toEqual([others, '先选两张图片，再交换参考 / 生成顺序']);
   }
+});
+
+test('the room of the only selected node is the one that is worked in', () => {
+  const [kitchen, bedroom] = [put('kitchen', 0, 0, { room: '厨房' }), put('bedroom', 900, 0, { room: '主卧' })];
+  select(kitchen);
+  expect(currentRoom()).toBe('厨房');
+  setSelection([bedroom, kitchen]);
+  select();
+  expect(currentRoom()).toBe('厨房');
 });
 
 test('Shift+F shows the selected node large, and everything while nothing is selected', async () => {

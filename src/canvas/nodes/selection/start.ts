@@ -1,4 +1,7 @@
 import { followTheme } from '../../../shell/theme';
+import { projectScope } from '../../engine/project-scope';
+import { followSelection, selection } from '../../engine/selection';
+import { setCurrentRoom } from '../../engine/state-sections';
 import { startGlow } from './glow';
 import { startSelectionKeys } from './keys';
 import { startMarquee } from './marquee';
@@ -14,4 +17,11 @@ export function startSelection(): void {
   startGlow();
   startStatusLine();
   followTheme(() => updateSelStyles());
+  followSelection(goToItsRoom);
+}
+
+/** Whoever selects one node works in its room: what is made next belongs there. */
+function goToItsRoom(): void {
+  const [node, another] = selection();
+  if (node?.vdRoom && !another && projectScope()) setCurrentRoom(node.vdRoom);
 }
