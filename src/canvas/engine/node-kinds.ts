@@ -71,6 +71,8 @@ export interface NodeDescription {
 /** One of the pictures that the viewer shows of a node. */
 export interface ViewedPicture {
   label: string;
+  /** What there is to say of it beside its size. */
+  detail?: string;
   /** Of a node with several results, which of them. */
   resultIndex?: number;
 }

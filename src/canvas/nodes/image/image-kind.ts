@@ -8,6 +8,7 @@ import { amount, filled, number } from '../record-fields';
 import { keepStored, storedUnlessChanged } from '../stored-record';
 import { describeImage } from './image-description';
 import { buildImageNode, cardWidth, type ImageNode } from './image-node';
+import { upscaleSummary } from './upscale-texts';
 
 /** The size of a picture of which nothing is known yet. */
 const UNKNOWN_EDGE = 1024;
@@ -46,7 +47,7 @@ export const imageKind: NodeKind<ImageNode> = {
 
   fullSize: (node) => (guessed.has(node) ? undefined : { width: node.vdOw, height: node.vdOh }),
 
-  viewed: ({ vdLabel }) => [{ label: vdLabel || '画布图片' }],
+  viewed: ({ vdLabel, vdUpscale }) => [{ label: vdLabel || '画布图片', detail: upscaleSummary(vdUpscale, true) }],
 
   open: openLightbox,
 

@@ -14,6 +14,7 @@ export interface LightboxItem {
   /** The name of a stored file, or an address. */
   src: string;
   label: string;
+  detail: string;
   room: string;
   isFinal: boolean;
   /** How the canvas turns and mirrors it. */
@@ -34,12 +35,13 @@ export function buildGallery(): LightboxItem[] {
 /** The pictures of one node, the one that it shows first of all. */
 export function itemsOf(node: CanvasNode): LightboxItem[] {
   const kind = nodeKind(node.vdType);
-  return (kind?.viewed?.(node) ?? []).map(({ label, resultIndex }) => ({
+  return (kind?.viewed?.(node) ?? []).map(({ label, detail = '', resultIndex }) => ({
     key: [node.vdType, node.vdId, resultIndex].filter((part) => part !== undefined).join(':'),
     nodeId: node.vdId,
     resultIndex,
     src: mediaNodeSource(node, resultIndex),
     label,
+    detail,
     room: node.vdRoom ?? '',
     isFinal: !!node.vdStar,
     turned: mediaNodeTransform(node),

@@ -21,7 +21,8 @@ interface TopBar {
 export function topBar({ current, pair, percent, hasStrip, ...acts }: TopBar): TemplateResult {
   const title = pair ? `画面对比 / ${pair[0].label} / ${pair[1].label}` : current.label;
   const size = sizeText(current);
-  const about = [
+  const about = [size && `${size} px`, current.detail].filter(Boolean).join(' | ');
+  const caption = [
     current.room && `空间 ${current.room}`,
     current.isFinal && '★ 定稿',
     `${percent}%`,
@@ -31,9 +32,9 @@ export function topBar({ current, pair, percent, hasStrip, ...acts }: TopBar): T
     <header>
       <div id="lightbox-current">
         <h2 id="lightbox-title">${title}</h2>
-        <p id="lightbox-meta">${pair ? pairSizes(pair) : size && `${size} px`}</p>
+        <p id="lightbox-meta">${pair ? pairSizes(pair) : about}</p>
         <p id="lightbox-cap">
-          ${pair ? '拖动中间轴擦看 / 滚轮缩放 / Alt 或中键拖拽平移' : about.filter(Boolean).join(' | ')}
+          ${pair ? '拖动中间轴擦看 / 滚轮缩放 / Alt 或中键拖拽平移' : caption.filter(Boolean).join(' | ')}
         </p>
       </div>
       ${act('prev', '上一张 · ←', 'chevronDown', () => acts.move(-1))}
