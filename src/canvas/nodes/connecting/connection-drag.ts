@@ -27,6 +27,9 @@ const MISSED: Record<PortSide, { port: string; body: string }> = {
 /** Opens the menu of nodes that could be made at the end of an edge that leads to nowhere yet. */
 type OpenMenu = (clientX: number, clientY: number, from: CanvasNode, at: Point) => void;
 
+/** Of more selected nodes than these, one of each kind says which others shine: all would take too long to ask. */
+const MOST_ASKED = 20;
+
 let drag: GraphDrag | null = null;
 let frame = 0;
 let menus: Record<PortSide, OpenMenu>;
@@ -35,7 +38,9 @@ let menus: Record<PortSide, OpenMenu>;
 export function startConnecting(open: Record<PortSide, OpenMenu>): void {
   menus = open;
   claimPress('connect', ({ event, world }) => {
-    const port = event.button === 0 && graphPortNearWorldPoint(world.x, world.y);
+    // With a key held, the press is for the node: it selects more, or copies.
+    const isPlain = event.button === 0 && !(event.ctrlKey || event.metaKey || event.altKey);
+    const port = isPlain && graphPortNearWorldPoint(world.x, world.y);
     if (port) startGraphDrag(port.node, port.side, event);
     return !!port;
   });
@@ -50,7 +55,8 @@ export function startGraphDrag(from: CanvasNode, side: PortSide, { clientX, clie
   const selected = selection();
   const batch = selected.includes(from) ? [from, ...selected.filter((node) => node !== from)] : [from];
   drag = { nodes: batch, side, pointer: { x: clientX, y: clientY } };
-  const ends = nodes.map(({ sceneNode }) => sceneNode).filter((end) => canEndAnywhere(batch, end, side));
+  const asked = batch.length > MOST_ASKED ? oneOfEachKind(batch) : batch;
+  const ends = nodes.map(({ sceneNode }) => sceneNode).filter((end) => canEndAnywhere(asked, end, side));
   offerPorts(ends, opposite(side));
   glowAsOffered(ends);
   // Whatever the pointer comes over, the drag goes on.
@@ -142,6 +148,12 @@ function giveUpByKey(event: KeyboardEvent): void {
 
 function canEndAnywhere(batch: readonly CanvasNode[], end: CanvasNode, side: PortSide): boolean {
   return end !== batch[0] && batch.some((node) => canEnd(node, end, side));
+}
+
+function oneOfEachKind(batch: readonly CanvasNode[]): CanvasNode[] {
+  const isLike = (one: CanvasNode, other: CanvasNode) =>
+    one.vdType === other.vdType && one.vdToolKind === other.vdToolKind;
+  return batch.filter((node) => batch.find((other) => isLike(node, other)) === node);
 }
 
 function opposite(side: PortSide): PortSide {

@@ -64,7 +64,8 @@ export function showPreview(
   shape ??= new Konva.Shape({ listening: false, sceneFunc: ({ _context }) => draw(_context) });
   if (!shape.getLayer()) layers().marquee.add(shape);
   layers().marquee.batchDraw();
-  if (nodes.length > 1) showBadge(target ? `${fitting.size} 条待连接` : `待连接 ${nodes.length}`, at);
+  const open = outlined && !fits ? '不可连接' : `待连接 ${nodes.length}`;
+  if (nodes.length > 1) showBadge(target ? `${fitting.size} 条待连接` : open, at);
 }
 
 export function clearPreview(): void {
