@@ -1,6 +1,6 @@
-import type Konva from 'konva';
-import type { CanvasNode, NodeFields } from '../../canvas/engine/node-kinds';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { currentRoom } from '../../canvas/engine/state-sections';
+import { type Card, placeOf } from '../../canvas/nodes/cards/card';
 import { buildPanelNode } from '../../canvas/nodes/panels/panel-node';
 import { filled, text } from '../../canvas/nodes/record-fields';
 import { keepStored } from '../../canvas/nodes/stored-record';
@@ -11,7 +11,7 @@ import { graphParamsDefaults } from '../params/defaults';
 import type { GeneratorParams } from '../params/generator-params';
 import { type ContinuationContext, isContinuation } from './continuation';
 
-interface GeneratorFields extends NodeFields {
+interface GeneratorFields {
   vdParams: GeneratorParams;
   vdLabel: string;
   vdRoom: string;
@@ -23,7 +23,7 @@ interface GeneratorFields extends NodeFields {
   vdContinuationContext: ContinuationContext | null;
 }
 
-export type GeneratorNode = Konva.Rect & GeneratorFields;
+export type GeneratorNode = Card<GeneratorFields>;
 
 const TITLES: Record<DesignMode, string> = {
   space: '空间渲染',
@@ -68,8 +68,7 @@ export function describeGenerator(node: GeneratorNode): NodeRecord {
   return {
     id: node.vdId,
     type: node.vdType,
-    x: Math.round(node.x()),
-    y: Math.round(node.y()),
+    ...placeOf(node),
     params: clonePlain(node.vdParams),
     status: node.vdStatusText,
     ...filled({
@@ -77,7 +76,6 @@ export function describeGenerator(node: GeneratorNode): NodeRecord {
       prompt: node.vdPrompt,
       continuationContext: node.vdContinuationContext,
       room: node.vdRoom,
-      stack: node.vdStack,
     }),
   };
 }

@@ -95,11 +95,14 @@ test.each<[what: string, make: () => GeneratorNode | null, title: string, inputs
   expect([nodes.length, inputs()]).toEqual([count, fed]);
 });
 
-test('generators that are made within a millisecond have ids of their own', () => {
+test('two generators that are made within a millisecond have ids of their own, whatever chance says', () => {
   vi.spyOn(Date, 'now').mockReturnValue(1);
-  const ids = Array.from({ length: 200 }, () => createTextToImageNode()?.vdId);
+  const chance = vi.spyOn(Math, 'random');
+  for (const _ of 'four') chance.mockReturnValueOnce(0);
+  const ids = [createTextToImageNode()?.vdId, createTextToImageNode()?.vdId];
   vi.restoreAllMocks();
-  expect(new Set(ids).size).toBe(200);
+  expect(ids[0]).toBe('txt100');
+  expect(ids[1]).toMatch(/^txt1(?!00)..$/);
 });
 
 test('without a project there is nothing to make a generator in', () => {

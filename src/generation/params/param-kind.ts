@@ -1,7 +1,7 @@
 import type { NodeKind } from '../../canvas/engine/node-kinds';
+import { placeOf } from '../../canvas/nodes/cards/card';
 import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { buildPanelNode } from '../../canvas/nodes/panels/panel-node';
-import { filled } from '../../canvas/nodes/record-fields';
 import { keepStored, storedUnlessChanged } from '../../canvas/nodes/stored-record';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain, isRecord } from '../../contract/plain';
@@ -35,9 +35,7 @@ function recordOf(node: ParamNode): NodeRecord {
   return {
     id: node.vdId,
     type: node.vdType,
-    x: Math.round(node.x()),
-    y: Math.round(node.y()),
+    ...placeOf(node),
     params: clonePlain(node.vdParams),
-    ...filled({ stack: node.vdStack }),
   };
 }

@@ -1,7 +1,9 @@
 import type Konva from 'konva';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
 import { type CanvasNode, nodeFromTarget } from '../../canvas/engine/node-kinds';
+import { AS_PANEL, hide, isHiddenFor, show } from '../../canvas/engine/scene/hiding';
 import { setForceVisible } from '../../canvas/engine/scene/scene-runtime';
+import { withoutDrawing } from '../../canvas/engine/scene/without-drawing';
 import { layers } from '../../canvas/engine/stage';
 import { prepareDrawing } from '../../canvas/engine/textures/drawing';
 import type { Box } from '../../canvas/engine/view/boxes';
@@ -60,7 +62,7 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
       context.save();
       context.scale(scale / now.scale, scale / now.scale);
       context.translate(-region.x * now.scale - now.x, -region.y * now.scale - now.y);
-      shape.drawScene(surface);
+      drawBehindPanel(shape, () => shape.drawScene(surface));
       context.restore();
     };
     const node = nodeFromTarget(shape);
@@ -92,6 +94,20 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
   // Whoever draws on it now counts its own pixels.
   context.resetTransform();
   return { canvas: surface._canvas, reduced: pixelRatio < options.size, unread };
+}
+
+/** Panels stand on the page, and only their cards can be drawn. */
+function drawBehindPanel(shape: Konva.Node, draw: () => void): void {
+  const node = nodeFromTarget(shape);
+  if (!node || !isHiddenFor(node, AS_PANEL)) {
+    draw();
+    return;
+  }
+  withoutDrawing(() => {
+    show(node, AS_PANEL);
+    draw();
+    hide(node, AS_PANEL);
+  });
 }
 
 /** How many pixels the longer side of a node's picture gets: no more than the drawing shows, and no fewer than the screen. */

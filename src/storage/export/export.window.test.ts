@@ -1,5 +1,7 @@
+import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clearScene } from '../../canvas/engine/clearing';
+import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { changeProject, projectScope } from '../../canvas/engine/project-scope';
 import { syncScene } from '../../canvas/engine/scene/scene-runtime';
@@ -8,6 +10,7 @@ import { putCard } from '../../canvas/engine/test-canvas';
 import { markViewportGesture } from '../../canvas/engine/view/activity';
 import { setView, view } from '../../canvas/engine/view/view';
 import { imageKind } from '../../canvas/nodes/image/image-kind';
+import { buildPanelNode } from '../../canvas/nodes/panels/panel-node';
 import { select, setSelection } from '../../canvas/nodes/selection/selection';
 import { openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
 import { registerBookExport } from './book-export';
@@ -112,6 +115,23 @@ test.each<[Partial<ExportChoices>, string, number[]]>([
   const { at, ...made } = await picture();
   expect(made).toEqual({ type, size: [800, 600] });
   expect(at(1, 1)).toEqual(background);
+});
+
+test('a node that is seen as a panel is exported as its card, and the canvas goes on without that', async () => {
+  registerNodeKind({
+    type: 'generator',
+    build: (record) => buildPanelNode(record, {}),
+    write: ({ vdId: id, vdType: type }) => ({ id, type }),
+    panel: {
+      class: () => 'generator-panel',
+      size: () => ({ width: 300, height: 200 }),
+      render: () => ({ title: '客厅', body: html`` }),
+    },
+  });
+  const node = buildPanelNode({ id: 'generator', type: 'generator', x: 100, y: 100 }, {});
+  await runExport({ ...USUAL_EXPORT, size: 1 });
+  const { at } = await picture();
+  expect([at(250, 200), node.visible()]).toEqual([[255, 255, 255, 255], false]);
 });
 
 test('a watermark stands in the middle and in the corner, and leaves the rest alone', async () => {

@@ -1,27 +1,23 @@
-import Konva from 'konva';
 import type { NodeRecord } from '../../../contract/canvas-state';
-import { NODE_SHELL_RADIUS } from '../../engine/constants';
-import { type CanvasNode, type NodeFields, nodeKind } from '../../engine/node-kinds';
-import { nodes } from '../../engine/node-list';
+import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
 import { AS_PANEL, hide } from '../../engine/scene/hiding';
 import { redrawAround } from '../../engine/scene/redrawing-nodes';
-import { layers } from '../../engine/stage';
-import { amount, number } from '../record-fields';
+import { buildCard, type Card } from '../cards/card';
+import { cardFooter, cardHead, type Piece } from '../cards/pieces';
+import { cardShape } from '../selection/card-on-stage';
+import { describeNode } from '../selection/descriptions';
+
+/** Around what stands on the card. */
+const MARGIN = 14;
 
 /**
- * Puts a node on the canvas that is seen as a panel: the scene graph knows where it is and how large, and draws nothing.
- * `fields` are those of its kind.
+ * Makes a node that is seen as a panel, and puts it where its record says. Behind the panel there is a card, for drawings
+ * of the canvas. `fields` are those of the node's kind.
  */
-export function buildPanelNode<Fields extends object>(
-  { id, type, x, y, stack }: NodeRecord,
-  fields: Fields,
-): Konva.Rect & NodeFields & Fields {
-  const place = new Konva.Rect({ x: number(x) ?? 0, y: number(y) ?? 0, cornerRadius: NODE_SHELL_RADIUS });
-  const node = Object.assign(place, { vdId: id, vdType: type, vdStack: amount(stack) }, fields);
+export function buildPanelNode<Fields extends object>(record: NodeRecord, fields: Fields): Card<Fields> {
+  const node = buildCard<Fields>(record, { width: 0, height: 0, fields, face });
   hide(node, AS_PANEL);
   takePanelSize(node);
-  layers().main.add(node);
-  nodes.push({ id, type, sceneNode: node });
   return node;
 }
 
@@ -29,6 +25,21 @@ export function buildPanelNode<Fields extends object>(
 export function takePanelSize(node: CanvasNode): void {
   const size = nodeKind(node.vdType)?.panel?.size(node);
   if (!size || (size.width === node.width() && size.height === node.height())) return;
-  if (node.getStage()) redrawAround([node], () => node.size(size));
-  else node.size(size);
+  redrawAround([node], () => {
+    node.size(size);
+    cardShape(node)?.size(size);
+  });
+}
+
+/** What the panel says, in few words. */
+function face(node: Card): Piece[] {
+  const shown = nodeKind(node.vdType)?.panel?.render(node);
+  if (!shown) return [];
+  const { title, detail = '', icon, status = '' } = shown;
+  const [width, height] = [node.width() - 2 * MARGIN, node.height()];
+  return [
+    ...cardHead({ title, detail, icon, width: width - 34 }),
+    { x: MARGIN, y: 62, width, height: height - 100, text: describeNode(node), lineHeight: 1.6, tone: 'sub' },
+    cardFooter(status, width, height),
+  ];
 }
