@@ -191,6 +191,11 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
   /** The nodes that it was made of, beside the one that its `vdSourceId` names. */
   sources?(node: Live): readonly string[];
+  /**
+   * The node can be merged into a group's card: as a `member` that is chosen, or also as part of the `network` that is
+   * merged with the one node that is.
+   */
+  grouping?: 'member' | 'network';
   /** Where the node stands when all that hangs together is put in order. */
   arranging?: Arranging;
   /** The id of the AI engine that the node works with; empty without one. */

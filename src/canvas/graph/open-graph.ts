@@ -96,16 +96,19 @@ export function restoreGraphEdges(records: readonly EdgeRecord[]): EdgeRecord[] 
 
 /**
  * Puts stored edges in the place of others: a group's card stands in for its members, and gives way to them again. The
- * nodes at their ends lose nothing by it. Answers the stored ones that cannot be on the graph.
+ * nodes at their ends lose nothing by it. `places` brings some back to where they stood among all. Answers the stored
+ * ones that cannot be on the graph.
  */
 export function exchangeEdges(
   isLeaving: (edge: Readonly<EdgeRecord>) => boolean,
   records: readonly EdgeRecord[],
+  places: readonly Taken<EdgeRecord>[] = [],
 ): EdgeRecord[] {
   syncGraphStoreNodes();
   const leaving = [...store.edges.values()].filter(isLeaving);
   for (const { id } of leaving) store.removeEdge(id);
   const refused = records.filter((record) => !isThere(record) && !add(record));
+  store.putInPlace(places);
   tellEnds([...leaving, ...records]);
   return refused;
 }

@@ -7,27 +7,28 @@ const IN_WORDS = ['reverse', 'chat'];
 
 /** What is settled of every kind before anything else of it: its record begins with these. */
 export const KIND_TRAITS = {
-  image: { glow: { color: SELECT_BLUE, blur: 38, opacity: 0.78 }, arranging: { order: 0 } },
-  variant: { glow: { color: '#B7A57A', blur: 32, opacity: 0.66 }, arranging: { stage: 'results' }, feedsMedia: true },
-  generator: {
+  image: { grouping: 'member', glow: { color: SELECT_BLUE, blur: 38, opacity: 0.78 }, arranging: { order: 0 } },
+  variant: { grouping: 'member', glow: { color: '#B7A57A', blur: 32, opacity: 0.66 }, arranging: { stage: 'results' }, feedsMedia: true },
+  generator: { grouping: 'network',
     glow: { color: '#6F9FBD', blur: 34, opacity: 0.74 },
     arranging: { isHub: true, stage: 'references', order: 1 },
     feedsMedia: true,
     takesFiles: true,
   },
-  param: { glow: { color: '#8EA5B8', blur: 28, opacity: 0.64 }, arranging: { stage: 'references', order: 4 } },
-  material: { glow: { color: '#79A68D', blur: 32, opacity: 0.68 }, arranging: { stage: 'references', order: 2 } },
-  light: { glow: { color: '#D3A25C', blur: 34, opacity: 0.72 }, arranging: { stage: 'references', order: 3 } },
+  param: { grouping: 'network', glow: { color: '#8EA5B8', blur: 28, opacity: 0.64 }, arranging: { stage: 'references', order: 4 } },
+  material: { grouping: 'network', glow: { color: '#79A68D', blur: 32, opacity: 0.68 }, arranging: { stage: 'references', order: 2 } },
+  light: { grouping: 'network', glow: { color: '#D3A25C', blur: 34, opacity: 0.72 }, arranging: { stage: 'references', order: 3 } },
   tool: {
     glow: { color: '#8297BC', blur: 30, opacity: 0.66 },
     arranging: { isHub: true, order: 5 },
+    grouping: 'network',
     feedsMedia: true,
     takesFiles: true,
     sourcePort: 'image',
     outputTypes: ({ vdToolKind = '' }: CanvasNode) =>
       IN_WORDS.includes(vdToolKind) ? [PORT.PROMPT] : [PORT.MEDIA, PORT.PROMPT],
   },
-  compare: { glow: { color: '#77A9B6', blur: 32, opacity: 0.68 }, arranging: { stage: 'side' } },
+  compare: { grouping: 'member', glow: { color: '#77A9B6', blur: 32, opacity: 0.68 }, arranging: { stage: 'side' } },
   note: { glow: { color: '#9B94A9', blur: 30, opacity: 0.64 } },
   layout: { glow: { color: '#AF91B8', blur: 32, opacity: 0.66 }, arranging: { stage: 'design', order: 1 } },
   soft: {
@@ -36,6 +37,6 @@ export const KIND_TRAITS = {
     takesFiles: true,
   },
   softplant: { glow: { color: '#BE8E76', blur: 34, opacity: 0.7 }, arranging: { stage: 'design' } },
-  error: { glow: { color: '#C96A5A', blur: 34, opacity: 0.74 }, arranging: { stage: 'results' } },
-  collapsed: { glow: { color: '#7F9AAA', blur: 30, opacity: 0.64 }, feedsMedia: true },
+  error: { grouping: 'member', glow: { color: '#C96A5A', blur: 34, opacity: 0.74 }, arranging: { stage: 'results' } },
+  collapsed: { glow: { color: '#7F9AAA', blur: 30, opacity: 0.64 }, arranging: {}, feedsMedia: true },
 } satisfies Record<string, Partial<NodeKind>>;

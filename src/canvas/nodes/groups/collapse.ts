@@ -1,0 +1,87 @@
+import { randomBase36 } from '../../../contract/ids';
+import { clonePlain } from '../../../contract/plain';
+import { afterMutation } from '../../engine/after-mutation';
+import { COLLAPSED_H, COLLAPSED_W } from '../../engine/constants';
+import { resetCanvasInputState } from '../../engine/input/input';
+import { nodeKind, shownPicture } from '../../engine/node-kinds';
+import { nodes, rebuildNodeIndex } from '../../engine/node-list';
+import { say } from '../../engine/say';
+import { selection } from '../../engine/selection';
+import { raise } from '../../engine/stacking';
+import { fastVisualNodeRect } from '../../engine/view/boxes';
+import { collapsedBoundaryEdges, collapsedInternalEdges } from '../../graph/core';
+import { exchangeEdges, graphStore } from '../../graph/open-graph';
+import { number } from '../record-fields';
+import { select } from '../selection/selection';
+import { pushExchange, sideOf } from './exchange';
+import { expandCollapsedCard } from './expand';
+import { findFreeWorldSpot } from './free-spot';
+import { rebuildCollapsedNode } from './group-kind';
+import { isGroupNode, proxyEdges, realEdge } from './group-node';
+import { collapseTargets } from './members';
+
+/** Merges the selection into one card, or expands the card that is selected. */
+export function toggleCollapseSelection(): unknown {
+  const chosen = selection();
+  const [only] = chosen;
+  if (chosen.length === 1 && isGroupNode(only)) return expandCollapsedCard(only);
+  const refusal = refusalOf();
+  if (refusal) say(refusal, true);
+  else collapseSelectionToCard();
+  return undefined;
+}
+
+function refusalOf(): string {
+  const chosen = selection();
+  if (chosen.length === 0) return '先选择要合并的节点，或按 Q 选中一个连通网络';
+  if (chosen.some(isGroupNode)) return '请先展开已有的合并节点';
+  return collapseTargets(chosen).length < 2 ? '至少选择两个节点，或选中一个连通的节点网络' : '';
+}
+
+function collapseSelectionToCard(): void {
+  // A node may be in the middle of a drag: its move is a step of its own.
+  resetCanvasInputState();
+  const chosen = selection();
+  const targets = collapseTargets(chosen);
+  const anchor = chosen.find((node) => targets.includes(node)) ?? targets[0];
+  if (!anchor) return;
+  const ids = new Set(targets.map(({ vdId }) => vdId));
+  const records = nodes.flatMap(({ id, type, sceneNode }) => {
+    const record = ids.has(id) && nodeKind(type)?.write(sceneNode);
+    return record ? [clonePlain(record)] : [];
+  });
+  const corner = {
+    x: Math.min(...records.map(({ x }) => number(x) ?? 0)),
+    y: Math.min(...records.map(({ y }) => number(y) ?? 0)),
+  };
+  const edges = graphStore().serialize().map(realEdge);
+  const others = nodes.flatMap(({ id, sceneNode }) => (ids.has(id) ? [] : [fastVisualNodeRect(sceneNode)]));
+  const { x, y } = fastVisualNodeRect(anchor);
+
+  const members = sideOf(ids);
+  members.takeOff();
+  const card = rebuildCollapsedNode({
+    id: `clp${Date.now().toString(36)}${randomBase36(3)}`,
+    type: 'collapsed',
+    ...findFreeWorldSpot({ x, y, width: COLLAPSED_W, height: COLLAPSED_H }, others),
+    template: {
+      version: 1,
+      nodes: records.map((record) => ({
+        ...record,
+        x: Math.round((number(record.x) ?? 0) - corner.x),
+        y: Math.round((number(record.y) ?? 0) - corner.y),
+      })),
+      edges: collapsedInternalEdges(edges, ids),
+    },
+    boundaryEdges: collapsedBoundaryEdges(edges, ids),
+    thumb: targets.map(shownPicture).find(Boolean),
+    count: records.length,
+    anchor: anchor.vdId,
+  });
+  rebuildNodeIndex();
+  raise([card]);
+  exchangeEdges(() => false, proxyEdges(card));
+  pushExchange(members, new Set([card.vdId]));
+  select(card);
+  afterMutation(`已合并 ${records.length} 个节点`);
+}

@@ -1,0 +1,52 @@
+import type { EdgeRecord } from '../../../contract/canvas-state';
+import { pushUndoCommand } from '../../engine/history/history';
+import { type Taken, taken } from '../../engine/history/places';
+import { exchangeEdges, graphStore } from '../../graph/open-graph';
+import { presenceOf } from '../history/detached';
+
+/** Some nodes with all their edges. Their neighbours notice neither that these leave nor that they come back. */
+interface Side {
+  takeOff(): void;
+  putBack(): void;
+  dispose(): void;
+}
+
+/**
+ * One undo step of nodes that have come in the place of others: a card for its members, or these for the card. The ones
+ * that left were taken off by `leave`.
+ */
+export function pushExchange(left: Side, came: ReadonlySet<string>): void {
+  const now = sideOf(came);
+  pushUndoCommand({
+    undo() {
+      now.takeOff();
+      left.putBack();
+    },
+    redo() {
+      left.takeOff();
+      now.putBack();
+    },
+    dispose() {
+      left.dispose();
+      now.dispose();
+    },
+  });
+}
+
+export function sideOf(ids: ReadonlySet<string>): Side {
+  const { takeOff, putBack, dispose } = presenceOf(ids);
+  const isOwn = ({ from, to }: Readonly<EdgeRecord>) => ids.has(from) || ids.has(to);
+  let edges: Taken<EdgeRecord>[] = [];
+  return {
+    takeOff() {
+      edges = taken(graphStore().edges.values(), isOwn).map(({ item, place }) => ({ item: { ...item }, place }));
+      exchangeEdges(isOwn, []);
+      takeOff();
+    },
+    putBack() {
+      putBack();
+      exchangeEdges(() => false, edges.map(({ item }) => item), edges);
+    },
+    dispose,
+  };
+}

@@ -1,0 +1,127 @@
+import type { NodeRecord } from '../../../contract/canvas-state';
+import { clonePlain, failureText } from '../../../contract/plain';
+import { afterMutation } from '../../engine/after-mutation';
+import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
+import { nodes, rebuildNodeIndex } from '../../engine/node-list';
+import { projectScope } from '../../engine/project-scope';
+import { say } from '../../engine/say';
+import { restack } from '../../engine/stacking';
+import { type Box, fastVisualNodeRect } from '../../engine/view/boxes';
+import { collapsedRestoreEdges } from '../../graph/core';
+import { exchangeEdges } from '../../graph/open-graph';
+import { detachNodeEntries, disposeEntries } from '../history/detached';
+import { arriving } from '../import/arrivals';
+import { number } from '../record-fields';
+import { setSelection } from '../selection/selection';
+import { pushExchange, sideOf } from './exchange';
+import { findFreeWorldSpot } from './free-spot';
+import { rebuildCollapsedNode } from './group-kind';
+import { type GroupNode, isGroupNode, proxyEdges } from './group-node';
+
+let collapsedBusy = false;
+
+/**
+ * Puts the members of a group back in the place of its card, connected as they were, and selects them. What cannot be made
+ * stays in a card.
+ */
+export async function expandCollapsedCard(card?: CanvasNode | null): Promise<void> {
+  const scope = projectScope();
+  if (!card || !isGroupNode(card) || !scope || collapsedBusy) return;
+  if (card.vdCollapsedTemplate.nodes.length === 0) {
+    say('合并卡片里没有可恢复的节点', true);
+    return;
+  }
+  collapsedBusy = true;
+  try {
+    await arriving(scope, expand(card, scope.showing));
+  } finally {
+    collapsedBusy = false;
+  }
+}
+
+async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
+  const { nodes: records, edges } = card.vdCollapsedTemplate;
+  const { x, y } = card.position();
+  const made: CanvasNode[] = [];
+  const unmade: NodeRecord[] = [];
+  for (const record of records) {
+    const node = await build({ ...clonePlain(record), x: x + (number(record.x) ?? 0), y: y + (number(record.y) ?? 0) });
+    if (showing.aborted) return;
+    if (node) made.push(node);
+    else unmade.push(record);
+  }
+  const ids = new Set(made.map(({ vdId }) => vdId));
+  rebuildNodeIndex();
+  // The card may have been deleted meanwhile, and its members with it.
+  if (!card.getStage()) {
+    disposeEntries(detachNodeEntries(ids));
+    return;
+  }
+  if (made.length === 0) {
+    say(`展开失败：${unmade.length} 个节点无法恢复，合并卡片保持不变`, true);
+    return;
+  }
+  makeRoom(made, card);
+  restack();
+
+  const boundary = card.vdCollapsedBoundaryEdges;
+  const old = sideOf(new Set([card.vdId]));
+  old.takeOff();
+  const came = new Set(ids);
+  if (unmade.length > 0) came.add(leftOver(card, unmade).vdId);
+  rebuildNodeIndex();
+  const isIn = ({ from, to }: { from: string; to: string }) => came.has(from) || came.has(to);
+  const groups = nodes.flatMap(({ sceneNode }) => (isGroupNode(sceneNode) ? [sceneNode] : []));
+  exchangeEdges(
+    () => false,
+    [...collapsedRestoreEdges(edges, boundary), ...groups.flatMap(proxyEdges).filter(isIn)],
+  );
+  pushExchange(old, came);
+  setSelection(made, true);
+  afterMutation(`已展开 ${made.length} 个节点`);
+  if (unmade.length > 0) say(`${unmade.length} 个节点无法恢复，仍保留在合并卡片里`, true);
+}
+
+/** Null, and a word in the console, for what cannot be made. */
+async function build(record: NodeRecord): Promise<CanvasNode | null> {
+  try {
+    return (await nodeKind(record.type)?.build(record, { deferMedia: true })) ?? null;
+  } catch (failure) {
+    console.warn('[collapse] 展开节点失败', record.type, failureText(failure));
+    return null;
+  }
+}
+
+/** Members that would lie on other nodes give way to them. */
+function makeRoom(made: readonly CanvasNode[], card: GroupNode): void {
+  const own = new Set<CanvasNode>([...made, card]);
+  const occupied: Box[] = nodes.flatMap(({ sceneNode }) => (own.has(sceneNode) ? [] : [fastVisualNodeRect(sceneNode)]));
+  if (!made.some((node) => isCovering(fastVisualNodeRect(node), occupied))) return;
+  for (const node of made) {
+    const box = fastVisualNodeRect(node);
+    const free = findFreeWorldSpot(box, occupied);
+    node.position({ x: Math.round(node.x() + free.x - box.x), y: Math.round(node.y() + free.y - box.y) });
+    occupied.push({ ...box, ...free });
+  }
+}
+
+function isCovering(box: Box, occupied: readonly Box[]): boolean {
+  const free = findFreeWorldSpot(box, occupied);
+  return free.x !== box.x || free.y !== box.y;
+}
+
+/** A card of what could not be made, with what it was connected to. */
+function leftOver(card: GroupNode, unmade: readonly NodeRecord[]): GroupNode {
+  const { edges } = card.vdCollapsedTemplate;
+  const ids = new Set(unmade.map(({ id }) => id));
+  const isInside = ({ from, to }: { from: string; to: string }) => ids.has(from) && ids.has(to);
+  const touches = ({ from, to }: { from: string; to: string }) => ids.has(from) || ids.has(to);
+  return rebuildCollapsedNode({
+    ...nodeKind(card.vdType)?.write(card),
+    id: `${card.vdId}r`,
+    type: 'collapsed',
+    template: { version: 1, nodes: [...unmade], edges: edges.filter(isInside) },
+    boundaryEdges: [...edges, ...card.vdCollapsedBoundaryEdges].filter((edge) => touches(edge) && !isInside(edge)),
+    count: unmade.length,
+  });
+}

@@ -1,0 +1,103 @@
+import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
+import { isRecord } from '../../../contract/plain';
+import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
+import { nodeIndex, nodes } from '../../engine/node-list';
+import { collapsedProxyEdges } from '../../graph/core';
+import type { Card } from '../cards/card';
+import type { WorkflowTemplate } from '../copies/templates';
+
+/** What the card of a group keeps of the nodes in whose place it stands. */
+export interface GroupFields {
+  /** The members as they were, placed from their common corner, and the edges among them. */
+  vdCollapsedTemplate: WorkflowTemplate;
+  /** The edges between a member and the outside, as they were: each names the member. */
+  vdCollapsedBoundaryEdges: EdgeRecord[];
+  /** The picture of one of the members. */
+  vdCollapsedThumb: string;
+  vdCollapsedCount: number;
+  /** The member in whose place the card was put. */
+  vdCollapsedAnchor: string;
+}
+
+export type GroupNode = Card<GroupFields>;
+
+export function isGroupNode(node: CanvasNode | undefined): node is GroupNode {
+  return !!node && 'vdCollapsedTemplate' in node;
+}
+
+export function collapsedMemberIds(card: GroupNode): Set<string> {
+  return new Set(card.vdCollapsedTemplate.nodes.map(({ id }) => id).filter(Boolean));
+}
+
+/** The edges by which a card is connected in the place of its members. An outside end may be in another group by now. */
+export function proxyEdges(card: GroupNode): EdgeRecord[] {
+  return collapsedProxyEdges(card.vdCollapsedBoundaryEdges, collapsedMemberIds(card), card.vdId)
+    .map((edge) => ({ ...edge, from: standIn(edge.from), to: standIn(edge.to) }))
+    .filter(({ from, to }) => from !== to);
+}
+
+/** The edge for which one that ends at a group's card stands; any other stands for itself. */
+export function realEdge(edge: EdgeRecord): EdgeRecord {
+  for (const end of [edge.from, edge.to]) {
+    const card = nodeIndex.get(end)?.sceneNode;
+    if (!isGroupNode(card)) continue;
+    const proxy = proxyEdges(card).find(
+      ({ from, to, port }) => from === edge.from && to === edge.to && port === edge.port,
+    );
+    const real = card.vdCollapsedBoundaryEdges.find(({ id }) => proxy?.id.startsWith(`${id}::`));
+    if (real) return real;
+  }
+  return edge;
+}
+
+/** The record of a card whose members are its own: nodes and edges have their ids only once on a canvas. */
+export function withOwnMembers(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord {
+  const { nodes: members, edges } = templateOf(record.template);
+  const own = ownIds(newId);
+  const renew = (id: unknown): unknown => own.get(id) ?? newId(id);
+  const stamp = Date.now().toString(36);
+  for (const [place, { id }] of members.entries()) own.set(id, `${record.id}-${stamp}${place}`);
+  const ends = (edge: EdgeRecord, place: number) => ({
+    ...edge,
+    id: `${record.id}-${stamp}e${place}`,
+    from: String(renew(edge.from)),
+    to: String(renew(edge.to)),
+  });
+  const template: WorkflowTemplate = {
+    version: 1,
+    nodes: members.map((member) => ({
+      ...(nodeKind(member.type)?.remapIds?.(member, renew) ?? member),
+      id: String(own.get(member.id)),
+    })),
+    edges: edges.map(ends),
+  };
+  // A copy is connected to nothing that was not copied along, like every other.
+  const boundary = edgesOf(record.boundaryEdges).filter(({ from, to }) => renew(from) !== from && renew(to) !== to);
+  return { ...record, template, boundaryEdges: boundary.map((edge, place) => ends(edge, edges.length + place)) };
+}
+
+export function templateOf(stored: unknown): WorkflowTemplate {
+  const { nodes: members, edges } = isRecord(stored) ? stored : {};
+  const isNode = (member: unknown): member is NodeRecord => isRecord(member) && !!member.id && !!member.type;
+  return { version: 1, nodes: Array.isArray(members) ? members.filter(isNode) : [], edges: edgesOf(edges) };
+}
+
+export function edgesOf(stored: unknown): EdgeRecord[] {
+  const isEdge = (edge: unknown): edge is EdgeRecord => isRecord(edge) && !!edge.from && !!edge.to;
+  return Array.isArray(stored) ? stored.filter(isEdge) : [];
+}
+
+function standIn(id: string): string {
+  if (nodeIndex.has(id)) return id;
+  const holder = nodes.find(({ sceneNode }) => isGroupNode(sceneNode) && collapsedMemberIds(sceneNode).has(id));
+  return holder?.id ?? id;
+}
+
+/** The new ids of all members that are copied together: those of one group can be connected to those of another. */
+const copying = new WeakMap<(id: unknown) => unknown, Map<unknown, string>>();
+
+function ownIds(newId: (id: unknown) => unknown): Map<unknown, string> {
+  const known = copying.get(newId) ?? new Map<unknown, string>();
+  copying.set(newId, known);
+  return known;
+}
