@@ -8,16 +8,34 @@ const IN_WORDS = ['reverse', 'chat'];
 /** What is settled of every kind before anything else of it: its record begins with these. */
 export const KIND_TRAITS = {
   image: { grouping: 'member', glow: { color: SELECT_BLUE, blur: 38, opacity: 0.78 }, arranging: { order: 0 } },
-  variant: { grouping: 'member', glow: { color: '#B7A57A', blur: 32, opacity: 0.66 }, arranging: { stage: 'results' }, feedsMedia: true },
-  generator: { grouping: 'network',
+  variant: {
+    grouping: 'member',
+    glow: { color: '#B7A57A', blur: 32, opacity: 0.66 },
+    arranging: { stage: 'results' },
+    feedsMedia: true,
+  },
+  generator: {
+    grouping: 'network',
     glow: { color: '#6F9FBD', blur: 34, opacity: 0.74 },
     arranging: { isHub: true, stage: 'references', order: 1 },
     feedsMedia: true,
     takesFiles: true,
   },
-  param: { grouping: 'network', glow: { color: '#8EA5B8', blur: 28, opacity: 0.64 }, arranging: { stage: 'references', order: 4 } },
-  material: { grouping: 'network', glow: { color: '#79A68D', blur: 32, opacity: 0.68 }, arranging: { stage: 'references', order: 2 } },
-  light: { grouping: 'network', glow: { color: '#D3A25C', blur: 34, opacity: 0.72 }, arranging: { stage: 'references', order: 3 } },
+  param: {
+    grouping: 'network',
+    glow: { color: '#8EA5B8', blur: 28, opacity: 0.64 },
+    arranging: { stage: 'references', order: 4 },
+  },
+  material: {
+    grouping: 'network',
+    glow: { color: '#79A68D', blur: 32, opacity: 0.68 },
+    arranging: { stage: 'references', order: 2 },
+  },
+  light: {
+    grouping: 'network',
+    glow: { color: '#D3A25C', blur: 34, opacity: 0.72 },
+    arranging: { stage: 'references', order: 3 },
+  },
   tool: {
     glow: { color: '#8297BC', blur: 30, opacity: 0.66 },
     arranging: { isHub: true, order: 5 },

@@ -11,6 +11,7 @@ import { startDragging } from './dragging/start';
 import { startEdges } from './edges/start';
 import { startNodeEditors } from './editing/node-editor';
 import { startRenaming } from './editing/rename';
+import { startGroups } from './groups/start';
 import { startDeletion } from './history/start';
 import { imageKind } from './image/image-kind';
 import { startImport } from './import/import';
@@ -37,6 +38,7 @@ export function startNodes(): void {
   startCopies();
   startMenus();
   startArranging();
+  startGroups();
   startIsland();
   startBackgroundRemoval();
   registerEngineUsage(() => modelUsage().map(({ engineId }) => engineId));

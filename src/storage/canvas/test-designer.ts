@@ -110,6 +110,8 @@ const DEEDS: Record<string, (choice: Choice) => unknown> = {
     const edge = edges[by % edges.length];
     if (edge) hands.click(onPage(cubicPoint(edge.curve, 0.5)));
   },
+  merge: () => hands.press('q'),
+  arrange: ({ by }) => hands.press(['f', 'ArrowUp', 'ArrowLeft'][by % 3] ?? ''),
   cut: ({ place }) => hands.cut({ x: place.x, y: 5 }, { x: place.x, y: 590 }),
   note: ({ place }) => void addNote(clientToWorld(place.x, place.y)),
   write({ node, by }) {

@@ -16,7 +16,7 @@ import { select } from '../selection/selection';
 import { pushExchange, sideOf } from './exchange';
 import { expandCollapsedCard } from './expand';
 import { findFreeWorldSpot } from './free-spot';
-import { rebuildCollapsedNode } from './group-kind';
+import { rebuildCollapsedNode } from './group-card';
 import { isGroupNode, proxyEdges, realEdge } from './group-node';
 import { collapseTargets } from './members';
 
@@ -57,13 +57,14 @@ function collapseSelectionToCard(): void {
   const edges = graphStore().serialize().map(realEdge);
   const others = nodes.flatMap(({ id, sceneNode }) => (ids.has(id) ? [] : [fastVisualNodeRect(sceneNode)]));
   const { x, y } = fastVisualNodeRect(anchor);
+  const wished = { x: Math.round(x), y: Math.round(y), width: COLLAPSED_W, height: COLLAPSED_H };
 
   const members = sideOf(ids);
   members.takeOff();
   const card = rebuildCollapsedNode({
     id: `clp${Date.now().toString(36)}${randomBase36(3)}`,
     type: 'collapsed',
-    ...findFreeWorldSpot({ x, y, width: COLLAPSED_W, height: COLLAPSED_H }, others),
+    ...findFreeWorldSpot(wished, others),
     template: {
       version: 1,
       nodes: records.map((record) => ({

@@ -45,7 +45,11 @@ export function sideOf(ids: ReadonlySet<string>): Side {
     },
     putBack() {
       putBack();
-      exchangeEdges(() => false, edges.map(({ item }) => item), edges);
+      exchangeEdges(
+        () => false,
+        edges.map(({ item }) => item),
+        edges,
+      );
     },
     dispose,
   };

@@ -15,7 +15,7 @@ import { number } from '../record-fields';
 import { setSelection } from '../selection/selection';
 import { pushExchange, sideOf } from './exchange';
 import { findFreeWorldSpot } from './free-spot';
-import { rebuildCollapsedNode } from './group-kind';
+import { rebuildCollapsedNode } from './group-card';
 import { type GroupNode, isGroupNode, proxyEdges } from './group-node';
 
 let collapsedBusy = false;
@@ -61,6 +61,7 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
     say(`展开失败：${unmade.length} 个节点无法恢复，合并卡片保持不变`, true);
     return;
   }
+  bringHome(made, card);
   makeRoom(made, card);
   restack();
 
@@ -72,10 +73,7 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
   rebuildNodeIndex();
   const isIn = ({ from, to }: { from: string; to: string }) => came.has(from) || came.has(to);
   const groups = nodes.flatMap(({ sceneNode }) => (isGroupNode(sceneNode) ? [sceneNode] : []));
-  exchangeEdges(
-    () => false,
-    [...collapsedRestoreEdges(edges, boundary), ...groups.flatMap(proxyEdges).filter(isIn)],
-  );
+  exchangeEdges(() => false, [...collapsedRestoreEdges(edges, boundary), ...groups.flatMap(proxyEdges).filter(isIn)]);
   pushExchange(old, came);
   setSelection(made, true);
   afterMutation(`已展开 ${made.length} 个节点`);
@@ -89,6 +87,16 @@ async function build(record: NodeRecord): Promise<CanvasNode | null> {
   } catch (failure) {
     console.warn('[collapse] 展开节点失败', record.type, failureText(failure));
     return null;
+  }
+}
+
+/** The card stands where one of the members was: this one comes back there, and the others around it as they were. */
+function bringHome(made: readonly CanvasNode[], card: GroupNode): void {
+  const anchor = made.find(({ vdId }) => vdId === card.vdCollapsedAnchor);
+  if (!anchor) return;
+  const { x, y } = fastVisualNodeRect(anchor);
+  for (const node of made) {
+    node.position({ x: Math.round(node.x() + card.x() - x), y: Math.round(node.y() + card.y() - y) });
   }
 }
 

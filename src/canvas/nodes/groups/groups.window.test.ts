@@ -1,0 +1,151 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { NodeRecord } from '../../../contract/canvas-state';
+import { refreshCanvas } from '../../engine/after-mutation';
+import { redo, undo } from '../../engine/history/history';
+import { nodeKind, registerNodeKind } from '../../engine/node-kinds';
+import { nodeIndex, nodes } from '../../engine/node-list';
+import { selection } from '../../engine/selection';
+import { connect, graphStore } from '../../graph/open-graph';
+import { buildCard, placeOf } from '../cards/card';
+import { captureSelectionTemplate, instantiateTemplate } from '../copies/templates';
+import { KIND_TRAITS } from '../kind-traits';
+import { setSelection } from '../selection/selection';
+import { openFreshProject, openTestNodes, toasts } from '../test-nodes';
+
+openTestNodes();
+registerNodeKind({
+  ...KIND_TRAITS.tool,
+  type: 'tool',
+  build: (record) =>
+    buildCard(record, { width: 240, fields: { vdSourceId: String(record.source ?? '') }, face: () => [] }),
+  write: (node) => ({ id: node.vdId, type: 'tool', ...placeOf(node as never), source: node.vdSourceId }),
+  remapIds: (record, newId) => ({ ...record, source: newId(record.source) }),
+});
+
+beforeEach(openFreshProject);
+
+function put(id: string, x: number, fields: Partial<NodeRecord> = {}): void {
+  const record = { id, type: 'image', x, y: 0, ow: 600, oh: 400, ...fields };
+  void nodeKind(record.type)?.build(record, { deferMedia: true });
+  refreshCanvas();
+}
+
+const choose = (...ids: string[]) => setSelection(ids.flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []));
+
+/** All that a save would write. */
+const state = () => ({
+  nodes: nodes.map(({ type, sceneNode }) => nodeKind(type)?.write(sceneNode)),
+  edges: graphStore().serialize(),
+});
+
+const press = () => userEvent.keyboard('q');
+const settled = (count: number) => vi.waitFor(() => expect(nodes).toHaveLength(count));
+
+test('nodes are merged into one card that is connected in their place, and come back exactly', async () => {
+  put('photo', 0, { sx: -0.5, sy: 0.5, rotation: 90, star: true });
+  put('mark', 900, { type: 'tool' });
+  put('outside', 1800, { type: 'tool' });
+  connect({ id: 'e1', from: 'photo', to: 'mark', port: 'image' });
+  connect({ id: 'e2', from: 'photo', to: 'outside', port: 'image' });
+  choose('photo', 'mark');
+  const before = state();
+  await press();
+  const [outside, card] = nodes;
+  expect([nodes.length, outside?.id, card?.type, selection()]).toEqual([2, 'outside', 'collapsed', [card?.sceneNode]]);
+  expect(graphStore().serialize()).toMatchObject([{ from: card?.id, to: 'outside', port: 'image' }]);
+  expect(nodeIndex.get('outside')?.sceneNode.vdSourceId).toBe('photo');
+  const merged = state();
+
+  await undo();
+  expect(state()).toEqual(before);
+  await redo();
+  expect(state()).toEqual(merged);
+
+  choose(String(card?.id));
+  await press();
+  await settled(3);
+  const sorted = ({ nodes: all, edges }: ReturnType<typeof state>) => ({
+    // The expanded ones are selected, and so in front.
+    nodes: all
+      .map((record) => ({ ...record, stack: 0 }))
+      .toSorted((one, other) => String(one.id).localeCompare(String(other.id))),
+    edges: edges.toSorted((one, other) => one.id.localeCompare(other.id)),
+  });
+  expect(sorted(state())).toEqual(sorted(before));
+  await undo();
+  expect(nodes).toHaveLength(2);
+  expect(state().edges).toEqual(merged.edges);
+});
+
+test.each([
+  ['the first', 0],
+  ['the second', 1],
+])('an edge between two groups is there again, whichever is expanded first (%s)', async (_, first) => {
+  for (const [place, id] of ['a1', 'a2', 'b1', 'b2'].entries()) put(id, place * 800, { type: 'tool' });
+  connect({ id: 'between', from: 'a1', to: 'b1', port: 'image' });
+  choose('a1', 'a2');
+  await press();
+  choose('b1', 'b2');
+  await press();
+  const [one, other] = nodes.map(({ id }) => id);
+  expect(graphStore().serialize()).toMatchObject([{ from: one, to: other }]);
+  choose(first ? String(other) : String(one));
+  await press();
+  await settled(3);
+  expect(graphStore().serialize()).toHaveLength(1);
+  choose(first ? String(one) : String(other));
+  await press();
+  await settled(4);
+  expect(graphStore().serialize()).toMatchObject([{ id: 'between', from: 'a1', to: 'b1' }]);
+});
+
+test('a copied group has members of its own', async () => {
+  put('photo', 0);
+  put('mark', 900, { type: 'tool', source: 'photo' });
+  connect({ from: 'photo', to: 'mark', port: 'image' });
+  choose('photo', 'mark');
+  await press();
+  await instantiateTemplate(captureSelectionTemplate(), { x: 3000, y: 0 });
+  await press();
+  await settled(3);
+  const [, photo, mark] = nodes;
+  expect([photo?.type, mark?.sceneNode.vdSourceId]).toEqual(['image', photo?.id]);
+  expect(photo?.id).not.toBe('photo');
+  expect(graphStore().serialize()).toMatchObject([{ from: photo?.id, to: mark?.id }]);
+});
+
+test('what cannot be made stays in a card, which says how many', async () => {
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  put('photo', 0);
+  put('mark', 900, { type: 'tool' });
+  put('render', 1800);
+  connect({ id: 'e', from: 'photo', to: 'mark', port: 'image' });
+  choose('photo', 'mark', 'render');
+  await press();
+  const tool = nodeKind('tool');
+  if (!tool) throw new Error('there is a tool');
+  registerNodeKind({ ...tool, build: () => Promise.reject(new Error('broken')) });
+  await press();
+  await settled(3);
+  registerNodeKind(tool);
+  expect(toasts()).toContain('1 个节点无法恢复，仍保留在合并卡片里');
+  const card = nodes.find(({ type }) => type === 'collapsed');
+  expect(graphStore().serialize()).toMatchObject([{ from: 'photo', to: card?.id }]);
+  choose(String(card?.id));
+  await press();
+  await vi.waitFor(() => expect(nodes.map(({ type }) => type).sort()).toEqual(['image', 'image', 'tool']));
+  expect(graphStore().serialize()).toMatchObject([{ id: 'e', from: 'photo', to: 'mark' }]);
+  warnings.mockRestore();
+});
+
+test('what cannot be merged is refused with the reason', async () => {
+  await press();
+  put('alone', 0);
+  choose('alone');
+  await press();
+  expect(toasts()).toEqual([
+    '先选择要合并的节点，或按 Q 选中一个连通网络',
+    '至少选择两个节点，或选中一个连通的节点网络',
+  ]);
+});

@@ -1,0 +1,28 @@
+import { html } from 'lit-html';
+import { registerCommand } from '../../../shell/keys/commands';
+import { registerShortcut } from '../../../shell/settings/shortcuts';
+import { registerKeyHint } from '../../engine/input/key-hints';
+import { registerNodeMenu } from '../../engine/menu/offers';
+import { registerNodeKind } from '../../engine/node-kinds';
+import { deleteEntry } from '../menus/common-entries';
+import { toggleCollapseSelection } from './collapse';
+import { expandCollapsedCard } from './expand';
+import { groupKind } from './group-kind';
+
+/** Lets the user merge nodes into one card, and expand it again. */
+export function startGroups(): void {
+  registerNodeKind(groupKind);
+  registerCommand({
+    id: 'collapse',
+    label: '合并 / 展开节点',
+    keys: ['Q', 'Shift+Q'],
+    once: true,
+    run: toggleCollapseSelection,
+  });
+  registerShortcut({ place: 14, command: 'collapse', keys: html`<kbd>Q</kbd>（多选合并；选中合并卡时展开）` });
+  registerKeyHint({ place: 2, keys: html`<kbd>Q</kbd>`, text: '合并 / 展开' });
+  registerNodeMenu([groupKind.type], (card) => [
+    { place: 10, id: 'expand', label: '展开合并节点', run: () => expandCollapsedCard(card) },
+    deleteEntry(card, '删除合并节点'),
+  ]);
+}
