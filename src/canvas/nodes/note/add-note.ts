@@ -71,9 +71,11 @@ function addAnswer({
   return note;
 }
 
-function makeNote(record: Omit<NodeRecord, 'id' | 'type'>): NoteNode {
+function makeNote({ x, y, ...record }: Omit<NodeRecord, 'id' | 'type'> & Point): NoteNode {
   const id = `note${Date.now()}${randomBase36(3)}`;
-  const note = buildNoteGroup({ id, type: 'note', createdAt: Date.now(), ...record });
+  // As it will be stored.
+  const at = { x: Math.round(x), y: Math.round(y) };
+  const note = buildNoteGroup({ id, type: 'note', createdAt: Date.now(), ...at, ...record });
   raise([note]);
   return note;
 }
