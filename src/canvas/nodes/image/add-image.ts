@@ -10,7 +10,7 @@ import { holdPicture, releasePicture } from '../../engine/media/unused-pictures'
 import type { ProjectScope } from '../../engine/project-scope';
 import { raise } from '../../engine/stacking';
 import { currentRoom } from '../../engine/state-sections';
-import { LARGEST, tierFor } from '../../engine/textures/qualities';
+import { LARGEST, SMALLEST, tierFor } from '../../engine/textures/qualities';
 import { centerWorld, zoom } from '../../engine/view/view';
 import { restoreGraphEdges } from '../../graph/open-graph';
 import { buildImageNode, cardWidth, type ImageNode, newImageId } from './image-node';
@@ -98,8 +98,12 @@ export async function addImage(
  * Decodes a stored picture. The answer makes its node, unless another project has been opened meanwhile; the caller
  * gives it a place and ends the change.
  */
-export async function prepareImage(scope: ProjectScope, src: string): Promise<(what: NewImage) => ImageNode | null> {
-  const shown = await display(scope, src).catch((cause) => {
+export async function prepareImage(
+  scope: ProjectScope,
+  src: string,
+  isSeen = true,
+): Promise<(what: NewImage) => ImageNode | null> {
+  const shown = await display(scope, src, isSeen).catch((cause) => {
     if (isTooLarge(cause)) throw cause;
     throw new Error('图片解码失败（导入文件损坏）', { cause });
   });
@@ -115,16 +119,17 @@ interface Shown {
   edge: ThumbTier;
 }
 
-async function display(scope: ProjectScope, src: string): Promise<Shown> {
+async function display(scope: ProjectScope, src: string, isSeen = true): Promise<Shown> {
   const runtime = imageRuntimeForProject(scope.project.path);
   if (!runtime) throw new Error('还没有打开项目');
-  const edge = firstEdge(src);
+  const edge = firstEdge(src, isSeen);
   return { picture: await runtime.getThumb(src, edge), edge };
 }
 
 /** As sharp as the new card is seen. A picture without thumbnails is decoded for the largest, which makes them all. */
-function firstEdge(src: string): ThumbTier {
+function firstEdge(src: string, isSeen: boolean): ThumbTier {
   const stored = indexedThumb(src, LARGEST);
+  if (stored && !isSeen) return SMALLEST;
   return stored ? tierFor(zoom() * Math.max(NODE_CARD_H, cardWidth(stored.width, stored.height))) : LARGEST;
 }
 

@@ -3,6 +3,7 @@ import { request } from '../../../desktop/seam';
 import { afterMutation } from '../../engine/after-mutation';
 import { type ProjectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
+import { isCulled } from '../../engine/scene/scene-runtime';
 import { centerWorld, type Point } from '../../engine/view/view';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
 import { prepareImage } from '../image/add-image';
@@ -60,13 +61,16 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   const capture = beginCreationCapture();
   const [x, y] = centerWorld();
   const at = batch.at?.() ?? { x, y };
-  const coming = pictures.slice(0, AHEAD).map((picture) => begin(scope, picture));
+  // They come from the top to the bottom: after one that lies below the view, none is seen.
+  let last: ImageNode | undefined;
+  const isSeen = () => !last || !isCulled(last);
+  const coming = pictures.slice(0, AHEAD).map((picture) => begin(scope, picture, isSeen));
   const place = arrangeRow(await fullSizesOf(pictures.slice(0, MEASURED).map(({ picture }) => picture)), at);
   const failures = new Map<string, string[]>();
   let count = 0;
   for (const [index, picture] of pictures.entries()) {
     const further = pictures[index + AHEAD];
-    if (further) coming.push(begin(scope, further));
+    if (further) coming.push(begin(scope, further, isSeen));
     try {
       const build = await coming.shift();
       const node = build?.({ label: picture.label?.(), fileName: picture.fileName });
@@ -75,6 +79,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
       count += 1;
       addToCapture(capture, node);
       place(node);
+      last = node;
       batch.made?.(node);
       // Each picture is seen, and saved, as soon as it is there.
       afterMutation();
@@ -101,22 +106,22 @@ function tellFailures(failures: ReadonlyMap<string, string[]>, before = ''): voi
 
 type Build = Awaited<ReturnType<typeof prepareImage>>;
 
-function begin(scope: ProjectScope, picture: Incoming): Promise<Build | null> {
-  const coming = prepare(scope, picture);
+function begin(scope: ProjectScope, picture: Incoming, isSeen: () => boolean): Promise<Build | null> {
+  const coming = prepare(scope, picture, isSeen);
   // Its failure is told when its turn comes.
   coming.catch(() => {});
   return coming;
 }
 
 /** Stores and decodes a picture. Null when another project has been opened meanwhile. */
-async function prepare(scope: ProjectScope, { picture }: Incoming): Promise<Build | null> {
+async function prepare(scope: ProjectScope, { picture }: Incoming, isSeen: () => boolean): Promise<Build | null> {
   if (!scope.isOpen()) return null;
   const { project } = scope;
   const stored = await storeImage(project, picture);
   if (!scope.isOpen()) return null;
   if (!stored.ok) throw new Error(stored.msg);
   try {
-    return await prepareImage(scope, stored.name);
+    return await prepareImage(scope, stored.name, isSeen());
   } catch (failure) {
     // Some broken pictures are found out only now.
     void request('img:delete', { projectPath: project.path, name: stored.name });
