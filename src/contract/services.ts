@@ -29,9 +29,12 @@ export type DeliveryId = string;
 /** Something that a service has answered, or is about to, and that no project has yet. */
 export interface Delivery {
   id: DeliveryId;
-  /** When it came; for one that is still under way, when it was asked for. */
+  /** When it came; for one that has not come, when it was asked for. */
   at: number;
+  /** Neither under way nor there to be read, it was lost with the application that waited for it. */
   isUnderWay: boolean;
+  /** Empty when nobody has left one. */
+  note: string;
 }
 
 /** What the service has answered, whatever its status, with the key replaced in every text. */
@@ -69,6 +72,8 @@ export interface ServiceRequests {
   >;
   /** Fetches a picture that a service has named by its address, without a key, and checks that it is one. */
   'service:picture': Call<{ url: string; limit: number; delivery?: DeliveryId }, Outcome<{ picture: ReceivedPicture }>>;
+  /** Leaves word of what is to become of an answer, for whoever finds it after a crash. It comes before the request. */
+  'delivery:note': Call<{ id: DeliveryId; note: string }, undefined>;
   /** What no project has yet, the oldest first. */
   'delivery:list': Call<undefined, Delivery[]>;
   /** The answer, or the picture itself, as its type says. Waits for one that is still under way. */

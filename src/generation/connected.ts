@@ -1,6 +1,7 @@
 import type { CanvasNode } from '../canvas/engine/node-kinds';
 import { nodeIndex } from '../canvas/engine/node-list';
 import { graphStore } from '../canvas/graph/open-graph';
+import { generatorInputs } from './inputs';
 
 /** Where a node gets the picture that it works on. */
 const MAIN_INPUTS = ['structure', 'image', 'source', 'images'];
@@ -17,6 +18,12 @@ export function graphInputNodeForPort(node: CanvasNode, port: string): CanvasNod
 /** The node whose picture a node works on. */
 export function graphInputSource(node: CanvasNode): CanvasNode | undefined {
   return connectedTo(node, MAIN_INPUTS)[0];
+}
+
+/** The room whose materials are connected to a generator; empty without any. */
+export function materialConnectionRoom(node: CanvasNode): string {
+  const source = graphInputNodeForPort(node, 'material');
+  return (source && generatorInputs().materialRoom?.(source)) ?? '';
 }
 
 function connectedTo({ vdId }: CanvasNode, ports: readonly string[]): CanvasNode[] {

@@ -1,9 +1,15 @@
 import { registerNodeKind } from '../canvas/engine/node-kinds';
 import { registerRecipeEngine } from '../canvas/nodes/model-usage';
+import { startErrorCards } from './errors/start';
 import { generatorKind } from './generator/generator-kind';
 import { offerGenerators } from './generator/menu-entries';
+import { startOrders } from './orders/orders';
+import { startRecovery } from './orders/recovery';
 import { paramKind } from './params/param-kind';
+import { startPendingVisuals } from './pending/pending-visuals';
 import { currentRecipe } from './recipes/current-recipe';
+import { startRefinementLabels } from './results/refinement-labels';
+import { startRuns } from './runs/start';
 
 /** Lets the user make pictures from pictures and words, on the canvas. */
 export function startGeneration(): void {
@@ -11,4 +17,10 @@ export function startGeneration(): void {
   registerNodeKind(paramKind);
   registerRecipeEngine(() => currentRecipe()?.engineId ?? '');
   offerGenerators();
+  startErrorCards();
+  startOrders();
+  startRecovery();
+  startPendingVisuals();
+  startRuns();
+  startRefinementLabels();
 }

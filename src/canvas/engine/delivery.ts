@@ -1,10 +1,17 @@
 import type { NewRecords } from '../../contract/canvas-state';
+import { followersOf } from '../../contract/followers';
 import type { ProjectScope } from './project-scope';
 
 /** Answers false when the project has come onto the canvas meanwhile. */
 type WriteRecords = (scope: ProjectScope, records: () => NewRecords) => Promise<boolean>;
 
 let writeRecords: WriteRecords = () => Promise.reject(new Error('项目不在画布上'));
+
+const saves = followersOf<[scope: ProjectScope]>('the saves');
+
+/** `run` is told whenever all that is on the open canvas is on the disk, too. */
+export const followSaves = saves.follow;
+export const tellOfSave = saves.tell;
 
 /** Whoever knows the files of projects registers how new nodes and edges get into them. */
 export function registerRecordWriter(write: WriteRecords): void {

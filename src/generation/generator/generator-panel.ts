@@ -4,6 +4,8 @@ import type { NodePanel } from '../../canvas/engine/node-kinds';
 import { currentRoom } from '../../canvas/engine/state-sections';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../modes/design-modes';
 import type { GeneratorParams } from '../params/generator-params';
+import { generatorStatus } from '../runs/active-runs';
+import { runButton } from '../runs/run-button';
 import { type GeneratorNode, generatorTitle } from './generator-node';
 import { generatorSummary, textToImageSummary } from './summary';
 
@@ -21,9 +23,15 @@ export const generatorPanel: NodePanel<GeneratorNode> = {
     detail: node.vdRoom || currentRoom() || '空间方案',
     icon: 'generate',
     body: html`<p>${node.vdTextOnly ? textToImageSummary(node) : generatorSummary(node)}</p>`,
-    status: node.vdStatusText.includes('点击节点') ? '参数实时保存' : node.vdStatusText,
+    foot: runButton(node),
+    status: statusOf(node),
   }),
 };
+
+function statusOf(node: GeneratorNode): string {
+  const status = generatorStatus(node);
+  return status.includes('点击节点') ? '参数实时保存' : status;
+}
 
 /** How much room a generator takes on the canvas. */
 export function generatorSize(params: GeneratorParams): Size {

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { late, refuse, type Services, startServices, webPage } from '../../../dev/services/index.js';
 import { userDataPath } from '../../desktop/main/files';
 import { saveEngineConfigs } from '../../shell/main/engine-settings';
-import { dropDelivery, listDeliveries, readDelivery } from './deliveries';
+import { dropDelivery, listDeliveries, noteDelivery, readDelivery } from './deliveries';
 import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
 
@@ -55,6 +55,22 @@ test('a page that starts anew can wait for what is still under way', async () =>
   expect(await readDelivery('late')).toMatchObject({ status: 200 });
   expect(await ids()).toEqual(['late false']);
   await answering;
+});
+
+test('what is noted before the request is found with the answer, and also when none has come', async () => {
+  await noteDelivery({ id: '客厅', note: '机位 1' });
+  await noteDelivery({ id: '主卧', note: '机位 2' });
+  services.next(late(200));
+  const answering = call('客厅');
+  expect(await listDeliveries()).toMatchObject([
+    { id: '主卧', note: '机位 2', isUnderWay: false },
+    { id: '客厅', note: '机位 1', isUnderWay: true },
+  ]);
+  await answering;
+  expect(await listDeliveries()).toMatchObject([{ id: '主卧' }, { id: '客厅', note: '机位 1', isUnderWay: false }]);
+  await dropDelivery('客厅');
+  await dropDelivery('主卧');
+  expect(readdirSync(folder)).toEqual([]);
 });
 
 test('a refusal is not kept, and no key is', async () => {

@@ -8,7 +8,7 @@ import { userDataPath } from '../../desktop/main/files';
 import type { Answer } from './exchange';
 
 /** The first line of a kept answer; its body follows. */
-interface Note {
+interface Head {
   id: DeliveryId;
   at: number;
   status: number;
@@ -16,9 +16,11 @@ interface Note {
 }
 
 /** Longer than any first line. */
-const NOTE_BYTES = 4096;
+const HEAD_BYTES = 4096;
 
 const UNFINISHED = '.tmp';
+/** What the window has noted of an answer lies beside it, and is there before it. */
+const NOTE = '.note';
 
 const underWay = new Map<DeliveryId, { at: number; over: Promise<unknown> }>();
 
@@ -35,14 +37,22 @@ export async function deliver(id: DeliveryId | undefined, get: () => Promise<Ans
   }
 }
 
+/** Fails when the note cannot be written. */
+export async function noteDelivery({ id, note }: Pick<Delivery, 'id' | 'note'>): Promise<undefined> {
+  await write(pathOf(id) + NOTE, JSON.stringify({ id, at: Date.now(), note }));
+}
+
 export async function listDeliveries(): Promise<Delivery[]> {
-  const waiting = [...underWay].map(([id, { at }]) => ({ id, at, isUnderWay: true }));
-  const names = await readdir(folder()).catch(() => []);
-  const notes = await Promise.all(names.filter((name) => !name.endsWith(UNFINISHED)).map(readNote));
-  const kept = notes.flatMap((note) =>
-    note && !underWay.has(note.id) ? { id: note.id, at: note.at, isUnderWay: false } : [],
-  );
-  return [...kept, ...waiting].sort((one, other) => one.at - other.at);
+  const names = (await readdir(folder()).catch(() => [])).filter((name) => !name.endsWith(UNFINISHED));
+  const notes = names.filter((name) => name.endsWith(NOTE));
+  const answers = names.filter((name) => !name.endsWith(NOTE));
+  const known = new Map<DeliveryId, Delivery>();
+  const add = (found: Pick<Delivery, 'id' | 'at'> & Partial<Delivery>) =>
+    known.set(found.id, { note: '', isUnderWay: false, ...known.get(found.id), ...found });
+  for (const note of await Promise.all(notes.map(readNote))) if (note) add(note);
+  for (const head of await Promise.all(answers.map(readHead))) if (head) add({ id: head.id, at: head.at });
+  for (const [id, { at }] of underWay) add({ id, at, isUnderWay: true });
+  return [...known.values()].sort((one, other) => one.at - other.at);
 }
 
 /** What is kept under the id; null when there is nothing. */
@@ -51,7 +61,7 @@ export async function readDelivery(id: DeliveryId): Promise<Answer | null> {
   try {
     const content = await readFile(pathOf(id));
     const end = content.indexOf('\n');
-    const { status, type }: Note = JSON.parse(content.toString('utf8', 0, end));
+    const { status, type }: Head = JSON.parse(content.toString('utf8', 0, end));
     return { status, type, body: content.subarray(end + 1) };
   } catch {
     return null;
@@ -59,7 +69,7 @@ export async function readDelivery(id: DeliveryId): Promise<Answer | null> {
 }
 
 export async function dropDelivery(id: DeliveryId): Promise<undefined> {
-  await patiently(() => rm(pathOf(id), { force: true }));
+  for (const path of [pathOf(id), pathOf(id) + NOTE]) await patiently(() => rm(path, { force: true }));
 }
 
 /** A refusal is worth nothing. What cannot be kept still reaches the window. */
@@ -67,29 +77,44 @@ async function keep(id: DeliveryId, answer: Answer): Promise<Answer> {
   const { status, type, body } = answer;
   if (status >= 300) return answer;
   try {
-    const path = pathOf(id);
-    const note: Note = { id, at: Date.now(), status, type };
-    await mkdir(folder(), { recursive: true });
-    // It has to outlive this process, not the whole computer: nothing waits for the disk itself.
-    await writeFile(path + UNFINISHED, Buffer.concat([Buffer.from(`${JSON.stringify(note)}\n`), body]));
-    await patiently(() => rename(path + UNFINISHED, path));
+    const head: Head = { id, at: Date.now(), status, type };
+    await write(pathOf(id), Buffer.concat([Buffer.from(`${JSON.stringify(head)}\n`), body]));
   } catch (failure) {
     console.warn('[deliveries] an answer is not kept', failureText(failure));
   }
   return answer;
 }
 
-async function readNote(name: string): Promise<Note | null> {
+/** It has to outlive this process, not the whole computer: nothing waits for the disk itself. */
+async function write(path: string, content: string | Buffer): Promise<void> {
+  await mkdir(folder(), { recursive: true });
+  await writeFile(path + UNFINISHED, content);
+  await patiently(() => rename(path + UNFINISHED, path));
+}
+
+async function readNote(name: string): Promise<Pick<Delivery, 'id' | 'at' | 'note'> | null> {
+  const text = await readFile(join(folder(), name), 'utf8').catch(() => '');
+  return parsed<Pick<Delivery, 'id' | 'at' | 'note'>>(text);
+}
+
+async function readHead(name: string): Promise<Head | null> {
   const file = await open(join(folder(), name)).catch(() => null);
   try {
-    const { buffer, bytesRead } = (await file?.read(Buffer.alloc(NOTE_BYTES), 0, NOTE_BYTES)) ?? {};
+    const { buffer, bytesRead } = (await file?.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES)) ?? {};
     const [line = ''] = buffer?.toString('utf8', 0, bytesRead).split('\n', 1) ?? [];
-    const note: unknown = JSON.parse(line);
-    return isRecord(note) && typeof note.id === 'string' ? (note as unknown as Note) : null;
-  } catch {
-    return null;
+    return parsed<Head>(line);
   } finally {
     await file?.close();
+  }
+}
+
+/** Null for what is damaged. */
+function parsed<Found extends { id: DeliveryId }>(text: string): Found | null {
+  try {
+    const found: unknown = JSON.parse(text);
+    return isRecord(found) && typeof found.id === 'string' ? (found as unknown as Found) : null;
+  } catch {
+    return null;
   }
 }
 

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { handle, nothing } from '../../desktop/main/seam';
-import { dropDelivery, listDeliveries, readDelivery } from './deliveries';
+import { dropDelivery, listDeliveries, noteDelivery, readDelivery } from './deliveries';
 import { registerImageServiceRequests } from './image-services';
 import { probe } from './probe';
 import { replyOf } from './reply';
@@ -33,6 +33,7 @@ const picture = z.object({ url: z.string(), limit: z.number().positive(), delive
 export function registerServiceRequests(): void {
   handle('service:call', serviceCall, (call, { signal }) => callService(call, signal));
   handle('service:picture', picture, (wanted, { signal }) => fetchPicture(wanted, signal));
+  handle('delivery:note', z.object({ id: deliveryId, note: z.string() }), noteDelivery);
   handle('delivery:list', nothing, listDeliveries);
   handle('delivery:read', deliveryId, async (id) => {
     const answer = await readDelivery(id);

@@ -23,7 +23,7 @@ export interface LightConfig {
   /** The ids of the groups that are on. */
   lightingGroups?: string[];
   /** The view out of the windows. */
-  exterior?: { src?: string } | null;
+  exterior?: { src?: string; name?: string } | null;
   /** Whether that view also lights the room. */
   exteriorAffectLight?: boolean;
   exteriorPrompt?: string;

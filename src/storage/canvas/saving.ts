@@ -1,4 +1,5 @@
 import { followMutations } from '../../canvas/engine/after-mutation';
+import { tellOfSave } from '../../canvas/engine/delivery';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { clonePlain, failureText } from '../../contract/plain';
@@ -147,4 +148,6 @@ function settle(showing: AbortSignal, revision: number, text: string, detail: st
   if (showing.aborted || revision !== canvasMutationRevision) return;
   emitCanvasDirtyState(false);
   saveStatusText(text, detail);
+  const scope = projectScope();
+  if (scope) tellOfSave(scope);
 }

@@ -50,18 +50,19 @@ export interface AddedImage {
 /**
  * Stores a picture in the project that it was made for and puts it on the canvas there, whatever the user looks at by now.
  * `describe` is asked at the last moment, when places may have changed. Fails with the reason, and with the place of the
- * file where there is one. No undo step: the caller makes one of all that it creates.
+ * file where there is one. No undo step: the caller makes one of all that it creates. A picture that could come twice has
+ * an `id` by which the caller knows its node.
  */
 export async function addImage(
   scope: ProjectScope,
   picture: NewPicture,
   describe: () => ImageFields = () => ({}),
+  id = newImageId(),
 ): Promise<AddedImage> {
   const [middle, room] = [centerWorld(), currentRoom()];
   const stored = await storeImage(scope.project, picture);
   if (!stored.ok) throw new Error(stored.msg);
   const { name, w, h } = stored;
-  const id = newImageId();
   // The card comes with its picture. Where that cannot be had now, it follows like that of any other card.
   const shown = scope.isOpen() ? await display(scope, name).catch(() => null) : null;
   if (shown) holdPicture(shown.picture);

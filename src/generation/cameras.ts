@@ -1,0 +1,35 @@
+import { MAX_GENERATOR_CAMERAS } from '../canvas/engine/constants';
+import type { CanvasNode } from '../canvas/engine/node-kinds';
+import { nodeIndex } from '../canvas/engine/node-list';
+import { generatorInputs, type MarkCamera } from './inputs';
+
+/** What the user has marked on a camera's picture, and the mark tool that has it. */
+export interface MarkInfo {
+  group: CanvasNode;
+  camera: MarkCamera;
+}
+
+/**
+ * The pictures that a generator works from, given what is connected to it: a mark tool stands for those that it marks. Each
+ * comes once, at its first place; the last one to mark a picture counts.
+ */
+export function expandGeneratorStructureInputs(
+  sources: readonly CanvasNode[],
+  limit = MAX_GENERATOR_CAMERAS,
+): { nodes: CanvasNode[]; markBySource: ReadonlyMap<string, MarkInfo> } {
+  const cameras = new Set<CanvasNode>();
+  const markBySource = new Map<string, MarkInfo>();
+  for (const source of sources) {
+    if (source.vdToolKind !== 'mark') {
+      cameras.add(source);
+      continue;
+    }
+    for (const camera of generatorInputs().markCameras?.(source) ?? []) {
+      const marked = nodeIndex.get(camera.sourceId)?.sceneNode;
+      if (!marked) continue;
+      cameras.add(marked);
+      markBySource.set(marked.vdId, { group: source, camera });
+    }
+  }
+  return { nodes: [...cameras].slice(0, limit), markBySource };
+}

@@ -1,0 +1,92 @@
+import type { CanvasNode, NodeKind } from '../../canvas/engine/node-kinds';
+import { buildCard, type Card, placeOf } from '../../canvas/nodes/cards/card';
+import { cardOutline } from '../../canvas/nodes/cards/shell';
+import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
+import { amount, filled, text } from '../../canvas/nodes/record-fields';
+import { keepStored, storedUnlessChanged } from '../../canvas/nodes/stored-record';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { clonePlain } from '../../contract/plain';
+import { errorFace } from './error-face';
+
+interface ErrorFields {
+  /** Why the picture has not come, and what to do. */
+  vdError: string;
+  /** In the words of the service. */
+  vdRawError: string;
+  /** What the picture was to be made from. */
+  vdSourceId: string;
+  vdRecipe: unknown;
+  /** Which one it was, counted from 0, and of how many. */
+  vdBatchIndex: number;
+  vdBatchTotal: number;
+  /** The picture has been made, and can be had under this id. */
+  vdOrderId: string;
+  vdLineHidden: boolean;
+  vdRoom: string;
+}
+
+/** Stands where a picture was to come. */
+export type ErrorNode = Card<ErrorFields>;
+
+const USUAL = { width: 380, height: 214 };
+
+export const errorKind: NodeKind<ErrorNode> = {
+  ...KIND_TRAITS.error,
+  type: 'error',
+
+  build: buildErrorNode,
+
+  write: (card) => storedUnlessChanged(card, describe(card)),
+
+  remapIds: (record, newId) => ('source' in record ? { ...record, source: newId(record.source) } : record),
+
+  mark: () => 'failed',
+};
+
+export function buildErrorNode(record: NodeRecord): ErrorNode {
+  const card = buildCard(record, {
+    width: amount(record.w) || USUAL.width,
+    height: amount(record.h) || USUAL.height,
+    fields: fieldsOf(record),
+    face: errorFace,
+  });
+  const [shell] = card.getChildren();
+  shell?.setAttrs({ ...cardOutline('failed'), dash: [6, 6] });
+  keepStored(card, record, describe(card));
+  return card;
+}
+
+export function isErrorNode(node: CanvasNode | undefined): node is ErrorNode {
+  return node?.vdType === 'error';
+}
+
+function fieldsOf(record: NodeRecord): ErrorFields {
+  return {
+    vdError: text(record.message) || '生成失败',
+    vdRawError: text(record.rawError) ?? '',
+    vdSourceId: text(record.source) ?? '',
+    vdRecipe: clonePlain(record.recipe) ?? null,
+    vdBatchIndex: amount(record.batchIndex) ?? 0,
+    vdBatchTotal: amount(record.batchTotal) ?? 1,
+    vdOrderId: text(record.order) ?? '',
+    vdLineHidden: !!record.lineHidden,
+    vdRoom: text(record.room) ?? '',
+  };
+}
+
+function describe(card: ErrorNode): NodeRecord {
+  const { x, y, ...turned } = placeOf(card);
+  return {
+    id: card.vdId,
+    type: card.vdType,
+    x: Number(x),
+    y: Number(y),
+    w: Math.round(card.width()),
+    h: Math.round(card.height()),
+    message: card.vdError,
+    ...filled({ rawError: card.vdRawError, source: card.vdSourceId, recipe: card.vdRecipe }),
+    batchIndex: card.vdBatchIndex,
+    batchTotal: card.vdBatchTotal,
+    ...filled({ order: card.vdOrderId, room: card.vdRoom, lineHidden: card.vdLineHidden, ...turned }),
+  };
+}

@@ -1,0 +1,58 @@
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
+import { say } from '../../canvas/engine/say';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
+import { failureText } from '../../contract/plain';
+import { lasting } from '../../shell/lasting-work';
+import { collectPicture, ordersFor } from '../orders/orders';
+import { removeErrorCards } from './error-cards';
+import type { ErrorNode } from './error-node';
+
+/** Answers how to ask once more for the picture that a card stands for; null when it came on another road. */
+type Road = (card: ErrorNode, source: CanvasNode) => (() => unknown) | null;
+
+const roads: Road[] = [];
+
+/** Whoever makes pictures registers how one that has failed is made again. The card goes when that begins. */
+export function registerRetry(road: Road): void {
+  roads.push(road);
+}
+
+/** Makes the picture that a card stands for. One that has been made already is only brought. */
+export async function retryErrorNode(card: ErrorNode): Promise<void> {
+  const scope = projectScope();
+  if (!scope) return;
+  if (card.vdOrderId && (await lasting({ scope, running: 1 }, isCollected(scope, card)))) return;
+  const source = nodeIndex.get(card.vdSourceId)?.sceneNode;
+  if (!source) {
+    say('找不到这张失败卡的原图，无法重试', true);
+    return;
+  }
+  for (const road of roads) {
+    const again = road(card, source);
+    if (!again) continue;
+    await again();
+    return;
+  }
+  say('请在来源节点上重新生成', true);
+}
+
+/** False when the picture can no longer be had: it has to be made again. */
+async function isCollected(scope: ProjectScope, card: ErrorNode): Promise<boolean> {
+  const capture = beginCreationCapture();
+  const left = (await ordersFor(scope)).find(({ id }) => id === card.vdOrderId);
+  if (!left) return false;
+  const place = () => ({ x: Math.round(card.x()), y: Math.round(card.y()) });
+  try {
+    const added = await collectPicture(scope, left.id, () => ({ ...left.order.image, ...place() }));
+    if (!added) return false;
+    removeErrorCards(({ vdId }) => vdId === card.vdId);
+    if (added.node) addToCapture(capture, added.node);
+    commitCreationCapture(capture, '取回生成结果');
+    say('已取回生成的图片');
+  } catch (failure) {
+    say(`图片还没有送到画布：${failureText(failure)}`, true);
+  }
+  return true;
+}

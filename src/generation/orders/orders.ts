@@ -1,0 +1,164 @@
+import { followSaves } from '../../canvas/engine/delivery';
+import type { Size } from '../../canvas/engine/media/pictures';
+import type { ProjectScope } from '../../canvas/engine/project-scope';
+import { type AddedImage, addImage, type ImageFields } from '../../canvas/nodes/image/add-image';
+import { newImageId } from '../../canvas/nodes/image/image-node';
+import { failureText, isRecord } from '../../contract/plain';
+import type { DeliveryId, ServiceReply } from '../../contract/services';
+import { request } from '../../desktop/seam';
+import { EngineError } from '../../providers/engine-error';
+import { pictureIn } from '../../providers/requests/answers';
+import { Undelivered } from './undelivered';
+
+/**
+ * What is to become of a picture that a service makes. It lies on the disk from before the request until the picture is
+ * saved in its project: what has been paid for outlives every crash. Its id is that of the picture's node, too.
+ */
+export interface Order {
+  projectId: string;
+  /** Where the picture belongs, and how large its card is expected to be. */
+  image: ImageFields;
+  card: Size;
+}
+
+/** An order that has outlived whoever gave it. */
+interface Left {
+  id: DeliveryId;
+  order: Order;
+}
+
+/** Where a picture belongs is asked for at the last moment. */
+export interface Ordered {
+  describe(): ImageFields;
+  card: Size;
+}
+
+/** Those that somebody on this page waits for. */
+const awaited = new Set<DeliveryId>();
+
+/** Pictures on the canvas that the next save takes along. */
+const unsaved = new Map<DeliveryId, ProjectScope>();
+
+/** Where pictures lie that could not be brought into their projects, as long as the application runs. */
+const addresses = new Map<DeliveryId, string>();
+
+export function startOrders(): void {
+  followSaves((saved) => {
+    for (const [id, scope] of unsaved) if (scope === saved) forgetOrder(id);
+  });
+}
+
+/**
+ * Has a picture made and brings it into the project that it was begun for. `make` hands the id on to the engine as the
+ * delivery's. Fails as `make` does, unless its answer was there all the same, and with `Undelivered` when that was in vain.
+ */
+export async function orderPicture(
+  scope: ProjectScope,
+  { describe, card }: Ordered,
+  make: (id: DeliveryId) => Promise<string>,
+): Promise<AddedImage> {
+  const id = newImageId();
+  awaited.add(id);
+  try {
+    const order: Order = { projectId: scope.project.id, image: describe(), card };
+    await request('delivery:note', { id, note: JSON.stringify(order) }).catch((failure) =>
+      console.warn('[generation] an order is not on the disk', failureText(failure)),
+    );
+    const address = await make(id).catch((failure) => comeAllTheSame(id, failure));
+    return await bring(scope, id, address, describe);
+  } finally {
+    awaited.delete(id);
+  }
+}
+
+/** The pictures that were ordered for a project and that nobody on this page waits for. */
+export async function ordersFor({ project }: ProjectScope): Promise<Left[]> {
+  const deliveries = await request('delivery:list');
+  return deliveries.flatMap(({ id, note }) => {
+    const order = orderIn(note);
+    return order?.projectId === project.id && !awaited.has(id) ? { id, order } : [];
+  });
+}
+
+/**
+ * Brings a picture that was ordered earlier into its project, once its service has answered. Null when no answer has come
+ * and none will, or when it has no picture.
+ */
+export async function collectPicture(
+  scope: ProjectScope,
+  id: DeliveryId,
+  describe: () => ImageFields,
+): Promise<AddedImage | null> {
+  awaited.add(id);
+  try {
+    const address = addresses.get(id) ?? (await pictureOf(id, await keptReply(id)));
+    if (address) return await bring(scope, id, address, describe);
+    forgetOrder(id);
+    return null;
+  } finally {
+    awaited.delete(id);
+  }
+}
+
+/** The picture lies in its project, or there will be none. */
+export function forgetOrder(id: DeliveryId): void {
+  unsaved.delete(id);
+  addresses.delete(id);
+  request('delivery:stored', id).catch((failure) =>
+    console.warn('[generation] an order is still on the disk', failureText(failure)),
+  );
+}
+
+/** The order that a note tells of; null for any other note. */
+function orderIn(note: string): Order | null {
+  try {
+    const order: unknown = JSON.parse(note);
+    return isRecord(order) && isRecord(order.image) && isRecord(order.card) ? (order as unknown as Order) : null;
+  } catch {
+    return null;
+  }
+}
+
+/** A request can be cancelled, or fail on the way to its picture, when the service has answered already. */
+async function comeAllTheSame(id: DeliveryId, failure: unknown): Promise<string> {
+  const reply = await keptReply(id);
+  // A picture that could not be fetched just now is not fetched again at once.
+  if (reply && failure instanceof EngineError && failure.failure === 'broken') throw new Undelivered(id, failure);
+  const address = await pictureOf(id, reply);
+  if (address) return address;
+  forgetOrder(id);
+  throw failure;
+}
+
+async function keptReply(id: DeliveryId): Promise<ServiceReply | null> {
+  const kept = await request('delivery:read', id).catch(() => null);
+  return kept?.ok ? kept.reply : null;
+}
+
+/** Null when there is none in the answer; fails when it cannot be fetched now. */
+async function pictureOf(id: DeliveryId, reply: ServiceReply | null): Promise<string | null> {
+  if (!reply) return null;
+  try {
+    return (await pictureIn(reply, '服务', { delivery: id })).address;
+  } catch (failure) {
+    if (failure instanceof EngineError && failure.failure !== 'broken') return null;
+    throw new Undelivered(id, failure);
+  }
+}
+
+async function bring(
+  scope: ProjectScope,
+  id: DeliveryId,
+  address: string,
+  describe: () => ImageFields,
+): Promise<AddedImage> {
+  try {
+    const added = await addImage(scope, address, describe, id);
+    if (added.node) unsaved.set(id, scope);
+    else forgetOrder(id);
+    return added;
+  } catch (failure) {
+    addresses.set(id, address);
+    throw new Undelivered(id, failure);
+  }
+}

@@ -1,0 +1,60 @@
+import './pending.css';
+import type { Box } from '../../canvas/engine/view/boxes';
+import { panelsWorld } from '../../canvas/engine/view/panels-world';
+import { type Point, rafSync, shownView } from '../../canvas/engine/view/view';
+
+/** Where a result will be, as a card that can be dragged to another place. */
+export interface PendingCard {
+  box(): Box;
+  /** `isActive`: somebody works on it. */
+  show(words: string, isActive: boolean): void;
+  remove(): void;
+}
+
+export function openPendingCard(at: Box): PendingCard {
+  const element = document.createElement('div');
+  const words = document.createElement('p');
+  const box = { ...at };
+  element.className = 'pending-visual';
+  element.append(words);
+  Object.assign(element.style, { width: `${box.width}px`, height: `${box.height}px` });
+  const place = () => {
+    element.style.transform = `translate(${box.x}px, ${box.y}px)`;
+  };
+  place();
+  followDrag(element, (by) => {
+    box.x += by.x;
+    box.y += by.y;
+    place();
+    // What follows the cards follows this one, too.
+    rafSync();
+  });
+  panelsWorld().append(element);
+  return {
+    box: () => ({ ...box }),
+    show(text, isActive) {
+      words.textContent = text;
+      element.classList.toggle('active', isActive);
+    },
+    remove: () => element.remove(),
+  };
+}
+
+/** Tells how far the pointer has dragged an element since the last time, in world units. */
+function followDrag(element: HTMLElement, drag: (by: Point) => void): void {
+  let last: Point | null = null;
+  element.addEventListener('pointerdown', (event) => {
+    if (event.button !== 0) return;
+    element.setPointerCapture(event.pointerId);
+    last = { x: event.clientX, y: event.clientY };
+  });
+  element.addEventListener('pointermove', ({ clientX: x, clientY: y }) => {
+    if (!last) return;
+    const { scale } = shownView();
+    drag({ x: (x - last.x) / scale, y: (y - last.y) / scale });
+    last = { x, y };
+  });
+  element.addEventListener('lostpointercapture', () => {
+    last = null;
+  });
+}

@@ -1,0 +1,174 @@
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { graphStore } from '../../canvas/graph/open-graph';
+import { clonePlain, isRecord } from '../../contract/plain';
+import type { ColourSummary } from '../../providers/colours/summary';
+import type { LightConfig } from '../../providers/prompts/light';
+import { expandGeneratorStructureInputs } from '../cameras';
+import { graphInputNodeForPort, graphInputNodesForPort, materialConnectionRoom } from '../connected';
+import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
+import { generatorSummary } from '../generator/summary';
+import type { DesignMode } from '../modes/design-modes';
+import { graphParamsDefaults } from '../params/defaults';
+import type { GeneratorParams } from '../params/generator-params';
+import type { RunRecipe } from '../recipes/recipe';
+
+/** How a result was made: it is stored with the picture, and leads from there to the next ones. */
+export interface GenerationContext {
+  version: 1;
+  designMode: DesignMode;
+  generatorId: string;
+  /** Shared by all results of one run; empty when it is not known. */
+  generationRunId: string;
+  /** The style, or that it came from a reference. */
+  generatorName: string;
+  /** Which of the generator's pictures it shows, and which of the results for that one, counted from 0 and from 1. */
+  cameraIndex: number;
+  cameraNumber: number;
+  variantIndex: number;
+  variantNumber: number;
+  sourceNodeId: string;
+  markNodeId: string;
+  markSourceNodeId: string;
+  markInstruction: string;
+  styleNodeId: string;
+  /** What went along as the reference; empty when there was none. */
+  referenceKind: '' | 'mark' | 'style';
+  referenceMode: 'atmosphere' | 'material';
+  /** From 0 to 1. */
+  referenceStrength: number;
+  referenceAppearance: ColourSummary | null;
+  /** The room was sent in the colours of the reference. */
+  styleConditionedCamera: boolean;
+  materialRoom: string;
+  exteriorReferenceSrc: string;
+  exteriorReferenceName: string;
+  lightConfig: LightConfig | null;
+  engineId: string;
+  model: string;
+  size: string;
+  aspect: string;
+  /** Of the picture that it was made from. */
+  sourceSize: { w?: number; h?: number };
+  /** What was asked of the engine; empty when it is not known. */
+  prompt: string;
+  recipe: RunRecipe | GeneratorParams;
+  paramsSnapshot?: GeneratorParams;
+  /** For a refined result, the one that it refines. */
+  parentResultId: string;
+  /** Other results that it was to go with. */
+  consistencyReferenceIds: string[];
+  refinementRound: number;
+  /** As an ISO 8601 text. */
+  createdAt: string;
+  /** How often the picture has been made anew, and when last. */
+  rerollCount?: number;
+  lastRerollAt?: string;
+  /** Worked out from the graph, for a result that has no record of its own. */
+  legacy?: boolean;
+}
+
+const CAMERA_IN_LABEL = /机位\s*(\d+)/;
+
+/** How a result was made. Null for what is none: it must still be connected to its generator. */
+export function generationResultContext(node: CanvasNode | null | undefined): GenerationContext | null {
+  if (!node || !['image', 'variant'].includes(node.vdType)) return null;
+  const stored = storedContext(node);
+  const from = incomingFrom(node);
+  if (stored) return from.includes(stored.generatorId) ? { ...clonePlain(stored), legacy: false } : null;
+  const generator = nodeIndex.get(from[0] ?? '')?.sceneNode;
+  return isGeneratorNode(generator) ? rebuiltContext(node, generator) : null;
+}
+
+/** The record that a result carries, connected or not. */
+export function storedContext(node: CanvasNode): GenerationContext | null {
+  const record = 'vdGenerationContext' in node ? node.vdGenerationContext : null;
+  return isRecord(record) && typeof record.generatorId === 'string' && record.generatorId && 'version' in record
+    ? (record as unknown as GenerationContext)
+    : null;
+}
+
+/** When a result was made, in milliseconds since 1970; 0 when that is not known. */
+export function generatedResultTimeMs(node: CanvasNode): number {
+  const known = Date.parse(storedContext(node)?.createdAt ?? '');
+  // The id of a picture begins with the time.
+  return known || Number(/^n(\d{12,14})/.exec(node.vdId)?.[1] ?? 0);
+}
+
+/** Which of its generator's pictures a result shows, counted from 0; −1 when that is not known. */
+export function generatedResultCameraIndex(node: CanvasNode): number {
+  const index = storedContext(node)?.cameraIndex;
+  if (typeof index === 'number' && Number.isInteger(index) && index >= 0) return index;
+  const number = CAMERA_IN_LABEL.exec(node.vdLabel ?? '')?.[1];
+  return number ? Math.max(0, Number(number) - 1) : -1;
+}
+
+/** By what a result is made again, or refined. */
+export function rerollParamsFromContext(context: GenerationContext): GeneratorParams {
+  const { paramsSnapshot, recipe } = context;
+  const earlier = clonePlain(paramsSnapshot ?? recipe ?? {}) as Partial<GeneratorParams>;
+  return {
+    ...graphParamsDefaults(),
+    ...earlier,
+    engineId: context.engineId || paramsSnapshot?.engineId || 'dazevi',
+    model: context.model || paramsSnapshot?.model,
+    size: context.size || paramsSnapshot?.size || 'auto',
+    aspect: context.aspect || paramsSnapshot?.aspect || 'auto',
+  };
+}
+
+/** The nodes whose result this is, by their ids. */
+function incomingFrom({ vdId }: CanvasNode): string[] {
+  const { edges, incoming } = graphStore();
+  return [...(incoming.get(vdId) ?? [])].flatMap((id) => {
+    const edge = edges.get(id);
+    return edge?.port === 'source' ? edge.from : [];
+  });
+}
+
+function rebuiltContext(node: CanvasNode, generator: GeneratorNode): GenerationContext {
+  const { vdParams: params } = generator;
+  const number = Number(CAMERA_IN_LABEL.exec(node.vdLabel ?? '')?.[1] ?? 1);
+  const cameraIndex = Math.min(3, Math.max(0, number - 1));
+  const { nodes, markBySource } = expandGeneratorStructureInputs(graphInputNodesForPort(generator, 'structure'));
+  const source = nodes[cameraIndex];
+  const mark = markBySource.get(source?.vdId ?? '');
+  const madeAt = generatedResultTimeMs(node);
+  return {
+    version: 1,
+    designMode: params.designMode,
+    generatorId: generator.vdId,
+    generationRunId: '',
+    generatorName: generatorSummary(generator),
+    cameraIndex,
+    cameraNumber: cameraIndex + 1,
+    variantIndex: 0,
+    variantNumber: 1,
+    sourceNodeId: source?.vdId ?? '',
+    markNodeId: mark?.group.vdId ?? '',
+    markSourceNodeId: mark?.camera.sourceId ?? '',
+    markInstruction: mark?.camera.instruction ?? '',
+    styleNodeId: graphInputNodeForPort(generator, 'style')?.vdId ?? '',
+    referenceKind: '',
+    referenceMode: params.referenceMode === 'atmosphere' ? 'atmosphere' : 'material',
+    referenceStrength: 0,
+    referenceAppearance: null,
+    styleConditionedCamera: false,
+    materialRoom: materialConnectionRoom(generator),
+    exteriorReferenceSrc: '',
+    exteriorReferenceName: '',
+    lightConfig: null,
+    engineId: params.engineId,
+    model: params.model ?? '',
+    size: params.size,
+    aspect: params.aspect,
+    sourceSize: {},
+    prompt: '',
+    recipe: clonePlain(params),
+    parentResultId: '',
+    consistencyReferenceIds: [],
+    refinementRound: 1,
+    createdAt: madeAt ? new Date(madeAt).toISOString() : '',
+    legacy: true,
+  };
+}

@@ -1,0 +1,95 @@
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { generatorInputs } from '../inputs';
+import { generationResultContext } from './generation-context';
+
+/** A tool on which the user marks what is to change. */
+export type MarkTool = CanvasNode & {
+  /** The result that is refined by it. */
+  vdRefinementParentResultId?: string;
+  vdToolLabel?: string;
+};
+
+const TITLE = '继续标记';
+
+/** So many marks of one chain are looked at. */
+const LONGEST_CHAIN = 64;
+
+/** Where a mark stands among those that refine one result after the other. */
+export interface RefinementDisplay {
+  round: number;
+  /** Empty as long as no result is refined in two ways. */
+  branch: string;
+  label: string;
+}
+
+/** Whether a node refines a result by marks: it stands between the result and the generator of the next one. */
+export function isContinuationMarkNode(node: CanvasNode | null | undefined): node is MarkTool {
+  if (node?.vdType !== 'tool' || node.vdToolKind !== 'mark') return false;
+  const { vdRefinementParentResultId, vdToolLabel = '' }: MarkTool = node;
+  return !!vdRefinementParentResultId || vdToolLabel.startsWith(TITLE);
+}
+
+/** The result that a mark tool works on. */
+export function refinementParentResultForNode(mark: CanvasNode): CanvasNode | null {
+  if (mark.vdType !== 'tool' || mark.vdToolKind !== 'mark') return null;
+  const cameras = generatorInputs().markCameras?.(mark) ?? [];
+  const ids = [
+    (mark as MarkTool).vdRefinementParentResultId,
+    mark.vdSourceId,
+    ...cameras.map(({ sourceId }) => sourceId),
+  ];
+  for (const id of ids) {
+    const node = nodeIndex.get(id ?? '')?.sceneNode;
+    if (node && node !== mark && generationResultContext(node)) return node;
+  }
+  return null;
+}
+
+/** The marks that refine a result, in the order in which they were made. */
+export function visibleRefinementChildren(result: CanvasNode): MarkTool[] {
+  return nodes
+    .map(({ sceneNode }) => sceneNode)
+    .filter(isContinuationMarkNode)
+    .filter((mark) => refinementParentResultForNode(mark) === result);
+}
+
+/** The mark that a result was made by. */
+export function previousRefinementMark(result: CanvasNode): MarkTool | null {
+  const mark = nodeIndex.get(generationResultContext(result)?.markNodeId ?? '')?.sceneNode;
+  return isContinuationMarkNode(mark) ? mark : null;
+}
+
+/** All marks that have led to this one, the oldest first, and itself. */
+export function visibleRefinementChain(mark: CanvasNode): MarkTool[] {
+  const chain: MarkTool[] = [];
+  let at: CanvasNode | null = mark;
+  while (isContinuationMarkNode(at) && !chain.includes(at) && chain.length < LONGEST_CHAIN) {
+    chain.unshift(at);
+    const parent = refinementParentResultForNode(at);
+    at = parent && previousRefinementMark(parent);
+  }
+  return chain;
+}
+
+export function refinementDisplayForNode(mark: CanvasNode): RefinementDisplay | null {
+  const chain = visibleRefinementChain(mark);
+  if (!chain.length) return null;
+  let branch = '';
+  for (const each of chain) {
+    const parent = refinementParentResultForNode(each);
+    const ways = parent ? visibleRefinementChildren(parent) : [];
+    if (ways.length > 1) branch += refinementBranchToken(ways.indexOf(each), branch !== '');
+  }
+  const round = chain.length;
+  return { round, branch, label: `${TITLE} · 精修 ${branch}${round}` };
+}
+
+/** A, B, … Z, AA, AB, …: by the place among the ways, counted from 0. Ways that part from another way have small letters. */
+export function refinementBranchToken(index: number, isNested = false): string {
+  let token = '';
+  for (let left = Math.max(0, index) + 1; left > 0; left = Math.floor((left - 1) / 26)) {
+    token = String.fromCharCode(65 + ((left - 1) % 26)) + token;
+  }
+  return isNested ? token.toLowerCase() : token;
+}

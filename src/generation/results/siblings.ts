@@ -1,0 +1,102 @@
+import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { graphStore } from '../../canvas/graph/open-graph';
+import {
+  type GenerationContext,
+  generatedResultCameraIndex,
+  generatedResultTimeMs,
+  storedContext,
+} from './generation-context';
+
+/** So many results go along with the next one of their group. */
+const MOST = 3;
+
+/** Results that were made within this time belong together, where no run is known of them. */
+const TOGETHER_MS = 20 * 60_000;
+
+const PICTURE = { maxEdge: 896, quality: 0.9 };
+
+/** Other results that a result has to go with, the ones that matter most first. */
+export function rerollSiblingNodes(result: CanvasNode, context: GenerationContext | null): CanvasNode[] {
+  if (!context?.generatorId) return [];
+  const results = resultsOf(context.generatorId);
+  const inherited = context.consistencyReferenceIds.flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []);
+  const candidates = nodes
+    .map(({ sceneNode }) => sceneNode)
+    .filter((node) => {
+      const madeBy = storedContext(node)?.generatorId;
+      return results.has(node.vdId) && (!madeBy || madeBy === context.generatorId);
+    });
+  const group = context.generationRunId
+    ? [...ofSameRun(candidates, context), ...inherited]
+    : madeTogether(result, [...candidates, ...inherited], context);
+  return [...new Set(group)].filter((node) => node !== result).slice(0, MOST);
+}
+
+/** The pictures of those that can be read, as data URLs. */
+export function rerollConsistencyReferenceURLs(
+  result: CanvasNode,
+  context: GenerationContext | null,
+): Promise<string[]> {
+  return readSiblings(rerollSiblingNodes(result, context));
+}
+
+/** The same of results that have been chosen already. */
+export async function readSiblings(siblings: readonly CanvasNode[]): Promise<string[]> {
+  const pictures = await Promise.all(siblings.map((node) => mediaOutputDataURL(node, PICTURE).catch(() => '')));
+  return pictures.filter(Boolean);
+}
+
+function resultsOf(generatorId: string): ReadonlySet<string> {
+  const { edges, outgoing } = graphStore();
+  const leaving = [...(outgoing.get(generatorId) ?? [])].map((id) => edges.get(id));
+  return new Set(leaving.flatMap((edge) => (edge?.port === 'source' ? edge.to : [])));
+}
+
+function ofSameRun(candidates: CanvasNode[], { generationRunId, cameraIndex }: GenerationContext): CanvasNode[] {
+  return candidates
+    .flatMap((node) => {
+      const made = storedContext(node);
+      return made?.generationRunId === generationRunId ? { node, made } : [];
+    })
+    .sort(
+      (one, other) =>
+        firstIf(isLocked(one.node), isLocked(other.node)) ||
+        firstIf(one.made.cameraIndex !== cameraIndex, other.made.cameraIndex !== cameraIndex) ||
+        byText(one.made.createdAt, other.made.createdAt),
+    )
+    .map(({ node }) => node);
+}
+
+function madeTogether(result: CanvasNode, candidates: CanvasNode[], { cameraIndex }: GenerationContext): CanvasNode[] {
+  const madeAt = generatedResultTimeMs(result);
+  const distanceTo = (node: CanvasNode) => {
+    const time = generatedResultTimeMs(node);
+    return madeAt && time ? Math.abs(time - madeAt) : Number.POSITIVE_INFINITY;
+  };
+  const isOtherCamera = (node: CanvasNode) => generatedResultCameraIndex(node) !== cameraIndex;
+  return candidates
+    .map((node) => ({ node, distance: distanceTo(node) }))
+    .filter(({ distance }) => !madeAt || distance <= TOGETHER_MS || distance === Number.POSITIVE_INFINITY)
+    .sort(
+      (one, other) =>
+        (one.distance === other.distance ? 0 : one.distance - other.distance) ||
+        firstIf(isLocked(one.node), isLocked(other.node)) ||
+        firstIf(isOtherCamera(one.node), isOtherCamera(other.node)) ||
+        byText(one.node.vdId, other.node.vdId),
+    )
+    .map(({ node }) => node);
+}
+
+function isLocked(node: CanvasNode): boolean {
+  return 'vdConfirmed' in node && !!node.vdConfirmed;
+}
+
+function firstIf(one: boolean, other: boolean): number {
+  return Number(other) - Number(one);
+}
+
+function byText(one: string, other: string): number {
+  return one < other ? -1 : Number(one > other);
+}

@@ -1,0 +1,104 @@
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
+import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
+import { refreshPanels } from '../../canvas/nodes/panels/panels';
+import { showStatus } from '../generator/changes';
+import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
+
+/** How a run has ended. */
+export interface RunOutcome {
+  made: number;
+  failed: number;
+  /** What the user has been told of it. */
+  message: string;
+  isCancelled?: true;
+}
+
+/** The work of a generator, from the step in which it was started. */
+export interface GeneratorRun {
+  readonly scope: ProjectScope;
+  readonly generatorId: string;
+  /** Aborted when the user cancels the run. */
+  readonly signal: AbortSignal;
+  /** The generator as it is on the canvas now; undefined while it is not there. */
+  generator(): GeneratorNode | undefined;
+  /** How it goes. */
+  say(status: string): void;
+  /** The generator is free for the next run, whatever of this one still follows. */
+  end(status: string): void;
+}
+
+interface Active extends GeneratorRun {
+  readonly controller: AbortController;
+  status: string;
+}
+
+const active = new Set<Active>();
+
+/** Generators that come onto the canvas again while they work are seen to do so. */
+export function startActiveRuns(): void {
+  addEventListener('project-ready', () => {
+    for (const run of active) showRunning(run, true);
+  });
+}
+
+/** A generator begins to work. Null when it does already, and without a project. */
+export function beginRun({ vdId: generatorId }: CanvasNode): GeneratorRun | null {
+  const scope = projectScope();
+  if (!scope || runOf(scope, generatorId)) return null;
+  const controller = new AbortController();
+  const run: Active = {
+    scope,
+    generatorId,
+    controller,
+    signal: controller.signal,
+    status: '',
+    generator() {
+      const node = scope.isOpen() ? nodeIndex.get(generatorId)?.sceneNode : undefined;
+      return isGeneratorNode(node) ? node : undefined;
+    },
+    say(status) {
+      run.status = status;
+      const node = active.has(run) && run.generator();
+      if (node) refreshPanels([node]);
+    },
+    end(status) {
+      if (active.delete(run)) showRunning(run, false);
+      const node = run.generator();
+      if (node && !runOf(scope, generatorId)) showStatus(node, status);
+    },
+  };
+  active.add(run);
+  showRunning(run, true);
+  return run;
+}
+
+/** What a generator says of itself: how its run goes, or how the last one went. */
+export function generatorStatus(node: GeneratorNode): string {
+  return runOf(projectScope(), node.vdId)?.status || node.vdStatusText;
+}
+
+export function isRunning({ vdId }: CanvasNode): boolean {
+  return runOf(projectScope(), vdId) !== undefined;
+}
+
+/** Ends the run of a generator at once, if there is one. False when there is no such node. */
+export function cancelGeneratorById(id: string): boolean {
+  runOf(projectScope(), id)?.controller.abort();
+  return nodeIndex.has(id);
+}
+
+function runOf(scope: ProjectScope | null, generatorId: string): Active | undefined {
+  return [...active].find((run) => run.scope === scope && run.generatorId === generatorId);
+}
+
+/** The lines to a generator at work stand out. */
+function showRunning(run: GeneratorRun, isRunning: boolean): void {
+  const node = run.generator();
+  if (!node) return;
+  redrawAround([node], () => {
+    node.vdRunning = isRunning;
+  });
+  refreshPanels([node]);
+}

@@ -1,0 +1,32 @@
+import { NODE_CARD_H, NODE_CARD_MIN_W } from '../../canvas/engine/constants';
+import { mediaNodeSizeForOutput } from '../../canvas/engine/media/outputs';
+import type { Size } from '../../canvas/engine/media/pictures';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+
+/** Cards of pictures that are narrower or wider than this keep the shape of the last one that is not. */
+const RATIO = { least: 0.55, most: 1.9 };
+
+const USUAL = 16 / 9;
+
+const ASPECTS = ['1:1', '16:9', '9:16', '4:3', '3:2', '2:3', '3:4', '4:5', '5:4', '2:1', '21:9'];
+
+/** How large the card of a result will be. One without an aspect of its own takes that of its source. */
+export function expectedGeneratorOutputSize({ aspect }: { aspect?: string }, source?: CanvasNode): Size {
+  const ratio = Math.min(RATIO.most, Math.max(RATIO.least, ratioOf(aspect) ?? ratioOfNode(source)));
+  return { width: Math.max(NODE_CARD_MIN_W, Math.round(NODE_CARD_H * ratio)), height: NODE_CARD_H };
+}
+
+function ratioOf(aspect = ''): number | undefined {
+  if (!ASPECTS.includes(aspect)) return undefined;
+  const [across = 1, down = 1] = aspect.split(':').map(Number);
+  return across / down;
+}
+
+function ratioOfNode(node?: CanvasNode): number {
+  if (!node) return USUAL;
+  const { w, h } = mediaNodeSizeForOutput(node);
+  if (w && h) return w / h;
+  const { width, height } = fastVisualNodeRect(node);
+  return width && height ? width / height : USUAL;
+}

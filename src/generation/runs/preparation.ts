@@ -1,0 +1,112 @@
+import type { ReferenceAppearance } from '../../providers/colours/appearance';
+import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
+import { referenceStrength } from '../../providers/registry/model-tuning';
+import type { DesignMode } from '../modes/design-modes';
+import type { GeneratorParams } from '../params/generator-params';
+import { cameraPrompt, type RunFacts, runRecipe } from '../prompts/run-prompt';
+import type { RunRecipe } from '../recipes/recipe';
+import { type CameraInput, type RunInputs, referenceEdge } from './run-inputs';
+
+/** The colours of a larger picture would take seconds to change. */
+const LARGEST_CONDITIONED = 2048;
+
+/** One camera, as the engine is asked for it. Pictures are data URLs, and empty where there is none. */
+export interface ReadyCamera {
+  input: CameraInput;
+  /** As it was read, and as it is sent. */
+  picture: string;
+  sent: string;
+  reference: string;
+  referenceKind: '' | 'mark' | 'style';
+  prompt: string;
+}
+
+/** What the requests of a run have in common. */
+export interface ReadyRun {
+  params: GeneratorParams;
+  mode: DesignMode;
+  inputs: RunInputs;
+  recipe: RunRecipe;
+  cameras: ReadyCamera[];
+  /** Those that could not be read. */
+  skipped: CameraInput[];
+  referenceMode: 'atmosphere' | 'material';
+  referenceStrength: number;
+  appearance: ReferenceAppearance | null;
+  materialSheet: string;
+  exterior: string;
+  /** Other results of the same group. */
+  siblings: string[];
+  /** How long the materials were waited for, in milliseconds. */
+  materialTime: number;
+}
+
+/** Waits for all that a run works from, and words its requests. Without any picture of a room it has no cameras. */
+export async function prepareRun(params: GeneratorParams, mode: DesignMode, inputs: RunInputs): Promise<ReadyRun> {
+  const all = await Promise.all(
+    inputs.cameras.map(async (input) => ({
+      input,
+      picture: await input.picture,
+      markPicture: await input.markPicture,
+    })),
+  );
+  const readable = all.filter(({ picture }) => picture);
+  const isOwnReference = inputs.style?.id !== readable[0]?.input.source.vdId;
+  const style = (isOwnReference && (await inputs.style?.picture)) || '';
+  const referenceMode = params.referenceMode === 'atmosphere' ? 'atmosphere' : 'material';
+  const strength = referenceStrength(params.engineId, params.model, referenceMode);
+  const edge = Math.min(LARGEST_CONDITIONED, referenceEdge(params.size));
+  const [appearance, conditioned, siblings, exterior] = await Promise.all([
+    analyze(style).catch(() => null),
+    Promise.all(
+      readable.map(({ input, picture }) =>
+        style && !input.mark ? conditionImage(picture, style, { maxEdge: edge, strength }).catch(() => '') : '',
+      ),
+    ),
+    inputs.siblings,
+    inputs.exterior,
+  ]);
+  const started = performance.now();
+  const materialSheet = await inputs.materialSheet;
+  const materialTime = performance.now() - started;
+
+  const facts: RunFacts = {
+    params,
+    mode,
+    cameras: readable.map(({ input, markPicture }) => ({
+      sourceIndex: input.sourceIndex,
+      isMarked: !!input.mark,
+      hasMarkPicture: markPicture !== '',
+      markInstruction: input.mark?.camera.instruction,
+    })),
+    hasStyleReference: style !== '',
+    appearance,
+    lightWeather: inputs.light?.weather,
+    lightText: inputs.lightText,
+    materialText: inputs.materialText,
+    siblings: inputs.base && { context: inputs.base, count: siblings.length },
+  };
+  const recipe = runRecipe(facts);
+  return {
+    params,
+    mode,
+    inputs,
+    recipe,
+    cameras: readable.map(({ input, picture, markPicture }, place) => ({
+      input,
+      picture,
+      sent: conditioned[place] || picture,
+      reference: markPicture || style,
+      referenceKind: markPicture ? 'mark' : style ? 'style' : '',
+      prompt: cameraPrompt(facts, recipe, facts.cameras[place] ?? { sourceIndex: input.sourceIndex }),
+    })),
+    skipped: all.filter(({ picture }) => !picture).map(({ input }) => input),
+    referenceMode,
+    referenceStrength: strength,
+    appearance,
+    materialSheet,
+    exterior,
+    siblings,
+    materialTime,
+  };
+}

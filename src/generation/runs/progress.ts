@@ -1,0 +1,63 @@
+/** What is counted while a run goes on. */
+export interface Progress {
+  cameras: number;
+  /** Pictures for each camera. */
+  batch: number;
+  /** Cameras are floors. */
+  isPlan: boolean;
+  /** Requests under way. */
+  active: number;
+  made: number;
+  failed: number;
+  /** Cameras that could not be read. */
+  skipped: number;
+  /** How long each picture took that has been made, in milliseconds. */
+  times: number[];
+  /** How large the pictures are that have been made: `2048×1344`. */
+  sizes: Set<string>;
+}
+
+export function preparing({ cameras, batch, isPlan }: Progress): string {
+  return `正在准备 ${cameras * batch} 张参考图（${cameras} ${isPlan ? '层' : '个机位'} × ${batch} 张）…`;
+}
+
+/** `seconds` have passed since the first request. */
+export function underWay(progress: Progress, seconds: number): string {
+  const { made, active, failed } = progress;
+  const mean = meanSeconds(progress);
+  const pace = mean >= 1 ? `${mean}s/张` : seconds >= 1 && `${Math.round(seconds)}s`;
+  return joined(`已生成 ${made}/${total(progress)}`, active && `进行中 ${active}`, failed && `失败 ${failed}`, pace);
+}
+
+export function cancelledRun(progress: Progress): string {
+  return joined(`已取消 · 已完成 ${progress.made}/${total(progress)}`, shape(progress));
+}
+
+export function endedRun(progress: Progress): string {
+  const { made, failed, skipped, sizes } = progress;
+  if (!made && failed) return `生成失败 · ${failed} 张`;
+  return joined(
+    `已生成 ${made}/${total(progress)}`,
+    failed && `失败 ${failed}`,
+    shape(progress),
+    skipped && `跳过 ${skipped} 张`,
+    made && `${meanSeconds(progress)}s/张`,
+    sizes.size === 1 && `实际 ${[...sizes][0]}`,
+  );
+}
+
+export function total({ cameras, batch }: Progress): number {
+  return cameras * batch;
+}
+
+function shape({ cameras, batch, isPlan }: Progress): string {
+  return `${cameras} ${isPlan ? '层' : '机位'} × ${batch} 张`;
+}
+
+function meanSeconds({ times }: Progress): number {
+  return times.length ? Math.round(times.reduce((sum, time) => sum + time, 0) / times.length / 1000) : 0;
+}
+
+function joined(...parts: (string | number | false)[]): string {
+  return parts.filter(Boolean).join(' · ');
+}

@@ -1,0 +1,24 @@
+import { html, type TemplateResult } from 'lit-html';
+import { guarded } from '../../shell/guarded';
+import type { GeneratorNode } from '../generator/generator-node';
+import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
+import { effectiveGeneratorParams } from '../params/effective-params';
+import { cancelGeneratorById, isRunning } from './active-runs';
+import { runGeneratorNode } from './run-generator';
+import { structureInputs } from './run-inputs';
+
+/** Starts a generator, and says how many pictures it will make; while it works, ends that. */
+export function runButton(node: GeneratorNode): TemplateResult {
+  if (isRunning(node)) {
+    const cancel = () => cancelGeneratorById(node.vdId);
+    return html`<button class="button" type="button" @click=${cancel}>取消生成</button>`;
+  }
+  const params = effectiveGeneratorParams(node);
+  const mode = normalizeDesignMode(params.designMode);
+  const isVisual = mode === DESIGN_MODE_VISUAL;
+  const count = Math.max(1, params.batch || 1) * (isVisual ? 1 : Math.max(1, structureInputs(node, mode).nodes.length));
+  const run = () => guarded(() => runGeneratorNode(node));
+  return html`
+    <button class="button primary" type="button" @click=${run}>生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}</button>
+  `;
+}

@@ -1,0 +1,139 @@
+import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/engine/constants';
+import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../canvas/engine/media/outputs';
+import { getImageRuntime } from '../../canvas/engine/media/runtimes';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { visualNodeRect } from '../../canvas/engine/view/boxes';
+import { failureText } from '../../contract/plain';
+import { type LightConfig, renderLightPrompt } from '../../providers/prompts/light';
+import { logBoot } from '../../shell/boot-log';
+import { expandGeneratorStructureInputs, type MarkInfo } from '../cameras';
+import { graphInputNodeForPort, graphInputNodesForPort, materialConnectionRoom } from '../connected';
+import type { ContinuationContext } from '../generator/continuation';
+import type { GeneratorNode } from '../generator/generator-node';
+import { generatorInputs } from '../inputs';
+import { DESIGN_MODE_PLAN, type DesignMode } from '../modes/design-modes';
+import { effectiveGeneratorLight } from '../params/effective-params';
+import type { GeneratorParams } from '../params/generator-params';
+import { type GenerationContext, generationResultContext } from '../results/generation-context';
+import { readSiblings, rerollSiblingNodes } from '../results/siblings';
+
+/** What is seen of a room, and is to be seen in the results made from it. */
+export interface CameraInput {
+  /** Its place among all that are connected, also those that cannot be read. */
+  sourceIndex: number;
+  source: CanvasNode;
+  label: string;
+  size: { w: number; h: number };
+  mark?: MarkInfo;
+  /** Pictures are data URLs, and empty when they cannot be read. */
+  picture: Promise<string>;
+  markPicture: Promise<string>;
+}
+
+/** All that is connected to a generator, as it is when the run begins: the canvas can be another one soon after. */
+export interface RunInputs {
+  cameras: CameraInput[];
+  style?: { id: string; picture: Promise<string> };
+  light?: LightConfig;
+  lightText: string;
+  exterior: Promise<string>;
+  materialRoom: string;
+  materialText: string;
+  materialSheet: Promise<string>;
+  /** For a generator that refines a result: which one, how that was made, and what the next one is to go with. */
+  baseId: string;
+  base?: GenerationContext;
+  refinementRound: number;
+  siblingIds: string[];
+  siblings: Promise<string[]>;
+}
+
+/** The most pixels on the longer side of what is sent, by the size that is wanted. */
+export function referenceEdge(size: string): number {
+  return { '4K': 3072, '2K': 2048 }[size] ?? 1536;
+}
+
+/** The pictures of rooms, or the floor plans, that a generator works from. */
+export function structureInputs(generator: GeneratorNode, mode: DesignMode) {
+  const limit = mode === DESIGN_MODE_PLAN ? MAX_PLAN_FLOORS : MAX_GENERATOR_CAMERAS;
+  return expandGeneratorStructureInputs(graphInputNodesForPort(generator, 'structure'), limit);
+}
+
+/** Begins to read what a generator works from. Nothing of the canvas is asked for after this step. */
+export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mode: DesignMode): RunInputs {
+  const isPlan = mode === DESIGN_MODE_PLAN;
+  const edge = referenceEdge(params.size);
+  const { nodes, markBySource } = structureInputs(generator, mode);
+  const cameras = nodes.map((source, sourceIndex): CameraInput => {
+    const mark = markBySource.get(source.vdId);
+    return {
+      sourceIndex,
+      source,
+      label: source.vdLabel || '图片',
+      size: fullSizeOf(source),
+      mark,
+      picture: readPicture(source, edge),
+      markPicture: mark ? orNothing(mark.camera.markedPicture()) : nothing,
+    };
+  });
+  const style = graphInputNodeForPort(generator, 'style');
+  const light = effectiveGeneratorLight(generator);
+  const materialRoom = isPlan ? '' : materialConnectionRoom(generator);
+  const { engineId, model = '' } = params;
+  const { vdContinuationContext: continuation } = generator;
+  const { base, siblings } = refinement(continuation);
+  return {
+    cameras,
+    style: style && { id: style.vdId, picture: readPicture(style, edge) },
+    light,
+    lightText: light ? renderLightPrompt(engineId || 'dazevi', model, light, { includeWeather: false }) : '',
+    exterior: readExterior(light?.exterior?.src),
+    materialRoom,
+    materialText: (materialRoom && generatorInputs().materialText?.(materialRoom, engineId, model)) || '',
+    materialSheet: orNothing((materialRoom && generatorInputs().materialSheet?.(materialRoom)) || nothing),
+    baseId: continuation?.baseResultId ?? '',
+    base,
+    refinementRound: continuation?.refinementRound ?? 1,
+    siblingIds: siblings.map(({ vdId }) => vdId),
+    siblings: readSiblings(siblings),
+  };
+}
+
+const nothing = Promise.resolve('');
+
+/** A node's picture as it leaves the canvas, as a data URL. Read once more where that fails; empty when it cannot be had. */
+export async function readPicture(node: CanvasNode, maxEdge: number): Promise<string> {
+  const read = () => orNothing(mediaOutputDataURL(node, { maxEdge }));
+  return (await read()) || read();
+}
+
+function orNothing(picture: Promise<string>): Promise<string> {
+  return picture.catch(() => '');
+}
+
+export function fullSizeOf(node: CanvasNode): { w: number; h: number } {
+  const { w, h } = mediaNodeSizeForOutput(node);
+  if (w && h) return { w, h };
+  const { width, height } = visualNodeRect(node);
+  return { w: Math.round(width), h: Math.round(height) };
+}
+
+/** The user's own view out of the windows: an address, or a stored picture. */
+async function readExterior(src = ''): Promise<string> {
+  if (!src || /^(data:image\/|blob:|https?:)/i.test(src)) return src;
+  try {
+    return (await getImageRuntime()?.readDataURL(src)) ?? '';
+  } catch (failure) {
+    logBoot(`[light] 外景参考读取失败 · ${failureText(failure)}`);
+    return '';
+  }
+}
+
+function refinement(continuation: ContinuationContext | null) {
+  const result = nodeIndex.get(continuation?.baseResultId ?? '')?.sceneNode;
+  const base = result && generationResultContext(result);
+  if (!continuation || !base) return { siblings: [] };
+  const { consistencyReferenceIds } = continuation;
+  return { base, siblings: rerollSiblingNodes(result, { ...base, consistencyReferenceIds }) };
+}

@@ -1,0 +1,193 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { historyDepth, undo } from '../../canvas/engine/history/history';
+import { loadImageElement } from '../../canvas/engine/media/pictures';
+import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { projectScope } from '../../canvas/engine/project-scope';
+import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
+import { buildImageNode, type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
+import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { runningJobs } from '../../shell/lasting-work';
+import { isErrorNode } from '../errors/error-node';
+import { retryErrorNode } from '../errors/retry';
+import { buildGeneratorNode, type GeneratorNode } from '../generator/generator-node';
+import { generationResultContext } from '../results/generation-context';
+import { startGeneration } from '../start';
+import { openTestEngine, picture, refusal } from '../test-engine';
+import { cancelGeneratorById, generatorStatus, isRunning } from './active-runs';
+import { readCosts } from './generation-log';
+import { runGeneratorNode } from './run-generator';
+
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
+startGeneration();
+
+beforeEach(() => {
+  openFreshProject();
+  newGraphStore();
+  localStorage.removeItem('vd_costs');
+  engine.calls.length = 0;
+  engine.fates.length = 0;
+  engine.kept.clear();
+  answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
+});
+
+/** A generator with pictures of rooms connected to it. */
+async function generatorOf(cameras: number, params: object = {}): Promise<GeneratorNode> {
+  for (let place = 0; place < cameras; place += 1) {
+    const src = pictureURL(60, 40, `#${place}a7c99`);
+    const record: NodeRecord = {
+      id: `camera ${place}`,
+      type: 'image',
+      src,
+      x: 0,
+      y: place * 500,
+      label: `照片 ${place}`,
+    };
+    buildImageNode(record, await loadImageElement(src));
+  }
+  const generator = buildGeneratorNode({
+    id: 'generator',
+    type: 'generator',
+    x: 900,
+    y: 0,
+    params: { engineId: 'custom', model: 'flux-pro', batch: 1, ...params },
+  });
+  afterMutation();
+  for (let place = 0; place < cameras; place += 1) {
+    connect({ from: `camera ${place}`, to: 'generator', port: 'structure' });
+  }
+  return generator;
+}
+
+const results = () => nodes.map(({ sceneNode }) => sceneNode).filter(isResult);
+const isResult = (node: (typeof nodes)[number]['sceneNode']): node is ImageNode =>
+  isImageNode(node) && node.vdSourceId === 'generator';
+const errors = () => nodes.flatMap(({ sceneNode }) => (isErrorNode(sceneNode) ? sceneNode : []));
+const labels = () =>
+  results()
+    .map(({ vdLabel }) => vdLabel)
+    .sort();
+
+test('two cameras become four pictures beside their generator, as one undo step', async () => {
+  const generator = await generatorOf(2, { batch: 2, concurrency: 1 });
+  const run = runGeneratorNode(generator);
+  expect([isRunning(generator), runningJobs(projectScope())]).toEqual([true, 4]);
+  expect(await run).toEqual({ made: 4, failed: 0, message: '生成节点已完成 4 张' });
+  expect(labels()).toEqual([
+    '奶油风 · 机位 1 · 变体 1',
+    '奶油风 · 机位 1 · 变体 2',
+    '奶油风 · 机位 2 · 变体 1',
+    '奶油风 · 机位 2 · 变体 2',
+  ]);
+  // Different cameras come first.
+  expect(results().map((node) => generationResultContext(node)?.cameraNumber)).toEqual([1, 2, 1, 2]);
+  const contexts = results().map((node) => generationResultContext(node));
+  expect(new Set(contexts.map((context) => context?.generationRunId)).size).toBe(1);
+  expect(contexts[1]).toMatchObject({ sourceNodeId: 'camera 1', prompt: expect.stringContaining('第 2 个机位') });
+  expect(generatorStatus(generator)).toMatch(/^已生成 4\/4 · 2 机位 × 2 张 · \d+s\/张 · 实际 30×20$/);
+  expect(readCosts()).toMatchObject([{ engine: 'custom', n: 4, model: 'flux-pro' }]);
+  expect(historyDepth().undo).toBe(1);
+  await undo();
+  expect([results().length, graphStore().edges.size, nodes.length]).toEqual([0, 2, 3]);
+});
+
+test.each<[string, () => Promise<GeneratorNode>, string]>([
+  ['no picture', () => generatorOf(0), '生成节点左侧还没有连接图片'],
+  ['no key', () => generatorOf(1, { engineId: 'volc' }), '请先在设置中配置引擎 API Key'],
+])('with %s nothing is asked', async (_, make, message) => {
+  const generator = await make();
+  expect(await runGeneratorNode(generator)).toEqual({ made: 0, failed: 0, message });
+  expect([toasts(), engine.calls, isRunning(generator)]).toEqual([[message], [], false]);
+});
+
+test('a picture that cannot be read is left out, and the others keep their numbers', async () => {
+  const generator = await generatorOf(3);
+  const gone = nodeIndex.get('camera 1')?.sceneNode;
+  if (!gone || !isImageNode(gone)) throw new Error('no camera');
+  gone.vdSrc = '';
+  gone.image(undefined);
+  await runGeneratorNode(generator);
+  expect(labels()).toEqual(['奶油风 · 机位 1', '奶油风 · 机位 3']);
+  expect(toasts()[0]).toBe('已跳过 机位 2「照片 1」：图片读取失败，其余继续生成');
+  expect(generatorStatus(generator)).toContain('2 机位 × 1 张 · 跳过 1 张');
+});
+
+test('a service that was asked too often is asked once more; what may have been paid is not', async () => {
+  const generator = await generatorOf(1);
+  // Each way to the engine is tried before.
+  engine.fates = Array.from({ length: 20 }, () => async () => refusal(429, 'slow down'));
+  setTimeout(() => engine.fates.splice(0), 1500);
+  expect(await runGeneratorNode(generator)).toMatchObject({ made: 1 });
+  const asked = engine.calls.length;
+
+  engine.fates = [async () => ({ ok: false, msg: '连接中断，429', failure: 'broken' })];
+  expect(await runGeneratorNode(generator)).toMatchObject({ made: 0, failed: 1 });
+  expect(engine.calls.length).toBe(asked + 1);
+  const [card] = errors();
+  expect(card).toMatchObject({ vdSourceId: 'generator', vdBatchTotal: 1 });
+  expect(card?.vdError).toContain('请求很可能已在服务端执行并计费');
+  expect(generatorStatus(generator)).toBe('生成失败 · 1 张');
+
+  // The designer has looked, and wants it again: it comes where it was missing.
+  const place = card?.position();
+  if (card) await retryErrorNode(card);
+  expect([errors().length, results().at(-1)?.position()]).toEqual([0, place]);
+});
+
+test('a cancelled run ends at once, keeps what it has, and the next one works', async () => {
+  const generator = await generatorOf(4, { concurrency: 2 });
+  const never = new Promise<never>(() => {});
+  engine.fates = [async () => picture(1), () => never, () => never];
+  const run = runGeneratorNode(generator);
+  expect(await runGeneratorNode(generator)).toMatchObject({ made: 0 });
+  await vi.waitFor(() => expect([results().length, engine.calls.length]).toEqual([1, 3]));
+  expect(document.querySelectorAll('.pending-visual').length).toBe(3);
+
+  cancelGeneratorById('generator');
+  expect([isRunning(generator), document.querySelectorAll('.pending-visual').length]).toEqual([false, 0]);
+  expect(generatorStatus(generator)).toBe('已取消 · 已完成 1/4 · 4 机位 × 1 张');
+  expect(await run).toMatchObject({ made: 1, failed: 0, isCancelled: true });
+  expect([results().length, errors().length]).toEqual([1, 0]);
+
+  cancelGeneratorById('generator');
+  expect(await runGeneratorNode(generator)).toMatchObject({ made: 4 });
+});
+
+test('what had come when the run was cancelled is kept', async () => {
+  const generator = await generatorOf(1);
+  let late = () => {};
+  engine.fates = [
+    async ({ delivery = '' }) => {
+      const answer = picture(1);
+      engine.kept.set(delivery, { ...engine.kept.get(delivery), reply: answer.reply });
+      await new Promise<void>((resolve) => {
+        late = resolve;
+      });
+      return answer;
+    },
+  ];
+  const run = runGeneratorNode(generator);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  cancelGeneratorById('generator');
+  expect(await run).toMatchObject({ made: 1, isCancelled: true });
+  late();
+  expect(results().length).toBe(1);
+});
+
+test('a picture that cannot be stored has a card by which it comes without a new request', async () => {
+  const generator = await generatorOf(1);
+  answers['img:write'] = () => ({ ok: false, msg: '保存失败：磁盘空间不足' });
+  expect(await runGeneratorNode(generator)).toMatchObject({ made: 0, failed: 1 });
+  const [card] = errors();
+  expect(card?.vdError).toContain('图片已经生成，但没有送到画布：保存失败：磁盘空间不足');
+  if (!card) return;
+  await retryErrorNode(card);
+  expect(errors()).toEqual([card]);
+
+  answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
+  await retryErrorNode(card);
+  expect([errors(), labels(), engine.calls.length]).toEqual([[], ['奶油风 · 机位 1'], 1]);
+  expect(generationResultContext(results()[0])?.generatorId).toBe('generator');
+});
