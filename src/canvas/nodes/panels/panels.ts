@@ -15,7 +15,7 @@ import { fitDensity } from './density';
 import { type OpenPanel, openPanels } from './open-panels';
 import { takePanelSize } from './panel-node';
 import { newPorts, refreshMarks } from './ports';
-import { bindPresses } from './presses';
+import { bindKeys, bindPresses } from './presses';
 import { renderPanel } from './rendering';
 
 /** The nodes whose panels may show something else by now, by their ids. */
@@ -95,6 +95,7 @@ function openPanel(node: CanvasNode): OpenPanel {
   element.append(...ports);
   const panel = { node, element, ports };
   bindPresses(panel);
+  bindKeys(panel);
   openPanels.set(node.vdId, panel);
   layer.append(element);
   return panel;

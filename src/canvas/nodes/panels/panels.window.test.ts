@@ -1,14 +1,17 @@
 import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import { afterMutation } from '../../engine/after-mutation';
 import { undo } from '../../engine/history/history';
 import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
 import { nodeIndex, nodes } from '../../engine/node-list';
+import { seenRect } from '../../engine/scene/hand';
 import { selection } from '../../engine/selection';
 import { putCard } from '../../engine/test-canvas';
 import { mouse } from '../../engine/test-mouse';
+import { isWithin } from '../../engine/view/boxes';
+import { seenWorld } from '../../engine/view/on-screen';
 import { panelsWorld } from '../../engine/view/panels-world';
 import { setView } from '../../engine/view/view';
 import { graphStore, newGraphStore } from '../../graph/open-graph';
@@ -107,6 +110,18 @@ test('by its head a panel is dragged, with all that is selected', async () => {
   await undo();
   await nextFrame();
   expect([grip('a'), others.at(-1)?.x(), selection().length]).toEqual([from, 570, 21]);
+});
+
+test('the keyboard leads into panels, also out of view, and back to the canvas', async () => {
+  const [near, far] = [await put('near', 100, 100), await put('far', 5000, 100)];
+  select(near);
+  inPanel('#vd-node-panel-near input').focus();
+  await userEvent.keyboard('{Escape}');
+  expect([document.activeElement, selection()]).toEqual([document.body, [near]]);
+  inPanel('#vd-node-panel-near input').focus();
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement).toBe(inPanel('#vd-node-panel-far input'));
+  expect(isWithin(seenRect(far), seenWorld())).toBe(true);
 });
 
 test('with Alt, a copy is dragged off the panel', async () => {

@@ -1,4 +1,8 @@
+import { isTypingField } from '../../../shell/keys/focus';
 import { selection } from '../../engine/selection';
+import { wrap } from '../../engine/stage';
+import { sharedBox } from '../../engine/view/boxes';
+import { focusCanvasNode } from '../../engine/view/fitting';
 import { startGraphDrag } from '../connecting/connection-drag';
 import { startPointerNodeDrag } from '../dragging/pointer-drag';
 import { showNodeMenu } from '../menus/node-menu';
@@ -27,6 +31,24 @@ export function bindPresses(panel: OpenPanel): void {
     event.preventDefault();
     if (!event.altKey) showNodeMenu(event.clientX, event.clientY, panel.node);
   });
+}
+
+/** Escape goes from a field back to the canvas, and Tab to panels that are out of view. */
+export function bindKeys(panel: OpenPanel): void {
+  panel.element.addEventListener('keydown', (event) => {
+    const { key, target, isComposing } = event;
+    if (key !== 'Escape' || isComposing || !(target instanceof HTMLElement) || !isTypingField(target)) return;
+    event.preventDefault();
+    target.blur();
+  });
+  panel.element.addEventListener('focusin', ({ target }) => {
+    if (target instanceof Element && !isInView(target)) focusCanvasNode(panel.node);
+  });
+}
+
+function isInView(element: Element): boolean {
+  const [seen, canvas] = [element, wrap()].map((each) => each.getBoundingClientRect());
+  return !!seen && !!canvas && sharedBox(seen, canvas) !== undefined;
 }
 
 function isOnHead({ target }: Event): boolean {
