@@ -19,7 +19,7 @@ declare global {
   }
 }
 
-const { userData, folder } = await newUser('bench');
+const { userData, folder } = await newUser('bench', 'empty');
 
 const project = join(folder, 'bench');
 await storePictures(project, PICTURES, 0.05);
@@ -27,27 +27,39 @@ await storePictures(project, PICTURES, 0.05);
 copyFileSync(join(project, 'Config', 'canvas.json'), join(project, 'Content', 'canvas.json'));
 
 const studio = await openStudio({ userData });
-await studio.projectOpen('bench');
+await studio.projectOpen('empty');
+await studio.switchTo('bench');
 await studio.page.getByText(`${PICTURES} 个对象`).waitFor();
 const times = await studio.page.evaluate(
   async ({ rounds, count }) => {
     const project = window.VDProjectState.getCurrent();
     const picture = await createImageBitmap(document.createElement('canvas'));
     const times = { fromDisk: [] as number[], fromMemory: [] as number[], read: [] as number[], made: [] as number[] };
-    const measure = async (into: number[], run: () => Promise<unknown>) => {
+    const rest = async () => {
       // The pictures of the round before are still being decoded for a while.
       for (let before = -1, now = 0; now !== before; now = window.VDCanvas.getRuntimeStats().images.thumbCount) {
         before = now;
         await new Promise((rested) => setTimeout(rested, 400));
       }
+    };
+    const measure = async (into: number[], run: () => Promise<unknown>) => {
+      await rest();
       const start = performance.now();
       await run();
       into.push(performance.now() - start);
     };
-    const open = async () => {
+    const goTo = async (name: string) => {
       const ready = new Promise((done) => addEventListener('project-ready', done, { once: true }));
-      dispatchEvent(new CustomEvent('project-opened', { detail: project }));
+      const tabs = [...document.querySelectorAll<HTMLElement>('#project-tabs [role=tab]')];
+      tabs.find((tab) => tab.textContent?.includes(name))?.click();
       await ready;
+    };
+    const measureLoad = async (into: number[], prepare = () => {}) => {
+      await goTo('empty');
+      await rest();
+      prepare();
+      await goTo('bench');
+      into.push(performance.getEntriesByName('project-load').at(-1)?.duration ?? Number.NaN);
     };
     let text = '';
     const read = async () => {
@@ -62,9 +74,8 @@ const times = await studio.page.evaluate(
       if (layer.children.length !== count) throw new Error('not all pictures were made');
     };
     for (let round = 0; round < rounds; round++) {
-      window.VDCanvas.forgetProject(project);
-      await measure(times.fromDisk, open);
-      await measure(times.fromMemory, open);
+      await measureLoad(times.fromDisk, () => window.VDCanvas.forgetProject(project));
+      await measureLoad(times.fromMemory);
       await measure(times.read, read);
       await measure(times.made, make);
     }
