@@ -1,5 +1,5 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import { refreshPanels } from '../../canvas/nodes/panels/panels';
+import { invalidatePersistentPanels } from '../../canvas/nodes/panels/panels';
 import type { GeneratorParams } from '../params/generator-params';
 import { type GeneratorNode, generatorTitle } from './generator-node';
 
@@ -13,5 +13,5 @@ export function changeGenerator(node: GeneratorNode, params: Partial<GeneratorPa
 /** Says how it is with a generator. The next save takes it along. */
 export function showStatus(node: GeneratorNode, status: string): void {
   node.vdStatusText = status;
-  refreshPanels([node]);
+  invalidatePersistentPanels([node]);
 }

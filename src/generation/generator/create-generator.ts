@@ -15,7 +15,7 @@ import { select } from '../../canvas/nodes/selection/selection';
 import { DESIGN_MODE_VISUAL, type DesignMode, designModeOfNode } from '../modes/design-modes';
 import { graphParamsDefaults } from '../params/defaults';
 import type { GeneratorParams } from '../params/generator-params';
-import { buildGeneratorNode, type GeneratorNode } from './generator-node';
+import { buildGeneratorGroup, type GeneratorNode } from './generator-node';
 import { generatorSize } from './generator-panel';
 import { newNodeId } from './new-id';
 
@@ -65,7 +65,7 @@ export function createGeneratorNode(
   const designMode: DesignMode = isVisual ? 'visual' : 'space';
   const params: GeneratorParams = { ...graphParamsDefaults(), designMode, ...override };
   const sources = sourcesFrom(source, maxSources);
-  const node = buildGeneratorNode({
+  const node = buildGeneratorGroup({
     id: newNodeId('gen'),
     type: 'generator',
     ...placeFor(params, at, source),
@@ -104,7 +104,7 @@ export function createTextToImageNode(
   if (!requireProject()) return null;
   const capture = beginCreationCapture();
   const params = graphParamsDefaults();
-  const node = buildGeneratorNode({
+  const node = buildGeneratorGroup({
     id: newNodeId('txt'),
     type: 'generator',
     ...placeFor(params, at),

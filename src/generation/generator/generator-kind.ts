@@ -1,14 +1,14 @@
 import type { NodeKind } from '../../canvas/engine/node-kinds';
 import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { storedUnlessChanged } from '../../canvas/nodes/stored-record';
-import { buildGeneratorNode, describeGenerator, type GeneratorNode } from './generator-node';
+import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from './generator-node';
 import { generatorPanel } from './generator-panel';
 import { generatorSummary, textToImageSummary } from './summary';
 
 export const generatorKind: NodeKind<GeneratorNode> = {
   ...KIND_TRAITS.generator,
   type: 'generator',
-  build: buildGeneratorNode,
+  build: buildGeneratorGroup,
   write: (node) => storedUnlessChanged(node, describeGenerator(node)),
   engine: ({ vdParams }) => vdParams.engineId,
   panel: generatorPanel,

@@ -37,7 +37,7 @@ export function isGeneratorNode(node: CanvasNode | null | undefined): node is Ge
 }
 
 /** Puts a generator on the canvas, whether it is new or stored. */
-export function buildGeneratorNode(record: NodeRecord): GeneratorNode {
+export function buildGeneratorGroup(record: NodeRecord): GeneratorNode {
   const { params, textOnly, prompt, status, room, continuationContext } = record;
   const given = isRecord(params) ? clonePlain(params) : {};
   const vdTextOnly = !!textOnly;

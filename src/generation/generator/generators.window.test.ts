@@ -18,7 +18,7 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { replaceRecipe } from '../recipes/current-recipe';
 import { startGeneration } from '../start';
 import { createConceptNode, createGeneratorNode, createPlanNode, createTextToImageNode } from './create-generator';
-import { buildGeneratorNode, type GeneratorNode } from './generator-node';
+import { buildGeneratorGroup, type GeneratorNode } from './generator-node';
 import { generatorSummary, textToImageSummary } from './summary';
 
 await page.viewport(800, 600);
@@ -125,7 +125,7 @@ test('a stored generator comes back as it was, and is a space render where nothi
     },
   ];
   replaceRecipe({ designMode: 'visual', weather: '雪天' });
-  const [plain, words] = stored.map(buildGeneratorNode);
+  const [plain, words] = stored.map(buildGeneratorGroup);
   expect([plain, words].map((node) => node && nodeKind('generator')?.write(node))).toEqual(stored);
   expect(plain?.vdParams).toMatchObject({ designMode: 'space', weather: '雪天' });
   words?.x(20);
@@ -143,12 +143,12 @@ test.each<[params: object, summary: string]>([
   [{ designMode: 'concept', model: 'a/b' }, '概念 · 剖透视 · a/b'],
   [{}, '奶油风 · 未选模型'],
 ])('a generator with %o is summed up as %s', (params, summary) => {
-  expect(generatorSummary(buildGeneratorNode({ id: 'g', type: 'generator', params }))).toBe(summary);
+  expect(generatorSummary(buildGeneratorGroup({ id: 'g', type: 'generator', params }))).toBe(summary);
 });
 
 test('a prompt is shown as far as it fits', () => {
   const shown = (prompt: string) =>
-    textToImageSummary(buildGeneratorNode({ id: 'g', type: 'generator', textOnly: true, prompt }));
+    textToImageSummary(buildGeneratorGroup({ id: 'g', type: 'generator', textOnly: true, prompt }));
   expect(['', '木'.repeat(22), '木'.repeat(23)].map(shown)).toEqual([
     '文生图 · 未填写提示词 · 未选模型',
     `文生图 · ${'木'.repeat(22)} · 未选模型`,

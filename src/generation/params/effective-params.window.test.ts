@@ -4,12 +4,12 @@ import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { openFreshProject, openTestNodes } from '../../canvas/nodes/test-nodes';
 import type { LightConfig } from '../../providers/prompts/light';
 import { graphInputSource } from '../connected';
-import { buildGeneratorNode } from '../generator/generator-node';
+import { buildGeneratorGroup } from '../generator/generator-node';
 import { registerGeneratorInputs } from '../inputs';
 import { startGeneration } from '../start';
 import { effectiveGeneratorParams } from './effective-params';
 import type { GeneratorParams } from './generator-params';
-import { paramKind } from './param-kind';
+import { buildParamGroup } from './param-kind';
 
 openTestNodes();
 startGeneration();
@@ -32,9 +32,9 @@ const OWN = {
 
 /** What a generator works by that says this, with a parameter node and a light connected that say that. */
 function effective(own: object, given?: object, lit?: LightConfig): GeneratorParams {
-  const generator = buildGeneratorNode({ id: 'generator', type: 'generator', params: { ...OWN, ...own } });
+  const generator = buildGeneratorGroup({ id: 'generator', type: 'generator', params: { ...OWN, ...own } });
   if (given) {
-    paramKind.build({ id: 'param', type: 'param', params: given }, { deferMedia: false });
+    buildParamGroup({ id: 'param', type: 'param', params: given });
     connect({ from: 'param', to: 'generator', port: 'params' });
   }
   if (lit) {
@@ -71,7 +71,7 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
 });
 
 test('the picture that a node works on is not its style reference', () => {
-  const generator = buildGeneratorNode({ id: 'generator', type: 'generator' });
+  const generator = buildGeneratorGroup({ id: 'generator', type: 'generator' });
   for (const port of ['style', 'structure']) {
     putCard(port, 0, 0, 9, 9, 'image');
     connect({ from: port, to: 'generator', port });

@@ -14,12 +14,7 @@ export const paramKind: NodeKind<ParamNode> = {
   ...KIND_TRAITS.param,
   type: 'param',
 
-  build(record) {
-    const vdParams: Partial<GeneratorParams> = isRecord(record.params) ? clonePlain(record.params) : {};
-    const node = buildPanelNode(record, { vdParams, vdLabel: paramTitle(vdParams) });
-    keepStored(node, record, recordOf(node));
-    return node;
-  },
+  build: buildParamGroup,
 
   write: (node) => storedUnlessChanged(node, recordOf(node)),
 
@@ -30,6 +25,14 @@ export const paramKind: NodeKind<ParamNode> = {
     return { short, full: `${short} · 参数面板即节点，可拖动标题移动`, status: '参数控制节点 · 参数面板即节点' };
   },
 };
+
+/** Puts a parameter node on the canvas, whether it is new or stored. */
+export function buildParamGroup(record: NodeRecord): ParamNode {
+  const vdParams: Partial<GeneratorParams> = isRecord(record.params) ? clonePlain(record.params) : {};
+  const node = buildPanelNode(record, { vdParams, vdLabel: paramTitle(vdParams) });
+  keepStored(node, record, recordOf(node));
+  return node;
+}
 
 function recordOf(node: ParamNode): NodeRecord {
   return {

@@ -8,7 +8,7 @@ import { connect, disconnect, newGraphStore } from '../../canvas/graph/open-grap
 import { deleteNodes } from '../../canvas/nodes/history/deletion';
 import { buildImageNode } from '../../canvas/nodes/image/image-node';
 import { openFreshProject, openTestNodes } from '../../canvas/nodes/test-nodes';
-import { buildGeneratorNode } from '../generator/generator-node';
+import { buildGeneratorGroup } from '../generator/generator-node';
 import { startGeneration } from '../start';
 import { generationResultContext } from './generation-context';
 import { type MarkTool, refinementBranchToken } from './refinement';
@@ -21,7 +21,7 @@ beforeEach(() => {
   openFreshProject();
   newGraphStore();
   for (let place = 0; place < 3; place += 1) picture(`photo ${place}`);
-  buildGeneratorNode({ id: 'g', type: 'generator' });
+  buildGeneratorGroup({ id: 'g', type: 'generator' });
   afterMutation();
   for (let place = 0; place < 3; place += 1) connect({ from: `photo ${place}`, to: 'g', port: 'structure' });
 });
@@ -102,7 +102,7 @@ test('marks are called by their place among those that refine one another, whate
   const [first, second] = [mark('m1', 'a'), mark('m2', 'a')];
   result('b', { mark: 'm1' });
   const third = mark('m3', 'b');
-  const next = buildGeneratorNode({ id: 'next', type: 'generator', status: '第 2 轮精修 · 等待标记' });
+  const next = buildGeneratorGroup({ id: 'next', type: 'generator', status: '第 2 轮精修 · 等待标记' });
   afterMutation();
   connect({ from: 'm3', to: 'next', port: 'structure' });
   afterMutation();

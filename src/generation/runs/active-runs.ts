@@ -2,7 +2,7 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
-import { refreshPanels } from '../../canvas/nodes/panels/panels';
+import { invalidatePersistentPanels } from '../../canvas/nodes/panels/panels';
 import { showStatus } from '../generator/changes';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
 
@@ -61,7 +61,7 @@ export function beginRun({ vdId: generatorId }: CanvasNode): GeneratorRun | null
     say(status) {
       run.status = status;
       const node = active.has(run) && run.generator();
-      if (node) refreshPanels([node]);
+      if (node) invalidatePersistentPanels([node]);
     },
     end(status) {
       if (active.delete(run)) showRunning(run, false);
@@ -100,5 +100,5 @@ function showRunning(run: GeneratorRun, isRunning: boolean): void {
   redrawAround([node], () => {
     node.vdRunning = isRunning;
   });
-  refreshPanels([node]);
+  invalidatePersistentPanels([node]);
 }

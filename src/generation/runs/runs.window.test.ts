@@ -11,7 +11,7 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { runningJobs } from '../../shell/lasting-work';
 import { isErrorNode } from '../errors/error-node';
 import { retryErrorNode } from '../errors/retry';
-import { buildGeneratorNode, type GeneratorNode } from '../generator/generator-node';
+import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start';
 import { openTestEngine, picture, refusal } from '../test-engine';
@@ -47,7 +47,7 @@ async function generatorOf(cameras: number, params: object = {}): Promise<Genera
     };
     buildImageNode(record, await loadImageElement(src));
   }
-  const generator = buildGeneratorNode({
+  const generator = buildGeneratorGroup({
     id: 'generator',
     type: 'generator',
     x: 900,

@@ -13,10 +13,10 @@ export interface OpenPanel {
 }
 
 /** By the id of the node. */
-export const openPanels = new Map<string, OpenPanel>();
+export const persistentNodePanels = new Map<string, OpenPanel>();
 
 /** The panel that an element of the page stands in. */
 export function panelAround(element: Element | null): OpenPanel | undefined {
   const panel = element?.closest<HTMLElement>('.vd-node-panel');
-  return openPanels.get(panel?.dataset.nodeId ?? '');
+  return persistentNodePanels.get(panel?.dataset.nodeId ?? '');
 }

@@ -1,13 +1,13 @@
 import type { CanvasNode } from '../../engine/node-kinds';
 import { panelsWorld } from '../../engine/view/panels-world';
-import { openPanels } from './open-panels';
+import { persistentNodePanels } from './open-panels';
 
 /** Shows copies of these nodes' panels exactly over them. Moved and removed as one. */
 export function copyPanels(nodes: readonly CanvasNode[]): HTMLElement {
   const layer = document.createElement('div');
   Object.assign(layer, { className: 'node-panels', inert: true });
   for (const { vdId } of nodes) {
-    const copy = openPanels.get(vdId)?.element.cloneNode(true);
+    const copy = persistentNodePanels.get(vdId)?.element.cloneNode(true);
     if (!(copy instanceof HTMLElement)) continue;
     copy.removeAttribute('id');
     copy.removeAttribute('data-node-id');

@@ -12,7 +12,7 @@ import { followView, rafSync, zoom } from '../../engine/view/view';
 import { followConnections } from '../../graph/open-graph';
 import { followPorts } from '../../graph/ports/port-drawing';
 import { fitDensity } from './density';
-import { type OpenPanel, openPanels } from './open-panels';
+import { type OpenPanel, persistentNodePanels } from './open-panels';
 import { takePanelSize } from './panel-node';
 import { newPorts, refreshMarks } from './ports';
 import { bindKeys, bindPresses } from './presses';
@@ -27,12 +27,12 @@ const layer = document.createElement('div');
 export function startPanels(): void {
   layer.className = 'node-panels';
   panelsWorld().append(layer);
-  followMutations('overlays', () => refreshPanels());
-  followConnections(refreshPanels);
+  followMutations('overlays', () => invalidatePersistentPanels());
+  followConnections(invalidatePersistentPanels);
   followView('frame', showPanels);
   for (const follow of [followVisibility, followClear]) follow(rafSync);
-  followPorts(() => openPanels.forEach(refreshMarks));
-  followZoom(() => openPanels.forEach(refreshMarks));
+  followPorts(() => persistentNodePanels.forEach(refreshMarks));
+  followZoom(() => persistentNodePanels.forEach(refreshMarks));
   followSelection(markSelected);
 }
 
@@ -46,7 +46,7 @@ function followZoom(run: () => void): void {
 }
 
 /** Something has changed that these nodes' panels show. A change that ends with `afterMutation` need not say so. */
-export function refreshPanels(of: Iterable<CanvasNode> = nodes.map(({ sceneNode }) => sceneNode)): void {
+export function invalidatePersistentPanels(of: Iterable<CanvasNode> = nodes.map(({ sceneNode }) => sceneNode)): void {
   for (const node of of) {
     if (!nodeKind(node.vdType)?.panel) continue;
     changed.add(node.vdId);
@@ -61,7 +61,7 @@ function showPanels(): void {
   closeAllBut(shown);
   const drawn: OpenPanel[] = [];
   for (const { id, sceneNode: node } of shown) {
-    const known = openPanels.get(id);
+    const known = persistentNodePanels.get(id);
     if (!known && isCulled(node)) continue;
     const panel = known ?? openPanel(node);
     panel.node = node;
@@ -79,10 +79,10 @@ function showPanels(): void {
 
 function closeAllBut(shown: readonly NodeEntry[]): void {
   const ids = new Set(shown.map(({ id }) => id));
-  for (const [id, { element }] of openPanels) {
+  for (const [id, { element }] of persistentNodePanels) {
     if (ids.has(id)) continue;
     element.remove();
-    openPanels.delete(id);
+    persistentNodePanels.delete(id);
   }
 }
 
@@ -96,7 +96,7 @@ function openPanel(node: CanvasNode): OpenPanel {
   const panel = { node, element, ports };
   bindPresses(panel);
   bindKeys(panel);
-  openPanels.set(node.vdId, panel);
+  persistentNodePanels.set(node.vdId, panel);
   layer.append(element);
   return panel;
 }
@@ -116,5 +116,6 @@ function place(panel: OpenPanel): void {
 function markSelected(): void {
   const selected = new Set(selection());
   layer.classList.toggle('many-selected', selected.size > MULTI_GLOW_THRESHOLD);
-  for (const { node, element } of openPanels.values()) element.classList.toggle('selected', selected.has(node));
+  for (const { node, element } of persistentNodePanels.values())
+    element.classList.toggle('selected', selected.has(node));
 }
