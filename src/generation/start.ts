@@ -1,5 +1,6 @@
 import { registerNodeKind } from '../canvas/engine/node-kinds';
 import { registerRecipeEngine } from '../canvas/nodes/model-usage';
+import { startComparing } from './comparing/start';
 import { startErrorCards } from './errors/start';
 import { generatorKind } from './generator/generator-kind';
 import { offerGenerators } from './generator/menu-entries';
@@ -23,4 +24,5 @@ export function startGeneration(): void {
   startPendingVisuals();
   startRuns();
   startRefinementLabels();
+  startComparing();
 }

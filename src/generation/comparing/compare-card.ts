@@ -1,0 +1,107 @@
+import Konva from 'konva';
+import { buildCard, placeOf } from '../../canvas/nodes/cards/card';
+import { paintPieces } from '../../canvas/nodes/cards/painting';
+import { colorOf } from '../../canvas/nodes/cards/tones';
+import { filled } from '../../canvas/nodes/record-fields';
+import { keepStored } from '../../canvas/nodes/stored-record';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { COMPARE_IMG_H, type CompareNode, comparedOf, compareFooterText, compareWidth } from './compare-node';
+import { comparedPicture, drawCovering } from './pictures';
+
+const HANDLE = 14;
+
+/** Makes the card of a comparison, and puts it on the canvas. */
+export function buildCompareGroup(record: NodeRecord): CompareNode {
+  const card = buildCard(record, {
+    width: compareWidth(record),
+    height: COMPARE_IMG_H,
+    fields: { vdCompare: comparedOf(record) },
+    face: () => [],
+  });
+  card.add(new Konva.Shape({ listening: false, sceneFunc: (context) => drawPair(context._context, card) }));
+  keepStored(card, record, describeCompare(card));
+  return card;
+}
+
+export function describeCompare(card: CompareNode): NodeRecord {
+  const { split, refLinkHidden, genLinkHidden, ...compared } = card.vdCompare;
+  return {
+    id: card.vdId,
+    type: card.vdType,
+    ...placeOf(card),
+    w: card.width(),
+    h: COMPARE_IMG_H,
+    split,
+    ...compared,
+    ...filled({ refLinkHidden, genLinkHidden }),
+  };
+}
+
+/** Whether a point of the card, in its own units, lies on the line that parts the pictures, or on its handle. */
+export function isOnSplit(card: CompareNode, { x, y }: { x: number; y: number }): boolean {
+  const from = Math.abs(x - card.vdCompare.split * card.width());
+  return from <= 5 || Math.hypot(from, y - COMPARE_IMG_H / 2) <= HANDLE;
+}
+
+function drawPair(pen: CanvasRenderingContext2D, card: CompareNode): void {
+  const box = { x: 0, y: 0, width: card.width(), height: COMPARE_IMG_H };
+  const at = card.vdCompare.split * box.width;
+  pen.save();
+  pen.beginPath();
+  pen.roundRect(0, 0, box.width, box.height, 12);
+  pen.clip();
+  const reference = comparedPicture(card, 'ref');
+  if (reference) drawCovering(pen, reference, box);
+  const generated = comparedPicture(card, 'gen');
+  if (generated) {
+    pen.save();
+    pen.beginPath();
+    pen.rect(0, 0, at, box.height);
+    pen.clip();
+    drawCovering(pen, generated, box);
+    pen.restore();
+  }
+  pen.fillStyle = colorOf('accent');
+  pen.fillRect(at - 1, 0, 2, box.height);
+  pen.restore();
+  drawHandle(pen, at, box.height / 2);
+  const { a, b } = pen.getTransform();
+  const footer = { x: 10, y: box.height - 27, width: box.width - 20, height: 17 };
+  paintPieces(
+    pen,
+    [
+      { ...footer, radius: 5, fill: 'rgba(0, 0, 0, 0.42)' },
+      {
+        ...footer,
+        x: 16,
+        y: footer.y + 3,
+        width: box.width - 32,
+        height: 12,
+        text: compareFooterText(card.vdCompare),
+        tone: '#ffffff',
+        align: 'center',
+      },
+    ],
+    Math.hypot(a, b),
+  );
+}
+
+function drawHandle(pen: CanvasRenderingContext2D, x: number, y: number): void {
+  pen.beginPath();
+  pen.arc(x, y, HANDLE, 0, 2 * Math.PI);
+  pen.fillStyle = colorOf('accent');
+  pen.fill();
+  Object.assign(pen, { strokeStyle: colorOf('panel'), lineWidth: 2 });
+  pen.stroke();
+  // Arrows to both sides, which need no typeface.
+  Object.assign(pen, { strokeStyle: colorOf('accent-ink'), lineWidth: 1.6, lineCap: 'round', lineJoin: 'round' });
+  pen.beginPath();
+  for (const side of [-1, 1]) {
+    pen.moveTo(x + side * 3.5, y - 3.5);
+    pen.lineTo(x + side * 7, y);
+    pen.lineTo(x + side * 3.5, y + 3.5);
+  }
+  pen.moveTo(x - 7, y);
+  pen.lineTo(x + 7, y);
+  pen.stroke();
+}

@@ -1,0 +1,26 @@
+import type { NodeKind } from '../../canvas/engine/node-kinds';
+import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
+import { storedUnlessChanged } from '../../canvas/nodes/stored-record';
+import { buildCompareGroup, describeCompare } from './compare-card';
+import type { CompareNode } from './compare-node';
+import { openCompareNodeFullscreen } from './compare-viewer';
+
+/** Two pictures in one card, one to be seen through the other. */
+export const compareKind: NodeKind<CompareNode> = {
+  ...KIND_TRAITS.compare,
+  type: 'compare',
+  build: buildCompareGroup,
+  write: (card) => storedUnlessChanged(card, describeCompare(card)),
+  remapIds: (record, newId) => ({ ...record, refId: newId(record.refId), genId: newId(record.genId) }),
+  sources: ({ vdCompare: { refId, genId } }) => [refId, genId].filter(Boolean),
+  open: openCompareNodeFullscreen,
+  picture: ({ vdCompare }) => vdCompare.genSrc,
+  describe({ vdCompare: { refRole, room } }) {
+    const short = `对比节点：${refRole || '参考'} / 生成${room ? ` · ${room}` : ''}`;
+    return {
+      short,
+      full: `${short} · 拖动画布节点或中间轴查看细节`,
+      status: '对比节点 · 拖动中间轴查看细节',
+    };
+  },
+};

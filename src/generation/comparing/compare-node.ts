@@ -1,0 +1,62 @@
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import type { Card } from '../../canvas/nodes/cards/card';
+import { amount, number, text } from '../../canvas/nodes/record-fields';
+import type { NodeRecord } from '../../contract/canvas-state';
+
+/** Two pictures in one card, with the line that parts them. */
+export interface Compared {
+  /** Their stored files, for when their nodes have gone. */
+  refSrc: string;
+  genSrc: string;
+  refLabel: string;
+  genLabel: string;
+  refRole: string;
+  room: string;
+  refId: string;
+  genId: string;
+  /** The user has hidden the line to one of the two. */
+  refLinkHidden: boolean;
+  genLinkHidden: boolean;
+  /** How much of the width shows the generated one, from 0 to 1. */
+  split: number;
+}
+
+export type CompareNode = Card<{ vdCompare: Compared }>;
+
+export const COMPARE_W = 560;
+export const COMPARE_IMG_H = 408;
+
+export function isCompareNode(node: CanvasNode | null | undefined): node is CompareNode {
+  return !!node && 'vdCompare' in node;
+}
+
+export function comparedOf(record: NodeRecord): Compared {
+  const word = (field: string) => text(record[field]) ?? '';
+  return {
+    refSrc: word('refSrc'),
+    genSrc: word('genSrc'),
+    refLabel: word('refLabel'),
+    genLabel: word('genLabel'),
+    refRole: word('refRole') || '参考',
+    room: word('room'),
+    refId: word('refId'),
+    genId: word('genId'),
+    refLinkHidden: !!record.refLinkHidden,
+    genLinkHidden: !!record.genLinkHidden,
+    split: withinCard(number(record.split) ?? 0.5),
+  };
+}
+
+export function compareWidth(record: NodeRecord): number {
+  return amount(record.w) || COMPARE_W;
+}
+
+export function withinCard(split: number): number {
+  return Math.min(1, Math.max(0, split || 0));
+}
+
+export function compareFooterText({ refLabel, genLabel, refLinkHidden, genLinkHidden }: Compared): string {
+  const hidden = [refLinkHidden && '参考线断', genLinkHidden && '生成线断'].filter(Boolean).join(' / ');
+  const pair = `参考：${refLabel || '参考图'}   |   生成：${genLabel || '生成图'}`;
+  return hidden ? `${pair} · ${hidden}` : pair;
+}

@@ -1,0 +1,60 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { refreshCanvas } from '../../canvas/engine/after-mutation';
+import { undo } from '../../canvas/engine/history/history';
+import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
+import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { setView } from '../../canvas/engine/view/view';
+import { setSelection } from '../../canvas/nodes/selection/selection';
+import { hands } from '../../canvas/nodes/test-hands';
+import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import { runCommand } from '../../shell/keys/commands';
+import { isCompareNode } from './compare-node';
+import { createCompareNode } from './create-compare';
+import { startComparing } from './start';
+
+const answers = openTestNodes();
+answers['window:set-fullscreen'] = (wanted: boolean) => wanted;
+startComparing();
+beforeEach(openFreshProject);
+
+async function put(id: string, x: number, color: string): Promise<CanvasNode> {
+  const src = pictureURL(600, 400, color);
+  await nodeKind('image')?.build(
+    { id, type: 'image', x, y: 0, ow: 600, oh: 400, src, label: id },
+    { deferMedia: true },
+  );
+  refreshCanvas();
+  const node = nodeIndex.get(id)?.sceneNode;
+  if (!node) throw new Error('the picture is on the canvas');
+  return node;
+}
+
+test('two selected pictures are compared in one card, whose line can be dragged, and which opens large', async () => {
+  const [before, after] = [await put('现状', 0, '#804020'), await put('方案', 700, '#204080')];
+  setSelection([before, after], true);
+  runCommand('compare');
+  await vi.waitFor(() => expect(toasts()).toEqual(['已生成对比节点：现状 → 方案']));
+  const card = nodes.at(-1)?.sceneNode;
+  if (!isCompareNode(card)) throw new Error('it is a comparison');
+  expect([card.x(), card.vdCompare.split]).toEqual([700 + 612 + 50, 0.5]);
+
+  setView({ x: -card.x(), y: 0, scale: 1 });
+  hands.drag({ x: 280, y: 100 }, { x: 140, y: 100 });
+  expect([card.vdCompare.split, card.x()]).toEqual([0.25, 1362]);
+  expect(nodeKind('compare')?.write(card)).toMatchObject({ split: 0.25, refId: '现状', genId: '方案' });
+
+  await createCompareNode(before, after);
+  expect([nodes.length, toasts().at(-1)]).toEqual([3, '已定位到已有对比节点']);
+
+  nodeKind('compare')?.open?.(card);
+  await vi.waitFor(() => expect(document.getElementById('compare-fullscreen')?.textContent).toBe('退出全屏'));
+  expect(document.getElementById('compare-legend')?.textContent).toBe('左侧：现状 · 右侧：方案');
+  await userEvent.keyboard('{Escape}');
+  await vi.waitFor(() => expect(document.getElementById('compare-fullscreen')?.textContent).toBe('全屏'));
+  await userEvent.keyboard('{Escape}');
+  expect(document.getElementById('compare-mask')).toBeNull();
+
+  await undo();
+  expect(nodes).toHaveLength(2);
+});

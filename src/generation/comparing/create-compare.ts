@@ -1,0 +1,76 @@
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
+import { loadImageElement } from '../../canvas/engine/media/pictures';
+import { type CanvasNode, shownPicture } from '../../canvas/engine/node-kinds';
+import { nodes, rebuildNodeIndex } from '../../canvas/engine/node-list';
+import { requireProject } from '../../canvas/engine/project-scope';
+import { say } from '../../canvas/engine/say';
+import { raise } from '../../canvas/engine/stacking';
+import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import { focusCanvasNode } from '../../canvas/engine/view/fitting';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
+import { select } from '../../canvas/nodes/selection/selection';
+import { randomBase36 } from '../../contract/ids';
+import { failureText } from '../../contract/plain';
+import { buildCompareGroup } from './compare-card';
+import { type CompareNode, isCompareNode } from './compare-node';
+
+const GAP = 50;
+
+/** Puts two pictures into one card, to look at one through the other; the card that has them already is shown instead. */
+export async function createCompareNode(reference?: CanvasNode, generated?: CanvasNode): Promise<CompareNode | null> {
+  const scope = reference && generated && requireProject();
+  if (!reference || !generated) say('请先选中两张图片', true);
+  if (!scope) return null;
+  const [refSrc, genSrc] = [shownPicture(reference), shownPicture(generated)];
+  if (!refSrc || !genSrc) {
+    say('选中的图片没有可用内容，无法对比', true);
+    return null;
+  }
+  const [refId, genId] = [reference.vdId, generated.vdId];
+  const present = nodes
+    .map(({ sceneNode }) => sceneNode)
+    .filter(isCompareNode)
+    .find(({ vdCompare }) => vdCompare.refId === refId && vdCompare.genId === genId);
+  if (present) {
+    show(present);
+    say('已定位到已有对比节点');
+    return present;
+  }
+  const capture = beginCreationCapture();
+  const { showing } = scope;
+  try {
+    for (const node of [reference, generated]) await loadImageElement(await mediaOutputDataURL(node, 1024));
+  } catch (failure) {
+    say(`对比节点创建失败：${failureText(failure, '图片无法读取')}`, true);
+    return null;
+  }
+  if (showing.aborted) return null;
+  const { x, y, width } = fastVisualNodeRect(generated);
+  const [refLabel, genLabel] = [reference.vdLabel || '参考图', generated.vdLabel || '生成图'];
+  const card = buildCompareGroup({
+    id: `cmp${Date.now()}${randomBase36(3)}`,
+    type: 'compare',
+    x: Math.round(x + width + GAP),
+    y: Math.round(y),
+    refSrc,
+    genSrc,
+    refLabel,
+    genLabel,
+    room: reference.vdRoom || generated.vdRoom,
+    refId,
+    genId,
+  });
+  rebuildNodeIndex();
+  raise([card]);
+  addToCapture(capture, card);
+  afterMutation(`已生成对比节点：${refLabel} → ${genLabel}`);
+  commitCreationCapture(capture, '创建对比节点');
+  show(card);
+  return card;
+}
+
+function show(card: CompareNode): void {
+  select(card);
+  focusCanvasNode(card);
+}

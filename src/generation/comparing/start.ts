@@ -1,0 +1,50 @@
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { pushUndoCommand } from '../../canvas/engine/history/history';
+import { registerNodeMenu } from '../../canvas/engine/menu/offers';
+import { registerNodeKind } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { selection } from '../../canvas/engine/selection';
+import { registerIslandButton } from '../../canvas/nodes/island/acts';
+import { deleteEntry } from '../../canvas/nodes/menus/common-entries';
+import { isComparableNode } from '../../canvas/nodes/selection/selection';
+import { registerCommand } from '../../shell/keys/commands';
+import { compareKind } from './compare-kind';
+import { isCompareNode } from './compare-node';
+import { createCompareNode } from './create-compare';
+import { startFullscreen } from './fullscreen';
+import { setCompareSplit, startSplitDrag } from './split-drag';
+
+/** Lets the user look at one picture through another one. */
+export function startComparing(): void {
+  registerNodeKind(compareKind);
+  startFullscreen();
+  startSplitDrag();
+  registerCommand({
+    id: 'compare',
+    label: '对比',
+    icon: 'compare',
+    when: () => selection().length === 2 && selection().every(isComparableNode),
+    run: () => createCompareNode(...selection()),
+  });
+  registerIslandButton({ command: 'compare', place: 17 });
+  registerNodeMenu([compareKind.type], (card) => [
+    { place: 20, id: 'reset', label: '重置中间对比轴', run: () => isCompareNode(card) && centreSplit(card.vdId) },
+    deleteEntry(card, '删除对比节点'),
+  ]);
+}
+
+function centreSplit(id: string): void {
+  const before = split(id);
+  pushUndoCommand({ undo: () => split(id, before), redo: () => split(id, 0.5) });
+  split(id, 0.5);
+  afterMutation('对比轴已回到中间');
+}
+
+/** Answers where the line was. */
+function split(id: string, to?: number): number {
+  const card = nodeIndex.get(id)?.sceneNode;
+  if (!isCompareNode(card)) return 0.5;
+  const before = card.vdCompare.split;
+  if (to !== undefined) setCompareSplit(card, to);
+  return before;
+}
