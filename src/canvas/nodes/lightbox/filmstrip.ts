@@ -48,6 +48,7 @@ export function filmstrip({ gallery, current, chosen, select }: Filmstrip): Temp
       title=${[label, room].filter(Boolean).join(' / ')}
       aria-current=${key === current}
       @click=${({ ctrlKey, metaKey }: MouseEvent) => select(item, ctrlKey || metaKey)}
+      @keydown=${({ key, ctrlKey }: KeyboardEvent) => ctrlKey && key === 'Enter' && select(item, true)}
     >
       ${address ? html`<img src=${address} alt="" loading="lazy" decoding="async" .style=${cover(item)} />` : nothing}
       ${place > 0 ? html`<i class="num">${place}</i>` : nothing}

@@ -99,7 +99,9 @@ test('two pictures are chosen with Ctrl and compared; the pointer moves the line
 
   await userEvent.keyboard('{Escape}');
   expect(title()).toBe('二');
-  await thumb('二').click({ modifiers: ['Control'] });
+  // With the keyboard, too.
+  document.querySelector<HTMLElement>('.lightbox-thumb.current')?.focus();
+  await userEvent.keyboard('{Control>}{Enter}{/Control}');
   expect(chosen()).toEqual(['1 三']);
 });
 
@@ -118,8 +120,11 @@ test('the wheel enlarges within limits, and a double click goes back', async () 
   expect(caption()).toContain('100%');
 });
 
-test('the menu of the viewer saves the picture as the canvas turns it', async () => {
+test('a turned picture is seen and saved as on the canvas', async () => {
   openLightbox(await picture('客厅', 0, 0, 310, { rotation: 90 }));
+  await expect.poll(shownWidth).toBe(310);
+  const { width, height } = document.querySelector('#lightbox-img img')?.getBoundingClientRect() ?? new DOMRect();
+  expect([Math.round(width), Math.round(height)]).toEqual([200, 310]);
   await mouse.press(500, 300, 'right');
   await mouse.release(500, 300);
   await page.getByRole('menuitem', { name: '下载图片' }).click();
