@@ -11,6 +11,7 @@ import { startPendingVisuals } from './pending/pending-visuals';
 import { currentRecipe } from './recipes/current-recipe';
 import { startRefinementLabels } from './results/refinement-labels';
 import { startRuns } from './runs/start';
+import { startVariants } from './variants/start';
 
 /** Lets the user make pictures from pictures and words, on the canvas. */
 export function startGeneration(): void {
@@ -25,4 +26,5 @@ export function startGeneration(): void {
   startRuns();
   startRefinementLabels();
   startComparing();
+  startVariants();
 }

@@ -31,6 +31,7 @@ export interface ImageFields extends NewImage {
   /** The node that the picture was made from. */
   source?: string;
   toolKind?: string;
+  star?: true;
   generationContext?: unknown;
   /** The edge that leads to the picture. */
   edge?: Pick<EdgeRecord, 'from' | 'port' | 'role'>;

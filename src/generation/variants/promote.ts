@@ -1,0 +1,33 @@
+import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
+import { requireProject } from '../../canvas/engine/project-scope';
+import { say } from '../../canvas/engine/say';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
+import { addImage } from '../../canvas/nodes/image/add-image';
+import { arriving } from '../../canvas/nodes/import/arrivals';
+import { select } from '../../canvas/nodes/selection/selection';
+import type { VariantNode } from './variant-node';
+
+const GAP = 40;
+
+/** The result on view becomes a final picture of its own, beside the card. */
+export async function promoteCard(card: VariantNode): Promise<void> {
+  const scope = requireProject();
+  if (!scope || !card.vdResults[card.vdCur]) return;
+  const capture = beginCreationCapture();
+  const place = { x: Math.round(card.x() + card.width() * card.scaleX() + GAP), y: Math.round(card.y()) };
+  const picture = await mediaOutputDataURL(card);
+  if (!picture) {
+    say('这张结果的图片无法读取', true);
+    return;
+  }
+  const { vdStyleName, vdRoom } = card;
+  const fields = { ...place, label: `${vdStyleName} · 正稿`, room: vdRoom, star: true as const };
+  const added = await arriving(
+    scope,
+    addImage(scope, picture, () => fields),
+  );
+  addToCapture(capture, { vdId: added.id });
+  say('已设为正稿（右侧独立图）');
+  commitCreationCapture(capture, '设为正稿');
+  if (added.node) select(added.node);
+}

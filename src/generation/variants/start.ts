@@ -1,0 +1,31 @@
+import { registerNodeMenu } from '../../canvas/engine/menu/offers';
+import { registerNodeKind } from '../../canvas/engine/node-kinds';
+import { selection } from '../../canvas/engine/selection';
+import { registerIslandButton } from '../../canvas/nodes/island/acts';
+import { deleteEntry, sourceEntry } from '../../canvas/nodes/menus/common-entries';
+import { registerCommand } from '../../shell/keys/commands';
+import { promoteCard } from './promote';
+import { variantKind } from './variant-kind';
+import { isVariantNode, type VariantNode } from './variant-node';
+
+/** Lets the user choose among the results of one recipe. */
+export function startVariants(): void {
+  registerNodeKind(variantKind);
+  registerCommand({
+    id: 'promote',
+    label: '选为正稿',
+    icon: 'star',
+    when: () => !!chosenCard(),
+    run: () => {
+      const card = chosenCard();
+      return card && promoteCard(card);
+    },
+  });
+  registerIslandButton({ command: 'promote', place: 18 });
+  registerNodeMenu([variantKind.type], (card) => [sourceEntry(card, 10), deleteEntry(card, '删除这张卡')]);
+}
+
+function chosenCard(): VariantNode | undefined {
+  const [card, ...others] = selection();
+  return others.length === 0 && isVariantNode(card) ? card : undefined;
+}

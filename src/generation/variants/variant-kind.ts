@@ -1,0 +1,41 @@
+import type { NodeKind } from '../../canvas/engine/node-kinds';
+import { pictureOn, showPictureOn } from '../../canvas/nodes/cards/cover-picture';
+import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
+import { openLightbox } from '../../canvas/nodes/lightbox/lightbox';
+import { storedUnlessChanged } from '../../canvas/nodes/stored-record';
+import { describeVariant, rebuildVariant } from './variant-card';
+import type { VariantNode } from './variant-node';
+
+export const variantKind: NodeKind<VariantNode> = {
+  ...KIND_TRAITS.variant,
+  type: 'variant',
+  isMedia: true,
+  build: rebuildVariant,
+  write: (card) => storedUnlessChanged(card, describeVariant(card)),
+  remapIds: (record, newId) => ({ ...record, source: newId(record.source), refId: newId(record.refId) }),
+  picture: ({ vdResults, vdCur }, resultIndex = vdCur) => vdResults[resultIndex] ?? '',
+  element: pictureOn,
+  showElement: showPictureOn,
+  open: (card) => openLightbox(card, card.vdCur),
+  viewed({ vdResults, vdCur, vdStyleName }) {
+    const all = vdResults.map((_, resultIndex) => ({
+      label: vdResults.length > 1 ? `${vdStyleName} · ${resultIndex + 1}` : vdStyleName,
+      resultIndex,
+    }));
+    // The one that is shown comes first.
+    return [...all.slice(vdCur, vdCur + 1), ...all.filter(({ resultIndex }) => resultIndex !== vdCur)];
+  },
+  engine: ({ vdEngine }) => vdEngine,
+  describe({ vdStyleName, vdResults, vdTime }) {
+    const short = `${vdStyleName} · ${vdResults.length} 张`;
+    return { short, full: [short, vdTime].filter(Boolean).join(' · ') };
+  },
+  listed({ vdStyleName, vdResults, vdRoom }) {
+    return {
+      title: vdStyleName,
+      detail: `生成结果 · ${vdResults.length} 张`,
+      words: ['生成', vdRoom],
+      fileName: vdStyleName,
+    };
+  },
+};

@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { refreshCanvas } from '../../canvas/engine/after-mutation';
+import { undo } from '../../canvas/engine/history/history';
+import { nodeKind } from '../../canvas/engine/node-kinds';
+import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { setView } from '../../canvas/engine/view/view';
+import { setSelection } from '../../canvas/nodes/selection/selection';
+import { hands } from '../../canvas/nodes/test-hands';
+import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { runCommand } from '../../shell/keys/commands';
+import { startVariants } from './start';
+import { isVariantNode } from './variant-node';
+import { variantRecord } from './variant-record';
+
+openTestNodes();
+startVariants();
+beforeEach(openFreshProject);
+
+async function put(record: NodeRecord) {
+  await nodeKind(record.type)?.build(record, { deferMedia: true });
+  refreshCanvas();
+  const node = nodeIndex.get(record.id)?.sceneNode;
+  if (!node) throw new Error('it is on the canvas');
+  return node;
+}
+
+test('a new card is as wide as its aspect asks, or as its source within bounds', async () => {
+  const source = await put({ id: 's', type: 'image', x: 0, y: 0, ow: 3000, oh: 1000 });
+  const width = (aspect: string) =>
+    variantRecord(source, { id: 'v', names: [], recipe: { engineId: 'e', styleName: '', aspect }, at: { x: 0, y: 0 } })
+      .vdW;
+  expect(['16:9', '9:16', '3:2', 'auto'].map(width)).toEqual([725, 300, 612, 694]);
+});
+
+test('the result that is pressed in the row is shown, saved, and made final as a picture of its own', async () => {
+  const results = ['#803020', '#208030', '#203080'].map((color) => pictureURL(60, 40, color));
+  const card = await put({ id: 'v', type: 'variant', x: 0, y: 0, vdW: 612, vdH: 300, results, styleName: '侘寂' });
+  if (!isVariantNode(card)) throw new Error('it is a card of results');
+  setView({ x: 0, y: 0, scale: 1 });
+  hands.click({ x: 12 + 52 + 20, y: 408 - 40 });
+  expect(card.vdCur).toBe(1);
+  expect(nodeKind('variant')?.write(card)).toMatchObject({ cur: 1, results, vdH: 408 });
+
+  setSelection([card]);
+  runCommand('promote');
+  await vi.waitFor(() => expect(toasts()).toContain('已设为正稿（右侧独立图）'));
+  expect(nodeKind('image')?.write(nodes[1]?.sceneNode as never)).toMatchObject({
+    label: '侘寂 · 正稿',
+    star: true,
+    x: 652,
+  });
+  await undo();
+  expect(nodes).toHaveLength(1);
+});
