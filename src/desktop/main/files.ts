@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { app } from 'electron';
+import { isRecord } from '../../contract/plain';
 import { patientlySync } from './disk-troubles';
 import { replaceWhole } from './whole-files';
 
@@ -14,21 +15,36 @@ export function applicationPath(...parts: string[]): string {
   return join(app.getAppPath(), ...parts);
 }
 
-/** A JSON file's content; `fallback` when the file is missing or cannot be parsed. */
+/** A JSON file's content; `fallback` when it cannot be had, whatever the reason. Whoever writes it back uses `changeJSON`. */
 export function readJSON(path: string, fallback: unknown = null): unknown {
   try {
-    return JSON.parse(patientlySync(() => readFileSync(path, 'utf8')));
+    return parsed(readText(path)) ?? fallback;
   } catch {
     return fallback;
   }
 }
 
 /**
- * Writes a JSON file whole, indented by two spaces. The new text replaces the old in one step,
- * so a cut write leaves the old file. What stood there and could not be read is set aside first.
+ * Changes what a JSON file holds; `change` gets undefined where there is no file, and answers undefined when there is
+ * nothing to write. A file that holds nothing of the kind is kept aside. One that cannot be read now, because another
+ * program holds it, stays as it is, and this fails.
  */
+export function changeJSON<Content>(
+  path: string,
+  isOfKind: (content: unknown) => content is Content,
+  change: (content?: Content) => Content | undefined,
+): void {
+  const text = readText(path);
+  const content = parsed(text);
+  const isSound = isOfKind(content);
+  const changed = change(isSound ? content : undefined);
+  if (changed === undefined) return;
+  if (text !== null && !isSound) setAside(path);
+  writeJSON(path, changed);
+}
+
+/** Writes a JSON file whole, indented by two spaces. The new text replaces the old in one step. */
 export function writeJSON(path: string, value: unknown): void {
-  setAsideIfUnreadable(path);
   writeWhole(path, JSON.stringify(value, null, 2));
 }
 
@@ -47,18 +63,21 @@ export function setAside(path: string): string {
   return kept;
 }
 
-function setAsideIfUnreadable(path: string): void {
-  let text: string;
+/** A file's text; null when there is no such file. */
+export function readText(path: string): string | null {
   try {
-    text = patientlySync(() => readFileSync(path, 'utf8'));
+    return patientlySync(() => readFileSync(path, 'utf8'));
   } catch (failure) {
-    if ((failure as NodeJS.ErrnoException).code === 'ENOENT') return;
-    setAside(path);
-    return;
+    if (isRecord(failure) && failure.code === 'ENOENT') return null;
+    throw failure;
   }
+}
+
+/** Undefined for what is no JSON. */
+function parsed(text: string | null): unknown {
   try {
-    JSON.parse(text);
+    return JSON.parse(text ?? '');
   } catch {
-    setAside(path);
+    return undefined;
   }
 }

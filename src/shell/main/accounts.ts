@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import type { Account, AccountProfile } from '../../contract/accounts';
-import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
+import { changeJSON, readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
 import type { PasswordRecord } from './passwords';
 
 const accountRecord = z.looseObject({
@@ -35,16 +35,18 @@ export function accountByEmail(email = ''): AccountRecord | undefined {
   return listAccounts().find((account) => account.email === wanted);
 }
 
+export const ALREADY_REGISTERED = '该邮箱已注册，请直接登录';
+
 /** Why nobody can register with these; null when they can. */
 export function registrationRefusal(email = '', password = ''): string | null {
   if (!/^\S+@\S+\.\S+$/.test(normalEmail(email))) return '邮箱格式不正确';
-  if (accountByEmail(email)) return '该邮箱已注册，请直接登录';
+  if (accountByEmail(email)) return ALREADY_REGISTERED;
   if (password.length < 6) return '密码至少 6 位';
   return null;
 }
 
-/** Stores a new account with an empty project list. */
-export function addAccount(email = '', name = '', password: PasswordRecord): AccountRecord {
+/** Stores a new account with an empty project list; null when there is one with this address by now. */
+export function addAccount(email = '', name = '', password: PasswordRecord): AccountRecord | null {
   const address = normalEmail(email);
   const account: AccountRecord = {
     id: randomUUID(),
@@ -54,7 +56,12 @@ export function addAccount(email = '', name = '', password: PasswordRecord): Acc
     passHash: password.passHash,
     createdAt: Date.now(),
   };
-  writeEntries([...readEntries(), account]);
+  let isTaken = false;
+  changeEntries((entries) => {
+    isTaken = entries.some((entry) => isAccount(entry) && entry.email === address);
+    return isTaken ? undefined : [...entries, account];
+  });
+  if (isTaken) return null;
   writeJSON(userDataPath('workspaces', account.id, 'projects.json'), []);
   return account;
 }
@@ -66,9 +73,15 @@ export function accountProfile(id: string): AccountProfile | null {
 
 /** Answers whether there is such an account. */
 export function saveAvatar(id: string, avatar: string): boolean {
-  if (!accountById(id)) return false;
-  writeEntries(readEntries().map((entry) => (isAccount(entry) && entry.id === id ? { ...entry, avatar } : entry)));
-  return true;
+  let isThere = false;
+  changeEntries((entries) => {
+    const isWanted = (entry: unknown) => isAccount(entry) && entry.id === id;
+    isThere = entries.some(isWanted);
+    return isThere
+      ? entries.map((entry) => (isWanted(entry) ? Object.assign({}, entry, { avatar }) : entry))
+      : undefined;
+  });
+  return isThere;
 }
 
 function normalEmail(email: string): string {
@@ -81,8 +94,8 @@ function readEntries(): unknown[] {
   return Array.isArray(entries) ? entries : [];
 }
 
-function writeEntries(entries: unknown[]): void {
-  writeJSON(userDataPath('accounts.json'), entries);
+function changeEntries(change: (entries: unknown[]) => unknown[] | undefined): void {
+  changeJSON(userDataPath('accounts.json'), Array.isArray, (entries: unknown[] = []) => change(entries));
 }
 
 function isAccount(entry: unknown): entry is AccountRecord {

@@ -1,10 +1,10 @@
-import { existsSync, renameSync } from 'node:fs';
+import { renameSync } from 'node:fs';
 import { safeStorage } from 'electron';
 import type { EngineConfigs } from '../../contract/engines';
 import type { Outcome } from '../../contract/outcome';
 import { failureText, isRecord } from '../../contract/plain';
 import { fileFailureText } from '../../desktop/main/disk-troubles';
-import { readJSON, setAside, userDataPath, writeWhole } from '../../desktop/main/files';
+import { readText, setAside, userDataPath, writeWhole } from '../../desktop/main/files';
 import { rememberSecrets } from './redaction';
 
 /** Why nothing is stored then. */
@@ -64,10 +64,10 @@ export function canEncrypt(): boolean {
 }
 
 /** What the file holds; null when there is none. */
-function readStored(): EngineConfigs | null {
-  if (!existsSync(secretsPath())) return null;
+function readStored(text = readText(secretsPath())): EngineConfigs | null {
+  if (text === null) return null;
   if (!canEncrypt()) throw new Error('the system offers no encryption now');
-  const record = readJSON(secretsPath());
+  const record = parse(text);
   if (!isRecord(record) || typeof record.data !== 'string') throw new Error('the file is damaged');
   const configs = parse(safeStorage.decryptString(Buffer.from(record.data, 'base64')));
   if (!isRecord(configs)) throw new Error('the decrypted text is not a record');
@@ -83,10 +83,11 @@ function parse(text: string): unknown {
   }
 }
 
-/** What the file holds, if anything; null when it cannot be read even now. */
+/** What the file holds, if anything; null when that cannot be understood even now. Fails while another program holds it. */
 function readAgain(): EngineConfigs | null {
+  const text = readText(secretsPath());
   try {
-    return readStored() ?? {};
+    return readStored(text) ?? {};
   } catch {
     return null;
   }

@@ -1,6 +1,6 @@
 import type { ShellSettings } from '../../contract/accounts';
 import { isRecord } from '../../contract/plain';
-import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
+import { changeJSON, readJSON, userDataPath } from '../../desktop/main/files';
 
 export function readSettings(): ShellSettings {
   const settings = readJSON(userDataPath('settings.json'));
@@ -9,5 +9,5 @@ export function readSettings(): ShellSettings {
 
 /** Changes the named settings and keeps all others, also those that this version does not know. */
 export function changeSettings(changes: ShellSettings): void {
-  writeJSON(userDataPath('settings.json'), { ...readSettings(), ...changes });
+  changeJSON(userDataPath('settings.json'), isRecord, (settings) => ({ ...settings, ...changes }));
 }

@@ -1,3 +1,4 @@
+import * as fs from 'node:fs';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -5,6 +6,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
 import { accountProfile, listAccounts, publicAcc, saveAvatar } from './accounts';
 import { register, resumeSession, signIn, signOut } from './sign-in';
+
+vi.mock('node:fs', { spy: true });
 
 const DAY = 24 * 3600 * 1000;
 const lin = { email: 'lin@studio.example', password: 'secret 1', name: '林' };
@@ -113,4 +116,16 @@ test('a new account never takes the place of accounts that cannot be read', asyn
   await register(chen);
   const kept = readdirSync(userDataPath()).filter((name) => name.startsWith('accounts.json.'));
   expect(kept.map((name) => readFileSync(userDataPath(name), 'utf8'))).toEqual([cut]);
+});
+
+test('an avatar and a new account fail while another program holds the accounts, and take none away', async () => {
+  await register(lin);
+  const id = listAccounts()[0]?.id ?? '';
+  vi.mocked(fs.readFileSync).mockImplementation(() => {
+    throw Object.assign(new Error('held'), { code: 'EBUSY' });
+  });
+  expect(() => saveAvatar(id, 'data:,x')).toThrow('held');
+  await expect(register(chen)).rejects.toThrow('held');
+  vi.mocked(fs.readFileSync).mockRestore();
+  expect(listAccounts().map(({ email, avatar }) => [email, avatar])).toEqual([[lin.email, undefined]]);
 });

@@ -6,6 +6,7 @@ import { failureText, isRecord } from '../../contract/plain';
 import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
 import {
   type AccountRecord,
+  ALREADY_REGISTERED,
   accountByEmail,
   accountById,
   addAccount,
@@ -20,11 +21,9 @@ const SESSION_LIFE = 7 * 24 * 3600 * 1000;
 export async function register({ email, name, password }: Credentials): Promise<Outcome<{ account: Account }>> {
   const refusal = registrationRefusal(email, password);
   if (refusal) return { ok: false, msg: refusal };
-  const protectedPassword = await protectPassword(password ?? '');
-  // While the hash was computed, the same address may have been registered by a second press of the button.
-  const lateRefusal = registrationRefusal(email, password);
-  if (lateRefusal) return { ok: false, msg: lateRefusal };
-  return makeSession(addAccount(email, name, protectedPassword));
+  // While the hash is computed, the same address may be registered by a second press of the button.
+  const account = addAccount(email, name, await protectPassword(password ?? ''));
+  return account ? makeSession(account) : { ok: false, msg: ALREADY_REGISTERED };
 }
 
 export async function signIn({ email, password = '' }: Credentials): Promise<Outcome<{ account: Account }>> {

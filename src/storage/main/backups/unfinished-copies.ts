@@ -2,7 +2,7 @@ import { rm } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { failureText } from '../../../contract/plain';
 import { inBackground } from '../../../desktop/main/background';
-import { readJSON, userDataPath, writeJSON } from '../../../desktop/main/files';
+import { changeJSON, readJSON, userDataPath } from '../../../desktop/main/files';
 import { fileSize } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
@@ -12,14 +12,14 @@ const STAGING = /^\.vd-restore-/;
 
 /** Fills a new folder. When that fails, the folder goes again; when the application ends on the way, at the next start. */
 export async function fillFolder(path: string, fill: () => Promise<void>): Promise<void> {
-  note([...noted(), path]);
+  note((paths) => [...paths, path]);
   try {
     await fill();
   } catch (failure) {
     await rm(path, { recursive: true, force: true }).catch(() => {});
     throw failure;
   } finally {
-    note(noted().filter((other) => other !== path));
+    note((paths) => paths.filter((other) => other !== path));
   }
 }
 
@@ -38,7 +38,7 @@ async function removeUnfinished(path: string): Promise<void> {
   // A backup gets its project file last.
   const isWhole = !STAGING.test(basename(path)) && (await fileSize(projectFilePath(path))) !== null;
   if (!isWhole && OWN_NAME.test(basename(path))) await rm(path, { recursive: true, force: true });
-  note(noted().filter((other) => other !== path));
+  note((paths) => paths.filter((other) => other !== path));
 }
 
 function noted(): string[] {
@@ -46,9 +46,9 @@ function noted(): string[] {
   return Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : [];
 }
 
-function note(paths: string[]): void {
+function note(change: (paths: unknown[]) => unknown[]): void {
   try {
-    writeJSON(userDataPath('unfinished-copies.json'), paths);
+    changeJSON(userDataPath('unfinished-copies.json'), Array.isArray, (paths: unknown[] = []) => change(paths));
   } catch (failure) {
     // The copy may go to a disk that has room.
     console.warn('[backup] no note of what is being copied', failureText(failure));

@@ -1,17 +1,21 @@
-import { readFileSync } from 'node:fs';
-import { patientlySync } from '../../../desktop/main/disk-troubles';
-import { userDataPath, writeWhole } from '../../../desktop/main/files';
+import { readText, setAside, userDataPath, writeWhole } from '../../../desktop/main/files';
+
+/** The accounts whose tabs could not be read when the window asked. What it says from then on lacks them. */
+const missed = new Set<string>();
 
 /** Keeps what the window says of an account's open projects, so that no crash can take it. */
 export function keepTabs(accountId: string, text: string): void {
+  if (missed.has(accountId) && readText(tabsFile(accountId)) !== null) setAside(tabsFile(accountId));
+  missed.delete(accountId);
   writeWhole(tabsFile(accountId), text);
 }
 
 /** What was kept last; null when there is nothing to be read. */
 export function keptTabs(accountId: string): string | null {
   try {
-    return patientlySync(() => readFileSync(tabsFile(accountId), 'utf8'));
+    return readText(tabsFile(accountId));
   } catch {
+    missed.add(accountId);
     return null;
   }
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { ProjectRecord } from '../../../contract/projects';
-import { readJSON, userDataPath, writeJSON } from '../../../desktop/main/files';
+import { changeJSON, readJSON, userDataPath } from '../../../desktop/main/files';
 
 const projectRecord = z.looseObject({
   id: z.string().min(1),
@@ -18,17 +18,15 @@ export function listProjects(accountId: string): ProjectRecord[] {
 /** Puts projects at the front of an account's list, in the place of earlier entries with their ids. */
 export function putProjectsFirst(accountId: string, projects: ProjectRecord[]): void {
   const ids = new Set<unknown>(projects.map(({ id }) => id));
-  writeJSON(projFile(accountId), [...projects, ...readEntries(accountId).filter((entry) => !ids.has(idOf(entry)))]);
+  changeEntries(accountId, (entries) => [...projects, ...entries.filter((entry) => !ids.has(idOf(entry)))]);
 }
 
 /** Changes one entry; a list without it is not written. */
 export function changeProject(accountId: string, id: string, change: Partial<ProjectRecord>): void {
-  const entries = readEntries(accountId);
-  if (!entries.some((entry) => idOf(entry) === id)) return;
-  writeJSON(
-    projFile(accountId),
-    entries.map((entry) => (idOf(entry) === id ? Object.assign({}, entry, change) : entry)),
-  );
+  changeEntries(accountId, (entries) => {
+    if (!entries.some((entry) => idOf(entry) === id)) return undefined;
+    return entries.map((entry) => (idOf(entry) === id ? Object.assign({}, entry, change) : entry));
+  });
 }
 
 function projFile(accountId: string): string {
@@ -39,6 +37,10 @@ function projFile(accountId: string): string {
 function readEntries(accountId: string): unknown[] {
   const entries = readJSON(projFile(accountId));
   return Array.isArray(entries) ? entries : [];
+}
+
+function changeEntries(accountId: string, change: (entries: unknown[]) => unknown[] | undefined): void {
+  changeJSON(projFile(accountId), Array.isArray, (entries: unknown[] = []) => change(entries));
 }
 
 function idOf(entry: unknown): string | undefined {

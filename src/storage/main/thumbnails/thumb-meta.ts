@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { isRecord } from '../../../contract/plain';
+import { isMissing } from '../durable-files';
 
 /** What is stored beside a thumbnail. */
 export interface ThumbMeta {
@@ -16,7 +17,7 @@ export interface ThumbMeta {
 
 /** Null when there is none that can be read. */
 export async function readThumbMeta(path: string): Promise<ThumbMeta | null> {
-  const meta = await readRecord(path);
+  const meta = await readRecord(path).catch(() => null);
   if (typeof meta?.file !== 'string' || !meta.file) return null;
   return {
     source: typeof meta.source === 'string' ? basename(meta.source) : '',
@@ -33,12 +34,13 @@ export function side(value: unknown): number {
   return Math.max(0, Math.round(Number(value) || 0));
 }
 
-/** The record in a JSON file; null when there is none. */
+/** The record in a JSON file; null when there is none. Fails for a file that only cannot be read now. */
 export async function readRecord(path: string): Promise<Record<string, unknown> | null> {
   try {
     const content: unknown = JSON.parse(await readFile(path, 'utf8'));
     return isRecord(content) ? content : null;
-  } catch {
-    return null;
+  } catch (failure) {
+    if (isMissing(failure) || failure instanceof SyntaxError) return null;
+    throw failure;
   }
 }

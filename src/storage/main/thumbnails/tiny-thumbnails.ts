@@ -18,10 +18,11 @@ const read = promisify(readFile);
  */
 export async function readTinyThumbnails(projectPath: string, files: string[]): Promise<Map<string, string>> {
   const together = join(projectPath, 'cache', 'thumbs-32.json');
-  const known = (await inBackground(projectPath, () => readRecord(together))) ?? {};
+  // Undefined when there are some that cannot be read now, and must not be written over.
+  const known = await inBackground(projectPath, () => readRecord(together)).catch(() => undefined);
   const found = new Map<string, string>();
   await forEach(projectPath, files, async (file) => {
-    const dataURL = known[file];
+    const dataURL = known?.[file];
     if (typeof dataURL === 'string') {
       found.set(file, dataURL);
       return;
@@ -29,7 +30,7 @@ export async function readTinyThumbnails(projectPath: string, files: string[]): 
     const bytes = await read(thumbsPath(projectPath, file)).catch(() => null);
     if (bytes && thumbnailSize(bytes)) found.set(file, imageDataURL(file, bytes));
   });
-  if ([...found.keys()].some((file) => !Object.hasOwn(known, file))) {
+  if (known !== undefined && [...found.keys()].some((file) => !Object.hasOwn(known ?? {}, file))) {
     const text = JSON.stringify(Object.fromEntries(found));
     inBackground(projectPath, () => replaceFile(together, text)).catch((failure) => {
       if (!isMissing(failure)) console.warn('[thumbnails] the smallest are not kept together', failure);
