@@ -1,7 +1,7 @@
 import { NODE_SHELL_SHADOW_BLUR } from '../constants';
 import { attachedShapes, type CanvasNode } from '../node-kinds';
 import { layers, transformer } from '../stage';
-import { absRect, type Box, fastVisualNodeRect } from '../view/boxes';
+import { absRect, type Box, fastVisualNodeRect, grownBox } from '../view/boxes';
 import { redrawParts } from './redrawing';
 import { withoutDrawing } from './without-drawing';
 
@@ -39,9 +39,8 @@ export function redrawAround(nodes: Iterable<CanvasNode>, change: () => void): v
 
 /** The part of the world that a node is drawn on, with its border and its shadow. */
 export function drawnBox(node: CanvasNode): Box {
-  const { x, y, width, height } = fastVisualNodeRect(node);
   const around = AROUND_CARD * Math.max(Math.abs(node.scaleX()), Math.abs(node.scaleY()));
-  return { x: x - around, y: y - around, width: width + 2 * around, height: height + 2 * around };
+  return grownBox(fastVisualNodeRect(node), around);
 }
 
 /** The same of everything that is drawn along with some nodes, and of the selection's handles. */

@@ -29,6 +29,9 @@ let shown: Shown | undefined;
 /** The parts of the world that have changed since; null for all of it. */
 let changed: Box[] | null = null;
 
+/** How often the layer was drawn for more than a pan. */
+let changes = 0;
+
 const copy = document.createElement('canvas');
 let drawSoon = () => {};
 let timer: number | undefined;
@@ -41,6 +44,11 @@ export function redrawParts(parts: readonly Box[]): void {
     if (all) changed = [all];
   }
   drawSoon();
+}
+
+/** The same number as long as the view has only been panned: whoever draws on the nodes' layer draws what he did before. */
+export function drawnChanges(): number {
+  return changes;
 }
 
 /** Draws another view of the same things: what is drawn already is moved there, as far as it can be. */
@@ -77,7 +85,10 @@ function draw(): void {
   syncToView();
   const now: Shown = { ...stage().position(), zoom: stage().scaleX(), ...stage().size() };
   const by = shown && changed && panBetween(shown, now);
-  const parts = by ? [...cameIntoView(now, by), ...(changed ?? []).map(pixelBox)] : [];
+  if (!by || changed?.length) changes += 1;
+  // One after the other, what came into view takes a fraction of the time: within several parts, each line takes long.
+  const groups = by ? [...cameIntoView(now, by).map((strip) => [strip]), (changed ?? []).map(pixelBox)] : [];
+  const parts = groups.flat();
   // What fails half way cannot be built upon, and what changes from now on is for the next time.
   shown = undefined;
   changed = [];
@@ -87,7 +98,7 @@ function draw(): void {
   if (by?.x || by?.y) movePicture(pen, by);
   clearTimeout(timer);
   if (parts.length > 0 && !parts.some((part) => isWithin({ x: 0, y: 0, ...stage().size() }, part))) {
-    drawParts(pen, parts);
+    for (const group of groups) if (group.length > 0) drawParts(pen, group);
     timer = window.setTimeout(drawAllAtRest, REST);
   } else {
     drawParts(pen);

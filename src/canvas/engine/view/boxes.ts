@@ -96,6 +96,11 @@ export function unionOf(boxes: readonly Box[]): Box | undefined {
   }, undefined);
 }
 
+/** A box that is wider on every side. */
+export function grownBox({ x, y, width, height }: Box, by: number): Box {
+  return { x: x - by, y: y - by, width: width + 2 * by, height: height + 2 * by };
+}
+
 /** The part that two boxes share; undefined when there is none. */
 export function sharedBox(one: Box, other: Box): Box | undefined {
   const x = Math.max(one.x, other.x);

@@ -30,7 +30,7 @@ test('the bounds of a curve are as wide as the curve itself', () => {
   expect(x).toBeCloseTo(Math.min(...points.map((point) => point.x)), 2);
   expect(x + width).toBeCloseTo(Math.max(...points.map((point) => point.x)), 2);
   expect([y, height]).toEqual([40, 400]);
-  const parts = boxesAlong(curve, 0);
+  const parts = boxesAlong(curve);
   for (const { x, y } of points) {
     const holds = parts.some((box) => x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height);
     expect(holds, `${x} ${y}`).toBe(true);

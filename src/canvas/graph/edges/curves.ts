@@ -112,20 +112,14 @@ export function edgeCurveBounds({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve): 
 }
 
 /** A box that holds the whole curve, and some more: quicker to tell than its bounds. */
-export function hullOf({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve, around = 0): Box {
-  const x = Math.min(x1, c1x, c2x, x2) - around;
-  const y = Math.min(y1, c1y, c2y, y2) - around;
-  return {
-    x,
-    y,
-    width: Math.max(x1, c1x, c2x, x2) + around - x,
-    height: Math.max(y1, c1y, c2y, y2) + around - y,
-  };
+export function hullOf({ x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve): Box {
+  const [x, y] = [Math.min(x1, c1x, c2x, x2), Math.min(y1, c1y, c2y, y2)];
+  return { x, y, width: Math.max(x1, c1x, c2x, x2) - x, height: Math.max(y1, c1y, c2y, y2) - y };
 }
 
 /** Boxes that hold a curve piece by piece: together much smaller than one around all of it. */
-export function boxesAlong(curve: Curve, around: number): Box[] {
-  return Array.from({ length: BOXES }, (_, place) => hullOf(partOf(curve, place / BOXES, (place + 1) / BOXES), around));
+export function boxesAlong(curve: Curve): Box[] {
+  return Array.from({ length: BOXES }, (_, place) => hullOf(partOf(curve, place / BOXES, (place + 1) / BOXES)));
 }
 
 /** Whether a straight line meets a box, one that ends inside included. */

@@ -1,12 +1,13 @@
 import Konva from 'konva';
 import { nodesInHand } from '../../engine/scene/hand';
 import { isBeingDrawn } from '../../engine/scene/layer-drawing';
+import { drawnChanges } from '../../engine/scene/redrawing';
 import { registerDrawnAlong } from '../../engine/scene/redrawing-nodes';
 import { followSelection } from '../../engine/selection';
 import { layers } from '../../engine/stage';
+import { grownBox } from '../../engine/view/boxes';
 import { followView, zoom } from '../../engine/view/view';
 import { followConnections, graphStore } from '../open-graph';
-import { hullOf } from './curves';
 import { edgeLooks, focusedNode } from './edge-looks';
 import { type EdgeOnCanvas, edgesOnCanvas } from './edges-on-canvas';
 import { drawLine } from './line-drawing';
@@ -19,13 +20,13 @@ import { aroundEdge, boxesOfEdges } from './redrawing-edges';
  */
 export function startEdgeDrawing(): void {
   const { main, drag } = layers();
-  const resting = shapeOf('vd-edge-batch', (line) => !isInHand(line));
-  main.add(resting);
-  resting.moveToBottom();
+  const below = shapeOf('vd-edge-batch', restingEdges());
+  main.add(below);
+  below.moveToBottom();
   registerDrawnAlong(boxesOfEdges);
   followConnections(() => main.batchDraw());
 
-  const dragged = shapeOf('vd-drag-edges', isInHand);
+  const dragged = shapeOf('vd-drag-edges', () => edgesOnCanvas().filter(isInHand));
   drag.add(dragged);
   let isShown = false;
   followView('frame', () => {
@@ -41,16 +42,29 @@ export function startEdgeDrawing(): void {
   });
 }
 
-function shapeOf(name: string, isDrawn: (line: EdgeOnCanvas) => boolean): Konva.Shape {
+/** To look for thousands takes longer than to draw those that a pan brings into view. */
+function restingEdges(): () => EdgeOnCanvas[] {
+  let edges: EdgeOnCanvas[] = [];
+  let known = -1;
+  return () => {
+    if (known === drawnChanges()) return edges;
+    known = drawnChanges();
+    const around = aroundEdge();
+    edges = edgesOnCanvas()
+      .filter((edge) => !isInHand(edge))
+      .map((edge) => ({ ...edge, box: grownBox(edge.box, around) }));
+    return edges;
+  };
+}
+
+function shapeOf(name: string, lines: () => EdgeOnCanvas[]): Konva.Shape {
   return new Konva.Shape({
     name,
     listening: false,
     sceneFunc({ _context: pen }) {
       if (linesGloballyHidden()) return;
-      const [look, scale, around] = [edgeLooks(), zoom(), aroundEdge()];
-      for (const line of edgesOnCanvas()) {
-        if (isDrawn(line) && isBeingDrawn(hullOf(line.curve, around))) drawLine(pen, line.curve, look(line), scale);
-      }
+      const [look, scale] = [edgeLooks(), zoom()];
+      for (const line of lines()) if (isBeingDrawn(line.box)) drawLine(pen, line.curve, look(line), scale);
     },
   });
 }

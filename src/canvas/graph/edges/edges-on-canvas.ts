@@ -2,7 +2,7 @@ import type { EdgeRecord } from '../../../contract/canvas-state';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
 import { seenRect } from '../../engine/scene/hand';
-import { type Box, isWithin } from '../../engine/view/boxes';
+import { type Box, grownBox, isWithin } from '../../engine/view/boxes';
 import { type Point, zoom } from '../../engine/view/view';
 import { graphStore } from '../open-graph';
 import {
@@ -24,6 +24,8 @@ export interface EdgeOnCanvas {
   from: CanvasNode;
   to: CanvasNode;
   curve: Curve;
+  /** Holds the whole curve. */
+  box: Box;
 }
 
 /** The point of an edge that lies nearest to the one asked about. */
@@ -52,7 +54,9 @@ export function edgesOnCanvas(edges: Iterable<Readonly<EdgeRecord>> = graphStore
   const lines: EdgeOnCanvas[] = [];
   for (const edge of edges) {
     const [from, to] = [nodeIndex.get(edge.from)?.sceneNode, nodeIndex.get(edge.to)?.sceneNode];
-    if (from && to) lines.push({ edge, from, to, curve: curveBetween(boxOf(from), boxOf(to)) });
+    if (!from || !to) continue;
+    const curve = curveBetween(boxOf(from), boxOf(to));
+    lines.push({ edge, from, to, curve, box: hullOf(curve) });
   }
   return lines;
 }
@@ -62,8 +66,8 @@ export function edgeHitAtWorldPoint(x: number, y: number): EdgeHit | null {
   const reach = REACH / Math.max(LEAST_ZOOM, zoom());
   const point = { x, y, width: 0, height: 0 };
   let nearest: EdgeHit | null = null;
-  for (const { edge, curve } of seenEdges()) {
-    if (!isWithin(point, hullOf(curve, reach))) continue;
+  for (const { edge, curve, box } of seenEdges()) {
+    if (!isWithin(point, grownBox(box, reach))) continue;
     const along = nearestTo(curve, point);
     const at = cubicPoint(curve, along);
     const distance = Math.hypot(at.x - x, at.y - y);
@@ -75,12 +79,7 @@ export function edgeHitAtWorldPoint(x: number, y: number): EdgeHit | null {
 
 /** The ids of the edges that lie wholly in a box of the world or, without `isWhole`, of all that meet it. */
 export function edgesInWorldBox(box: Box, isWhole: boolean): string[] {
-  const around = {
-    x: box.x - TOLERANCE,
-    y: box.y - TOLERANCE,
-    width: box.width + 2 * TOLERANCE,
-    height: box.height + 2 * TOLERANCE,
-  };
+  const around = grownBox(box, TOLERANCE);
   return seenEdges()
     .filter(({ curve }) =>
       isWhole ? isWithin(edgeCurveBounds(curve), around) : edgeCurveIntersectsWorldBox(curve, box),

@@ -1,4 +1,6 @@
 import { SELECT_BLUE } from '../../engine/constants';
+import { isBeingDrawn } from '../../engine/scene/layer-drawing';
+import { grownBox } from '../../engine/view/boxes';
 import type { Point } from '../../engine/view/view';
 import { type Curve, cubicPoint, directionAt, partOf } from './curves';
 import type { LineLook } from './edge-looks';
@@ -20,15 +22,22 @@ export function drawLine(pen: CanvasRenderingContext2D, curve: Curve, look: Line
   pen.shadowColor = look.blur ? SELECT_BLUE : 'transparent';
   pen.shadowBlur = look.blur * scale;
 
-  // The arrow grows with the line. Where both lay over one another, the line would show through it.
-  const towards = directionAt(curve, ARROW_AT);
-  const unit = width / look.width / (Math.hypot(towards.x, towards.y) || 1);
   pen.beginPath();
+  const at = cubicPoint(curve, ARROW_AT);
+  const grown = width / look.width;
+  if (!isBeingDrawn(grownBox({ ...at, width: 0, height: 0 }, ARROW.tip * grown))) {
+    traceCurve(pen, curve);
+    pen.stroke();
+    return;
+  }
+  // Where both lay over one another, the line would show through its arrow.
+  const towards = directionAt(curve, ARROW_AT);
+  const unit = grown / (Math.hypot(towards.x, towards.y) || 1);
   traceCurve(pen, partOf(curve, 0, Math.max(0, ARROW_AT - ARROW.back * unit)));
   traceCurve(pen, partOf(curve, Math.min(1, ARROW_AT + ARROW.tip * unit), 1));
   pen.stroke();
   pen.shadowColor = 'transparent';
-  drawEdgeArrow(pen, cubicPoint(curve, ARROW_AT), { x: unit * towards.x, y: unit * towards.y });
+  drawEdgeArrow(pen, at, { x: unit * towards.x, y: unit * towards.y });
 }
 
 export function traceCurve(pen: CanvasRenderingContext2D, { x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve): void {

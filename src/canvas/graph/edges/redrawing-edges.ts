@@ -1,9 +1,9 @@
 import type { CanvasNode } from '../../engine/node-kinds';
 import { redrawParts } from '../../engine/scene/redrawing';
-import type { Box } from '../../engine/view/boxes';
+import { type Box, grownBox } from '../../engine/view/boxes';
 import { zoom } from '../../engine/view/view';
 import { graphStore } from '../open-graph';
-import { boxesAlong, hullOf } from './curves';
+import { boxesAlong } from './curves';
 import { edgesOnCanvas } from './edges-on-canvas';
 
 /** How far beside its curve an edge is drawn, with its glow, in world units; from far away, its arrow needs some pixels. */
@@ -18,7 +18,8 @@ export function aroundEdge(): number {
 export function redrawEdges(ids: readonly string[]): void {
   const { edges } = graphStore();
   const changed = edgesOnCanvas(ids.flatMap((id) => edges.get(id) ?? []));
-  if (changed.length) redrawParts(changed.flatMap(({ curve }) => boxesAlong(curve, aroundEdge())));
+  const boxes = changed.flatMap(({ curve }) => boxesAlong(curve));
+  if (boxes.length) redrawParts(boxes.map((box) => grownBox(box, aroundEdge())));
 }
 
 /** Where the edges of these nodes are drawn. */
@@ -26,5 +27,5 @@ export function boxesOfEdges(nodes: ReadonlySet<CanvasNode>): Box[] {
   const { edges, incoming, outgoing } = graphStore();
   const ids = [...nodes].flatMap(({ vdId }) => [...(incoming.get(vdId) ?? []), ...(outgoing.get(vdId) ?? [])]);
   const touching = edgesOnCanvas([...new Set(ids)].flatMap((id) => edges.get(id) ?? []));
-  return touching.map(({ curve }) => hullOf(curve, aroundEdge()));
+  return touching.map(({ box }) => grownBox(box, aroundEdge()));
 }

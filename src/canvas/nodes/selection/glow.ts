@@ -5,7 +5,7 @@ import type { CanvasNode } from '../../engine/node-kinds';
 import { isSeen } from '../../engine/scene/hiding';
 import { selection } from '../../engine/selection';
 import { followStageSize, layers, stage } from '../../engine/stage';
-import { type Box, fastVisualNodeRect, pixelBox, sharedBox, unionOf } from '../../engine/view/boxes';
+import { type Box, fastVisualNodeRect, grownBox, pixelBox, sharedBox, unionOf } from '../../engine/view/boxes';
 import { followView, shownView, view } from '../../engine/view/view';
 import { cardOnStage, nodeGlowStyle } from './card-on-stage';
 import { GLOW_REACH, paintGlow } from './glow-drawing';
@@ -79,9 +79,7 @@ export function applySelectionGlowToDragClone(
 
 /** Where a selected node's glow falls on the stage, in pixels. */
 export function glowBox(node: CanvasNode, grown = 1): Box {
-  const { x, y, width, height } = pixelBox(fastVisualNodeRect(node));
-  const reach = Math.ceil((GLOW_REACH * nodeGlowStyle(node).blur) / grown);
-  return { x: x - reach, y: y - reach, width: width + 2 * reach, height: height + 2 * reach };
+  return grownBox(pixelBox(fastVisualNodeRect(node)), Math.ceil((GLOW_REACH * nodeGlowStyle(node).blur) / grown));
 }
 
 /** A pan that is still going on moves the glow as it is drawn, a zoom only scales it. */

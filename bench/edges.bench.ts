@@ -1,0 +1,117 @@
+/** Thousands of edges between pictures: what they add to a pan, and what is drawn while the pointer moves over them. */
+import { rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type Konva from 'konva';
+import { photograph } from '../tests/driver/photograph';
+import { removeUserData } from '../tests/driver/run-application';
+import { openStudio } from '../tests/driver/studio';
+import { printRatio } from './figures';
+import { newUser } from './new-user';
+import { pictures } from './pictures';
+
+const EDGES = 3000;
+const PHOTOGRAPHS = 24;
+const DRAWS = 160;
+const WINDOW = { width: 1920, height: 1000 };
+/** All of them in view, and some seventy. */
+const ZOOMS = [0.05, 0.5];
+const COLUMNS = 58;
+
+declare global {
+  interface Window {
+    Konva: typeof Konva;
+    draws: number[];
+  }
+}
+
+const { userData, folder } = await newUser('graph');
+const names = Array.from({ length: PHOTOGRAPHS }, (_, place) => `content-${place}.jpg`);
+for (const [place, file] of names.entries()) {
+  const color = `hsl(${place * 15}, 35%, 55%)`;
+  await photograph(join(folder, 'graph', 'Content'), file, { width: 800, height: 1200, color });
+}
+const nodes = pictures(EDGES + 1).nodes.map((node, place) => ({
+  ...node,
+  src: names[place % PHOTOGRAPHS],
+  x: (place % COLUMNS) * 390,
+  y: Math.floor(place / COLUMNS) * 426,
+  w: 272,
+  ow: 800,
+  oh: 1200,
+}));
+// Most come from a picture close by, some from across the canvas.
+const sourceOf = (place: number) => (place % 10 ? place - 1 - (place % Math.min(place, 3 * COLUMNS)) : place >> 1);
+const edges = nodes.slice(1).map(({ id }, place) => {
+  return { id: `e${place}`, from: `n${sourceOf(place + 1)}`, to: id, port: 'source', role: 'flow' };
+});
+const state = { ...pictures(0), stage: { x: 20, y: 20, scale: 0.05 }, nodes, edges };
+writeFileSync(join(folder, 'graph', 'Config', 'canvas.json'), JSON.stringify(state));
+
+const studio = await openStudio({ userData });
+const { page } = studio;
+await page.setViewportSize(WINDOW);
+await studio.switchTo('graph');
+await page.getByText(`${EDGES + 1} 个对象`).waitFor();
+// Until the pictures are there.
+await page.waitForTimeout(20_000);
+
+for (const zoom of ZOOMS) {
+  const { connected, bare } = await panTimes(zoom);
+  printRatio(`the redraw after a pan at zoom ${zoom}, with ${EDGES} edges and without`, connected, bare, 'at most 1.3');
+}
+console.log(`  draws of the nodes while a connected one is dragged: ${await drawsOfDrag()} (target: 0)`);
+await studio.kill();
+await removeUserData(userData);
+rmSync(folder, { recursive: true });
+
+/** Draws the view again and again, each time a little further, in turns with its lines and while they are hidden. */
+function panTimes(zoom: number): Promise<{ connected: number[]; bare: number[] }> {
+  return page.evaluate(
+    async ([draws, scale]) => {
+      const { Konva } = window;
+      const stage = Konva.stages[0];
+      const main = stage?.getLayers()[2];
+      if (!stage || !main) throw new Error('there is no canvas');
+      const times = { connected: [] as number[], bare: [] as number[] };
+      for (let draw = -8; draw < draws; draw += 1) {
+        // Two pans with lines, there and back, and two without.
+        const what = draw & 2 ? 'bare' : 'connected';
+        localStorage.setItem('vd_lineshow', what === 'bare' ? '0' : '1');
+        // A pan does not ask for everything to be drawn anew, as the scene graph would.
+        Konva.autoDrawEnabled = false;
+        stage.setAttrs({ x: 20 - (draw & 1) * 60, y: 20 - (draw & 1) * 35, scaleX: scale, scaleY: scale });
+        Konva.autoDrawEnabled = true;
+        const start = performance.now();
+        main.draw();
+        main.getNativeCanvasElement().getContext('2d')?.getImageData(0, 0, 1, 1);
+        if (draw >= 0) times[what].push(performance.now() - start);
+        await new Promise((resolve) => setTimeout(resolve, 30));
+      }
+      localStorage.setItem('vd_lineshow', '1');
+      return times;
+    },
+    [DRAWS, zoom] as const,
+  );
+}
+
+/** How often the nodes' layer is drawn while the user drags a picture that has edges. */
+async function drawsOfDrag(): Promise<number> {
+  const { x, y } = await page.evaluate(() => {
+    const node = window.Konva.stages[0]?.findOne((each: object) => 'vdId' in each && each.vdId === 'n121');
+    const { left = 0, top = 0 } = document.getElementById('canvas-mount')?.getBoundingClientRect() ?? {};
+    const box = node?.getClientRect() ?? { x: 0, y: 0, width: 0, height: 0 };
+    return { x: left + box.x + box.width / 2, y: top + box.y + box.height / 2 };
+  });
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 20, y + 10, { steps: 4 });
+  await page.waitForTimeout(500);
+  await page.evaluate(() => {
+    window.draws = [0];
+    window.Konva.stages[0]?.getLayers()[2]?.on('draw', () => window.draws.push(1));
+  });
+  await page.mouse.move(x + 200, y + 100, { steps: 40 });
+  const draws = await page.evaluate(() => window.draws.length - 1);
+  await page.mouse.up();
+  return draws;
+}
