@@ -80,6 +80,21 @@ export interface ViewedPicture {
 /** What the border of a card can tell. */
 export type CardMark = 'selected' | 'anchor' | 'failed' | 'upscaled';
 
+/** A small mark in one of a node's upper corners. Several stand beside one another. */
+export interface Badge {
+  side: 'left' | 'right';
+  /** Its size, and how far it stands from the node's edges, in pixels at every zoom. */
+  width: number;
+  height: number;
+  inset: number;
+  /** All of these are in world units instead. */
+  growsWithCard?: true;
+  /** Draws it from its upper left corner on. */
+  draw(pen: CanvasRenderingContext2D): void;
+  /** What it says when the pointer rests on it. */
+  tip?: string;
+}
+
 /** What shines behind a node while it is selected. */
 export interface GlowStyle {
   color: string;
@@ -183,6 +198,7 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   picture?(node: Live, resultIndex?: number): string;
   /** The full size of that picture, where the node knows it. */
   fullSize?(node: Live): Size | undefined;
+  badges?(node: Live): readonly Badge[];
   /** What is drawn beside the node. The glow behind the selected ones is not among it: it follows by itself. */
   attachments?(node: Live): Attachment[];
   /** A new edge ends at the node. What is loaded, copied or brought back has its inputs already. */

@@ -18,9 +18,9 @@ import { drawMissingPictures } from './media/missing-pictures';
 import { drawPlaceholder } from './media/pictures';
 import { startMedia } from './media/start';
 import { commandEntry, registerCanvasMenu } from './menu/offers';
-import { nodeKind } from './node-kinds';
 import { nodes } from './node-list';
 import { startNodeReferences } from './node-references';
+import { repaint } from './repainting';
 import { forgetShadows } from './scene/card-shadow';
 import { startScene } from './scene/start';
 import { colorTransformer, ensureStageSize, followLostDrawing, init, layers, mount } from './stage';
@@ -70,7 +70,7 @@ function drawAnew(): void {
   drawMissingPictures();
   forgetShadows();
   drawGrid();
-  for (const { type, sceneNode } of nodes) nodeKind(type)?.repaint?.(sceneNode);
+  repaint(nodes.map(({ sceneNode }) => sceneNode));
   layers().main.batchDraw();
   rafSync();
 }

@@ -4,6 +4,7 @@ import { registerNodeKind } from '../engine/node-kinds';
 import { selection } from '../engine/selection';
 import { startArranging } from './arranging/start';
 import { startBackgroundRemoval } from './background/remove-background';
+import { startBadges } from './badges/start';
 import { startCardControls } from './cards/controls';
 import { startConnecting } from './connecting/start';
 import { startCopies } from './copies/start';
@@ -30,6 +31,7 @@ export function startNodes(): void {
   startEdges();
   startConnecting();
   startDragging();
+  startBadges();
   startCardControls();
   startNodeEditors();
   startRenaming();

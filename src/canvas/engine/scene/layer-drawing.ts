@@ -3,6 +3,7 @@ import type { SceneCanvas } from 'konva/lib/Canvas.js';
 import { nodeFromTarget } from '../node-kinds';
 import { stage } from '../stage';
 import { absRect, type Box, rectIntersects } from '../view/boxes';
+import { drawBadges } from './badges';
 import { drawCard, drawPicture } from './card-drawing';
 import { UNSEEN_BLUR } from './card-shadow';
 
@@ -66,6 +67,8 @@ export function drawNodes(children: readonly Child[], canvas: SceneCanvas, parts
     try {
       if (card.sceneFunc === drawCard && !card.rotation) drawUpright(child, card, canvas, view, seen);
       else if (!parts || mayTouch(child, parts)) child.drawScene(canvas);
+      const node = nodeFromTarget(child);
+      if (node) drawBadges(canvas.getContext()._context, node);
     } catch (failure) {
       console.error('[canvas] a node cannot be drawn', failure);
     }

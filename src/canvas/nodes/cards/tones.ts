@@ -12,6 +12,7 @@ const TONES = {
   accent: '#2b2926',
   'accent-ink': '#f6f4f1',
   danger: '#b3502f',
+  warn: '#d7a55b',
 } as const;
 
 /** A colour of the theme, or any other. */

@@ -10,7 +10,7 @@ import { edgeHitAtWorldPoint } from '../../graph/edges/edges-on-canvas';
 import { followConnections, graphStore } from '../../graph/open-graph';
 import { describeNode } from '../selection/descriptions';
 import { setSelection } from '../selection/selection';
-import { refreshStatusLine, registerSelectionStatus } from '../selection/status-line';
+import { registerSelectionStatus, updateSelectionInfo } from '../selection/status-line';
 
 /** Edges are selected by a press or a marquee, and disconnected by the keys that delete nodes. */
 export function startEdgeSelection(): void {
@@ -26,7 +26,7 @@ export function startEdgeSelection(): void {
   followConnections(() => {
     const there = selectedEdges();
     if (there.length < markedEdges('selected').size) markEdges('selected', there);
-    refreshStatusLine();
+    updateSelectionInfo();
   });
   registerSelectionStatus(describeEdges);
 
@@ -49,12 +49,12 @@ export function selectedEdges(): string[] {
 export function selectEdges(ids: Iterable<string>, keepNodes = false): void {
   if (!keepNodes) setSelection();
   markEdges('selected', ids);
-  refreshStatusLine();
+  updateSelectionInfo();
 }
 
 export function clearEdgeSelection(): void {
   markEdges('selected');
-  refreshStatusLine();
+  updateSelectionInfo();
 }
 
 /** Disconnects what the selected edges connect. Undone, they are selected again. */

@@ -7,12 +7,14 @@ import {
   nodeReferences,
   setNodeReferences,
 } from '../../engine/node-references';
+import { repaint } from '../../engine/repainting';
 import { hide, show } from '../../engine/scene/hiding';
 import { selection } from '../../engine/selection';
 import { restack, stackOnLayer } from '../../engine/stacking';
 import { layers } from '../../engine/stage';
 import { shrinkOffCanvas } from '../../engine/textures/off-canvas';
 import { disconnect, reconnect, syncGraphStoreNodes } from '../../graph/open-graph';
+import { updateSelStyles } from '../selection/outlines';
 import { setSelection } from '../selection/selection';
 
 const OFF_CANVAS = 'off the canvas';
@@ -67,6 +69,9 @@ export function attachNodeEntries({ entries, edges, references }: DetachedNodes)
   for (const node of returned) show(node, OFF_CANVAS);
   reconnect(edges);
   setNodeReferences(references);
+  // The theme can have changed while they were away.
+  repaint(returned);
+  updateSelStyles(new Set(returned));
   disposeEntries({ entries });
 }
 

@@ -6,6 +6,7 @@ import { KIND_TRAITS } from '../kind-traits';
 import { openLightbox } from '../lightbox/lightbox';
 import { amount, filled, number } from '../record-fields';
 import { keepStored, storedUnlessChanged } from '../stored-record';
+import { imageBadges } from './image-badges';
 import { describeImage } from './image-description';
 import { buildImageNode, cardWidth, type ImageNode } from './image-node';
 import { upscaleSummary } from './upscale-texts';
@@ -52,6 +53,8 @@ export const imageKind: NodeKind<ImageNode> = {
   open: openLightbox,
 
   describe: describeImage,
+
+  badges: imageBadges,
 
   listed({ vdLabel, vdFileName, vdOw, vdOh }) {
     const name = vdLabel || '图片';

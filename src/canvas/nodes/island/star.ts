@@ -2,6 +2,7 @@ import { registerCommand } from '../../../shell/keys/commands';
 import { afterMutation } from '../../engine/after-mutation';
 import { pushUndoCommand } from '../../engine/history/history';
 import { nodeIndex } from '../../engine/node-list';
+import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { isImageNode } from '../image/image-node';
 import { activeMediaNode } from '../selection/selected-media';
 import { registerIslandButton } from './acts';
@@ -28,7 +29,10 @@ function toggleStar(): void {
   const { vdId: id, vdStar: before = false } = node;
   const change = (star: boolean) => {
     const starred = nodeIndex.get(id)?.sceneNode;
-    if (starred) starred.vdStar = star;
+    if (!starred) return;
+    redrawAround([starred], () => {
+      starred.vdStar = star;
+    });
   };
   change(!before);
   pushUndoCommand({ undo: () => change(before), redo: () => change(!before) });

@@ -1,5 +1,4 @@
 import { NODE_CARD_H, nodeFooterTextY, SELECT_BLUE } from '../../engine/constants';
-import { currentRoom } from '../../engine/state-sections';
 import { cardFooter, cardHead, type Piece, type Plate, SMALL } from '../cards/pieces';
 import type { Tone } from '../cards/tones';
 import { switchNoteKind, switchNoteStatus, tickTask } from './note-changes';
@@ -37,7 +36,7 @@ export function noteFace(note: NoteNode): readonly Piece[] {
   return [
     ...cardHead({
       title: vdNoteTitle || vdLabel || NOTE_KINDS[vdNoteKind],
-      detail: vdRoom || currentRoom() || '未关联空间',
+      detail: vdRoom || '未关联空间',
       width: 194,
     }),
     ...(vdNoteKind === 'feedback' ? statusChip(note) : []),

@@ -20,14 +20,14 @@ export function registerSelectionStatus(status: Status): void {
 }
 
 export function startStatusLine(): void {
-  followSelection(refreshStatusLine);
-  followMutations('overlays', refreshStatusLine);
-  transformer().on('transform transformend', refreshStatusLine);
+  followSelection(updateSelectionInfo);
+  followMutations('overlays', updateSelectionInfo);
+  transformer().on('transform transformend', updateSelectionInfo);
   registerSelectionStatus(describeScaling);
 }
 
 /** The selection is the same, but what is to be said of it has changed. */
-export function refreshStatusLine(): void {
+export function updateSelectionInfo(): void {
   const field = $('st-sel');
   if (!field) return;
   const said = statuses.toReversed().map((status) => status());

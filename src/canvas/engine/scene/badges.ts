@@ -1,0 +1,54 @@
+import { type Badge, type CanvasNode, nodeKind } from '../node-kinds';
+import { stage } from '../stage';
+import { type Box, fastVisualNodeRect } from '../view/boxes';
+
+/** Between two badges that stand in the same corner, in pixels. */
+const GAP = 4;
+
+/** A node that is seen lower than this many pixels has no badges: they would cover it. */
+const LOWEST = 48;
+
+type Badges = (node: CanvasNode) => readonly Badge[];
+
+/** Those that every kind of node can have, before its own. */
+const common: Badges[] = [];
+
+export function registerBadges(badges: Badges): void {
+  common.push(badges);
+}
+
+/** Draws a node's badges over it. They belong to its picture: what covers the one covers the others. */
+export function drawBadges(pen: CanvasRenderingContext2D, node: CanvasNode): void {
+  for (const { badge, box, unit } of placedBadges(node)) {
+    pen.save();
+    pen.translate(box.x, box.y);
+    pen.scale(unit, unit);
+    badge.draw(pen);
+    pen.restore();
+  }
+}
+
+/** Where a node's badges are on the stage, in pixels; `unit` is how large each of their own units is there. */
+export function placedBadges(node: CanvasNode): { badge: Badge; box: Box; unit: number }[] {
+  const badges = [...common.flatMap((each) => each(node)), ...(nodeKind(node.vdType)?.badges?.(node) ?? [])];
+  if (!badges.length) return [];
+  const zoom = stage().scaleX();
+  const card = fastVisualNodeRect(node);
+  if (card.height * zoom < LOWEST) return [];
+  const left = stage().x() + card.x * zoom;
+  const top = stage().y() + card.y * zoom;
+  const unitOf = ({ growsWithCard }: Badge) => (growsWithCard ? zoom : 1);
+  const used = { left: 0, right: 0 };
+  return badges.map((badge) => {
+    const { side, inset, width, height } = badge;
+    const unit = unitOf(badge);
+    const from = Math.max(inset * unit, used[side] && used[side] + GAP);
+    used[side] = from + width * unit;
+    const x = side === 'left' ? left + from : left + card.width * zoom - used[side];
+    // All in one corner stand on one line.
+    const beside = badges.filter((other) => other.side === side);
+    const middle = Math.max(...beside.map((other) => (other.inset + other.height / 2) * unitOf(other)));
+    const y = top + middle - (height / 2) * unit;
+    return { badge, unit, box: { x, y, width: width * unit, height: height * unit } };
+  });
+}

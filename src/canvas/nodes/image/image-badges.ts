@@ -1,0 +1,62 @@
+import { glyphPath } from '../../../shell/icons';
+import type { Badge } from '../../engine/node-kinds';
+import { paintPieces } from '../cards/painting';
+import { colorOf } from '../cards/tones';
+import { typeset } from '../cards/typesetting';
+import type { ImageNode } from './image-node';
+import type { UpscaleMetadata } from './upscale-metadata';
+import { upscaleFactor, upscaleSummary } from './upscale-texts';
+
+const NONE: readonly Badge[] = [];
+
+const STAR: Badge = {
+  side: 'right',
+  width: 20,
+  height: 20,
+  inset: 4,
+  growsWithCard: true,
+  tip: '定稿',
+  draw(pen) {
+    Object.assign(pen, { fillStyle: '#E8C468', shadowColor: 'rgba(0, 0, 0, 0.5)', shadowBlur: 6 });
+    pen.scale(20 / 24, 20 / 24);
+    pen.fill(glyphPath('star'));
+  },
+};
+
+/** Whether a picture is final, and how far it has been enlarged. */
+export function imageBadges({ vdStar, vdUpscale }: ImageNode): readonly Badge[] {
+  if (!vdStar && !vdUpscale) return NONE;
+  return [...(vdStar ? [STAR] : []), ...(vdUpscale ? [upscaleBadge(vdUpscale)] : [])];
+}
+
+/** A sharpened picture has a spark behind the number. */
+const SPARK = new Path2D('M5 0 6.3 3.7 10 5 6.3 6.3 5 10 3.7 6.3 0 5 3.7 3.7z');
+
+function upscaleBadge(upscale: UpscaleMetadata): Badge {
+  const words = {
+    x: 6,
+    y: 3.75,
+    width: 80,
+    height: 12,
+    text: upscaleFactor(upscale),
+    isBold: true,
+    tone: '#ffffff',
+  } as const;
+  const textWidth = typeset(words)[0]?.width ?? 0;
+  const width = Math.ceil(textWidth + (upscale.sharpened ? 25 : 12));
+  return {
+    side: 'right',
+    width,
+    height: 18,
+    inset: 6,
+    tip: upscaleSummary(upscale, true),
+    draw(pen) {
+      // To be read on any photograph, bright or dark.
+      paintPieces(pen, [{ x: 0, y: 0, width, height: 18, radius: 6, fill: 'rgba(0, 0, 0, 0.42)' }, words], 1);
+      if (!upscale.sharpened) return;
+      pen.translate(textWidth + 9, 4);
+      pen.fillStyle = colorOf('warn');
+      pen.fill(SPARK);
+    },
+  };
+}
