@@ -9,6 +9,7 @@ import { startRecovery } from './orders/recovery';
 import { paramKind } from './params/param-kind';
 import { startPendingVisuals } from './pending/pending-visuals';
 import { currentRecipe } from './recipes/current-recipe';
+import { offerContinueMark } from './results/continue-mark-offers';
 import { startRefinementLabels } from './results/refinement-labels';
 import { startRuns } from './runs/start';
 import { startVariants } from './variants/start';
@@ -27,4 +28,5 @@ export function startGeneration(): void {
   startRefinementLabels();
   startComparing();
   startVariants();
+  offerContinueMark();
 }

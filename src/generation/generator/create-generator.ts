@@ -140,9 +140,10 @@ function sourcesFrom(source: Source, most = MAX_GENERATOR_CAMERAS): CanvasNode[]
   return [...new Set(source ? [source, ...selected] : selected)].slice(0, limit);
 }
 
-function isConnected(source: CanvasNode, generator: GeneratorNode, role: string): boolean {
+/** Connects a node with a generator, if it can be. */
+export function isConnected(source: CanvasNode, generator: GeneratorNode, role: string, port?: string): boolean {
   try {
-    return createGraphEdge(source, generator, role) !== null;
+    return createGraphEdge(source, generator, role, port) !== null;
   } catch {
     // Full, or a circle: the user is told how many have been connected.
     return false;
