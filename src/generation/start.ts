@@ -12,6 +12,7 @@ import { currentRecipe } from './recipes/current-recipe';
 import { offerContinueMark } from './results/continue-mark-offers';
 import { startRefinementLabels } from './results/refinement-labels';
 import { startRuns } from './runs/start';
+import { startUpscaling } from './upscaling/start';
 import { startVariants } from './variants/start';
 
 /** Lets the user make pictures from pictures and words, on the canvas. */
@@ -29,4 +30,5 @@ export function startGeneration(): void {
   startComparing();
   startVariants();
   offerContinueMark();
+  startUpscaling();
 }

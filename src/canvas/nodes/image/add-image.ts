@@ -32,6 +32,8 @@ export interface ImageFields extends NewImage {
   source?: string;
   toolKind?: string;
   star?: true;
+  /** What is known of the enlargement that it came by. */
+  upscale?: unknown;
   generationContext?: unknown;
   /** The edge that leads to the picture. */
   edge?: Pick<EdgeRecord, 'from' | 'port' | 'role'>;

@@ -38,6 +38,8 @@ const RESOLUTIONS: Readonly<Record<string, { shortEdge: number; scale: string }>
   '4k': { shortEdge: 4096, scale: '4×' },
 };
 
+type Side = 'inputWidth' | 'inputHeight' | 'outputWidth' | 'outputHeight';
+
 /** What is known beside the record itself. */
 interface Hint {
   toolKind?: string;
@@ -79,7 +81,12 @@ export function normalizeUpscaleMetadata(record: Record<string, unknown>, hint: 
     chain: Array.isArray(stored.chain) ? stored.chain.filter(isRecord).slice(-8) : [],
     legacy: typeof stored.legacy === 'boolean' ? stored.legacy : !isRecord(record.upscale),
   };
-  return { ...known, ...stored, ...known };
+  return { ...known, ...stored, ...known, actualScale: known.actualScale || scaleOf(known) };
+}
+
+/** By how much both sides have grown; 0 where a size is not known. */
+function scaleOf({ inputWidth, inputHeight, outputWidth, outputHeight }: Record<Side, number>): number {
+  return (outputWidth / inputWidth + outputHeight / inputHeight) / 2 || 0;
 }
 
 function resolutionOf(stored: unknown, label: string): string {

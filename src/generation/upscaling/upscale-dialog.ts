@@ -1,0 +1,114 @@
+import { html } from 'lit-html';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { say } from '../../canvas/engine/say';
+import { selection } from '../../canvas/engine/selection';
+import { isComparableNode } from '../../canvas/nodes/selection/selection';
+import { failureText } from '../../contract/plain';
+import { loadConfigs } from '../../providers/engine-configs';
+import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine';
+import { type Dialog, openDialog } from '../../shell/dialogs';
+import { choiceOf, settingRow } from '../../shell/settings/rows';
+import { hdScaleLabel, RESOLUTIONS, type Resolution } from './resolutions';
+import { runHdUpscale, type UpscaleEngine } from './run-upscale';
+
+const NAMES: Record<UpscaleEngine, string> = { topaz302: '302.AI Topaz', runninghub: 'RunningHub' };
+
+const LABELS: Record<UpscaleEngine, string> = {
+  topaz302: '302.AI · Topaz 图片增强',
+  runninghub: 'RunningHub 高清放大',
+};
+
+let dialog: Dialog | null = null;
+
+/** The pictures that can be enlarged now, in the order of their selection. */
+export function hdUpscaleSources(): CanvasNode[] {
+  return selection().filter(isComparableNode);
+}
+
+/** Asks by which service, and how large. */
+export function openHdUpscale(): void {
+  const sources = hdUpscaleSources();
+  if (!sources.length) {
+    say('先选中一张或多张图片再放大', true);
+    return;
+  }
+  dialog?.close();
+  let engineId: UpscaleEngine = preferredUpscaleEngine();
+  let resolution: Resolution = '2k';
+  let status = '';
+  let isRunning = false;
+  let hasFailed = false;
+
+  const hasKey = () => !!loadConfigs()[engineId]?.apiKey?.trim();
+  const state = () =>
+    hasKey() ? `${NAMES[engineId]} 已配置` : `尚未配置 ${NAMES[engineId]} API Key，请先到“设置 > 引擎”填写`;
+  const choose = (change: () => void) => {
+    change();
+    status = '';
+    draw();
+  };
+  const content = () => html`
+    <h2>高清放大</h2>
+    <p>Topaz / RunningHub 独立放大通道</p>
+    ${settingRow(
+      '放大引擎',
+      '',
+      choiceOf('放大引擎', LABELS, engineId, (id) => choose(() => (engineId = id))),
+    )}
+    ${settingRow(
+      '输出清晰度',
+      '',
+      choiceOf(
+        '输出清晰度',
+        Object.fromEntries(RESOLUTIONS.map((each) => [each, hdScaleLabel(each)])) as Record<Resolution, string>,
+        resolution,
+        (chosen) => choose(() => (resolution = chosen)),
+      ),
+    )}
+    <p id="hd-upscale-note">1×=短边1024 · 2×=短边2048 · 4×=短边4096；按原图比例输出，实际倍数随原图短边变化。将处理 ${sources.length} 张。</p>
+    <p id="hd-upscale-status" class="status-line" role="status">${status || state()}</p>
+    <footer>
+      <button id="hd-upscale-cancel" class="button" type="button" @click=${close}>取消</button>
+      <button
+        id="hd-upscale-run"
+        class="button primary"
+        type="button"
+        title=${hasKey() ? '' : `请先在设置页配置 ${NAMES[engineId]} API Key`}
+        ?disabled=${isRunning || !hasKey()}
+        @click=${run}
+      >${isRunning ? '放大中…' : hasFailed ? '重试' : '开始放大'}</button>
+    </footer>
+  `;
+  const opened = openDialog({ width: 480, content: content(), onBackdrop: close, onEscape: close });
+  opened.element.id = 'hd-upscale-mask';
+  opened.element.querySelector<HTMLElement>('.primary')?.focus();
+  dialog = opened;
+
+  function draw(): void {
+    if (dialog === opened) opened.update(content());
+  }
+
+  async function run(): Promise<void> {
+    const tell = (text: string) => {
+      status = text;
+      draw();
+    };
+    isRunning = true;
+    draw();
+    try {
+      await runHdUpscale(sources, resolution, tell, { engineId });
+      if (dialog === opened) close();
+    } catch (failure) {
+      hasFailed = true;
+      isRunning = false;
+      tell(`失败：${failureText(failure)}`);
+      say(`高清放大失败：${failureText(failure)}`, true);
+    }
+  }
+}
+
+/** What has begun goes on. */
+function close(): void {
+  dialog?.close();
+  dialog = null;
+}
