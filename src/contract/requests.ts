@@ -99,6 +99,8 @@ interface VersionRequests {
 }
 
 interface BackupRequests {
+  /** Whether a folder was made by `project:backup`. */
+  'project:isBackup': Call<string, boolean>;
   'project:backup': Call<{ projectPath: string }, Outcome<{ path: string; bytes: number }>>;
   'project:restoreBackup': Call<{ accountId: string }, Outcome<{ project: ProjectRecord; bytes: number }>>;
 }

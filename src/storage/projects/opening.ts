@@ -1,6 +1,7 @@
 import type { ProjectRecord } from '../../contract/projects';
 import { request } from '../../desktop/seam';
 import { logBoot } from '../../shell/boot-log';
+import { PATIENCE } from '../../shell/lasting-work';
 import { account } from '../../shell/session';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
@@ -34,6 +35,7 @@ export async function openProject(project: ProjectRecord, { activate = true } = 
   closeWelcome();
   const isOpen = !activate || (await activateProjectTab(project.id));
   if (isOpen) toast(`已打开：${project.name}`);
+  else keepOpenTab();
   return isOpen;
 }
 
@@ -71,20 +73,22 @@ function showOnCanvas(tab: ProjectTab): Promise<boolean> {
   request('project:touch', { accountId: account()?.id ?? '', projectId: tab.id }).catch((failure) =>
     console.warn('[projects] the time of opening could not be noted', failure),
   );
-  return Promise.race([openOnCanvas(tab), late()]);
+  return Promise.race([openOnCanvas(tab), late(READY_LIMIT)]);
 }
 
-function late(): Promise<false> {
-  return new Promise((answer) => setTimeout(answer, READY_LIMIT, false));
+function late(limit: number): Promise<false> {
+  return new Promise((answer) => setTimeout(answer, limit, false));
 }
 
 /**
  * Every project has one tab, and so has every folder. A copy of an open project takes over its tab as a canvas of
- * its own; one whose folder has been moved keeps its canvas, unsaved changes included.
+ * its own. Only where its folder has been moved with changes on the canvas that are not saved, these go there; into a
+ * backup nothing ever goes, though the project's drive is away.
  */
 async function takeIntoTabs({ id, name, path, createdAt }: ProjectRecord): Promise<void> {
   const open = tabList().currentProject;
-  if (open?.id === id && open.path !== path && !(await isThere(open))) {
+  const isCopy = open?.id === id && open.path !== path;
+  if (isCopy && open.dirty && !(await isThere(open)) && !(await request('project:isBackup', path))) {
     open.path = path;
     // What lies there may be an older copy, which a mere difference would mix with the canvas.
     await saveCanvasNow({ full: true });
@@ -96,16 +100,30 @@ async function takeIntoTabs({ id, name, path, createdAt }: ProjectRecord): Promi
     forgetProjectState(path);
     tab = { id, name, path, createdAt, lastOpened: 0, dirty: currentProject?.id === id && currentProject.dirty };
   }
-  Object.assign(tab, { name, lastOpened: Date.now() });
-  const isKnown = (known: ProjectTab) => known.id === id || known.path === path;
+  putIntoStrip(Object.assign(tab, { name, lastOpened: Date.now() }));
+}
+
+/** The open project may have given its tab to the one that could not take its place. */
+function keepOpenTab(): void {
+  const { projectTabs, currentProject } = tabList();
+  if (!currentProject || projectTabs.includes(currentProject)) return;
+  putIntoStrip(currentProject);
+  persistProjectTabs();
+}
+
+function putIntoStrip(tab: ProjectTab): void {
+  const { projectTabs } = tabList();
+  const isKnown = ({ id, path }: ProjectTab) => id === tab.id || path === tab.path;
   const place = projectTabs.findIndex(isKnown);
   const others = projectTabs.filter((known) => !isKnown(known));
   changeTabs({ projectTabs: others.toSpliced(place < 0 ? others.length : place, 0, tab) });
 }
 
+/** A drive that does not answer is away. */
 function isThere(project: ProjectRecord): Promise<boolean> {
-  return requestCanvas(project).then(
+  const answered = requestCanvas(project).then(
     () => true,
     () => false,
   );
+  return Promise.race([answered, late(PATIENCE)]);
 }

@@ -11,6 +11,7 @@ import { signIn } from '../../shell/session';
 import { forgetProjectState } from '../canvas/project-cache';
 import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../canvas/test-storage';
 import { activateProjectTab, closeProjectTab, openProject } from './index';
+import { tabList } from './tab-list';
 
 const desktop = openTestStorage();
 
@@ -263,6 +264,22 @@ test('a copy of the open project is another canvas; a moved one keeps its own, u
   expect([unsavedProjects(), shown()]).toEqual([['样板间'], ['copied', 'newer', 'lost']]);
   expect(await answering('放弃更改', openProject(another))).toBe(true);
   expect([strip(), shown(), onDisk(another)]).toEqual(['[新样板间]', [], []]);
+});
+
+test('a backup opens as it is, though the drive with the open project is away', async () => {
+  const backup = { ...first, path: '/backups/样板间-备份' };
+  desktop.disk.set(backup.path, canvasOf([card('kept')]));
+  await openProject(first);
+  edit('unsaved');
+  desktop.before = (name, path) => {
+    if (name === 'project:isBackup') return path === backup.path;
+    return path === first.path ? { ok: false, source: 'error', msg: '磁盘已断开' } : answers[name];
+  };
+  expect(await answering('取消', openProject(backup))).toBe(false);
+  expect([strip(), shown()]).toEqual(['[样板间*]', ['样板间', 'unsaved']]);
+  expect(tabList().projectTabs).toEqual([tabList().currentProject]);
+  expect(await answering('放弃更改', openProject(backup))).toBe(true);
+  expect([strip(), shown(), onDisk(backup)]).toEqual(['[样板间]', ['kept'], ['kept']]);
 });
 
 test('switches run one after the other; what still loads holds up neither closing nor signing out', async () => {

@@ -8,7 +8,7 @@ import { askForPaths } from '../open-dialog';
 import { projectFolder } from '../projects/project-file';
 import { accountId } from '../projects/project-requests';
 import { putProjectsFirst } from '../projects/registry';
-import { createProjectBackup, restoreProjectBackup } from './project-backup';
+import { createProjectBackup, isBackup, restoreProjectBackup } from './project-backup';
 
 /** Without a project or an account the user is told so. */
 const none = z.literal('');
@@ -16,6 +16,7 @@ const none = z.literal('');
 const CANCELLED = { ok: false, msg: 'cancel' } as const;
 
 export function registerBackupRequests(): void {
+  handle('project:isBackup', projectFolder, isBackup);
   handle('project:backup', z.object({ projectPath: projectFolder.or(none) }), ({ projectPath }) => backUp(projectPath));
   handle('project:restoreBackup', z.object({ accountId: accountId.or(none) }), (wanted) => restore(wanted.accountId));
 }

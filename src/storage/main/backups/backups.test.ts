@@ -296,7 +296,7 @@ test('the user chooses the folders, and the restored project is the first of the
   registerBackupRequests();
   const handlers = new Map(register.mock.calls);
   const event = { senderFrame: { parent: null, url: `${PAGE_ORIGIN}/` } } as Electron.IpcMainInvokeEvent;
-  const ask = async (name: string, payload: object) => (await handlers.get(name)?.(event, payload))?.answer;
+  const ask = async (name: string, payload: unknown) => (await handlers.get(name)?.(event, payload))?.answer;
 
   expect(await ask('project:backup', { projectPath: '' })).toEqual({ ok: false, msg: '请先打开需要备份的项目' });
   expect(await ask('project:restoreBackup', { accountId: '' })).toMatchObject({ ok: false });
@@ -307,4 +307,6 @@ test('the user chooses the folders, and the restored project is the first of the
   userChooses(folder).mockResolvedValueOnce({ canceled: false, filePaths: [path] });
   const { project } = await ask('project:restoreBackup', { accountId: 'anna' });
   expect(listProjects('anna')).toEqual([project]);
+  const isBackup = [path, projectPath, project.path].map((place) => ask('project:isBackup', place));
+  expect(await Promise.all(isBackup)).toEqual([true, false, false]);
 });

@@ -24,6 +24,11 @@ interface RestoreOptions {
   now?: number;
 }
 
+/** Whether a folder is a backup. */
+export async function isBackup(folder: string): Promise<boolean> {
+  return (await fileSize(join(folder, INFO_FILE))) !== null;
+}
+
 /** Copies a whole project, which may be worked on meanwhile, into a new folder. Fails with words for the user. */
 export async function createProjectBackup({
   projectPath,
