@@ -2,11 +2,13 @@ import { registerNodeMenu } from '../../canvas/engine/menu/offers';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { deleteEntry, sourceEntry } from '../../canvas/nodes/menus/common-entries';
 import { errorKind, isErrorNode } from './error-node';
+import { startGenBadge } from './gen-badge';
 import { retryErrorNode } from './retry';
 
 /** Pictures that have not come leave a card, by which they can be made again. */
 export function startErrorCards(): void {
   registerNodeKind(errorKind);
+  startGenBadge();
   registerNodeMenu([errorKind.type], (node) => [
     sourceEntry(node, 10),
     { place: 40, id: 'retry', label: '重试生成', run: () => isErrorNode(node) && retryErrorNode(node) },

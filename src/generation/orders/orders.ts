@@ -1,7 +1,8 @@
 import { followSaves } from '../../canvas/engine/delivery';
 import type { Size } from '../../canvas/engine/media/pictures';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import type { ProjectScope } from '../../canvas/engine/project-scope';
-import { type AddedImage, addImage, type ImageFields } from '../../canvas/nodes/image/add-image';
+import { addImage, type ImageFields } from '../../canvas/nodes/image/add-image';
 import { newImageId } from '../../canvas/nodes/image/image-node';
 import { failureText, isRecord } from '../../contract/plain';
 import type { DeliveryId, ServiceReply } from '../../contract/services';
@@ -31,6 +32,19 @@ interface Left {
 export interface Ordered {
   describe(): ImageFields;
   card: Size;
+  /** Brings the picture onto the canvas as something else than a plain one. Null when that cannot be any more. */
+  place?(address: string, id: DeliveryId): Promise<Placed | null>;
+}
+
+/** A picture that lies in its project. */
+export interface Placed {
+  /** Of its node. */
+  id: string;
+  /** In pixels. */
+  w: number;
+  h: number;
+  /** Null while the project is not on the canvas. */
+  node: CanvasNode | null;
 }
 
 /** Those that somebody on this page waits for. */
@@ -54,9 +68,9 @@ export function startOrders(): void {
  */
 export async function orderPicture(
   scope: ProjectScope,
-  { describe, card }: Ordered,
+  { describe, card, place }: Ordered,
   make: (id: DeliveryId) => Promise<string>,
-): Promise<AddedImage> {
+): Promise<Placed> {
   const id = newImageId();
   awaited.add(id);
   try {
@@ -65,7 +79,7 @@ export async function orderPicture(
       console.warn('[generation] an order is not on the disk', failureText(failure)),
     );
     const address = await make(id).catch((failure) => comeAllTheSame(id, failure));
-    return await bring(scope, id, address, describe);
+    return await bring(scope, id, address, describe, place);
   } finally {
     awaited.delete(id);
   }
@@ -88,7 +102,7 @@ export async function collectPicture(
   scope: ProjectScope,
   id: DeliveryId,
   describe: () => ImageFields,
-): Promise<AddedImage | null> {
+): Promise<Placed | null> {
   awaited.add(id);
   try {
     const address = addresses.get(id) ?? (await pictureOf(id, await keptReply(id)));
@@ -150,10 +164,11 @@ async function bring(
   scope: ProjectScope,
   id: DeliveryId,
   address: string,
-  describe: () => ImageFields,
-): Promise<AddedImage> {
+  describe: Ordered['describe'],
+  place?: Ordered['place'],
+): Promise<Placed> {
   try {
-    const added = await addImage(scope, address, describe, id);
+    const added = (await place?.(address, id)) ?? (await addImage(scope, address, describe, id));
     if (added.node) unsaved.set(id, scope);
     else forgetOrder(id);
     return added;

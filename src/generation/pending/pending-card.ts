@@ -42,19 +42,19 @@ export function openPendingCard(at: Box): PendingCard {
 
 /** Tells how far the pointer has dragged an element since the last time, in world units. */
 function followDrag(element: HTMLElement, drag: (by: Point) => void): void {
-  let last: Point | null = null;
-  element.addEventListener('pointerdown', (event) => {
-    if (event.button !== 0) return;
-    element.setPointerCapture(event.pointerId);
-    last = { x: event.clientX, y: event.clientY };
-  });
-  element.addEventListener('pointermove', ({ clientX: x, clientY: y }) => {
-    if (!last) return;
-    const { scale } = shownView();
-    drag({ x: (x - last.x) / scale, y: (y - last.y) / scale });
-    last = { x, y };
-  });
-  element.addEventListener('lostpointercapture', () => {
-    last = null;
+  element.addEventListener('pointerdown', (press) => {
+    if (press.button !== 0) return;
+    const ending = new AbortController();
+    // Whatever the pointer comes over, the drag goes on.
+    const listening = { capture: true, signal: ending.signal };
+    let last = { x: press.clientX, y: press.clientY };
+    const follow = ({ clientX: x, clientY: y, buttons }: PointerEvent) => {
+      if (!(buttons & 1)) ending.abort();
+      const { scale } = shownView();
+      drag({ x: (x - last.x) / scale, y: (y - last.y) / scale });
+      last = { x, y };
+    };
+    addEventListener('pointermove', follow, listening);
+    for (const end of ['pointerup', 'pointercancel']) addEventListener(end, () => ending.abort(), listening);
   });
 }

@@ -12,7 +12,7 @@ export interface RunOutcome {
   failed: number;
   /** What the user has been told of it. */
   message: string;
-  isCancelled?: true;
+  isCancelled: boolean;
 }
 
 /** The work of a generator, from the step in which it was started. */

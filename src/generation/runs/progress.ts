@@ -1,20 +1,18 @@
-/** What is counted while a run goes on. */
-export interface Progress {
+import { newTally, type Tally } from './making';
+
+/** How far a run is that goes from camera to camera. */
+export interface Progress extends Tally {
   cameras: number;
   /** Pictures for each camera. */
   batch: number;
   /** Cameras are floors. */
   isPlan: boolean;
-  /** Requests under way. */
-  active: number;
-  made: number;
-  failed: number;
   /** Cameras that could not be read. */
   skipped: number;
-  /** How long each picture took that has been made, in milliseconds. */
-  times: number[];
-  /** How large the pictures are that have been made: `2048×1344`. */
-  sizes: Set<string>;
+}
+
+export function newProgress(cameras: number, batch: number, isPlan: boolean): Progress {
+  return { ...newTally(), cameras, batch, isPlan, skipped: 0 };
 }
 
 export function preparing({ cameras, batch, isPlan }: Progress): string {

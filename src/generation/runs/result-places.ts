@@ -8,16 +8,16 @@ const GAP = 50;
 /** Between a generator and its results. */
 const GAP_TO_GENERATOR = 100;
 
-/** Where the results of a run will be: on the right of its generator, in two columns, row by row. */
-export function resultPlaces(generator: CanvasNode, count: number, card: Size): Point[] {
+/** Where the results of a run will be: on the right of its generator, row by row. */
+export function resultPlaces(generator: CanvasNode, count: number, card: Size, most = 2): Point[] {
   const from = fastVisualNodeRect(generator);
-  const columns = Math.min(2, count);
+  const columns = Math.min(most, count);
   const rows = Math.ceil(count / columns);
   const [width, height] = [columns * (card.width + GAP) - GAP, rows * (card.height + GAP) - GAP];
   const middle = from.y + Math.max(0, (from.height - height) / 2);
   const { x, y } = findFreeNodePlacement({ x: from.x + from.width + GAP_TO_GENERATOR, y: middle }, width, height);
   return Array.from({ length: count }, (_, place) => ({
-    x: x + (place % 2) * (card.width + GAP),
-    y: y + Math.floor(place / 2) * (card.height + GAP),
+    x: x + (place % columns) * (card.width + GAP),
+    y: y + Math.floor(place / columns) * (card.height + GAP),
   }));
 }

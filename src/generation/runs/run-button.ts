@@ -6,6 +6,7 @@ import { effectiveGeneratorParams } from '../params/effective-params';
 import { cancelGeneratorById, isRunning } from './active-runs';
 import { runGeneratorNode } from './run-generator';
 import { structureInputs } from './run-inputs';
+import { batchOf } from './starting';
 
 /** Starts a generator, and says how many pictures it will make; while it works, ends that. */
 export function runButton(node: GeneratorNode): TemplateResult {
@@ -16,7 +17,8 @@ export function runButton(node: GeneratorNode): TemplateResult {
   const params = effectiveGeneratorParams(node);
   const mode = normalizeDesignMode(params.designMode);
   const isVisual = mode === DESIGN_MODE_VISUAL;
-  const count = Math.max(1, params.batch || 1) * (isVisual ? 1 : Math.max(1, structureInputs(node, mode).nodes.length));
+  const isAlone = isVisual || node.vdTextOnly;
+  const count = batchOf(params) * (isAlone ? 1 : Math.max(1, structureInputs(node, mode).nodes.length));
   const run = () => guarded(() => runGeneratorNode(node));
   return html`
     <button class="button primary" type="button" @click=${run}>生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}</button>

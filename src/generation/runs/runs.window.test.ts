@@ -74,7 +74,7 @@ test('two cameras become four pictures beside their generator, as one undo step'
   const generator = await generatorOf(2, { batch: 2, concurrency: 1 });
   const run = runGeneratorNode(generator);
   expect([isRunning(generator), runningJobs(projectScope())]).toEqual([true, 4]);
-  expect(await run).toEqual({ made: 4, failed: 0, message: '生成节点已完成 4 张' });
+  expect(await run).toEqual({ made: 4, failed: 0, message: '生成节点已完成 4 张', isCancelled: false });
   expect(labels()).toEqual([
     '奶油风 · 机位 1 · 变体 1',
     '奶油风 · 机位 1 · 变体 2',
@@ -98,7 +98,7 @@ test.each<[string, () => Promise<GeneratorNode>, string]>([
   ['no key', () => generatorOf(1, { engineId: 'volc' }), '请先在设置中配置引擎 API Key'],
 ])('with %s nothing is asked', async (_, make, message) => {
   const generator = await make();
-  expect(await runGeneratorNode(generator)).toEqual({ made: 0, failed: 0, message });
+  expect(await runGeneratorNode(generator)).toMatchObject({ made: 0, message });
   expect([toasts(), engine.calls, isRunning(generator)]).toEqual([[message], [], false]);
 });
 
@@ -190,4 +190,35 @@ test('a picture that cannot be stored has a card by which it comes without a new
   await retryErrorNode(card);
   expect([errors(), labels(), engine.calls.length]).toEqual([[], ['奶油风 · 机位 1'], 1]);
   expect(generationResultContext(results()[0])?.generatorId).toBe('generator');
+});
+
+test('without a picture, words are enough: one after the other, until one fails', async () => {
+  const generator = buildGeneratorGroup({
+    id: 'generator',
+    type: 'generator',
+    textOnly: true,
+    prompt: '海边的木屋',
+    params: { engineId: 'custom', model: 'flux-pro', batch: 3, aspect: '1:1' },
+  });
+  afterMutation();
+  engine.fates = [async () => picture(1), async () => refusal(400, 'safety system')];
+  expect(await runGeneratorNode(generator)).toMatchObject({ made: 1, failed: 1 });
+  expect([errors().length, document.querySelectorAll('.pending-visual').length]).toEqual([1, 0]);
+  expect(nodes.filter(({ type }) => type === 'variant').length).toBe(1);
+  expect(errors()[0]?.vdError).toMatch(/^内容没有通过服务商的审核/);
+  expect(generatorStatus(generator)).toBe('生成失败');
+  expect(JSON.stringify(engine.calls[0])).toContain('海边的木屋');
+  expect(readCosts()).toMatchObject([{ n: 1 }]);
+});
+
+test('a base image for graphic design is asked for in its own words, and stands alone', async () => {
+  const generator = await generatorOf(1, { designMode: 'visual', batch: 2, visualPalette: '雾蓝' });
+  expect(await runGeneratorNode(generator)).toMatchObject({ made: 2, message: '视觉平面已生成 2/2 张底图' });
+  const made = nodes.map(({ sceneNode }) => sceneNode).filter((node) => node.vdToolKind === 'visual-plane');
+  expect(made.map(({ vdLabel }) => vdLabel)).toEqual(['视觉平面 · 杂志编辑 · 1', '视觉平面 · 杂志编辑 · 2']);
+  expect(generationResultContext(made[0])).toBeNull();
+  const [, second] = engine.calls;
+  const words = JSON.stringify(second?.body ?? second?.form);
+  expect(words).toContain('主色与色彩秩序：雾蓝。');
+  expect(words).toContain('图1是产品、人物或画面主体基准');
 });

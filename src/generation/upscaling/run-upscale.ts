@@ -6,13 +6,13 @@ import { say } from '../../canvas/engine/say';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
-import { type AddedImage, addImage, type ImageFields } from '../../canvas/nodes/image/add-image';
+import { addImage, type ImageFields } from '../../canvas/nodes/image/add-image';
 import { isImageNode } from '../../canvas/nodes/image/image-node';
 import { select } from '../../canvas/nodes/selection/selection';
 import { failureText, isRecord } from '../../contract/plain';
 import { upscale } from '../../providers/requests/upscale';
 import { lasting } from '../../shell/lasting-work';
-import { orderPicture } from '../orders/orders';
+import { orderPicture, type Placed } from '../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../pending/pending-visuals';
 import { hdEdgePixels, hdScaleLabel, type Resolution } from './resolutions';
 
@@ -57,7 +57,7 @@ export async function runHdUpscale(
   async function carryOut(): Promise<void> {
     const capture = beginCreationCapture();
     const places = sources.map((source, index) => placeFor(source, index, sources.length));
-    let first: AddedImage | undefined;
+    let first: Placed | undefined;
     for (const [index, source] of sources.entries()) {
       const place = places[index];
       if (!scope || !place) continue;
@@ -110,7 +110,7 @@ async function enlarge(
   source: CanvasNode,
   place: PendingVisual,
   wanted: Wanted,
-): Promise<AddedImage[]> {
+): Promise<Placed[]> {
   const imageDataURL = (await mediaOutputDataURL(source).catch(() => '')) || (await mediaOutputDataURL(source, 2048));
   if (!imageDataURL) throw new Error('来源图片读取失败');
   const describe = (twin: number) => () => describeEnlarged(source, place, wanted, twin);
@@ -124,7 +124,7 @@ async function enlarge(
     twins = others;
     return first;
   });
-  const all = [made];
+  const all: Placed[] = [made];
   for (const [index, address] of twins.entries()) all.push(await addImage(scope, address, describe(index + 1)));
   return all;
 }

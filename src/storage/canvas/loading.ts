@@ -1,6 +1,7 @@
 import { refreshCanvas } from '../../canvas/engine/after-mutation';
 import { historyMoment } from '../../canvas/engine/history/history';
 import { changeProject, type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
+import { saveStatusText } from '../../canvas/engine/save-indicator';
 import { say } from '../../canvas/engine/say';
 import { scheduleLodRefresh } from '../../canvas/engine/textures/planning';
 import { setView } from '../../canvas/engine/view/view';
@@ -13,7 +14,7 @@ import { leaveSteps, resumeSteps } from './kept-steps';
 import { cachedProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
 import { announce } from './project-events';
 import { checkFiles, requestCanvas } from './reading-anew';
-import { emitCanvasDirtyState, isCanvasDirty, saveStatusText } from './save-status';
+import { emitCanvasDirtyState, isCanvasDirty } from './save-status';
 import { cancelScheduledSave, startSavingFrom } from './saving';
 import { buildScene, emptyCanvas } from './scene-building';
 import { snapshotState } from './snapshots';

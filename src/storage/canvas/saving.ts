@@ -1,6 +1,7 @@
 import { followMutations } from '../../canvas/engine/after-mutation';
 import { tellOfSave } from '../../canvas/engine/delivery';
 import { projectScope } from '../../canvas/engine/project-scope';
+import { saveStatusText } from '../../canvas/engine/save-indicator';
 import { say } from '../../canvas/engine/say';
 import { clonePlain, failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
@@ -12,7 +13,7 @@ import { canvasPhase } from './canvas-phase';
 import { serialize } from './canvas-state';
 import { doubtProjectState, rememberProjectState } from './project-cache';
 import { sendCanvas } from './save-requests';
-import { emitCanvasDirtyState, isCanvasDirty, saveStatusText } from './save-status';
+import { emitCanvasDirtyState, isCanvasDirty } from './save-status';
 import { buildSaveDiff, doubtSnapshot, type SaveSnapshot, snapshotContent, snapshotState } from './snapshots';
 import { inTurn, isBusy } from './turns';
 

@@ -1,0 +1,48 @@
+import './gen-badge.css';
+import { followClear } from '../../canvas/engine/clearing';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { seenRect } from '../../canvas/engine/scene/hand';
+import { panelsWorld } from '../../canvas/engine/view/panels-world';
+import { followView } from '../../canvas/engine/view/view';
+
+/** From the upper left corner of the node. */
+const INSET = 12;
+
+/** Says how it is with what is made from a picture; there is one for the whole canvas. */
+let badge: { nodeId: string; element: HTMLElement } | null = null;
+
+export function startGenBadge(): void {
+  followView('frame', positionGenBadge);
+  followClear(clearGenBadge);
+}
+
+/** Puts a few words on a node, in place of those on any other. Without a node there are none. */
+export function setGenBadge(node: CanvasNode | null, text = '', color = ''): void {
+  clearGenBadge();
+  if (!node) return;
+  const element = document.createElement('span');
+  element.className = 'gen-badge';
+  element.textContent = text;
+  element.style.color = color;
+  panelsWorld().append(element);
+  badge = { nodeId: node.vdId, element };
+  positionGenBadge();
+}
+
+export function clearGenBadge(): void {
+  badge?.element.remove();
+  badge = null;
+}
+
+/** It follows its node, and goes with it. */
+function positionGenBadge(): void {
+  if (!badge) return;
+  const node = nodeIndex.get(badge.nodeId)?.sceneNode;
+  if (!node) {
+    clearGenBadge();
+    return;
+  }
+  const { x, y } = seenRect(node);
+  badge.element.style.transform = `translate(${x + INSET}px, ${y + INSET}px)`;
+}

@@ -1,0 +1,36 @@
+import type { ReferenceAppearance } from '../../providers/colours/appearance';
+import { findStylePreset } from '../modes/design-modes';
+import type { GeneratorParams } from '../params/generator-params';
+
+interface VisualFacts {
+  hasSubject: boolean;
+  hasStyleReference: boolean;
+  appearance: ReferenceAppearance | null;
+}
+
+/** What is asked for a base image of graphic design, to which the words come later. */
+export function visualPrompt(
+  params: GeneratorParams,
+  { hasSubject, hasStyleReference, appearance }: VisualFacts,
+): string {
+  const isMood = params.referenceMode === 'atmosphere';
+  const { visualComposition, visualWhitespace, visualPalette, visualPrompt: wish } = params;
+  const reference = isMood
+    ? '后附参考图只接管光影、色温、曝光、环境色和空气氛围；保留主体及场景原有材质、纹理和表面颜色。'
+    : '后附用户风格参考图接管背景与场景表面的材质、颜色、纹理、灯光和视觉语言；图1主体的结构、材质、颜色和识别特征必须保持不变。不得复制参考图中的文字、Logo、版式或具体主体。';
+  return [
+    '生成一张用于视觉平面设计的商业视觉底图，不是室内效果图。最终广告标题、正文、Logo、价格和二维码由排版软件添加，画面中不要生成任何正式文字或水印。',
+    hasSubject && '图1是产品、人物或画面主体基准，必须保持主体外观、结构、材质、颜色和识别特征，不得随意改造主体。',
+    hasStyleReference && reference,
+    hasStyleReference && '视觉风格预设保持锁定，不再发送预设材质、配色或默认叙事。',
+    isMood ? appearance?.atmospherePrompt : appearance?.prompt,
+    !hasStyleReference && `视觉风格：${findStylePreset(params.styleId, 'visual').name}。`,
+    `构图方式：${visualComposition || '主体居中'}。`,
+    `文字安全区：${visualWhitespace || '上方留白'}，该区域保持干净完整，便于后期排版。`,
+    visualPalette && `主色与色彩秩序：${visualPalette}。`,
+    wish && `补充视觉要求：${wish}`,
+    '画面关系明确、层次干净、主体边缘完整，不出现文字乱码、品牌标识、边框水印或拼贴感。',
+  ]
+    .filter(Boolean)
+    .join('\n');
+}

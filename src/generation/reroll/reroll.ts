@@ -1,0 +1,153 @@
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { type ProjectScope, requireProject } from '../../canvas/engine/project-scope';
+import { saveStatusText } from '../../canvas/engine/save-indicator';
+import { say } from '../../canvas/engine/say';
+import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
+import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import { rafSync } from '../../canvas/engine/view/view';
+import type { AddedImage } from '../../canvas/nodes/image/add-image';
+import { type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
+import { storeImage } from '../../canvas/nodes/image/store-image';
+import { clonePlain, failureText } from '../../contract/plain';
+import { generate } from '../../providers/requests/generate';
+import { lasting } from '../../shell/lasting-work';
+import { materialConnectionRoom } from '../connected';
+import { showStatus } from '../generator/changes';
+import { isGeneratorNode } from '../generator/generator-node';
+import { orderPicture } from '../orders/orders';
+import type { GeneratorParams } from '../params/generator-params';
+import {
+  type GenerationContext,
+  generationResultContext,
+  rerollParamsFromContext,
+} from '../results/generation-context';
+import { withoutPrompts } from '../runs/result-record';
+import { replacePicture } from './replace-picture';
+import { type RerollRequest, rerollRequest } from './reroll-request';
+
+const FADED = 0.45;
+
+/** When the results began that are being made anew, by their ids. */
+const underWay = new Map<string, number>();
+
+/** Since when a result is being made anew, on the page's clock; undefined when it is not. */
+export function rerollBegan({ vdId }: CanvasNode): number | undefined {
+  return underWay.get(vdId);
+}
+
+/** Makes one result anew, in its place. The earlier picture stays in the project. */
+export async function rerollGeneratedImage(result: CanvasNode): Promise<void> {
+  const context = generationResultContext(result);
+  if (!context || !isImageNode(result)) {
+    say('这张图片没有可用的生成上下文', true);
+    return;
+  }
+  const scope = requireProject();
+  const source = nodeIndex.get(context.sourceNodeId)?.sceneNode;
+  if (!scope || underWay.has(result.vdId)) return;
+  if (!source) {
+    say('这张图片的原始结构节点已不存在', true);
+    return;
+  }
+  const generator = nodeIndex.get(context.generatorId)?.sceneNode;
+  const current = { ...context, materialRoom: generator ? materialConnectionRoom(generator) : '' };
+  underWay.set(result.vdId, performance.now());
+  fade(scope, result.vdId, true);
+  try {
+    await lasting({ scope, running: 1 }, reroll(scope, result, source, current));
+  } catch (failure) {
+    const message = failureText(failure);
+    say(`单张重绘失败：${message}`, true);
+    saveStatusText('重绘失败', message);
+  } finally {
+    underWay.delete(result.vdId);
+    fade(scope, result.vdId, false);
+  }
+}
+
+async function reroll(
+  scope: ProjectScope,
+  { vdId, vdLabel = '' }: ImageNode,
+  source: CanvasNode,
+  context: GenerationContext,
+): Promise<void> {
+  const params = rerollParamsFromContext(context);
+  const present = () => liveResult(scope, vdId);
+  const before = present();
+  const request = before && (await rerollRequest(before, source, context, params));
+  if (!request) throw new Error('原始结构图读取失败');
+  const group = request.siblings ? ` · 同组参考 ${request.siblings} 张` : '';
+  const number = context.cameraNumber;
+  saveStatusText('单张重绘中…', `正在重绘机位 ${number}${group || ' · 暂无同组参考'}`);
+  const made = madeAnew(context, params, request);
+  const { x, y, width, height } = fastVisualNodeRect(before);
+  await orderPicture(
+    scope,
+    {
+      card: { width, height },
+      // Only where the result is gone, or its project is not on the canvas.
+      describe: () => ({
+        label: `${vdLabel} · 重绘`,
+        x: x + width + 48,
+        y,
+        source: context.generatorId,
+        generationContext: made,
+      }),
+      place: (address) => placeAnew(scope, present, address, made),
+    },
+    (delivery) => generate(params.engineId, { ...request.asked, delivery }),
+  );
+  const message = `已重绘机位 ${number}${group}`;
+  const generator = scope.isOpen() ? nodeIndex.get(context.generatorId)?.sceneNode : undefined;
+  if (isGeneratorNode(generator)) showStatus(generator, message);
+  if (scope.isOpen()) afterMutation(message);
+}
+
+async function placeAnew(
+  { project }: ProjectScope,
+  present: () => ImageNode | undefined,
+  address: string,
+  context: GenerationContext,
+): Promise<AddedImage | null> {
+  if (!present()) return null;
+  const stored = await storeImage(project, address);
+  if (!stored.ok) throw new Error(stored.msg || '重绘结果保存失败');
+  const node = present();
+  if (!node) return null;
+  await replacePicture(node, stored, context);
+  return { ...stored, id: node.vdId, node };
+}
+
+function liveResult(scope: ProjectScope, id: string): ImageNode | undefined {
+  const node = scope.isOpen() ? nodeIndex.get(id)?.sceneNode : undefined;
+  return node && isImageNode(node) ? node : undefined;
+}
+
+/** How the new picture was made, for the next time. */
+function madeAnew(context: GenerationContext, params: GeneratorParams, request: RerollRequest): GenerationContext {
+  return {
+    ...context,
+    prompt: request.asked.prompt,
+    size: params.size,
+    aspect: params.aspect,
+    model: params.model ?? '',
+    engineId: params.engineId,
+    referenceMode: params.referenceMode === 'atmosphere' ? 'atmosphere' : 'material',
+    referenceStrength: request.strength,
+    referenceAppearance: withoutPrompts(request.appearance),
+    styleConditionedCamera: request.isConditioned,
+    paramsSnapshot: clonePlain(params),
+    rerollCount: (context.rerollCount ?? 0) + 1,
+    lastRerollAt: new Date().toISOString(),
+  };
+}
+
+/** The old picture is seen through while the new one is made. */
+function fade(scope: ProjectScope, id: string, isFaded: boolean): void {
+  const node = liveResult(scope, id);
+  if (!node) return;
+  redrawAround([node], () => node.opacity(isFaded ? FADED : 1));
+  rafSync();
+}

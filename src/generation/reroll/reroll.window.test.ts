@@ -1,0 +1,96 @@
+import { beforeEach, expect, test } from 'vitest';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { loadImageElement } from '../../canvas/engine/media/pictures';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { connect, newGraphStore } from '../../canvas/graph/open-graph';
+import { deleteNodes } from '../../canvas/nodes/history/deletion';
+import { buildImageNode, type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
+import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import { buildGeneratorGroup } from '../generator/generator-node';
+import { generationResultContext } from '../results/generation-context';
+import { runGeneratorNode } from '../runs/run-generator';
+import { startGeneration } from '../start';
+import { openTestEngine, picture } from '../test-engine';
+import { rerollBegan, rerollGeneratedImage } from './reroll';
+
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
+startGeneration();
+
+let size = { w: 612, h: 408 };
+
+beforeEach(() => {
+  openFreshProject();
+  newGraphStore();
+  engine.calls.length = 0;
+  size = { w: 612, h: 408 };
+  answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, ...size });
+});
+
+/** The results of a run, one for each picture of a room. */
+async function results(cameras: number, params: object = {}): Promise<ImageNode[]> {
+  for (let place = 0; place < cameras; place += 1) {
+    const src = pictureURL(60, 40, `#${place}a7c99`);
+    buildImageNode({ id: `camera ${place}`, type: 'image', src, y: place * 500 }, await loadImageElement(src));
+  }
+  const stored = { engineId: 'custom', model: 'flux-pro', batch: 1, ...params };
+  const generator = buildGeneratorGroup({ id: 'generator', type: 'generator', x: 900, params: stored });
+  afterMutation();
+  for (let place = 0; place < cameras; place += 1) {
+    connect({ from: `camera ${place}`, to: 'generator', port: 'structure' });
+  }
+  await runGeneratorNode(generator);
+  return nodes
+    .map(({ sceneNode }) => sceneNode)
+    .filter((node): node is ImageNode => isImageNode(node) && isResult(node));
+}
+
+const isResult = ({ vdSourceId }: CanvasNode) => vdSourceId === 'generator';
+const lastPrompt = () => JSON.stringify(engine.calls.at(-1)?.form ?? engine.calls.at(-1)?.body);
+
+test('a result is made anew in its place, to go with the others of its run', async () => {
+  const [result] = await results(3);
+  if (!result) throw new Error('no result');
+  const [before, middle] = [result.vdSrc, result.x() + result.width() / 2];
+  size = { w: 100, h: 100 };
+  await rerollGeneratedImage(result);
+  expect(lastPrompt()).toContain('额外提供的 2 张结果图');
+  expect([result.width(), result.x() + result.width() / 2, result.opacity()]).toEqual([408, middle, 1]);
+  expect(result.vdSrc).not.toBe(before);
+  expect(result.vdImageVersions).toMatchObject([{ src: before, ow: 612, oh: 408 }]);
+  expect(generationResultContext(result)).toMatchObject({ rerollCount: 1, cameraNumber: 1 });
+  expect(toasts().at(-1)).toBe('已重绘机位 1 · 同组参考 2 张');
+});
+
+test.each([
+  ['plan', '室内设计平面表现图'],
+  ['concept', '概念室内效果图'],
+])('a %s is made anew as one', async (designMode, words) => {
+  const [result] = await results(2, { designMode });
+  if (result) await rerollGeneratedImage(result);
+  expect(lastPrompt()).toContain(words);
+  expect(lastPrompt()).not.toContain('同组一致性');
+});
+
+test('a failure leaves the result as it was; one that is deleted meanwhile does not take the new picture with it', async () => {
+  const [result] = await results(1);
+  if (!result) throw new Error('no result');
+  const before = result.vdSrc;
+  engine.fates = [async () => ({ ok: false, msg: '连接中断', failure: 'broken' })];
+  await rerollGeneratedImage(result);
+  expect([result.vdSrc, rerollBegan(result), result.opacity()]).toEqual([before, undefined, 1]);
+  expect(toasts().at(-1)).toMatch(/^单张重绘失败：/);
+
+  engine.fates = [
+    async () => {
+      deleteNodes(new Set([result.vdId]));
+      return picture(9);
+    },
+  ];
+  await rerollGeneratedImage(result);
+  expect(nodeIndex.has(result.vdId)).toBe(false);
+  expect(nodes.filter(({ sceneNode }) => isResult(sceneNode)).map(({ sceneNode }) => sceneNode.vdLabel)).toEqual([
+    '奶油风 · 机位 1 · 重绘',
+  ]);
+});

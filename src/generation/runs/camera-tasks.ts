@@ -1,0 +1,112 @@
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import type { Point } from '../../canvas/engine/view/view';
+import type { DeliveryId } from '../../contract/services';
+import { announceConceptOnce } from '../generator/concept-notice';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../modes/design-modes';
+import { startPendingVisual } from '../pending/pending-visuals';
+import type { GeneratorRun } from './active-runs';
+import { askPatiently } from './asking';
+import { composeRefs } from './compose-refs';
+import type { Task } from './making';
+import { expectedGeneratorOutputSize } from './output-size';
+import type { ReadyCamera, ReadyRun } from './preparation';
+import { resultPlaces } from './result-places';
+import { resultContext, resultLabel } from './result-record';
+
+/** A single picture of an earlier run that is to be made again: its place in that run, and on the canvas. */
+export interface Again {
+  index: number;
+  total: number;
+  at: Point;
+}
+
+interface Batch {
+  run: GeneratorRun;
+  runId: string;
+  /** Pictures for each camera. */
+  batch: number;
+  again?: Again;
+}
+
+/** A camera's picture, and its place among those of the camera. */
+interface Shot {
+  camera: ReadyCamera;
+  variant: number;
+}
+
+/**
+ * What a run is to make, with a place beside the generator for each picture; those of one camera lie next to each other.
+ * Different cameras come before second pictures of any.
+ */
+export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch): Task[] {
+  const shots = batch.again ? shotAgain(ready, batch.again) : allShots(ready, batch.batch);
+  const cards = shots.map(({ camera }) => expectedGeneratorOutputSize(ready.params, camera.input.source));
+  const largest = {
+    width: Math.max(...cards.map(({ width }) => width)),
+    height: Math.max(...cards.map(({ height }) => height)),
+  };
+  const places = batch.again ? [batch.again.at] : resultPlaces(generator, shots.length, largest);
+  const tasks = shots.map((shot, index) => {
+    const size = cards[index] ?? largest;
+    const meta = { scope: batch.run.scope, recipe: ready.recipe, ...size, placement: places[index] };
+    const visual = startPendingVisual(generator, index, shots.length, false, meta);
+    return { variant: shot.variant, task: { ...taskFor(shot, ready, batch), size, visual } };
+  });
+  return tasks.sort((one, other) => one.variant - other.variant).map(({ task }) => task);
+}
+
+function allShots({ cameras }: ReadyRun, batch: number): Shot[] {
+  return cameras.flatMap((camera) => Array.from({ length: batch }, (_, variant) => ({ camera, variant })));
+}
+
+function shotAgain({ cameras }: ReadyRun, { index, total }: Again): Shot[] {
+  const perCamera = Math.max(1, Math.round(total / cameras.length));
+  const camera = cameras[Math.floor(index / perCamera)] ?? cameras[0];
+  return camera ? [{ camera, variant: index % perCamera }] : [];
+}
+
+function taskFor({ camera, variant }: Shot, ready: ReadyRun, { run, runId, batch }: Batch) {
+  const { generatorId } = run;
+  const number = camera.input.sourceIndex + 1;
+  const name = ready.mode === DESIGN_MODE_PLAN ? `楼层 ${number}F` : `机位 ${number}`;
+  return {
+    name,
+    failure: `${name} 生成失败`,
+    async ask(signal: AbortSignal, delivery: DeliveryId) {
+      const address = await askFor(camera, ready, signal, delivery);
+      if (ready.mode === DESIGN_MODE_CONCEPT) announceConceptOnce();
+      return address;
+    },
+    describe: () => ({
+      label: resultLabel(ready, camera, variant, batch),
+      room: run.generator()?.vdRoom ?? '',
+      source: generatorId,
+      generationContext: resultContext(ready, camera, variant, { generatorId, runId }),
+      edge: { from: generatorId, port: 'source', role: 'result' },
+    }),
+  };
+}
+
+async function askFor(camera: ReadyCamera, run: ReadyRun, signal: AbortSignal, delivery: string): Promise<string> {
+  const { params, cameras } = run;
+  const { sent, reference } = camera;
+  const isPlan = run.mode === DESIGN_MODE_PLAN;
+  return askPatiently(params.engineId, {
+    prompt: camera.prompt,
+    imageDataURL: sent,
+    styleReferenceDataURL: reference,
+    composedReferenceDataURL: isPlan || !reference ? '' : await composeRefs(sent, reference).catch(() => ''),
+    planMode: isPlan,
+    conceptMode: run.mode === DESIGN_MODE_CONCEPT,
+    materialReferenceDataURL: run.materialSheet,
+    exteriorReferenceDataURL: run.exterior,
+    planReferenceDataURLs: isPlan ? cameras.flatMap((other) => (other === camera ? [] : other.picture)) : [],
+    additionalReferenceDataURLs: run.siblings,
+    size: params.size,
+    aspect: params.aspect,
+    model: params.model,
+    sourceSize: camera.input.size,
+    signal,
+    delivery,
+  });
+}

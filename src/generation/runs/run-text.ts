@@ -1,0 +1,66 @@
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { generate } from '../../providers/requests/generate';
+import { graphInputNodeForPort, materialConnectionRoom } from '../connected';
+import type { ErrorNode } from '../errors/error-node';
+import type { GeneratorNode } from '../generator/generator-node';
+import { generatorInputs } from '../inputs';
+import { effectiveGeneratorParams } from '../params/effective-params';
+import { buildTextToImagePrompt } from '../prompts/text-prompt';
+import { addVariant } from '../variants/add-variant';
+import { variantRecord } from '../variants/variant-record';
+import type { RunOutcome } from './active-runs';
+import { addCost } from './generation-log';
+import { newTally } from './making';
+import { expectedGeneratorOutputSize } from './output-size';
+import { resultPlaces } from './result-places';
+import { makeSeries } from './series';
+import { batchOf, refuse, startRun } from './starting';
+
+/** Has a generator make pictures from words alone, one after the other. `failed` asks for a single one once more. */
+export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode): Promise<RunOutcome> {
+  const params = effectiveGeneratorParams(node);
+  const { engineId, model = '', size, aspect } = params;
+  const inputs = generatorInputs();
+  const tool = graphInputNodeForPort(node, 'prompt');
+  const words = (tool && inputs.prompt?.(tool)?.trim()) || node.vdPrompt.trim();
+  if (!words) return refuse('请先在节点面板填写提示词');
+  const prompt = buildTextToImagePrompt(
+    params,
+    words,
+    inputs.materialText?.(materialConnectionRoom(node), engineId, model),
+  );
+  const { styleId, styleName } = params;
+  const recipe = { engineId, model, styleId, styleName, size, aspect };
+  const count = failed ? 1 : batchOf(params);
+  const tally = newTally();
+  return startRun(node, {
+    engineId,
+    failed,
+    left: () => count - tally.made,
+    async carryOut(run) {
+      const card = expectedGeneratorOutputSize(params);
+      run.signal.addEventListener('abort', () => run.end(`已取消 · 已生成 ${tally.made}/${count}`));
+      await makeSeries(run, node, {
+        params,
+        name: '文生图',
+        failure: '文生图失败',
+        size: card,
+        places: failed ? [failed.position()] : resultPlaces(node, count, card, 1),
+        tally,
+        ask: (signal, delivery) => generate(engineId, { prompt, size, aspect, model, signal, delivery }),
+        describe: () => ({ label: `文生图 · ${params.styleName}`, room: node.vdRoom, source: node.vdId }),
+        place: (address, id, at) =>
+          addVariant(run.scope, address, (name) => variantRecord(node, { id, names: [name], recipe, at })),
+        tell: () => run.say(tally.made ? `已生成 ${tally.made}/${count}` : `生成中 0/${count}…`),
+      });
+      const { aborted: isCancelled } = run.signal;
+      const { made } = tally;
+      if (isCancelled) run.end(`已取消 · 已生成 ${made}/${count}`);
+      else run.end(tally.failed ? '生成失败' : `已生成 ${made}/${count}`);
+      if (made) addCost(engineId, made, model);
+      const message = `文生图节点已生成 ${made} 张`;
+      if (made && run.scope.isOpen()) afterMutation(message);
+      return { made, failed: tally.failed, message, isCancelled };
+    },
+  });
+}

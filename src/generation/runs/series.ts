@@ -1,0 +1,46 @@
+import type { Size } from '../../canvas/engine/media/pictures';
+import type { Point } from '../../canvas/engine/view/view';
+import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
+import type { ImageFields } from '../../canvas/nodes/image/add-image';
+import type { DeliveryId } from '../../contract/services';
+import type { GeneratorNode } from '../generator/generator-node';
+import type { Placed } from '../orders/orders';
+import type { GeneratorParams } from '../params/generator-params';
+import { startPendingVisual } from '../pending/pending-visuals';
+import type { GeneratorRun } from './active-runs';
+import { makePictures, type Tally, type Task } from './making';
+
+/** Pictures that a generator makes one after the other, until one fails. */
+interface Series {
+  params: GeneratorParams;
+  /** What each is called in the log, and what the user is told when one fails. */
+  name: string;
+  failure: string;
+  size: Size;
+  places: readonly Point[];
+  tally: Tally;
+  ask: Task['ask'];
+  describe(index: number): ImageFields;
+  /** Brings a picture onto the canvas as something else than a plain one. */
+  place?(address: string, id: DeliveryId, at: Point): Promise<Placed>;
+  tell(): void;
+}
+
+export async function makeSeries(run: GeneratorRun, node: GeneratorNode, series: Series): Promise<void> {
+  const { params, name, failure, size, places, tally, ask, describe, place, tell } = series;
+  const capture = beginCreationCapture();
+  const tasks = places.map((placement, index): Task => {
+    const visual = startPendingVisual(node, index, places.length, false, { scope: run.scope, ...size, placement });
+    return {
+      name: `${name} ${index + 1}`,
+      failure,
+      size,
+      visual,
+      ask,
+      describe: () => describe(index),
+      place: place && ((address, id) => place(address, id, visual.position())),
+    };
+  });
+  await makePictures(tasks, { run, tally, capture, what: params, atOnce: 1, endsWithFailure: true, tell });
+  commitCreationCapture(capture, name);
+}

@@ -1,0 +1,52 @@
+import { say } from '../../canvas/engine/say';
+import { loadConfigs } from '../../providers/engine-configs';
+import { lasting } from '../../shell/lasting-work';
+import { clearErrorCardsForSource, removeErrorCards } from '../errors/error-cards';
+import type { ErrorNode } from '../errors/error-node';
+import type { GeneratorNode } from '../generator/generator-node';
+import type { GeneratorParams } from '../params/generator-params';
+import { beginRun, type GeneratorRun, type RunOutcome } from './active-runs';
+
+/** Pictures for each camera, or altogether. */
+const MOST = 4;
+
+interface Start {
+  engineId: string;
+  /** The one picture that is asked for once more; without it, all of them are. */
+  failed?: ErrorNode;
+  /** How many pictures are still to come. */
+  left(): number;
+  carryOut(run: GeneratorRun): Promise<RunOutcome>;
+}
+
+/** Lets a generator work, unless it does already or its engine is not set up. The run counts as one from its first step. */
+export async function startRun(node: GeneratorNode, { engineId, failed, left, carryOut }: Start): Promise<RunOutcome> {
+  if (!loadConfigs()[engineId]?.apiKey) return refuse('请先在设置中配置引擎 API Key');
+  const run = beginRun(node);
+  if (!run) return { made: 0, failed: 0, message: '生成节点正在运行', isCancelled: false };
+  const work = {
+    scope: run.scope,
+    get running() {
+      return Math.max(1, left());
+    },
+  };
+  if (failed) removeErrorCards((card) => card === failed);
+  else clearErrorCardsForSource(node.vdId);
+  try {
+    return await lasting(work, carryOut(run));
+  } catch (failure) {
+    run.end('生成失败');
+    throw failure;
+  }
+}
+
+/** Nothing is asked for, and the user is told why. */
+export function refuse(message: string): RunOutcome {
+  say(message, true);
+  return { made: 0, failed: 0, message, isCancelled: false };
+}
+
+/** How many pictures are wanted of the same. */
+export function batchOf({ batch }: GeneratorParams): number {
+  return Math.min(MOST, Math.max(1, batch || 1));
+}
