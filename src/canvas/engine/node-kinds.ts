@@ -24,6 +24,8 @@ export interface NodeFields {
   vdToolKind?: string;
   /** What a node generates by; each kind knows more of it. */
   vdParams?: { readonly designMode?: unknown };
+  /** The user has hidden the line from the node that this one was made from. */
+  vdLineHidden?: boolean;
   /** Something that takes long works for the node. */
   vdRunning?: boolean;
   /** What the node shows is final. */
@@ -140,6 +142,14 @@ export interface Arranging {
   order?: number;
 }
 
+/** A line from a picture to what was made from it. It is no edge: it carries nothing, and can be hidden. */
+export interface LineageLink {
+  role: 'generation' | 'ref' | 'gen';
+  /** The id of the node at its beginning. */
+  from: string;
+  isHidden: boolean;
+}
+
 /** What a node has lost with one of its inputs. */
 export interface LostInput<Live extends CanvasNode = CanvasNode> {
   /** The edge is back. The node may have been made anew meanwhile. */
@@ -207,6 +217,10 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
   /** The nodes that it was made of, beside the one that its `vdSourceId` names. */
   sources?(node: Live): readonly string[];
+  /** The lines that say what it was made from, where its edges do not. */
+  links?(node: Live): LineageLink[];
+  /** The user hides one of them, or shows it again. */
+  hideLink?(node: Live, role: LineageLink['role'], isHidden: boolean): void;
   /**
    * The node can be merged into a group's card: as a `member` that is chosen, or also as part of the `network` that is
    * merged with the one node that is.

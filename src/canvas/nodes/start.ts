@@ -17,6 +17,7 @@ import { startDeletion } from './history/start';
 import { imageKind } from './image/image-kind';
 import { startImport } from './import/import';
 import { startIsland } from './island/start';
+import { startLineage } from './lineage/start';
 import { startMenus } from './menus/start';
 import { modelUsage } from './model-usage';
 import { startNotes } from './note/start';
@@ -39,6 +40,7 @@ export function startNodes(): void {
   startImport();
   startCopies();
   startMenus();
+  startLineage();
   startArranging();
   startGroups();
   startIsland();

@@ -13,6 +13,13 @@ export const compareKind: NodeKind<CompareNode> = {
   write: (card) => storedUnlessChanged(card, describeCompare(card)),
   remapIds: (record, newId) => ({ ...record, refId: newId(record.refId), genId: newId(record.genId) }),
   sources: ({ vdCompare: { refId, genId } }) => [refId, genId].filter(Boolean),
+  links: ({ vdCompare: { refId, genId, refLinkHidden, genLinkHidden } }) => [
+    { role: 'ref', from: refId, isHidden: refLinkHidden },
+    { role: 'gen', from: genId, isHidden: genLinkHidden },
+  ],
+  hideLink({ vdCompare }, role, isHidden) {
+    vdCompare[role === 'ref' ? 'refLinkHidden' : 'genLinkHidden'] = isHidden;
+  },
   open: openCompareNodeFullscreen,
   picture: ({ vdCompare }) => vdCompare.genSrc,
   describe({ vdCompare: { refRole, room } }) {

@@ -5,6 +5,7 @@ import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { selection } from '../../canvas/engine/selection';
 import { registerIslandButton } from '../../canvas/nodes/island/acts';
+import { linkEntry } from '../../canvas/nodes/lineage/link-entries';
 import { deleteEntry } from '../../canvas/nodes/menus/common-entries';
 import { isComparableNode } from '../../canvas/nodes/selection/selection';
 import { registerCommand } from '../../shell/keys/commands';
@@ -27,7 +28,11 @@ export function startComparing(): void {
     run: () => createCompareNode(...selection()),
   });
   registerIslandButton({ command: 'compare', place: 17 });
+  const message = '连线显示状态已更新';
   registerNodeMenu([compareKind.type], (card) => [
+    linkEntry(card, 10, ['ref'], { name: '参考', message }),
+    linkEntry(card, 11, ['gen'], { name: '生成', message }),
+    linkEntry(card, 12, ['ref', 'gen'], { name: '两条', message }),
     { place: 20, id: 'reset', label: '重置中间对比轴', run: () => isCompareNode(card) && centreSplit(card.vdId) },
     deleteEntry(card, '删除对比节点'),
   ]);

@@ -1,4 +1,5 @@
 import type { CanvasNode, NodeKind } from '../../canvas/engine/node-kinds';
+import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
 import { buildCard, type Card, placeOf } from '../../canvas/nodes/cards/card';
 import { cardOutline } from '../../canvas/nodes/cards/shell';
 import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
@@ -32,6 +33,7 @@ const USUAL = { width: 380, height: 214 };
 
 export const errorKind: NodeKind<ErrorNode> = {
   ...KIND_TRAITS.error,
+  ...SOURCE_LINK,
   type: 'error',
 
   build: buildErrorNode,

@@ -1,5 +1,6 @@
 import { registerNodeMenu } from '../../canvas/engine/menu/offers';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
+import { linkEntry } from '../../canvas/nodes/lineage/link-entries';
 import { deleteEntry, sourceEntry } from '../../canvas/nodes/menus/common-entries';
 import { errorKind, isErrorNode } from './error-node';
 import { startGenBadge } from './gen-badge';
@@ -11,6 +12,7 @@ export function startErrorCards(): void {
   startGenBadge();
   registerNodeMenu([errorKind.type], (node) => [
     sourceEntry(node, 10),
+    linkEntry(node, 11, ['generation'], { name: '生成' }),
     { place: 40, id: 'retry', label: '重试生成', run: () => isErrorNode(node) && retryErrorNode(node) },
     deleteEntry(node, '删除失败占位框'),
   ]);

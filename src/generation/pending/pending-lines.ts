@@ -1,12 +1,11 @@
 import Konva from 'konva';
-import { SELECT_BLUE } from '../../canvas/engine/constants';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { seenRect } from '../../canvas/engine/scene/hand';
 import { layers } from '../../canvas/engine/stage';
 import type { Box } from '../../canvas/engine/view/boxes';
 import { followView } from '../../canvas/engine/view/view';
-import { type Curve, cubicPoint, curveBetween } from '../../canvas/graph/edges/curves';
-import { drawLine, traceCurve } from '../../canvas/graph/edges/line-drawing';
+import { curveBetween } from '../../canvas/graph/edges/curves';
+import { drawFlowingLine } from '../../canvas/graph/edges/flow-drawing';
 
 /** A line from a node to where its result will be. */
 export interface PendingLine {
@@ -20,7 +19,6 @@ export interface PendingLine {
 const STEP_MS = 50;
 /** How far the dashes move with each step, in world units. */
 const STEP = 1.4;
-const DASH = [7, 12];
 /** The dot is at the end when the dashes have come so far. */
 const WAY = 90;
 
@@ -69,29 +67,7 @@ function draw(pen: CanvasRenderingContext2D): void {
     const source = line.source();
     if (!source) continue;
     const curve = curveBetween(seenRect(source), line.end());
-    pen.save();
-    drawLine(pen, curve, LINE, scale);
-    drawFlow(pen, curve, line.isActive() ? offset : 0, scale);
-    pen.restore();
+    const by = line.isActive() ? offset : 0;
+    drawFlowingLine(pen, curve, LINE, { dashes: by, dot: (by / WAY) % 1 }, scale);
   }
-}
-
-/** Dashes and a dot that go towards the end. */
-function drawFlow(pen: CanvasRenderingContext2D, curve: Curve, by: number, scale: number): void {
-  pen.globalAlpha = 0.9;
-  pen.strokeStyle = '#DCEBF3';
-  pen.lineWidth = 2.2;
-  pen.shadowColor = SELECT_BLUE;
-  pen.shadowBlur = 8 * scale;
-  pen.setLineDash(DASH);
-  pen.lineDashOffset = -by;
-  pen.beginPath();
-  traceCurve(pen, curve);
-  pen.stroke();
-  const { x, y } = cubicPoint(curve, (by / WAY) % 1);
-  pen.shadowBlur = 14 * scale;
-  pen.fillStyle = '#F1F8FB';
-  pen.beginPath();
-  pen.arc(x, y, 3.2, 0, 2 * Math.PI);
-  pen.fill();
 }

@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
-import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
+import { setNodeRunning } from '../../canvas/graph/edges/running';
 import { invalidatePersistentPanels } from '../../canvas/nodes/panels/panels';
 import { showStatus } from '../generator/changes';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
@@ -93,12 +93,9 @@ function runOf(scope: ProjectScope | null, generatorId: string): Active | undefi
   return [...active].find((run) => run.scope === scope && run.generatorId === generatorId);
 }
 
-/** The lines to a generator at work stand out. */
 function showRunning(run: GeneratorRun, isRunning: boolean): void {
   const node = run.generator();
   if (!node) return;
-  redrawAround([node], () => {
-    node.vdRunning = isRunning;
-  });
+  setNodeRunning(node, isRunning);
   invalidatePersistentPanels([node]);
 }

@@ -2,6 +2,7 @@ import { registerNodeMenu } from '../../canvas/engine/menu/offers';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { selection } from '../../canvas/engine/selection';
 import { registerIslandButton } from '../../canvas/nodes/island/acts';
+import { linkEntry } from '../../canvas/nodes/lineage/link-entries';
 import { deleteEntry, sourceEntry } from '../../canvas/nodes/menus/common-entries';
 import { registerCommand } from '../../shell/keys/commands';
 import { promoteCard } from './promote';
@@ -22,7 +23,11 @@ export function startVariants(): void {
     },
   });
   registerIslandButton({ command: 'promote', place: 18 });
-  registerNodeMenu([variantKind.type], (card) => [sourceEntry(card, 10), deleteEntry(card, '删除这张卡')]);
+  registerNodeMenu([variantKind.type], (card) => [
+    sourceEntry(card, 10),
+    linkEntry(card, 11, ['generation'], { name: '生成' }),
+    deleteEntry(card, '删除这张卡'),
+  ]);
 }
 
 function chosenCard(): VariantNode | undefined {

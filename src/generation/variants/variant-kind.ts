@@ -1,4 +1,5 @@
 import type { NodeKind } from '../../canvas/engine/node-kinds';
+import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
 import { pictureOn, showPictureOn } from '../../canvas/nodes/cards/cover-picture';
 import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { openLightbox } from '../../canvas/nodes/lightbox/lightbox';
@@ -8,6 +9,7 @@ import type { VariantNode } from './variant-node';
 
 export const variantKind: NodeKind<VariantNode> = {
   ...KIND_TRAITS.variant,
+  ...SOURCE_LINK,
   type: 'variant',
   isMedia: true,
   build: rebuildVariant,

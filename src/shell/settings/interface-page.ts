@@ -3,11 +3,12 @@ import { applyRailPosition, railPosition } from '../chrome/rail-position';
 import { playSplashSound } from '../start-screens/splash-sound';
 import { currentTheme, setTheme } from '../theme';
 import { toast, toastSoon } from '../toast';
+import { lineStyle, setLineStyle } from './line-style';
 import { choiceOf, settingRow } from './rows';
 
 /** Fills the settings page about how the interface looks and sounds. */
 export function renderInterfacePage(body: HTMLElement): void {
-  const draw = () => render([theme(draw), splashSound(draw), lineStyle(draw), railSide(draw), canvasGrid()], body);
+  const draw = () => render([theme(draw), splashSound(draw), lines(draw), railSide(draw), canvasGrid()], body);
   draw();
 }
 
@@ -36,10 +37,9 @@ function splashSound(draw: () => void) {
   return settingRow('启动音效', '打开软件时播放一次轻量提示音', control);
 }
 
-function lineStyle(draw: () => void) {
-  const chosen = localStorage.getItem('vd_linestyle') === 'straight' ? 'straight' : 'bezier';
-  const choice = choiceOf('血缘线样式', { bezier: '贝塞尔', straight: '直线' }, chosen, (value) => {
-    localStorage.setItem('vd_linestyle', value);
+function lines(draw: () => void) {
+  const choice = choiceOf('血缘线样式', { bezier: '贝塞尔', straight: '直线' }, lineStyle(), (value) => {
+    setLineStyle(value);
     draw();
     toast('血缘线样式已更新');
   });

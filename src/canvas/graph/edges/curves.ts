@@ -27,11 +27,22 @@ const STEPS = 16;
 /** So many boxes hold a curve. */
 const BOXES = 8;
 
+/** The user's choice: a straight line is a curve whose points all lie on it. */
+let isStraight = false;
+
+export function drawStraightLines(straight: boolean): void {
+  isStraight = straight;
+}
+
 /** The curve from the port on the right of one card to the one on the left of another. */
 export function curveBetween(from: Box, to: Box): Curve {
   const [x1, y1] = [from.x + from.width, from.y + from.height / 2];
   const [x2, y2] = [to.x, to.y + to.height / 2];
   const across = x2 - x1;
+  if (isStraight) {
+    const [x, y] = [across / 3, (y2 - y1) / 3];
+    return { x1, y1, c1x: x1 + x, c1y: y1 + y, c2x: x2 - x, c2y: y2 - y, x2, y2 };
+  }
   const handle = Math.max(SHORTEST_HANDLE, HANDLE * Math.abs(across)) * (across >= 0 ? 1 : -1);
   return { x1, y1, c1x: x1 + handle, c1y: y1, c2x: x2 - handle, c2y: y2, x2, y2 };
 }

@@ -8,25 +8,26 @@ import { layers } from '../../engine/stage';
 import { grownBox } from '../../engine/view/boxes';
 import { followView, zoom } from '../../engine/view/view';
 import { followConnections, graphStore } from '../open-graph';
-import { edgeLooks, focusedNode } from './edge-looks';
-import { type EdgeOnCanvas, edgesOnCanvas } from './edges-on-canvas';
+import { edgeLooks, focusedNode, isInHand, isRunning } from './edge-looks';
+import { edgesOnCanvas, type LineOnCanvas } from './edges-on-canvas';
 import { drawLine } from './line-drawing';
 import { linesGloballyHidden } from './line-visibility';
-import { aroundEdge, boxesOfEdges } from './redrawing-edges';
+import { linksOnCanvas } from './links-on-canvas';
+import { aroundEdge, boxesOfLines } from './redrawing-edges';
 
 /**
- * Draws all edges below the nodes. Those of nodes in the user's hand follow it on the layer of drags, so that the nodes'
- * own is not drawn anew meanwhile.
+ * Draws the edges below the nodes. Those of nodes in the user's hand follow it on the layer of drags, and those along which
+ * something flows have another one, so that the nodes' own is not drawn anew meanwhile.
  */
 export function startEdgeDrawing(): void {
   const { main, drag } = layers();
   const below = shapeOf('vd-edge-batch', restingEdges());
   main.add(below);
   below.moveToBottom();
-  registerDrawnAlong(boxesOfEdges);
+  registerDrawnAlong(boxesOfLines);
   followConnections(() => main.batchDraw());
 
-  const dragged = shapeOf('vd-drag-edges', () => edgesOnCanvas().filter(isInHand));
+  const dragged = shapeOf('vd-drag-edges', () => linesOnCanvas().filter(isInHand));
   drag.add(dragged);
   let isShown = false;
   followView('frame', () => {
@@ -43,21 +44,21 @@ export function startEdgeDrawing(): void {
 }
 
 /** To look for thousands takes longer than to draw those that a pan brings into view. */
-function restingEdges(): () => EdgeOnCanvas[] {
-  let edges: EdgeOnCanvas[] = [];
+function restingEdges(): () => LineOnCanvas[] {
+  let edges: LineOnCanvas[] = [];
   let known = -1;
   return () => {
     if (known === drawnChanges()) return edges;
     known = drawnChanges();
     const around = aroundEdge();
-    edges = edgesOnCanvas()
-      .filter((edge) => !isInHand(edge))
+    edges = linesOnCanvas()
+      .filter((edge) => !isInHand(edge) && !isRunning(edge))
       .map((edge) => ({ ...edge, box: grownBox(edge.box, around) }));
     return edges;
   };
 }
 
-function shapeOf(name: string, lines: () => EdgeOnCanvas[]): Konva.Shape {
+function shapeOf(name: string, lines: () => LineOnCanvas[]): Konva.Shape {
   return new Konva.Shape({
     name,
     listening: false,
@@ -69,6 +70,6 @@ function shapeOf(name: string, lines: () => EdgeOnCanvas[]): Konva.Shape {
   });
 }
 
-function isInHand({ from, to }: EdgeOnCanvas): boolean {
-  return nodesInHand().has(from) || nodesInHand().has(to);
+function linesOnCanvas(): LineOnCanvas[] {
+  return [...linksOnCanvas(), ...edgesOnCanvas()];
 }

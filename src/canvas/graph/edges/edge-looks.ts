@@ -1,6 +1,7 @@
+import { nodesInHand } from '../../engine/scene/hand';
 import { selection } from '../../engine/selection';
 import { markedEdges } from './edge-marks';
-import type { EdgeOnCanvas } from './edges-on-canvas';
+import type { LineOnCanvas } from './edges-on-canvas';
 
 /** How a line between two nodes is drawn; sizes in world units. */
 export interface LineLook {
@@ -19,12 +20,12 @@ const HOVERED: LineLook = { opacity: 0.92, width: 3.2, blur: 9 };
 /** What is left of an edge while a single node is selected that it does not touch. */
 const UNRELATED = 0.12;
 
-/** How each edge is drawn now. */
-export function edgeLooks(): (edge: EdgeOnCanvas) => LineLook {
+/** How each line is drawn now. */
+export function edgeLooks(): (edge: LineOnCanvas) => LineLook {
   const [cut, selected, hovered] = [markedEdges('cut'), markedEdges('selected'), markedEdges('hovered')];
   const focus = focusedNode();
   return (line) => {
-    const { id } = line.edge;
+    const id = line.edge?.id ?? '';
     if (cut.has(id)) return CUT;
     if (isRunning(line)) return RUNNING;
     if (selected.has(id)) return SELECTED;
@@ -41,6 +42,11 @@ export function focusedNode() {
 }
 
 /** Whether something works at an end of the edge. One to a finished result has nothing more to carry. */
-export function isRunning({ edge, from, to }: EdgeOnCanvas): boolean {
-  return !!(from.vdRunning || to.vdRunning) && edge.role !== 'result' && edge.port !== 'source';
+export function isRunning({ edge, from, to }: LineOnCanvas): boolean {
+  return !!edge && !!(from.vdRunning || to.vdRunning) && edge.role !== 'result' && edge.port !== 'source';
+}
+
+/** Whether the user drags a node at its end. */
+export function isInHand({ from, to }: LineOnCanvas): boolean {
+  return nodesInHand().has(from) || nodesInHand().has(to);
 }

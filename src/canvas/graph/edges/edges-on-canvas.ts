@@ -18,14 +18,19 @@ import {
 } from './curves';
 import { linesGloballyHidden } from './line-visibility';
 
-/** An edge where the user sees it now. */
-export interface EdgeOnCanvas {
-  edge: Readonly<EdgeRecord>;
+/** A line between two nodes where the user sees it now. */
+export interface LineOnCanvas {
+  /** Undefined for a line that only says what a node was made from. */
+  edge?: Readonly<EdgeRecord>;
   from: CanvasNode;
   to: CanvasNode;
   curve: Curve;
   /** Holds the whole curve. */
   box: Box;
+}
+
+export interface EdgeOnCanvas extends LineOnCanvas {
+  edge: Readonly<EdgeRecord>;
 }
 
 /** The point of an edge that lies nearest to the one asked about. */
@@ -45,20 +50,36 @@ const TOLERANCE = 0.75;
 
 /** Every edge of the canvas, in the order in which they are drawn, also while the user drags a node at its end. */
 export function edgesOnCanvas(edges: Iterable<Readonly<EdgeRecord>> = graphStore().edges.values()): EdgeOnCanvas[] {
+  const between = linesBetween();
+  const lines: EdgeOnCanvas[] = [];
+  for (const edge of edges) {
+    const line = between(edge.from, edge.to);
+    if (line) lines.push({ edge, ...line });
+  }
+  return lines;
+}
+
+/** Answers the lines between nodes, given by their ids: undefined while one of them is not on the canvas. */
+export function linesBetween(): (from: string, to: string) => LineOnCanvas | undefined {
   const boxes = new Map<CanvasNode, Box>();
   const boxOf = (node: CanvasNode) => {
     const box = boxes.get(node) ?? seenRect(node);
     boxes.set(node, box);
     return box;
   };
-  const lines: EdgeOnCanvas[] = [];
-  for (const edge of edges) {
-    const [from, to] = [nodeIndex.get(edge.from)?.sceneNode, nodeIndex.get(edge.to)?.sceneNode];
-    if (!from || !to) continue;
+  return (fromId, toId) => {
+    const [from, to] = [nodeIndex.get(fromId)?.sceneNode, nodeIndex.get(toId)?.sceneNode];
+    if (!from || !to) return undefined;
     const curve = curveBetween(boxOf(from), boxOf(to));
-    lines.push({ edge, from, to, curve, box: hullOf(curve) });
-  }
-  return lines;
+    return { from, to, curve, box: hullOf(curve) };
+  };
+}
+
+/** The edges that begin or end at these nodes. */
+export function edgesOfNodes(ends: Iterable<CanvasNode>): EdgeOnCanvas[] {
+  const { edges, incoming, outgoing } = graphStore();
+  const ids = [...ends].flatMap(({ vdId }) => [...(incoming.get(vdId) ?? []), ...(outgoing.get(vdId) ?? [])]);
+  return edgesOnCanvas([...new Set(ids)].flatMap((id) => edges.get(id) ?? []));
 }
 
 /** The edge that the user means by a point of the world; null when none is near, or when no lines are shown. */

@@ -13,21 +13,26 @@ const ARROW_AT = 0.78;
 /** From there to its tip, to its back and to its sides. */
 const ARROW = { tip: 8, back: 4, side: 4.5 };
 
+/** How many times as wide as usual a line is drawn, to be seen from far away. */
+export function growthOf(width: number, scale: number): number {
+  return Math.max(1, THINNEST / (width * scale));
+}
+
 /** Draws a line between two nodes with its arrow. The pen goes by the world's units, which are `scale` pixels wide. */
 export function drawLine(pen: CanvasRenderingContext2D, curve: Curve, look: LineLook, scale: number): void {
-  const width = Math.max(look.width, THINNEST / scale);
+  const grown = growthOf(look.width, scale);
   pen.globalAlpha = look.opacity;
   pen.strokeStyle = pen.fillStyle = SELECT_BLUE;
-  pen.lineWidth = width;
+  pen.lineWidth = look.width * grown;
   pen.shadowColor = look.blur ? SELECT_BLUE : 'transparent';
   pen.shadowBlur = look.blur * scale;
 
   pen.beginPath();
   const at = cubicPoint(curve, ARROW_AT);
-  const grown = width / look.width;
   if (!isBeingDrawn(grownBox({ ...at, width: 0, height: 0 }, ARROW.tip * grown))) {
     traceCurve(pen, curve);
     pen.stroke();
+    pen.shadowColor = 'transparent';
     return;
   }
   // Where both lay over one another, the line would show through its arrow.

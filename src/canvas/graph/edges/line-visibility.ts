@@ -4,3 +4,7 @@ const STORED = 'vd_lineshow';
 export function linesGloballyHidden(): boolean {
   return localStorage.getItem(STORED) === '0';
 }
+
+export function storeLinesHidden(isHidden: boolean): void {
+  localStorage.setItem(STORED, isHidden ? '0' : '1');
+}

@@ -4,7 +4,8 @@ import { type Box, grownBox } from '../../engine/view/boxes';
 import { zoom } from '../../engine/view/view';
 import { graphStore } from '../open-graph';
 import { boxesAlong } from './curves';
-import { edgesOnCanvas } from './edges-on-canvas';
+import { edgesOfNodes, edgesOnCanvas } from './edges-on-canvas';
+import { linksOnCanvas } from './links-on-canvas';
 
 /** How far beside its curve an edge is drawn, with its glow, in world units; from far away, its arrow needs some pixels. */
 const AROUND = 24;
@@ -22,10 +23,8 @@ export function redrawEdges(ids: readonly string[]): void {
   if (boxes.length) redrawParts(boxes.map((box) => grownBox(box, aroundEdge())));
 }
 
-/** Where the edges of these nodes are drawn. */
-export function boxesOfEdges(nodes: ReadonlySet<CanvasNode>): Box[] {
-  const { edges, incoming, outgoing } = graphStore();
-  const ids = [...nodes].flatMap(({ vdId }) => [...(incoming.get(vdId) ?? []), ...(outgoing.get(vdId) ?? [])]);
-  const touching = edgesOnCanvas([...new Set(ids)].flatMap((id) => edges.get(id) ?? []));
-  return touching.map(({ box }) => grownBox(box, aroundEdge()));
+/** Where the lines from and to these nodes are drawn. */
+export function boxesOfLines(nodes: ReadonlySet<CanvasNode>): Box[] {
+  const links = linksOnCanvas().filter(({ from, to }) => nodes.has(from) || nodes.has(to));
+  return [...edgesOfNodes(nodes), ...links].map(({ box }) => grownBox(box, aroundEdge()));
 }

@@ -1,0 +1,49 @@
+import { SELECT_BLUE } from '../../engine/constants';
+import { type Curve, cubicPoint } from './curves';
+import type { LineLook } from './edge-looks';
+import { drawLine, growthOf, traceCurve } from './line-drawing';
+
+/** How far what flows along a line has come. */
+export interface Flow {
+  /** The dashes, in world units. */
+  dashes: number;
+  /** The dot, from 0 at the line's beginning to 1 at its end. */
+  dot: number;
+}
+
+const DASH = [7, 12];
+const WIDTH = 2.2;
+const HALO = 7;
+const DOT = 3.2;
+
+/** Draws a line along which something flows. The pen goes by the world's units, which are `scale` pixels wide. */
+export function drawFlowingLine(
+  pen: CanvasRenderingContext2D,
+  curve: Curve,
+  look: LineLook,
+  { dashes, dot }: Flow,
+  scale: number,
+): void {
+  const grown = growthOf(WIDTH, scale);
+  const stroke = (opacity: number, color: string, width: number, blur: number) => {
+    Object.assign(pen, { globalAlpha: opacity, strokeStyle: color, lineWidth: width * grown });
+    Object.assign(pen, { shadowColor: SELECT_BLUE, shadowBlur: blur * scale });
+    pen.beginPath();
+    traceCurve(pen, curve);
+    pen.stroke();
+  };
+  pen.save();
+  stroke(0.22, SELECT_BLUE, HALO, 18);
+  drawLine(pen, curve, look, scale);
+  pen.setLineDash(DASH.map((length) => length * grown));
+  pen.lineDashOffset = -dashes * grown;
+  stroke(0.95, '#DCEBF3', WIDTH, 10);
+
+  const { x, y } = cubicPoint(curve, dot);
+  pen.shadowBlur = 14 * scale;
+  pen.fillStyle = '#F1F8FB';
+  pen.beginPath();
+  pen.arc(x, y, DOT * grown, 0, 2 * Math.PI);
+  pen.fill();
+  pen.restore();
+}

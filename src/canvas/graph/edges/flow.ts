@@ -1,0 +1,38 @@
+import Konva from 'konva';
+import { layers } from '../../engine/stage';
+import { followView, isPreview, zoom } from '../../engine/view/view';
+import { edgeLooks, isInHand, isRunning } from './edge-looks';
+import { edgesOfNodes } from './edges-on-canvas';
+import { drawFlowingLine } from './flow-drawing';
+import { linesGloballyHidden } from './line-visibility';
+import { runningNodes } from './running';
+
+/** In milliseconds: the dashes for one world unit, the dot for its whole way. */
+const DASHES_PER_UNIT = 38;
+const DOT_WAY = 1400;
+
+let frame = 0;
+
+/** While something works for a node, what it works with flows along the edges. Below the cards, and apart from their layer. */
+export function startFlow(): void {
+  const { flow } = layers();
+  flow.add(new Konva.Shape({ name: 'vd-flow-overlay', listening: false, sceneFunc: draw }));
+  const step = () => {
+    // A pan or a zoom that is under way moves what is drawn already.
+    if (!isPreview()) flow.draw();
+    // Once more after the last one has ended.
+    frame = runningNodes().length > 0 ? requestAnimationFrame(step) : 0;
+  };
+  followView('frame', () => {
+    if (!frame && runningNodes().length > 0) step();
+  });
+}
+
+function draw({ _context: pen }: Konva.Context): void {
+  if (linesGloballyHidden()) return;
+  const [now, scale, look] = [performance.now(), zoom(), edgeLooks()];
+  const flow = { dashes: now / DASHES_PER_UNIT, dot: (now / DOT_WAY) % 1 };
+  for (const edge of edgesOfNodes(new Set(runningNodes()))) {
+    if (isRunning(edge) && !isInHand(edge)) drawFlowingLine(pen, edge.curve, look(edge), flow, scale);
+  }
+}

@@ -1,0 +1,73 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { clearScene } from '../../engine/clearing';
+import type { CanvasNode } from '../../engine/node-kinds';
+import { emptyHand, takeInHand } from '../../engine/scene/hand';
+import { layers } from '../../engine/stage';
+import { openTestCanvas, putCard } from '../../engine/test-canvas';
+import { previewView, setView } from '../../engine/view/view';
+import { connect, newGraphStore } from '../open-graph';
+import { startGraph } from '../start';
+import { setNodeRunning } from './running';
+
+openTestCanvas();
+startGraph();
+
+let generator: CanvasNode;
+let material: CanvasNode;
+
+beforeEach(() => {
+  clearScene();
+  newGraphStore();
+  setView({ x: 0, y: 0, scale: 1 });
+  putCard('photo', 0, 100, 100, 100, 'image');
+  material = putCard('material', 0, 300, 100, 100, 'material');
+  generator = putCard('generator', 300, 100, 100, 100, 'generator');
+  putCard('result', 600, 100, 100, 100, 'image');
+  connect({ from: 'photo', to: 'generator' });
+  connect({ from: 'material', to: 'generator', port: 'material' });
+  connect({ from: 'generator', to: 'result', role: 'result' });
+});
+
+/** Whether anything is drawn on a layer at a point of the stage. */
+function isDrawn(layer: 'main' | 'flow', x: number, y: number): boolean {
+  if (layer === 'main') layers().main.draw();
+  return (layers()[layer].getContext().getImageData(x, y, 1, 1).data[3] ?? 0) > 60;
+}
+
+const photoFlows = () => isDrawn('flow', 200, 150);
+
+test('edges flow while something works at one of their ends, and are drawn with all others before and after', async () => {
+  const flowing = () => [photoFlows(), isDrawn('flow', 500, 150), isDrawn('main', 200, 150)];
+  expect(flowing()).toEqual([false, false, true]);
+  setNodeRunning(generator, true);
+  // What goes to a finished result stays as it is.
+  await vi.waitFor(() => expect(flowing()).toEqual([true, false, false]));
+  setNodeRunning(material, true);
+  setNodeRunning(generator, false);
+  await vi.waitFor(() => expect(flowing()).toEqual([false, false, true]));
+  expect(isDrawn('flow', 200, 250)).toBe(true);
+  setNodeRunning(material, false);
+  await vi.waitFor(() => expect(isDrawn('flow', 200, 250)).toBe(false));
+  // A second run flows again.
+  setNodeRunning(generator, true);
+  await vi.waitFor(() => expect(photoFlows()).toBe(true));
+});
+
+test('nothing is drawn for the flow during a pan, nor for an edge in the hand, nor while lines are hidden', async () => {
+  setNodeRunning(generator, true);
+  await vi.waitFor(() => expect(photoFlows()).toBe(true));
+  takeInHand([generator]);
+  await vi.waitFor(() => expect(photoFlows()).toBe(false));
+  emptyHand();
+  localStorage.setItem('vd_lineshow', '0');
+  await new Promise(requestAnimationFrame);
+  expect(photoFlows()).toBe(false);
+  localStorage.removeItem('vd_lineshow');
+  await vi.waitFor(() => expect(photoFlows()).toBe(true));
+
+  let draws = 0;
+  layers().flow.on('draw', () => (draws += 1));
+  previewView({ x: 30, y: 0, scale: 1 });
+  for (let frame = 0; frame < 5; frame += 1) await new Promise(requestAnimationFrame);
+  expect(draws).toBe(0);
+});

@@ -1,0 +1,12 @@
+import { nodeKind } from '../../engine/node-kinds';
+import { nodes } from '../../engine/node-list';
+import { type LineOnCanvas, linesBetween } from './edges-on-canvas';
+
+/** The lines that say what nodes were made from, without those that the user has hidden. */
+export function linksOnCanvas(): LineOnCanvas[] {
+  const between = linesBetween();
+  return nodes.flatMap(({ id, type, sceneNode }) => {
+    const links = nodeKind(type)?.links?.(sceneNode) ?? [];
+    return links.flatMap(({ from, isHidden }) => (isHidden ? [] : (between(from, id) ?? [])));
+  });
+}

@@ -1,0 +1,17 @@
+import type { CanvasNode } from '../../engine/node-kinds';
+import { nodes } from '../../engine/node-list';
+import { redrawAround } from '../../engine/scene/redrawing-nodes';
+import { rafSync } from '../../engine/view/view';
+
+/** Something that takes long begins or ends its work for a node: its edges show it. */
+export function setNodeRunning(node: CanvasNode, isRunning: boolean): void {
+  redrawAround([node], () => {
+    node.vdRunning = isRunning;
+  });
+  rafSync();
+}
+
+/** The nodes on the canvas that something works for. */
+export function runningNodes(): CanvasNode[] {
+  return nodes.map(({ sceneNode }) => sceneNode).filter((node) => node.vdRunning);
+}

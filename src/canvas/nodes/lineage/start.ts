@@ -1,0 +1,21 @@
+import { registerCanvasMenu, registerNodeMenu } from '../../engine/menu/offers';
+import { linesGloballyHidden } from '../../graph/edges/line-visibility';
+import { setLinesGloballyHidden } from './hiding-lines';
+import { linksEntry } from './link-entries';
+
+/** Lets the user hide lines that are in the way. */
+export function startLineage(): void {
+  registerCanvasMenu(() => {
+    const isHidden = linesGloballyHidden();
+    return [
+      {
+        place: 31,
+        id: 'lines',
+        icon: isHidden ? 'eyeOff' : 'eye',
+        label: isHidden ? '显示所有连线' : '隐藏所有连线',
+        run: () => setLinesGloballyHidden(!isHidden),
+      },
+    ];
+  });
+  registerNodeMenu(['image'], (picture) => [linksEntry(picture, 20)]);
+}
