@@ -14,9 +14,3 @@ export interface OpenPanel {
 
 /** By the id of the node. */
 export const persistentNodePanels = new Map<string, OpenPanel>();
-
-/** The panel that an element of the page stands in. */
-export function panelAround(element: Element | null): OpenPanel | undefined {
-  const panel = element?.closest<HTMLElement>('.vd-node-panel');
-  return persistentNodePanels.get(panel?.dataset.nodeId ?? '');
-}

@@ -38,6 +38,7 @@ registerNodeKind({
     size: () => ({ width: 200, height: 260 }),
     render: ({ vdLabel = '' }) => ({
       title: vdLabel,
+      actions: html`<button>生成</button><select><option>甲</option><option>乙</option></select>`,
       body: html`<input class="field" />${Array.from({ length: lines }, (_, line) => html`<p>${line}</p>`)}`,
     }),
   },
@@ -86,7 +87,7 @@ test('a panel shows what has changed, and whoever types or reads in it notices n
   lines = 31;
   afterMutation();
   await nextFrame();
-  expect(headOf('a')?.textContent?.trim()).toBe('<b>书房</b>');
+  expect(headOf('a')?.querySelector('b')?.textContent).toBe('<b>书房</b>');
   expect(body.querySelectorAll('p').length).toBe(31);
   expect([
     document.activeElement === field,
@@ -112,6 +113,19 @@ test('by its head a panel is dragged, with all that is selected', async () => {
   expect([grip('a'), others.at(-1)?.x(), selection().length]).toEqual([from, 570, 21]);
 });
 
+test('after a click or a choice with the mouse, the keys are the canvas’s again', async () => {
+  await put('a', 100, 100);
+  await page.getByRole('button', { name: '生成' }).click();
+  expect(document.activeElement).toBe(document.body);
+  const choice = inPanel('select');
+  choice.focus({ focusVisible: false } as FocusOptions);
+  choice.dispatchEvent(new Event('change', { bubbles: true }));
+  expect(document.activeElement).toBe(document.body);
+  inPanel('.ni-head button').focus();
+  await userEvent.keyboard('{Enter}');
+  expect(document.activeElement).toBe(inPanel('.ni-head button'));
+});
+
 test('the keyboard leads into panels, also out of view, and back to the canvas', async () => {
   const [near, far] = [await put('near', 100, 100), await put('far', 5000, 100)];
   select(near);
@@ -120,7 +134,7 @@ test('the keyboard leads into panels, also out of view, and back to the canvas',
   expect([document.activeElement, selection()]).toEqual([document.body, [near]]);
   inPanel('#vd-node-panel-near input').focus();
   await userEvent.keyboard('{Tab}');
-  expect(document.activeElement).toBe(inPanel('#vd-node-panel-far input'));
+  expect(document.activeElement).toBe(inPanel('#vd-node-panel-far button'));
   expect(isWithin(seenRect(far), seenWorld())).toBe(true);
 });
 

@@ -23,10 +23,12 @@ export function bindPresses(panel: OpenPanel): void {
     if (port) startGraphDrag(panel.node, sideOf(port), event);
     else if (isOnHead(event)) startPointerNodeDrag(panel.node, event);
   });
-  panel.element.addEventListener('click', ({ ctrlKey, metaKey }) => {
+  panel.element.addEventListener('click', ({ ctrlKey, metaKey, target }) => {
     if (ctrlKey || metaKey) toggleNodeSelection(panel.node);
     else selectAlone();
+    letGoAfterMouse(target instanceof Element ? target.closest('button') : null);
   });
+  panel.element.addEventListener('change', ({ target }) => letGoAfterMouse(target));
   panel.element.addEventListener('contextmenu', (event) => {
     event.preventDefault();
     if (!event.altKey) showNodeMenu(event.clientX, event.clientY, panel.node);
@@ -46,11 +48,19 @@ export function bindKeys(panel: OpenPanel): void {
   });
 }
 
+/**
+ * A control would keep the focus unseen: Space would press "generate" once more instead of panning the canvas, and letters
+ * would choose another model.
+ */
+function letGoAfterMouse(control: EventTarget | null): void {
+  if (control instanceof HTMLElement && !control.matches(':focus-visible')) control.blur();
+}
+
 function isInView(element: Element): boolean {
   const [seen, canvas] = [element, wrap()].map((each) => each.getBoundingClientRect());
   return !!seen && !!canvas && sharedBox(seen, canvas) !== undefined;
 }
 
 function isOnHead({ target }: Event): boolean {
-  return target instanceof Element && !!target.closest('.ni-head') && !target.closest('button');
+  return target instanceof Element && !!target.closest('.ni-head') && !target.closest('button, select, input');
 }

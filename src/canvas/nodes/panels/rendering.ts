@@ -4,8 +4,17 @@ import { nodeKind } from '../../engine/node-kinds';
 import { nodeGlowStyle } from '../selection/card-on-stage';
 import type { OpenPanel } from './open-panels';
 
-/** Shows what the node is now. The element stays: fields keep their focus, lists stay scrolled. */
-export function renderPanel(open: OpenPanel): void {
+/** Shows what the node is now. One panel that fails keeps no other from being drawn. */
+export function renderPanel(panel: OpenPanel): void {
+  try {
+    draw(panel);
+  } catch (failure) {
+    console.error(`[panels] the panel of ${panel.node.vdId} cannot be drawn`, failure);
+  }
+}
+
+/** The element stays: fields keep their focus, lists stay scrolled. */
+function draw(open: OpenPanel): void {
   const { node, element, ports } = open;
   const panel = nodeKind(node.vdType)?.panel;
   if (!panel) return;
