@@ -178,10 +178,7 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   element?(node: Live): Picture | undefined;
   /** Shows the same picture sharper or less sharp. The first one settles the size of a card whose record has none. */
   showElement?(node: Live, picture: Picture): void;
-  /**
-   * What the card's border tells while the node is not selected; nothing for most. Kinds without it keep the border that
-   * they have drawn, also while selected.
-   */
+  /** What the card's border tells while the node is not selected. That of most is a fine line. */
   mark?(node: Live): CardMark | undefined;
   /** Kinds without it glow like plain pictures. */
   glow?: GlowStyle;

@@ -7,6 +7,7 @@ import { amount, filled, text } from '../../canvas/nodes/record-fields';
 import { keepStored, storedUnlessChanged } from '../../canvas/nodes/stored-record';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
+import { describeFailure } from './error-description';
 import { errorFace } from './error-face';
 
 interface ErrorFields {
@@ -38,11 +39,13 @@ export const errorKind: NodeKind<ErrorNode> = {
 
   build: buildErrorNode,
 
-  write: (card) => storedUnlessChanged(card, describe(card)),
+  write: (card) => storedUnlessChanged(card, recordOf(card)),
 
   remapIds: (record, newId) => ('source' in record ? { ...record, source: newId(record.source) } : record),
 
   mark: () => 'failed',
+
+  describe: describeFailure,
 };
 
 export function buildErrorNode(record: NodeRecord): ErrorNode {
@@ -54,7 +57,7 @@ export function buildErrorNode(record: NodeRecord): ErrorNode {
   });
   const [shell] = card.getChildren();
   shell?.setAttrs({ ...cardOutline('failed'), dash: [6, 6] });
-  keepStored(card, record, describe(card));
+  keepStored(card, record, recordOf(card));
   return card;
 }
 
@@ -76,7 +79,7 @@ function fieldsOf(record: NodeRecord): ErrorFields {
   };
 }
 
-function describe(card: ErrorNode): NodeRecord {
+function recordOf(card: ErrorNode): NodeRecord {
   const { x, y, ...turned } = placeOf(card);
   return {
     id: card.vdId,

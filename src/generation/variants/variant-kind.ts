@@ -5,6 +5,7 @@ import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { openLightbox } from '../../canvas/nodes/lightbox/lightbox';
 import { storedUnlessChanged } from '../../canvas/nodes/stored-record';
 import { describeVariant, rebuildVariant } from './variant-card';
+import { describeResults } from './variant-description';
 import type { VariantNode } from './variant-node';
 
 export const variantKind: NodeKind<VariantNode> = {
@@ -28,10 +29,7 @@ export const variantKind: NodeKind<VariantNode> = {
     return [...all.slice(vdCur, vdCur + 1), ...all.filter(({ resultIndex }) => resultIndex !== vdCur)];
   },
   engine: ({ vdEngine }) => vdEngine,
-  describe({ vdStyleName, vdResults, vdTime }) {
-    const short = `${vdStyleName} · ${vdResults.length} 张`;
-    return { short, full: [short, vdTime].filter(Boolean).join(' · ') };
-  },
+  describe: describeResults,
   listed({ vdStyleName, vdResults, vdRoom }) {
     return {
       title: vdStyleName,

@@ -15,7 +15,7 @@ export function startCardControls(): void {
     if (!press) return false;
     event.preventDefault();
     suppressNextStageClick();
-    void guarded(press);
+    void guarded(() => press(event.detail === 2));
     return true;
   });
   stage().on('mousemove', ({ evt, target }) => {

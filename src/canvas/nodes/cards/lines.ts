@@ -45,18 +45,21 @@ function cutAfter(lines: readonly string[], most: number, width: number, measure
   return [...kept, `${last.join('')}…`];
 }
 
-/** The parts of a text within which no line breaks; each has the blanks after it. */
-function unitsOf(text: string): string[] {
-  const units: string[] = [];
+/** The parts of a text within which no line breaks; each has the blanks after it. Of a long text, few are asked for. */
+function* unitsOf(text: string): Generator<string> {
+  let unit = '';
   let before = '';
-  for (const next of charactersOf(text)) {
+  for (const { segment: next } of characters.segment(text)) {
     const isOne =
       /^\s/.test(next) || CLOSING.test(next) || OPENING.test(before) || (IN_WORD.test(before) && IN_WORD.test(next));
-    if (before && isOne) units.push((units.pop() ?? '') + next);
-    else units.push(next);
+    if (unit && !isOne) {
+      yield unit;
+      unit = '';
+    }
+    unit += next;
     before = next;
   }
-  return units;
+  if (unit) yield unit;
 }
 
 function charactersOf(text: string): string[] {

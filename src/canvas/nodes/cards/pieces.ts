@@ -35,8 +35,8 @@ export interface Sign extends Box {
  * it is worked out anew from the node whenever the card is drawn or pressed, so there is nothing to keep in step.
  */
 export type Piece = (Words | Plate | Sign) & {
-  /** What a press on this piece does, wherever it is large enough to be read. */
-  press?(): unknown;
+  /** What a press on this piece does, wherever it is large enough to be read; a double click is two of them. */
+  press?(isSecond: boolean): unknown;
 };
 
 /** The size of all but the titles. */

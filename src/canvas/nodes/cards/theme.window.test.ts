@@ -47,6 +47,9 @@ test('with the theme everything on the canvas changes its colours, and back agai
   afterMutation();
   select(away);
   hands.press('Delete');
+  setTheme('dark');
+  repaint.mockClear();
+  reported.mockClear();
   const dark = drawn();
   expect([colorAt(100, 300), border(here)]).toEqual([[28, 28, 28], '#2b2b29']);
 

@@ -14,6 +14,10 @@ export const groupKind: NodeKind<GroupNode> = {
   write: (card) => storedUnlessChanged(card, describeGroup(card)),
   remapIds: withOwnMembers,
   open: expandCollapsedCard,
+  describe: ({ vdCollapsedCount: count }) => ({
+    short: `合并节点 · ${count} 个节点 · 双击或按 Q 展开`,
+    status: '合并节点 · 双击或按 Q 展开',
+  }),
   picture: ({ vdCollapsedThumb }) => vdCollapsedThumb,
   element: pictureOn,
   showElement: showPictureOn,

@@ -2,6 +2,7 @@ import { NODE_CARD_H, nodeFooterTextY, SELECT_BLUE } from '../../engine/constant
 import { cardFooter, cardHead, type Piece, type Plate, SMALL } from '../cards/pieces';
 import type { Tone } from '../cards/tones';
 import { switchNoteKind, switchNoteStatus, tickTask } from './note-changes';
+import { editNote } from './note-editor';
 import {
   hasMoreTasks,
   NOTE_KIND_NAMES,
@@ -98,9 +99,14 @@ function tasks(note: NoteNode): Piece[] {
 function taskRow(note: NoteNode, text: string, place: number): Piece[] {
   const y = BODY_Y + 25 * place;
   const isDone = !!note.vdNoteTodoDone[place];
+  // A double click is meant for the text: the tick is again what it was.
+  const press = (isSecond: boolean) => {
+    tickTask(note, place);
+    if (isSecond) editNote(note);
+  };
   const box = { x: MARGIN, y: y + 4, width: 16, height: 16, radius: 4, strokeWidth: 1.3 };
   return [
-    { x: MARGIN, y, width: NOTE_W - 2 * MARGIN, height: 24, press: () => tickTask(note, place) },
+    { x: MARGIN, y, width: NOTE_W - 2 * MARGIN, height: 24, press },
     { ...box, ...(isDone ? { fill: SELECT_BLUE, stroke: SELECT_BLUE } : { stroke: 'faint' as const }) },
     ...(isDone ? [{ x: MARGIN + 2, y: y + 6, width: 12, height: 12, icon: 'check', tone: '#ffffff' } as const] : []),
     { x: 42, y: y + 6, width: 246, height: 14, text, size: 11, tone: isDone ? 'faint' : 'text', isStruck: isDone },

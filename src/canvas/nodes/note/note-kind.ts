@@ -1,8 +1,10 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import type { NodeKind } from '../../engine/node-kinds';
+import { nodeIndex } from '../../engine/node-list';
 import { buildCard, placeOf } from '../cards/card';
 import { KIND_TRAITS } from '../kind-traits';
 import { amount, filled, text } from '../record-fields';
+import { select } from '../selection/selection';
 import { keepStored, storedUnlessChanged } from '../stored-record';
 import { withTicks } from './note-changes';
 import { editNote } from './note-editor';
@@ -19,8 +21,7 @@ export const noteKind: NodeKind<NoteNode> = {
     const isAnswer = text(record.resultKey) && typeof source === 'string';
     return { ...record, source, ...(isAnswer && { resultKey: resultKey(record.toolKind, source) }) };
   },
-  mark: () => undefined,
-  open: editNote,
+  open: openNote,
   describe({ vdText }) {
     const words = vdText.replace(/\s+/g, ' ').trim();
     return {
@@ -30,6 +31,25 @@ export const noteKind: NodeKind<NoteNode> = {
     };
   },
 };
+
+/** Opens the tool whose answers notes hold; without one, an answer is a note like any other. */
+let openTool: ((toolKind: string) => unknown) | undefined;
+
+/** Whoever has the tools that answer in words opens them here, for the picture that is selected. */
+export function registerAnsweringTools(open: (toolKind: string) => unknown): void {
+  openTool = open;
+}
+
+function openNote(note: NoteNode): void {
+  const { vdToolKind: toolKind, vdSourceId } = note;
+  const source = nodeIndex.get(vdSourceId)?.sceneNode;
+  if (!toolKind || !openTool) {
+    editNote(note);
+    return;
+  }
+  select(source ?? note);
+  openTool(toolKind);
+}
 
 /** Makes the card of a note, and puts it on the canvas. */
 export function buildNoteGroup(record: NodeRecord): NoteNode {

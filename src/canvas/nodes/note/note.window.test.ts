@@ -7,6 +7,7 @@ import { historyDepth, redo, undo } from '../../engine/history/history';
 import { nodes } from '../../engine/node-list';
 import { changeProject } from '../../engine/project-scope';
 import { selection } from '../../engine/selection';
+import { mount } from '../../engine/stage';
 import { setView } from '../../engine/view/view';
 import { clickOn, pointOf, textsOn } from '../cards/test-cards';
 import { createImageNode } from '../image/image-node';
@@ -15,7 +16,7 @@ import { hands } from '../test-hands';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../test-nodes';
 import { addNoteAtCenter, addTextResultNode } from './add-note';
 import { editNote } from './note-editor';
-import { buildNoteGroup, noteKind } from './note-kind';
+import { buildNoteGroup, noteKind, registerAnsweringTools } from './note-kind';
 import { isNote, type NoteNode } from './note-node';
 
 await page.viewport(800, 600);
@@ -97,6 +98,27 @@ test('what is pressed on a card neither selects nor drags it, and works only whe
   expect([written(note).todoDone, selection()]).toEqual([[true], [note]]);
 });
 
+test('a double click on a thing to do is meant for its text', async () => {
+  const note = put({ noteKind: 'todo', text: '量窗洞' });
+  const { x, y } = pointOf(note, '量窗洞');
+  await userEvent.dblClick(mount(), { position: { x, y } });
+  expect([written(note).todoDone, editor()]).toEqual([[], expect.any(HTMLFormElement)]);
+  // What is taken back while the user types is what he has typed.
+  await userEvent.keyboard('！{Control>}z{/Control}');
+  expect([page.getByLabelText('内容').element(), historyDepth().undo]).toMatchObject([{ value: '量窗洞' }, 2]);
+  await userEvent.keyboard('{Escape}');
+});
+
+test('by keyboard, the menu of a note does what a press on its card does', async () => {
+  const note = put({ noteKind: 'todo', text: '量窗洞\n打样' });
+  select(note);
+  await userEvent.keyboard('{Shift>}{F10}{/Shift}{ArrowDown}{Enter}');
+  expect(written(note).todoDone).toEqual([false, true]);
+  clickOn(note, '客户反馈');
+  await userEvent.keyboard('{Shift>}{F10}{/Shift}{Enter}');
+  expect(written(note).status).toBe('done');
+});
+
 test.each([
   ['ten lines', Array.from({ length: 10 }, (_, line) => `第 ${line}`).join('\n'), 8, true],
   ['eight with blanks between them', Array.from({ length: 8 }, (_, line) => `第 ${line}`).join('\n \n'), 8, false],
@@ -156,6 +178,11 @@ test("a tool's answer comes beside its picture, and a later one takes its place"
   await undo();
   await undo();
   expect([first.vdText, notes().length]).toEqual(['暖光', 1]);
+  select(first);
+  const openTool = vi.fn();
+  registerAnsweringTools(openTool);
+  await userEvent.keyboard('{Enter}');
+  expect([openTool.mock.calls, selection()]).toEqual([[['reverse']], [source]]);
 
   changeProject(null);
   await addNoteAtCenter();

@@ -1,8 +1,10 @@
-import { registerCanvasMenu, registerNodeMenu } from '../../engine/menu/offers';
+import { type PlacedEntry, registerCanvasMenu, registerNodeMenu } from '../../engine/menu/offers';
 import { registerNodeKind } from '../../engine/node-kinds';
 import { deleteEntry, sourceEntry } from '../menus/common-entries';
 import { addNote, addNoteAtCenter } from './add-note';
+import { switchNoteStatus, tickTask } from './note-changes';
 import { noteKind } from './note-kind';
+import { isNote, type NoteNode, noteTaskLines } from './note-node';
 
 /** Lets the user write notes on the canvas. */
 export function startNotes(): void {
@@ -11,5 +13,26 @@ export function startNotes(): void {
   registerCanvasMenu((at) => [
     { place: 20, id: 'note', label: '新建便签', run: () => (at ? addNote(at) : addNoteAtCenter()) },
   ]);
-  registerNodeMenu([noteKind.type], (note) => [sourceEntry(note, 10), deleteEntry(note, '删除这张卡')]);
+  registerNodeMenu([noteKind.type], (note) => [
+    sourceEntry(note, 10),
+    ...(isNote(note) ? controlEntries(note) : []),
+    deleteEntry(note, '删除这张卡'),
+  ]);
+}
+
+/** What else only a press on the card does. */
+function controlEntries(note: NoteNode): PlacedEntry[] {
+  const { vdNoteKind, vdNoteStatus, vdNoteTodoDone } = note;
+  if (vdNoteKind === 'feedback') {
+    const label = vdNoteStatus === 'done' ? '恢复待处理' : '标记为已处理';
+    return [{ place: 20, id: 'status', icon: 'check', label, run: () => switchNoteStatus(note) }];
+  }
+  if (vdNoteKind !== 'todo') return [];
+  return noteTaskLines(note).map((text, line) => ({
+    place: 20 + line,
+    id: 'task',
+    icon: 'check',
+    label: `${vdNoteTodoDone[line] ? '恢复' : '完成'}：${text}`,
+    run: () => tickTask(note, line),
+  }));
 }

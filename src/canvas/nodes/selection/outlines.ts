@@ -17,8 +17,8 @@ function restyle(changed: Iterable<CanvasNode>): void {
   const selected = new Set(selection());
   for (const node of changed) {
     const kind = nodeKind(node.vdType);
-    const card = kind?.mark && cardShape(node);
-    if (!card) continue;
+    const card = cardShape(node);
+    if (!card || !kind || kind.panel) continue;
     const { stroke, strokeWidth } = cardOutline(selected.has(node) ? 'selected' : kind.mark?.(node));
     if (card.stroke() !== stroke) card.stroke(stroke);
     if (card.strokeWidth() !== strokeWidth) card.strokeWidth(strokeWidth);

@@ -1,0 +1,25 @@
+import type { NodeDescription } from '../../canvas/engine/node-kinds';
+import { pictureOn } from '../../canvas/nodes/cards/cover-picture';
+import { engineOf } from '../../providers/registry/engines';
+import { aliasOf } from '../../providers/registry/model-names';
+import type { VariantNode } from './variant-node';
+
+export function describeResults(card: VariantNode): NodeDescription {
+  const { vdStyleName, vdResults, vdEngine, vdTime } = card;
+  const { engineId, model, size, aspect } = card.vdRecipe;
+  const { _vdNaturalWidth: width, _vdNaturalHeight: height } = pictureOn(card) ?? {};
+  const pixels = width && height ? `${width}×${height}` : '';
+  const engine = String(engineId || vdEngine);
+  const by = `${engineOf(engine)?.label ?? (engine || '未知')} / ${aliasOf(String(model ?? '')) || '未知'}`;
+  const short = joined(vdStyleName, `${vdResults.length}张`, pixels, by);
+  const onCanvas = `画布 ${Math.round(card.width())}×${Math.round(card.height())}`;
+  return {
+    short,
+    full: joined(`变体卡：${short}`, String(size || 'auto'), String(aspect || 'auto'), onCanvas, vdTime),
+    compact: joined(vdStyleName, `${vdResults.length} 张`, pixels),
+  };
+}
+
+function joined(...parts: string[]): string {
+  return parts.filter(Boolean).join(' · ');
+}
