@@ -12,14 +12,20 @@ export function ensurePackages() {
   if (Object.entries(wanted).every(([path, { version, optional }]) => optional || installed[path]?.version === version))
     return;
   console.log('Installing npm packages…');
-  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+  // npm's own script, as npm itself names it: Node.js does not start the command file that stands for it on Windows.
+  const script = process.env.npm_execpath;
+  const [npm, first] = script ? [process.execPath, [script]] : ['npm', []];
   const how = existsSync('node_modules') ? 'install' : 'ci';
-  if (!run(npm, [how, '--no-audit', '--no-fund', '--loglevel=error']))
+  if (!run(npm, [...first, how, '--no-audit', '--no-fund', '--loglevel=error']))
     throw new Missing('The npm packages could not be installed.');
 }
 
 /** Installs Chromium where there is none, with what a bare machine lacks to show the application in it. */
 export function ensureChromium({ onScreen = false } = {}) {
+  if (process.platform !== 'linux') {
+    if (findChromium()) return;
+    throw new Missing('Chromium is needed. Install it or Chrome, or name the program of another one in CHROMIUM.');
+  }
   const packages = [
     ...(findChromium() ? [] : ['chromium']),
     ...(hasChineseFont() ? [] : ['fonts-noto-cjk']),
@@ -47,7 +53,7 @@ function aptGet(sudo, words) {
 
 function hasChineseFont() {
   const { stdout } = spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' });
-  return process.platform !== 'linux' || Boolean(stdout?.trim());
+  return Boolean(stdout?.trim());
 }
 
 /** @param {string} path @returns {Record<string, { version: string, optional?: boolean }>} */
@@ -60,11 +66,14 @@ function lockedVersions(path) {
 // What a tool says is of interest only when it fails.
 /** @param {string} program @param {string[]} words */
 function run(program, words) {
-  const { status, stdout, stderr } = spawnSync(program, words, {
+  const { status, stdout, stderr, error } = spawnSync(program, words, {
     encoding: 'utf8',
     stdio: ['inherit', 'pipe', 'pipe'],
   });
-  if (status !== 0) console.error(`${stdout ?? ''}${stderr ?? ''}`.trim().split('\n').slice(-20).join('\n'));
+  if (status !== 0) {
+    const said = `${error?.message ?? ''}\n${stdout ?? ''}${stderr ?? ''}`;
+    console.error(said.trim().split('\n').slice(-20).join('\n'));
+  }
   return status === 0;
 }
 

@@ -1,16 +1,10 @@
 /** `npm start`: installs what is missing, builds, and opens the application. */
-import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { onScreen } from './electron/screen.js';
+import { asRoot, electronProgram } from './electron-program.js';
 import { ensureChromium, ensurePackages, Missing } from './install.js';
 import { build } from './run.js';
-
-const PROGRAMS = { darwin: 'Electron.app/Contents/MacOS/Electron', win32: 'electron.exe' };
-/** Says since when Electron's program could not be had. It goes with the packages. */
-const UNAVAILABLE = 'node_modules/.cache/electron-unavailable';
-const DAY = 24 * 60 * 60 * 1000;
-const FETCH_LIMIT = 5 * 60 * 1000;
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 try {
@@ -40,8 +34,7 @@ async function standForServices() {
 function open(electron) {
   const words = process.argv.slice(2);
   const standIn = ['--import', './dev/electron/hook.js', 'out/main/index.js', ...words];
-  // Electron refuses to run as root in its sandbox.
-  const inElectron = ['.', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), ...words];
+  const inElectron = ['.', ...asRoot, ...words];
   if (electron) console.log('The application runs in Electron.');
   else if (onScreen) console.log('The application runs in Chromium, which stands in for Electron.');
   else console.log('The application runs headless in Chromium: there is no display. Ctrl+C ends it.');
@@ -54,20 +47,4 @@ function open(electron) {
   const watch = () => process.ppid !== shell && child.kill('SIGTERM');
   if (process.env.npm_lifecycle_event === 'start') setInterval(watch, 500).unref();
   child.on('exit', (code) => process.exit(code ?? 1));
-}
-
-/** Electron's program, fetched by the first start; null where it cannot be had or does not run. */
-function electronProgram() {
-  const name = PROGRAMS[/** @type {keyof typeof PROGRAMS} */ (process.platform)] ?? 'electron';
-  const program = `node_modules/electron/dist/${name}`;
-  if (!existsSync(program)) {
-    if (existsSync(UNAVAILABLE) && Date.now() - statSync(UNAVAILABLE).mtimeMs < DAY) return null;
-    console.log('Fetching Electron…');
-    spawnSync(process.execPath, ['node_modules/electron/install.js'], { stdio: 'ignore', timeout: FETCH_LIMIT });
-  }
-  if (spawnSync(program, ['--version'], { stdio: 'ignore' }).status === 0) return program;
-  mkdirSync('node_modules/.cache', { recursive: true });
-  writeFileSync(UNAVAILABLE, '');
-  console.log("Electron's program cannot be had here; tomorrow's first start tries again.");
-  return null;
 }
