@@ -1,10 +1,20 @@
 const FORBIDDEN = /[\\/:*?"<>|\p{Cc}]/gu;
 /** Windows keeps these for devices, whatever extension follows. */
-const RESERVED = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i;
+const RESERVED = /^(con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³])(?= *(\.|$))/i;
 const HALF_CHARACTER = /[\uD800-\uDBFF]$/;
 
 /** A text as a file's name on every platform, to be followed by an extension. Empty when nothing is left of it. */
 export function asFileName(text: string, longest: number): string {
   const name = text.replace(FORBIDDEN, '-').trim().slice(0, longest);
-  return name.replace(HALF_CHARACTER, '').replace(RESERVED, '$&_');
+  return withoutDevice(name.replace(HALF_CHARACTER, ''));
+}
+
+/** A text as a folder's name on every platform. Windows would take one with a dot at its end for another folder. */
+export function asFolderName(text: string): string {
+  return withoutDevice(text.replace(FORBIDDEN, '_').replace(/[. ]+$/, '')) || '_';
+}
+
+/** The name with a mark when it, or its first part, is a device on Windows. */
+export function withoutDevice(name: string): string {
+  return name.replace(RESERVED, '$&_');
 }

@@ -1,5 +1,6 @@
 import { realpath, statfs } from 'node:fs/promises';
 import { isAbsolute, relative, sep } from 'node:path';
+import { withoutDevice } from '../../../contract/file-names';
 
 const MB = 1024 ** 2;
 /** What has to stay free beside a copy. */
@@ -13,7 +14,7 @@ export function safeName(name: string): string {
     .slice(0, 72)
     // The cut may have gone through the middle of a character.
     .replace(/[\ud800-\udbff]$/, '');
-  return safe || '项目';
+  return withoutDevice(safe) || '项目';
 }
 
 /** The local time as 20240305-090702. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { asFolderName } from '../../../contract/file-names';
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
@@ -20,7 +21,7 @@ export async function createProject(
     (await askForPaths({ title: `选择「${name}」的存放位置`, properties: ['openDirectory', 'createDirectory'] })) ?? [];
   if (!place) return { ok: false, msg: 'cancel' };
 
-  const path = join(place, sanitize(name));
+  const path = join(place, asFolderName(name));
   try {
     await mkdir(path);
   } catch (failure) {
@@ -40,9 +41,4 @@ export async function createProject(
     await removeFolder(path).catch(() => {});
     return { ok: false, msg: `无法创建项目：${fileFailureText(failure)}` };
   }
-}
-
-/** A project's name as the name of its folder. */
-function sanitize(name: string): string {
-  return name.replace(/[\\/:*?"<>|]/g, '_');
 }

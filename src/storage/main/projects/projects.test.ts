@@ -48,6 +48,16 @@ describe('a new project', () => {
     expect(listProjects('berta')).toEqual([]);
   });
 
+  test.each([
+    ['王宅..', '王宅'],
+    ['CON', 'CON_'],
+    ['nul.旧', 'nul_.旧'],
+    ['Consul', 'Consul'],
+    ['..', '_'],
+  ])('called %s gets the folder %s, which Windows can hold too', async (name, folderName) => {
+    expect(await created(name)).toMatchObject({ name, path: join(folder, folderName) });
+  });
+
   test('says why it cannot be made, and leaves nothing half made', async () => {
     await created('卧室');
     writeFileSync(join(folder, 'a file'), '');
@@ -55,7 +65,6 @@ describe('a new project', () => {
       ['  ', folder, '请输入项目名称，如：样板间-三居室140㎡'],
       ['书房', '', 'cancel'],
       ['卧室', folder, '该位置已存在同名文件夹'],
-      ['..', folder, '该位置已存在同名文件夹'],
       ['长'.repeat(200), folder, '无法创建项目文件夹：名称过长'],
       ['书房', join(folder, 'a file'), '无法创建项目文件夹：文件或文件夹不存在，可能已被移动或删除'],
     ] as const) {
