@@ -3,6 +3,8 @@ import { failureText, isRecord } from '../../contract/plain';
 
 /** How long to wait, again and again, for a file that another program holds. */
 const HOLD_DELAYS = [10, 20, 40, 80, 160, 320, 640];
+/** Up to a minute for a folder: as long as any file in it is held, it cannot be moved. */
+export const FOLDER_DELAYS = [...HOLD_DELAYS, ...Array<number>(59).fill(1000)];
 
 /** The reasons of failed file operations in the user's words, by the system's names for them. */
 const REASONS: Record<string, string> = {
@@ -24,8 +26,8 @@ const REASONS: Record<string, string> = {
  * Repeats a step for as long as another program may hold its file. Virus scanners and synchronising
  * programs open every new file for a moment, in which Windows neither moves nor replaces it.
  */
-export async function patiently<Result>(step: () => Result | Promise<Result>): Promise<Result> {
-  for (const delay of HOLD_DELAYS) {
+export async function patiently<Result>(step: () => Result | Promise<Result>, delays = HOLD_DELAYS): Promise<Result> {
+  for (const delay of delays) {
     try {
       return await step();
     } catch (failure) {
@@ -56,13 +58,17 @@ export function cannotFlushFolders(failure: unknown): boolean {
 
 /** What to tell the user of a failed file operation: the reason in words where it is a known one. */
 export function fileFailureText(failure: unknown): string {
+  if (isRefused(failure) && process.platform === 'win32') return '没有访问权限，或文件正被其他程序占用';
   return REASONS[codeOf(failure)] ?? failureText(failure);
 }
 
 /** Windows calls a file that is held a missing permission, too. */
 function isHeld(failure: unknown): boolean {
-  const code = codeOf(failure);
-  return code === 'EBUSY' || (process.platform === 'win32' && (code === 'EPERM' || code === 'EACCES'));
+  return codeOf(failure) === 'EBUSY' || (isRefused(failure) && process.platform === 'win32');
+}
+
+function isRefused(failure: unknown): boolean {
+  return ['EPERM', 'EACCES'].includes(codeOf(failure));
 }
 
 function codeOf(failure: unknown): string {

@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
 import { copyFile, mkdir, open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { cannotFlushFolders, patiently } from '../../desktop/main/disk-troubles';
+import { cannotFlushFolders, FOLDER_DELAYS, patiently } from '../../desktop/main/disk-troubles';
 
 /** Writes a file and makes its content last. What was written of it is removed when that fails. */
 export async function writeFlushed(path: string, content: string | Uint8Array, flags: 'w' | 'wx' = 'w'): Promise<void> {
@@ -34,6 +34,12 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
 /** Renames within one folder and makes the new name last. */
 export async function moveFile(from: string, to: string): Promise<void> {
   await patiently(() => rename(from, to));
+  await flushFolder(dirname(to));
+}
+
+/** The same for a folder that has just been filled. */
+export async function moveFolder(from: string, to: string): Promise<void> {
+  await patiently(() => rename(from, to), FOLDER_DELAYS);
   await flushFolder(dirname(to));
 }
 

@@ -30,8 +30,16 @@ const SOUND_DISK = {
   isSlow: false,
   isHanging: false,
   hanging: 0,
+  holds: 0,
 };
-const disk = vi.hoisted(() => ({ freeBytes: 0, copiesUntilFull: 0, isSlow: false, isHanging: false, hanging: 0 }));
+const disk = vi.hoisted(() => ({
+  freeBytes: 0,
+  copiesUntilFull: 0,
+  isSlow: false,
+  isHanging: false,
+  hanging: 0,
+  holds: 0,
+}));
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof import('node:fs/promises')>();
   return {
@@ -41,6 +49,10 @@ vi.mock('node:fs/promises', async (original) => {
       const content = await real.readFile(...file);
       if (disk.isSlow) await new Promise((resolve) => setTimeout(resolve, 10));
       return content;
+    },
+    rename: async (...paths: Parameters<typeof real.rename>) => {
+      if (disk.holds-- > 0) throw Object.assign(new Error('held'), { code: 'EBUSY' });
+      return real.rename(...paths);
     },
     copyFile: async (...copy: Parameters<typeof real.copyFile>) => {
       if (disk.copiesUntilFull-- <= 0) throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' });
@@ -52,6 +64,9 @@ vi.mock('node:fs/promises', async (original) => {
     },
   };
 });
+
+// Whoever waits for a file that is held need not wait for the test.
+vi.mock('node:timers/promises', () => ({ setTimeout: async () => {} }));
 
 const NOW = new Date(2024, 2, 5, 9, 7, 2).getTime();
 let folder: string;
@@ -274,6 +289,13 @@ test('what the end of the application has cut off is gone after the next start, 
   await vi.waitFor(() => expect(readdirSync(destinationRoot)).toEqual([basename(whole)]));
   await vi.waitFor(() => expect(JSON.parse(readFileSync(notes, 'utf8'))).toEqual(others.slice(1)));
   expect(existsSync(join(projectPath, 'project.vd'))).toBe(true);
+});
+
+test('a restored folder that a virus scanner goes through is waited for', async () => {
+  const { path } = await backUp();
+  disk.holds = 50;
+  const { project } = await restoreProjectBackup({ backupPath: path, destinationRoot });
+  expect(existsSync(join(project.path, 'project.vd'))).toBe(true);
 });
 
 test('names of every kind give folders that every file system takes', async () => {

@@ -3,7 +3,7 @@ import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ProjectRecord } from '../../../contract/projects';
 import { readCanvas } from '../canvas/read-canvas';
-import { errorCode, fileSize, moveFile, writeFlushed } from '../durable-files';
+import { errorCode, fileSize, moveFolder, writeFlushed } from '../durable-files';
 import { type ProjectFile, projectFilePath, readProjectFile } from '../projects/project-file';
 import { copyProjectTree, surveyProject } from './copy-project';
 import { assertDiskSpace, overlap, realFolder, safeName, timestamp } from './places';
@@ -82,7 +82,7 @@ export async function restoreProjectBackup({
     await copyProjectTree(survey, staging, (copied) => basename(copied).toLowerCase() !== INFO_FILE);
     const content = { ...file, version: 1, ...project, restoredFrom: file.id, restoredAt: now };
     await writeFlushed(projectFilePath(staging), JSON.stringify(content, null, 2));
-    await moveFile(staging, path);
+    await moveFolder(staging, path);
   });
   return { ok: true, project, bytes: survey.bytes };
 }

@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { app, dialog } from 'electron';
 import sharp from 'sharp';
@@ -7,6 +8,8 @@ import { newUserData } from '../test-user-data';
 import { exportPDF } from './pdf';
 import { exportPicture } from './picture-file';
 import { exportWebPage } from './web-page';
+
+vi.mock('node:fs/promises', { spy: true });
 
 const picture = sharp({ create: { width: 64, height: 36, channels: 3, background: '#7a8f6a' } });
 const png = dataURL('png', await picture.clone().png().toBuffer());
@@ -101,6 +104,17 @@ test.each([
     expect(Math.abs((page[1] ?? 0) - height)).toBeLessThan(0.5);
   }
   await vi.waitFor(() => expect(readdirSync(temporary)).toEqual([]), 10_000);
+  vi.unstubAllEnvs();
+});
+
+test('a book is there though its temporary folder cannot be removed', async () => {
+  app.on('window-all-closed', () => {});
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.mocked(rm).mockRejectedValueOnce(new Error('held'));
+  vi.stubEnv('TMPDIR', folder);
+  userSaves();
+  const path = await exportPDF({ pages: [png], aspect: 'A4' });
+  expect(readFileSync(path ?? '', 'latin1')).toMatch(/^%PDF/);
   vi.unstubAllEnvs();
 });
 

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { BrowserWindow } from 'electron';
+import { failureText } from '../../../contract/plain';
 import { chooseFile, fileNameFor, writeChosenFile } from './chosen-file';
 
 /** The paper that a book is printed on, in millimetres, by its format. Any other format is 16:9. */
@@ -55,7 +56,10 @@ async function printPictures(pictures: Picture[], paper: Paper, title: string): 
     await writeFile(document, bookPage(names, paper, title));
     return await printPage(pathToFileURL(document).href, paper);
   } finally {
-    await rm(folder, { recursive: true, force: true, maxRetries: 3 });
+    // A virus scanner may hold it, which takes nothing from the book.
+    await rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch((failure) =>
+      console.warn(`[export] ${folder} stays: ${failureText(failure)}`),
+    );
   }
 }
 
