@@ -11,7 +11,12 @@ export const uploadRoute: PageRoute = async ([projectPath = '', ...more], reques
     return new Response(null, { status: 404 });
   }
   const size = Number(request.headers.get('x-file-size'));
-  return inHand(size, async () =>
-    Response.json(await writeImageFile(projectPath, Buffer.from(await request.arrayBuffer()))),
-  );
+  return inHand(size, async () => Response.json(await writeImageFile(projectPath, await contentOf(request))));
 };
+
+/** Part by part: `arrayBuffer()` takes as long for a photograph as all the rest. */
+async function contentOf({ body }: Request): Promise<Buffer> {
+  const parts: Uint8Array[] = [];
+  for await (const part of body ?? []) parts.push(part);
+  return Buffer.concat(parts);
+}
