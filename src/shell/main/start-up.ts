@@ -5,6 +5,7 @@ import { type PageRoute, registerPageScheme, servePage } from '../../desktop/mai
 import { installCrashHooks } from './crash-log';
 import * as crashReports from './crash-reports';
 import { useDevelopmentIdentity } from './identity';
+import { quitWithLastWindow } from './leaving';
 import { holdQuitFor, type QuitStep } from './quitting';
 import { finishRuntimeHealth, safeRenderMode, startRuntimeHealth } from './runtime-health';
 import { createWindow, showWindow } from './window';
@@ -66,14 +67,7 @@ function giveUp(failure: unknown): void {
 }
 
 function followPlatform(): void {
-  let quitting = false;
-  app.on('before-quit', () => {
-    quitting = true;
-  });
-  // On macOS an application outlives its windows, unless it was told to quit.
-  app.on('window-all-closed', () => {
-    if (quitting || process.platform !== 'darwin') app.quit();
-  });
+  quitWithLastWindow();
   app.on('activate', () => {
     if (app.isReady() && BrowserWindow.getAllWindows().length === 0) createWindow();
   });

@@ -4,6 +4,7 @@ import { applicationPath } from '../../desktop/main/files';
 import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
 import { send } from '../../desktop/main/seam';
 import { type CloseHandshake, closeHandshake } from './close-handshake';
+import { noteCloseQuestion } from './leaving';
 import { askToLoadAgain, pageRecovery } from './page-recovery';
 import { safeRenderMode } from './runtime-health';
 
@@ -42,7 +43,10 @@ export function createWindow(): void {
   const page = window.webContents;
   const closing = closeHandshake({
     pageStands: () => !page.isCrashed() && !page.isLoadingMainFrame(),
-    ask: () => send(page, 'window:close-request'),
+    ask() {
+      noteCloseQuestion();
+      send(page, 'window:close-request');
+    },
     end: () => window.destroy(),
   });
   const load = () => {
