@@ -17,7 +17,7 @@ const ANNOUNCED = {
 
 /**
  * The application's window: Chromium's window around one page. Others can be open beside it unseen.
- * @implements {Pick<Electron.BrowserWindow, 'isDestroyed' | 'isMaximized' | 'isMinimized' | 'isFullScreen' | 'isVisible' | 'getContentSize' | 'minimize' | 'maximize' | 'unmaximize' | 'restore' | 'setFullScreen' | 'show' | 'focus' | 'loadURL' | 'close' | 'destroy'>}
+ * @implements {Pick<Electron.BrowserWindow, 'isDestroyed' | 'isMaximized' | 'isMinimized' | 'isFullScreen' | 'isVisible' | 'getContentSize' | 'setMinimumSize' | 'minimize' | 'maximize' | 'unmaximize' | 'restore' | 'setFullScreen' | 'show' | 'focus' | 'loadURL' | 'close' | 'destroy'>}
  */
 export class BrowserWindow extends EventEmitter {
   static getAllWindows = () => /** @type {BrowserWindow[]} */ ([...openWindows]);
@@ -74,6 +74,7 @@ export class BrowserWindow extends EventEmitter {
   setFullScreen = (enabled) => {
     if (enabled !== this.isFullScreen()) this.#change(enabled ? 'fullscreen' : 'normal');
   };
+  setMinimumSize = () => {};
   show = () => this.focus();
   focus = () => this.#step(async (tab) => tab.send('Page.bringToFront'));
 

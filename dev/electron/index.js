@@ -2,6 +2,8 @@
  * Stands in for Electron where its program cannot be had: the part of its interface that this application uses,
  * on Node.js and an installed Chromium. It knows nothing of the application, and importing it starts nothing.
  */
+import { EventEmitter } from 'node:events';
+
 export { app } from './app.js';
 export { BrowserWindow } from './browser-window.js';
 export { ClipboardItem, clipboard } from './clipboard.js';
@@ -13,5 +15,11 @@ export { safeStorage } from './safe-storage.js';
 export { session } from './session.js';
 export { shell } from './shell.js';
 export { utilityProcess } from './utility-process.js';
+
+const display = { workAreaSize: { width: 1920, height: 1040 } };
+export const screen = Object.assign(new EventEmitter(), {
+  getPrimaryDisplay: () => display,
+  getAllDisplays: () => [display],
+});
 
 export const Menu = { setApplicationMenu() {}, buildFromTemplate: () => null };

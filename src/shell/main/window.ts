@@ -7,6 +7,7 @@ import { type CloseHandshake, closeHandshake } from './close-handshake';
 import { noteCloseQuestion } from './leaving';
 import { askToLoadAgain, pageRecovery } from './page-recovery';
 import { safeRenderMode } from './runtime-health';
+import { followScreens, windowSizes } from './window-size';
 
 interface MainWindow {
   window: BrowserWindow;
@@ -23,10 +24,7 @@ export function mainWindow(): BrowserWindow | null {
 export function createWindow(): void {
   const window = new BrowserWindow({
     title: app.isPackaged ? '岚筑 VIRDA Studio' : '岚筑 VIRDA Studio（开发版）',
-    width: 1480,
-    height: 920,
-    minWidth: 1120,
-    minHeight: 700,
+    ...windowSizes(),
     backgroundColor: '#141414',
     frame: false,
     autoHideMenuBar: true,
@@ -69,6 +67,7 @@ export function createWindow(): void {
   // The title says which build this is; the page's own would replace it.
   window.on('page-title-updated', (event) => event.preventDefault());
   reportWindowState(window);
+  followScreens(window);
   confinePage(window);
   load();
 }
