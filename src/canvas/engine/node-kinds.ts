@@ -121,6 +121,8 @@ export interface PanelContent {
   foot?: TemplateResult;
   /** How it is with the node, in a line at the panel's end. */
   status?: string;
+  /** Beside the status, in small letters. */
+  hint?: string;
 }
 
 /** Kinds that have one are edited on the canvas itself: a panel on the page stands there in place of a card. */

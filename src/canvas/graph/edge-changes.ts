@@ -35,11 +35,24 @@ export function removeEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean, 
  * fits, in its place. One undo step; the caller ends the change. Throws why not when none fits.
  */
 export function connectCanvasImages(sources: readonly CanvasNode[], target: CanvasNode, port: string): void {
-  const isThere = ({ from, to, port: at }: Readonly<EdgeRecord>) =>
-    to === target.vdId && at === port && sources.some(({ vdId }) => vdId === from);
-  const isSingle = port !== 'structure';
-  if (isSingle && [...graphStore().edges.values()].some(isThere)) return;
-  const replaced = isSingle ? disconnect((edge) => edge.to === target.vdId && edge.port === port) : [];
+  const { replaced, made } = fillInput(sources, target, port);
+  if (made.length > 0) pushExchange(replaced, made);
+}
+
+/**
+ * The same without an undo step. Answers the ids of the new edges, and the edges that have given way, for `reconnect`. With
+ * `isSingle`, the first picture there gives way also where there is room for more.
+ */
+export function fillInput(
+  sources: readonly CanvasNode[],
+  target: CanvasNode,
+  port: string,
+  isSingle = port !== 'structure',
+): { replaced: ReturnType<typeof disconnect>; made: string[] } {
+  const isThere = ({ from }: Readonly<EdgeRecord>) => sources.some(({ vdId }) => vdId === from);
+  const present = [...graphStore().edges.values()].filter((edge) => edge.to === target.vdId && edge.port === port);
+  if (isSingle && present.some(isThere)) return { replaced: [], made: [] };
+  const replaced = isSingle ? disconnect((edge) => edge === present[0]) : [];
   const made: string[] = [];
   let refusal: unknown;
   for (const source of sources) {
@@ -50,12 +63,26 @@ export function connectCanvasImages(sources: readonly CanvasNode[], target: Canv
       refusal = failure;
     }
   }
-  if (made.length > 0) {
-    pushExchange(replaced, made);
-  } else {
+  if (made.length > 0) return { replaced, made };
+  reconnect(replaced);
+  throw refusal;
+}
+
+/** Edges give way to others, as one undo step; the caller ends the change. Throws why not, and leaves all as it was then. */
+export function replaceEdges(
+  isLeaving: (edge: Readonly<EdgeRecord>) => boolean,
+  wanted: readonly Omit<EdgeRecord, 'id'>[],
+): void {
+  const replaced = disconnect(isLeaving);
+  const made: string[] = [];
+  try {
+    for (const edge of wanted) made.push(connect(edge)?.id ?? '');
+  } catch (refusal) {
+    disconnect(({ id }) => made.includes(id));
     reconnect(replaced);
     throw refusal;
   }
+  pushExchange(replaced, made);
 }
 
 function connectImage(source: CanvasNode, target: CanvasNode, port: string): Readonly<EdgeRecord> {

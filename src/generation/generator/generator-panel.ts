@@ -1,15 +1,14 @@
-import { html } from 'lit-html';
+import '../controls/controls.css';
 import type { Size } from '../../canvas/engine/media/pictures';
 import type { NodePanel } from '../../canvas/engine/node-kinds';
-import { currentRoom } from '../../canvas/engine/state-sections';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../modes/design-modes';
 import type { GeneratorParams } from '../params/generator-params';
 import { generatorStatus } from '../runs/active-runs';
 import { runButton } from '../runs/run-button';
-import { type GeneratorNode, generatorTitle } from './generator-node';
-import { generatorSummary, textToImageSummary } from './summary';
+import type { GeneratorNode } from './generator-node';
+import { renderGeneratorPanelDesign } from './space-panel';
 
-export const GENERATOR_SIZE = { width: 430, height: 470 };
+export const GENERATOR_SIZE = { width: 430, height: 490 };
 /** Of those that make plans and concepts. */
 export const DRAWING_SIZE = { width: 390, height: 408 };
 
@@ -19,15 +18,14 @@ export const generatorPanel: NodePanel<GeneratorNode> = {
   size: ({ vdParams }) => generatorSize(vdParams),
 
   render: (node) => ({
-    title: generatorTitle(node.vdParams, node.vdTextOnly),
-    detail: node.vdRoom || currentRoom() || '空间方案',
-    icon: 'generate',
-    body: html`<p>${node.vdTextOnly ? textToImageSummary(node) : generatorSummary(node)}</p>`,
+    ...renderGeneratorPanelDesign(node),
     foot: runButton(node),
     status: statusOf(node),
+    hint: '拖动顶部标题移动节点',
   }),
 };
 
+/** What it says of itself; who has never run it needs no hint how to open what is open. */
 function statusOf(node: GeneratorNode): string {
   const status = generatorStatus(node);
   return status.includes('点击节点') ? '参数实时保存' : status;

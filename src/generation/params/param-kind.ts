@@ -7,8 +7,8 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain, isRecord } from '../../contract/plain';
 import { paramSummary } from '../generator/summary';
 import type { GeneratorParams } from './generator-params';
-import type { ParamNode } from './param-node';
-import { paramPanel, paramTitle } from './param-panel';
+import { type ParamNode, paramTitle } from './param-node';
+import { paramPanel } from './param-panel';
 
 export const paramKind: NodeKind<ParamNode> = {
   ...KIND_TRAITS.param,

@@ -1,5 +1,6 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import type { Card } from '../../canvas/nodes/cards/card';
+import { DESIGN_MODE_VISUAL } from '../modes/design-modes';
 import type { GeneratorParams } from './generator-params';
 
 /** Parameters that several generators share. What they do not say, each generator has by itself. */
@@ -7,4 +8,8 @@ export type ParamNode = Card<{ vdParams: Partial<GeneratorParams>; vdLabel: stri
 
 export function isParamNode(node: CanvasNode): node is ParamNode {
   return node.vdType === 'param';
+}
+
+export function paramTitle({ designMode }: Partial<GeneratorParams>): string {
+  return designMode === DESIGN_MODE_VISUAL ? '视觉平面参数' : '参数控制';
 }

@@ -1,9 +1,7 @@
 import { html } from 'lit-html';
 import type { NodePanel } from '../../canvas/engine/node-kinds';
 import { paramSummary } from '../generator/summary';
-import { DESIGN_MODE_VISUAL } from '../modes/design-modes';
-import type { GeneratorParams } from './generator-params';
-import type { ParamNode } from './param-node';
+import { type ParamNode, paramTitle } from './param-node';
 
 export const paramPanel: NodePanel<ParamNode> = {
   class: () => 'param-panel',
@@ -16,7 +14,3 @@ export const paramPanel: NodePanel<ParamNode> = {
     status: '参数节点会覆盖它所连接的生成节点参数。',
   }),
 };
-
-export function paramTitle({ designMode }: Partial<GeneratorParams>): string {
-  return designMode === DESIGN_MODE_VISUAL ? '视觉平面参数' : '参数控制';
-}

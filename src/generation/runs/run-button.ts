@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { guarded } from '../../shell/guarded';
+import { icon } from '../../shell/icons';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import { effectiveGeneratorParams } from '../params/effective-params';
@@ -8,8 +9,8 @@ import { runGeneratorNode } from './run-generator';
 import { structureInputs } from './run-inputs';
 import { batchOf } from './starting';
 
-/** Starts a generator, and says how many pictures it will make; while it works, ends that. */
-export function runButton(node: GeneratorNode): TemplateResult {
+/** Starts a generator, and says what it will make: so many pictures, or something else; while it works, ends that. */
+export function runButton(node: GeneratorNode, label?: string): TemplateResult {
   if (isRunning(node)) {
     const cancel = () => cancelGeneratorById(node.vdId);
     return html`<button class="button" type="button" @click=${cancel}>取消生成</button>`;
@@ -21,6 +22,8 @@ export function runButton(node: GeneratorNode): TemplateResult {
   const count = batchOf(params) * (isAlone ? 1 : Math.max(1, structureInputs(node, mode).nodes.length));
   const run = () => guarded(() => runGeneratorNode(node));
   return html`
-    <button class="button primary" type="button" @click=${run}>生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}</button>
+    <button class="button primary" type="button" @click=${run}>
+      ${icon('generate', 15)}${label ?? `生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}`}
+    </button>
   `;
 }

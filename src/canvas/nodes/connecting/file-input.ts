@@ -5,6 +5,7 @@ import { currentRoom } from '../../engine/state-sections';
 import { fastVisualNodeRect } from '../../engine/view/boxes';
 import { findFreeNodePlacement } from '../../engine/view/free-place';
 import { freePicturePort } from '../../graph/connection-rules';
+import type { ImageNode } from '../image/image-node';
 import { bringPictures } from '../import/batch';
 import { connectMade } from './add-node-menus';
 import { panelNodeAt } from './panel-inputs';
@@ -29,13 +30,18 @@ export async function feedFromFile(target: CanvasNode, file: File): Promise<void
     doneOne: `图片已拖入「${target.vdLabel || '节点'}」`,
     failed: '拖入图片失败：',
     made(picture) {
-      const { x, y, height } = fastVisualNodeRect(target);
-      const beside = { x: x - AWAY - picture.width() / 2, y: y + height / 2 - picture.height() / 2 };
-      const place = findFreeNodePlacement(beside, picture.width(), picture.height());
-      picture.position({ x: Math.round(place.x), y: Math.round(place.y) });
-      picture.vdRoom = target.vdRoom || currentRoom();
+      placeBefore(target, picture);
       const port = freePicturePort(target);
       connectMade('图片已导入', picture, target, port === 'style' ? 'style' : 'flow', port);
     },
   });
+}
+
+/** Puts a new picture where it can be seen to feed a node: to its left, as near as there is room. */
+export function placeBefore(target: CanvasNode, picture: ImageNode): void {
+  const { x, y, height } = fastVisualNodeRect(target);
+  const beside = { x: x - AWAY - picture.width() / 2, y: y + height / 2 - picture.height() / 2 };
+  const place = findFreeNodePlacement(beside, picture.width(), picture.height());
+  picture.position({ x: Math.round(place.x), y: Math.round(place.y) });
+  picture.vdRoom = target.vdRoom || currentRoom();
 }

@@ -4,7 +4,7 @@ import type { CanvasNode } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
 import { type NodeReferences, nodeReferences } from '../../engine/node-references';
 import { type ProjectScope, projectScope } from '../../engine/project-scope';
-import { graphStore } from '../../graph/open-graph';
+import { disconnect, graphStore, reconnect } from '../../graph/open-graph';
 import { select } from '../selection/selection';
 import { presenceOf } from './detached';
 
@@ -16,6 +16,8 @@ export interface CreationCapture {
   readonly references: NodeReferences;
   /** The nodes that the operation has named as its own. */
   readonly own: Set<string>;
+  /** Edges that have given way to those of the new nodes. */
+  readonly replaced: ReturnType<typeof disconnect>;
   /** When the first of them was made. */
   moment?: number;
   /** Whether the operation has waited for anything since it began. */
@@ -29,6 +31,7 @@ export function beginCreationCapture(): CreationCapture {
     present: { nodes: new Set(nodes.map(({ id }) => id)), edges: new Set(graphStore().edges.keys()) },
     references: nodeReferences(),
     own: new Set(),
+    replaced: [],
     hasWaited: false,
   };
   queueMicrotask(() => {
@@ -52,7 +55,7 @@ export function addToCapture(capture: CreationCapture, { vdId }: Pick<CanvasNode
  */
 export function commitCreationCapture(capture: CreationCapture | null | undefined, label?: string): void {
   if (!capture || capture.scope !== projectScope()) return;
-  const { present, references, own, moment, hasWaited } = capture;
+  const { present, references, own, replaced, moment, hasWaited } = capture;
   const made = hasWaited ? [] : nodes.map(({ id }) => id).filter((id) => !present.nodes.has(id));
   const ids = new Set([...own, ...made]);
   const edgeIds = new Set(hasWaited ? [] : [...graphStore().edges.keys()].filter((id) => !present.edges.has(id)));
@@ -61,8 +64,13 @@ export function commitCreationCapture(capture: CreationCapture | null | undefine
   const { takeOff, putBack, dispose } = presenceOf(ids, { edgeIds, references });
   const undo = () => {
     takeOff();
+    reconnect(replaced);
     select();
   };
-  pushUndoCommand({ undo, redo: putBack, dispose }, moment);
+  const redo = () => {
+    disconnect(({ id }) => replaced.some(({ item }) => item.id === id));
+    putBack();
+  };
+  pushUndoCommand({ undo, redo, dispose }, moment);
   if (label) logBoot(`[history] ${label}`);
 }

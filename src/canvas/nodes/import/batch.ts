@@ -5,7 +5,7 @@ import { type ProjectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { isCulled } from '../../engine/scene/scene-runtime';
 import { centerWorld, type Point } from '../../engine/view/view';
-import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
+import { addToCapture, beginCreationCapture, type CreationCapture, commitCreationCapture } from '../history/creation';
 import { prepareImage } from '../image/add-image';
 import { fullSizesOf } from '../image/full-size';
 import type { ImageNode } from '../image/image-node';
@@ -32,8 +32,11 @@ interface Batch {
   doneOne?: string;
   /** Before the reason why one picture has not come. */
   failed?: string;
-  /** Told of each new node. What is done with it belongs to the same undo step. */
-  made?(node: ImageNode): void;
+  /**
+   * Told of each new node. What is done with it belongs to the same undo step; edges that give way to it are told to the
+   * capture.
+   */
+  made?(node: ImageNode, capture: CreationCapture): void;
 }
 
 /** While one picture is decoded, so many after it are stored. */
@@ -80,7 +83,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
       addToCapture(capture, node);
       place(node);
       last = node;
-      batch.made?.(node);
+      batch.made?.(node, capture);
       // Each picture is seen, and saved, as soon as it is there.
       afterMutation();
     } catch (failure) {

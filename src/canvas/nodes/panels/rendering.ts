@@ -18,7 +18,7 @@ function draw(open: OpenPanel): void {
   const { node, element, ports } = open;
   const panel = nodeKind(node.vdType)?.panel;
   if (!panel) return;
-  const { title, detail, icon: glyph, actions, body, foot, status } = panel.render(node);
+  const { title, detail, icon: glyph, actions, body, foot, status, hint } = panel.render(node);
   dress(open, panel.class(node));
   element.ariaLabel = title;
   render(
@@ -32,7 +32,10 @@ function draw(open: OpenPanel): void {
       <div class="ni-body"><div class="ni-rows">${body}</div></div>
       <footer class="node-footer">
         ${foot}
-        <div class="node-status-row"><span class="ni-status" data-status role="status">${status}</span></div>
+        <div class="node-status-row">
+          <span class="ni-status" data-status role="status" title=${status ?? nothing}>${status}</span>
+          ${hint ? html`<small>${hint}</small>` : nothing}
+        </div>
       </footer>
     `,
     element,

@@ -1,0 +1,65 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+
+export interface Option {
+  value: string;
+  label: string;
+  /** What speaks for it or against it, in a few words. */
+  note?: string;
+  /** More of it, for who rests on it with the pointer. */
+  tip?: string;
+  /** The address of a mark before it. */
+  logo?: string;
+  /** Options of the same group stand together under its name. */
+  group?: string;
+}
+
+export interface Choice {
+  /** What is chosen here. */
+  name: string;
+  /** More of it, for who rests on it with the pointer; the name where there is nothing to add. */
+  tip?: string;
+  options: readonly Option[];
+  value: string;
+  /** What stands on the closed list, where that is not the option's label. */
+  shown?: string;
+  /** Something else decides: the list cannot be opened, and `shown` and `tip` say what. */
+  isLocked?: boolean;
+  choose?(value: string): void;
+}
+
+/** A list of which one entry is chosen. */
+export function choice({ name, tip = name, options, value, shown, isLocked = false, choose }: Choice): TemplateResult {
+  const chosen = options.find((option) => option.value === value);
+  const take = ({ currentTarget }: Event) => {
+    if (currentTarget instanceof HTMLSelectElement) choose?.(currentTarget.value);
+  };
+  return html`
+    <select class="field" title=${tip} aria-label=${name} ?disabled=${isLocked} @change=${take}>
+      <button type="button">${markOf(chosen)}<span>${shown ?? chosen?.label ?? value}</span></button>
+      ${[...new Set(options.map(({ group }) => group))].map((group) => {
+        const members = options.filter((option) => option.group === group);
+        const entries = members.map((option) => entryOf(option, option === chosen));
+        return group ? html`<optgroup label=${`${group} · ${members.length}`}>${entries}</optgroup>` : entries;
+      })}
+    </select>
+  `;
+}
+
+/** The same with its name above it. */
+export function labelledChoice(given: Choice): TemplateResult {
+  return html`<label><span class="control-name">${given.name}</span>${choice(given)}</label>`;
+}
+
+function entryOf(option: Option, isChosen: boolean): TemplateResult {
+  const { value, label, note, tip } = option;
+  return html`
+    <option value=${value} title=${tip ?? nothing} .selected=${live(isChosen)}>
+      ${markOf(option)}<span>${label}</span>${note ? html`<small>${note}</small>` : nothing}
+    </option>
+  `;
+}
+
+function markOf(option?: Option) {
+  return option?.logo ? html`<img src=${option.logo} alt="" />` : nothing;
+}

@@ -1,0 +1,103 @@
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { pushUndoCommand } from '../../canvas/engine/history/history';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { clonePlain } from '../../contract/plain';
+import { isTypingField } from '../../shell/keys/focus';
+import { type GeneratorNode, generatorTitle, isGeneratorNode } from '../generator/generator-node';
+import type { GeneratorParams } from '../params/generator-params';
+import { isParamNode, type ParamNode, paramTitle } from '../params/param-node';
+
+/** A slider that moves and a list that is leafed through are one step, unless they rest so long, in milliseconds. */
+const REST = 1000;
+
+/** What is set on a node, by name; undefined for what is not set. */
+type Settings = Record<string, unknown>;
+
+/** The newest undo step, as long as what the user does may still belong to it. */
+interface OpenStep {
+  id: string;
+  /** The settings that it changes. */
+  names: string;
+  after: Settings;
+  at: number;
+  /** The text field in which it is written. */
+  field: Element | null;
+}
+
+let open: OpenStep | null = null;
+
+/** Sets parameters of a generator, or of a node that several generators share, as the user has chosen them. */
+export function changeParams(node: GeneratorNode | ParamNode, params: Partial<GeneratorParams>): void {
+  change(node, node.vdParams, clonePlain(params), writeParams);
+}
+
+/** What a panel shows where a choice is gone, or was never made, holds from then on. That is no step of the user's. */
+export function settleParams({ vdParams }: GeneratorNode | ParamNode, shown: Partial<GeneratorParams>): void {
+  const settled = { ...vdParams, ...shown };
+  if (JSON.stringify(settled) === JSON.stringify(vdParams)) return;
+  Object.assign(vdParams, shown);
+  queueMicrotask(afterMutation);
+}
+
+/** Takes the words over from which a generator makes its pictures. */
+export function changePrompt(node: GeneratorNode, prompt: string): void {
+  change(node, { prompt: node.vdPrompt }, { prompt }, (live, written) => {
+    if (isGeneratorNode(live)) live.vdPrompt = String(written.prompt);
+  });
+}
+
+/** What the node makes can be another thing by then, and is called so. */
+function writeParams(node: CanvasNode, params: Settings): void {
+  if (isGeneratorNode(node)) {
+    Object.assign(node.vdParams, params);
+    node.vdLabel = generatorTitle(node.vdParams, node.vdTextOnly);
+  } else if (isParamNode(node)) {
+    Object.assign(node.vdParams, params);
+    node.vdLabel = paramTitle(node.vdParams);
+  }
+}
+
+function change(
+  { vdId: id }: CanvasNode,
+  present: object,
+  wanted: object,
+  write: (node: CanvasNode, settings: Settings) => void,
+): void {
+  const current: Settings = { ...present };
+  const after = Object.fromEntries(
+    Object.entries(wanted).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify(current[name])),
+  );
+  const names = Object.keys(after);
+  if (!names.length) return;
+  const put = (settings: Settings) => {
+    const node = nodeIndex.get(id)?.sceneNode;
+    // A copy: what the node does with its own is not to change what an undo brings back.
+    if (node) write(node, structuredClone(settings));
+  };
+  put(after);
+  if (!goesOn(id, names.join(), after)) {
+    const before = structuredClone(Object.fromEntries(names.map((name) => [name, current[name]])));
+    const step = { id, names: names.join(), after, at: performance.now(), field: writtenField() };
+    open = step;
+    const undo = () => {
+      open = null;
+      put(before);
+    };
+    pushUndoCommand({ undo, redo: () => put(step.after) });
+  }
+  afterMutation();
+}
+
+/** Whether a change belongs to the step before; that one then ends with it. */
+function goesOn(id: string, names: string, after: Settings): boolean {
+  if (open?.id !== id || open.names !== names) return false;
+  const now = performance.now();
+  const isSame = open.field ? open.field === writtenField() : now - open.at < REST;
+  if (isSame) Object.assign(open, { after, at: now });
+  return isSame;
+}
+
+function writtenField(): Element | null {
+  return isTypingField(document.activeElement) ? document.activeElement : null;
+}

@@ -1,0 +1,129 @@
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { say } from '../../canvas/engine/say';
+import { isPlan, structureInputs } from '../../canvas/graph/connection-rules';
+import { fillInput, removeEdges, replaceEdges } from '../../canvas/graph/edge-changes';
+import { graphStore } from '../../canvas/graph/open-graph';
+import { placeBefore } from '../../canvas/nodes/connecting/file-input';
+import type { ImageNode } from '../../canvas/nodes/image/image-node';
+import type { NewPicture } from '../../canvas/nodes/image/store-image';
+import { bringPictures } from '../../canvas/nodes/import/batch';
+import { failureText } from '../../contract/plain';
+import type { ChosenImage } from '../../contract/requests';
+import { graphInputNodeForPort } from '../connected';
+
+/** The inputs of a generator that take pictures. */
+export type PicturePort = 'structure' | 'style';
+
+/** A picture file from outside, dropped or chosen. */
+export type PictureFile = File | ChosenImage;
+
+const NO_PICTURE = '请拖入 PNG、JPG 或 WEBP 图片';
+
+/** What a generator calls the pictures that show it the room. */
+export function cameraName(generator: CanvasNode): string {
+  return isPlan(generator) ? '楼层' : '机位';
+}
+
+/**
+ * Stores a picture file, puts it on the canvas and feeds a generator with it. What it takes the place of stays connected until
+ * then, and is back after an undo.
+ */
+export async function attachImageFileToGraphPort(
+  generator: CanvasNode,
+  port: PicturePort,
+  file: PictureFile,
+): Promise<void> {
+  const isStyle = port === 'style';
+  if (!isPicture(file)) {
+    say(`图片导入失败：${NO_PICTURE}`, true);
+    return;
+  }
+  await bringPictures([incoming(file, isStyle ? '风格参考' : '结构图')], {
+    step: isStyle ? '拖入风格参考图' : '拖入结构图',
+    doneOne: isStyle ? '风格参考图已更新' : '结构图已更新',
+    failed: '图片导入失败：',
+    made: (picture, { replaced }) => void replaced.push(...feed(generator, port, picture, true)),
+  });
+}
+
+/** Stores picture files, and adds them to those that show a generator the room. Says which ones it does not take, and why. */
+export async function attachCameraFiles(generator: CanvasNode, files: readonly PictureFile[]): Promise<void> {
+  const name = cameraName(generator);
+  const pictures = files.filter(isPicture);
+  const most = structureInputs(generator);
+  const present = graphStore().inputCount(generator.vdId, 'structure');
+  const coming = pictures.slice(0, Math.max(0, most - present));
+  const left = pictures.length - coming.length;
+  if (files.length && !pictures.length) say(`${name}添加失败：${NO_PICTURE}`, true);
+  if (left) say(`${left} 张未添加（最多连接 ${most} 个${name}）`, true);
+  if (!coming.length) return;
+  await bringPictures(
+    coming.map((file, place) => incoming(file, `${name} ${present + place + 1}`)),
+    {
+      step: `添加${name}`,
+      done: (count) => `已添加 ${count} ${name}`,
+      doneOne: `已添加${name}`,
+      failed: `${name}添加失败：`,
+      made: (picture) => void feed(generator, 'structure', picture),
+    },
+  );
+}
+
+/** Disconnects a generator's pictures at one input, or only one of them; an undo connects them again. */
+export function removeGeneratorInputConnection(generator: CanvasNode, port: PicturePort, sourceId = ''): boolean {
+  const isLeaving = ({ from, to, port: at }: { from: string; to: string; port: string }) =>
+    to === generator.vdId && at === port && (!sourceId || from === sourceId);
+  if (!removeEdges(isLeaving)) return false;
+  afterMutation(port === 'style' ? '已移除风格参考' : `已移除${cameraName(generator)}`);
+  return true;
+}
+
+/** The style reference becomes the one picture that shows the room, and the first of those the style reference. */
+export function swapGeneratorReferenceInputs({ vdId: to }: CanvasNode): void {
+  const generator = nodeIndex.get(to)?.sceneNode;
+  const [structure, style] = ['structure', 'style'].map((port) => generator && graphInputNodeForPort(generator, port));
+  if (!structure || !style) {
+    say('结构图和风格参考都连接后才能交换', true);
+    return;
+  }
+  try {
+    replaceEdges(
+      (edge) => edge.to === to && ['structure', 'style'].includes(edge.port),
+      [
+        { from: style.vdId, to, port: 'structure', role: 'flow' },
+        { from: structure.vdId, to, port: 'style', role: 'style' },
+      ],
+    );
+    afterMutation('已交换结构图与风格参考');
+  } catch (refusal) {
+    say(failureText(refusal), true);
+  }
+}
+
+/** Connects a new picture; answers the edges that have given way to it. Where it cannot be, it stays on the canvas by itself. */
+function feed(
+  { vdId }: CanvasNode,
+  port: PicturePort,
+  picture: ImageNode,
+  isSingle = false,
+): ReturnType<typeof fillInput>['replaced'] {
+  const generator = nodeIndex.get(vdId)?.sceneNode;
+  if (!generator) return [];
+  placeBefore(generator, picture);
+  try {
+    return fillInput([picture], generator, port, isSingle).replaced;
+  } catch (refusal) {
+    say(`图片已导入，但连接失败：${failureText(refusal)}`, true);
+    return [];
+  }
+}
+
+function isPicture(file: PictureFile): boolean {
+  return file instanceof File ? /^image\//i.test(file.type) : file.size !== null;
+}
+
+function incoming(file: PictureFile, label: string): { fileName: string; picture: NewPicture; label(): string } {
+  return { fileName: file.name, picture: file, label: () => file.name || label };
+}

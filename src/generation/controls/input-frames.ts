@@ -1,0 +1,202 @@
+import './input-frames.css';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { until } from 'lit-html/directives/until.js';
+import { resolveMediaThumbDataURL } from '../../canvas/engine/media/previews';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { choosePictures } from '../../canvas/nodes/import/choosing';
+import { chooseCanvasImageForPort } from '../../canvas/nodes/panels/image-picker';
+import { select } from '../../canvas/nodes/selection/selection';
+import { guarded } from '../../shell/guarded';
+import { icon } from '../../shell/icons';
+import {
+  attachCameraFiles,
+  attachImageFileToGraphPort,
+  cameraName,
+  type PictureFile,
+  type PicturePort,
+  removeGeneratorInputConnection,
+} from './feeding';
+
+/** The longer side of a preview, in pixels. */
+const EDGE = 512;
+
+const DROP_TIP = '把画布上的图片节点拖到这里，或点击上传';
+
+interface Frame {
+  port: PicturePort;
+  label: string;
+  source: CanvasNode | undefined;
+  /** What else stands over the picture. */
+  overlay?: TemplateResult | typeof nothing;
+}
+
+/** An input that takes one picture: from the canvas, or as a file. */
+export function inlineInputFrameHTML(
+  generator: CanvasNode,
+  { port, label, source, overlay = nothing }: Frame,
+): TemplateResult {
+  const attach = ([file]: readonly PictureFile[]) => file && attachImageFileToGraphPort(generator, port, file);
+  return html`
+    <div class="picture-input">
+      <span class="control-name">
+        ${label}
+        ${
+          source
+            ? nothing
+            : html`
+                <button
+                  type="button"
+                  title="从当前画布选择图片"
+                  aria-label="从画布选图"
+                  data-input-picker=${port}
+                  @click=${() => chooseCanvasImageForPort(generator, port)}
+                >${icon('image', 12)}</button>
+              `
+        }
+      </span>
+      <div class="picture-frame" data-input-port=${port} @dragover=${acceptFiles} @dragleave=${leave} @drop=${takeFiles(attach)}>
+        <button class="picture" type="button" title=${DROP_TIP} aria-label=${`${label}：上传图片`} @click=${chooseFor(attach)}>
+          ${source ? previewOf(source) : html`拖入画布图片<small>或点击上传</small>`}
+        </button>
+        ${
+          source
+            ? removeButton(`移除已连接的${label}`, () => removeGeneratorInputConnection(generator, port, source.vdId))
+            : nothing
+        }
+        ${overlay}
+      </div>
+    </div>
+  `;
+}
+
+export interface Camera {
+  source: CanvasNode;
+  /** In place of its number. */
+  badge?: string;
+  /** The user has marked on it what is to be changed. */
+  isMarked?: boolean;
+  /** It comes by way of another node, which alone can let go of it. */
+  isFixed?: boolean;
+}
+
+interface Strip {
+  cameras: readonly Camera[];
+  caption: string;
+  /** What the empty strip asks for. */
+  invitation: string;
+  tip?: string;
+  addTip: string;
+  most: number;
+}
+
+/** The pictures that show a generator the room, each as a tile; more of them are added here. */
+export function cameraStrip(
+  generator: CanvasNode,
+  { cameras, caption, invitation, tip = DROP_TIP, addTip, most }: Strip,
+): TemplateResult {
+  const attach = (files: readonly PictureFile[]) => attachCameraFiles(generator, files);
+  const canTakeMore = cameras.length > 0 && cameras.length < most;
+  return html`
+    <div class="picture-input">
+      <span class="control-name">
+        ${caption}
+        ${
+          canTakeMore
+            ? html`
+                <button type="button" title=${addTip} aria-label=${addTip} data-camera-add @click=${chooseFor(attach)}>
+                  ${icon('plus', 12)}
+                </button>
+              `
+            : nothing
+        }
+      </span>
+      <div class="camera-strip" data-camera-slot @dragover=${acceptFiles} @dragleave=${leave} @drop=${takeFiles(attach)}>
+        ${
+          cameras.length
+            ? cameras.map((camera, place) => cameraTileHTML(generator, camera, place))
+            : html`
+                <button class="picture" type="button" title=${tip} data-camera-add @click=${chooseFor(attach)}>
+                  ${invitation}<small>或点击上传</small>
+                </button>
+              `
+        }
+      </div>
+    </div>
+  `;
+}
+
+function cameraTileHTML(
+  generator: CanvasNode,
+  { source, badge, isMarked, isFixed }: Camera,
+  place: number,
+): TemplateResult {
+  const { vdId, vdLabel } = source;
+  const shown = badge ?? `${place + 1}`;
+  const name = `${cameraName(generator)} ${shown}`;
+  return html`
+    <div class="camera-tile" data-camera-node=${vdId}>
+      <button
+        class="picture"
+        type="button"
+        title=${vdLabel ? `${name} · ${vdLabel}` : name}
+        aria-label=${name}
+        @click=${(event: Event) => selectSource(event, vdId)}
+      >${previewOf(source)}</button>
+      <b>${shown}</b>
+      ${isMarked ? html`<i>标记</i>` : nothing}
+      ${isFixed ? nothing : removeButton(`移除${name}`, () => removeGeneratorInputConnection(generator, 'structure', vdId))}
+    </div>
+  `;
+}
+
+/** The panel would select its own node. */
+function selectSource(event: Event, id: string): void {
+  event.stopPropagation();
+  select(nodeIndex.get(id)?.sceneNode);
+}
+
+function previewOf(source: CanvasNode): TemplateResult {
+  // The same promise for the same picture: it is not taken away while the panel is drawn anew.
+  return html`
+    <img data-preview-id=${source.vdId} src=${until(resolveMediaThumbDataURL(source, EDGE), nothing)} alt="" />
+    <small>${source.vdLabel || '已连接'}</small>
+  `;
+}
+
+function removeButton(tip: string, remove: () => unknown): TemplateResult {
+  return html`
+    <button class="remove" type="button" title=${tip} aria-label=${tip} @click=${remove}>${icon('close', 10)}</button>
+  `;
+}
+
+type Attach = (files: readonly PictureFile[]) => unknown;
+
+function chooseFor(attach: Attach): () => Promise<void> {
+  return () => guarded(async () => attach(await choosePictures()));
+}
+
+function acceptFiles(event: DragEvent): void {
+  if (!event.dataTransfer?.types.includes('Files')) return;
+  event.preventDefault();
+  event.dataTransfer.dropEffect = 'copy';
+  mark(event, true);
+}
+
+function leave(event: Event): void {
+  mark(event, false);
+}
+
+/** What is dropped here is meant for this input, not for the canvas. */
+function takeFiles(attach: Attach): (event: DragEvent) => void {
+  return (event) => {
+    event.preventDefault();
+    event.stopPropagation();
+    mark(event, false);
+    void guarded(() => attach([...(event.dataTransfer?.files ?? [])]));
+  };
+}
+
+function mark({ currentTarget }: Event, isOver: boolean): void {
+  if (currentTarget instanceof Element) currentTarget.classList.toggle('graph-drop-ready', isOver);
+}

@@ -1,0 +1,85 @@
+import { loadConfigs, saveConfig } from '../../providers/engine-configs';
+import { getAspects, isRegisteredModel, vendorMeta } from '../../providers/registry/capabilities';
+import { modelsForEngine } from '../../providers/registry/catalogue';
+import { engineOf, PROVIDERS } from '../../providers/registry/engines';
+import { dedupeModels, filterImageModels } from '../../providers/registry/model-lists';
+import { aliasOf, findModelEntry, realIdOf } from '../../providers/registry/model-names';
+import { sizeOptions } from '../../providers/registry/size-options';
+import { findStylePreset } from '../modes/design-modes';
+import type { GeneratorParams } from '../params/generator-params';
+import type { Option } from './choice';
+
+type Params = Partial<GeneratorParams>;
+
+/** The engine that works where none has been chosen. */
+export const USUAL_ENGINE = 'dazevi';
+
+/** What stands on a narrow list. */
+const SHORT_LABELS: Record<string, string> = { dazevi: 'dov', volc: '火山', runninghub: 'RH', custom: '自定义' };
+
+/** The engines that make pictures. */
+export function imageEngines(): Option[] {
+  const configs = loadConfigs();
+  return Object.entries(PROVIDERS).flatMap(([value, { label, image, hint }]) =>
+    image ? { value, label, tip: hint, note: configs[value]?.apiKey ? undefined : '未设置密钥' } : [],
+  );
+}
+
+export function shortLabel(engine: string): string {
+  return SHORT_LABELS[engine] ?? engineOf(engine)?.label ?? engine;
+}
+
+/** The real ids of an engine's models that make pictures, and the one that is at work where `model` is chosen, or none. */
+export function panelModels(engine: string, model = ''): { models: string[]; current: string } {
+  const listed = filterImageModels(modelsForEngine(engine), engine);
+  const wanted = realIdOf(model || loadConfigs()[engine]?.model, engine);
+  const models = dedupeModels(listed, engine, wanted);
+  return { models, current: wanted || models[0] || '' };
+}
+
+/** Models as a list offers them, under the names of their makers. */
+export function modelOptions(engine: string, models: readonly string[]): Option[] {
+  return models.map((value) => {
+    const { label: group, logo } = vendorMeta(engine, value);
+    const { latencySec, note = '' } = findModelEntry(engine, value) ?? {};
+    const latency = latencySec ? `约 ${latencySec} 秒` : undefined;
+    return {
+      value,
+      label: aliasOf(value),
+      group,
+      logo,
+      note: isRegisteredModel(engine, value) ? latency : '未登记',
+      tip: note.replace(/^✔ /, ''),
+    };
+  });
+}
+
+/** Another engine begins with the model that it is set to. */
+export function engineChange(engineId: string): Params {
+  const model = loadConfigs()[engineId]?.model || engineOf(engineId)?.model;
+  return { engineId, model: realIdOf(model, engineId) };
+}
+
+/** What is chosen on a panel is the engine's model in the settings, too. */
+export function syncNodeModelToGlobal({ engineId, model }: Params): void {
+  if (engineId) saveConfig(engineId, { ...loadConfigs()[engineId], model });
+}
+
+/** A size and an aspect that the model makes, in place of those that it does not. */
+export function clampCapabilities(params: Params, withRef: boolean): Params {
+  const { engineId = USUAL_ENGINE, model, size = '', aspect = '' } = params;
+  const sizes = sizeOptions(engineId, model, { withRef }).map(({ value }) => value);
+  return { ...params, size: nearest(sizes, size), aspect: nearest(getAspects(engineId, model), aspect) };
+}
+
+function nearest(offered: readonly string[], wanted: string): string {
+  return [wanted, 'auto'].find((value) => offered.includes(value)) ?? offered[0] ?? 'auto';
+}
+
+/** The model and the style that a panel shows where the stored ones are gone, or none have been chosen. */
+export function shownChoices({ engineId = USUAL_ENGINE, model, designMode, styleId }: Params): Params {
+  const { current } = panelModels(engineId, model);
+  const { id, name, blocks } = findStylePreset(styleId, designMode);
+  const style = id === styleId ? {} : { styleId: id, styleName: name, ...(blocks && { blocks: { ...blocks } }) };
+  return { ...(current && { model: current }), ...style };
+}

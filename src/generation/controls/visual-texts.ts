@@ -1,0 +1,43 @@
+import { html, type TemplateResult } from 'lit-html';
+import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../modes/style-presets';
+import type { GeneratorParams } from '../params/generator-params';
+import { labelledChoice } from './choice';
+import { textField } from './fields';
+
+/** How a base image for graphic design is laid out, and what it is to say. */
+export function visualTexts(
+  params: Partial<GeneratorParams>,
+  change: (params: Partial<GeneratorParams>) => void,
+): TemplateResult {
+  const { visualComposition, visualWhitespace, visualPalette = '', visualPrompt = '' } = params;
+  const composition = {
+    name: '构图',
+    options: VISUAL_COMPOSITIONS.map((value) => ({ value, label: value })),
+    value: visualComposition || VISUAL_COMPOSITIONS[0],
+    choose: (chosen: string) => change({ visualComposition: chosen }),
+  };
+  const whitespace = {
+    name: '留白',
+    options: VISUAL_WHITESPACES.map((value) => ({ value, label: value })),
+    value: visualWhitespace || VISUAL_WHITESPACES[0],
+    choose: (chosen: string) => change({ visualWhitespace: chosen }),
+  };
+  return html`
+    <div class="choices two">
+      ${labelledChoice(composition)}${labelledChoice(whitespace)}
+    </div>
+    ${textField({
+      name: '主色',
+      value: visualPalette,
+      placeholder: '如：奶油白 / 深棕',
+      isShort: true,
+      write: (text) => change({ visualPalette: text }),
+    })}
+    ${textField({
+      name: '视觉要求',
+      value: visualPrompt,
+      placeholder: '主体、卖点、氛围与画面意图',
+      write: (text) => change({ visualPrompt: text }),
+    })}
+  `;
+}

@@ -1,0 +1,68 @@
+import './advanced.css';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { projectScope } from '../../canvas/engine/project-scope';
+import { openDialog } from '../../shell/dialogs';
+import { labelledChoice } from '../controls/choice';
+import { changeParams } from '../controls/edits';
+import { textField } from '../controls/fields';
+import { engineChange, imageEngines, USUAL_ENGINE } from '../controls/models';
+import { strengthSlider } from '../controls/strength';
+import { visualTexts } from '../controls/visual-texts';
+import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
+import type { GeneratorParams } from '../params/generator-params';
+import { type GeneratorNode, isGeneratorNode } from './generator-node';
+
+type Change = (params: Partial<GeneratorParams>) => void;
+
+/** The settings of a generator that its panel has no room for. Each holds at once. */
+export function openGeneratorAdvanced({ vdId }: GeneratorNode): void {
+  const content = () => {
+    const node = nodeIndex.get(vdId)?.sceneNode;
+    return isGeneratorNode(node) ? settings(node, change, close) : html``;
+  };
+  const change: Change = (params) => {
+    const node = nodeIndex.get(vdId)?.sceneNode;
+    if (isGeneratorNode(node)) changeParams(node, params);
+    dialog.update(content());
+  };
+  const close = () => dialog.close();
+  const dialog = openDialog({ width: 480, onBackdrop: close, onEscape: close, content: content() });
+  projectScope()?.showing.addEventListener('abort', close);
+}
+
+function settings({ vdParams }: GeneratorNode, change: Change, close: () => void): TemplateResult {
+  const { designMode, engineId = USUAL_ENGINE, strength, concurrency = 4, constraint = '' } = vdParams;
+  const engines = {
+    name: '生成引擎',
+    options: imageEngines(),
+    value: engineId,
+    choose: (engine: string) => change(engineChange(engine)),
+  };
+  const concurrencies = {
+    name: '并发出图',
+    options: [1, 2, 4].map((count) => ({ value: `${count}`, label: `${count} 张同时生成` })),
+    value: `${concurrency}`,
+    choose: (count: string) => change({ concurrency: Number(count) }),
+  };
+  return html`
+    <h2>生成高级设置</h2>
+    <p>这些参数不常修改，改动后立即生效。</p>
+    <div class="advanced-settings">
+      ${labelledChoice(engines)}
+      ${normalizeDesignMode(designMode) === DESIGN_MODE_VISUAL ? visualTexts(vdParams, change) : nothing}
+      ${strengthSlider(strength, (moved) => change({ strength: moved }))}
+      ${labelledChoice(concurrencies)}
+      ${textField({
+        name: '补充要求',
+        value: constraint,
+        placeholder: '例如：不要增加家具，保持镜头角度',
+        write: (text) => change({ constraint: text }),
+      })}
+    </div>
+    <footer>
+      <small>模型和比例仍在生成面板主区域调整</small>
+      <button class="button primary" type="button" @click=${close}>完成</button>
+    </footer>
+  `;
+}

@@ -1,0 +1,95 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { clonePlain } from '../../contract/plain';
+import { type Choice, choice, labelledChoice } from '../controls/choice';
+import { changeParams } from '../controls/edits';
+import {
+  DESIGN_MODE_VISUAL,
+  findStylePreset,
+  normalizeDesignMode,
+  rememberDesignModeStyle,
+  stylePresetsForMode,
+} from '../modes/design-modes';
+import { VISUAL_WHITESPACES } from '../modes/style-presets';
+import { effectiveGeneratorLight } from '../params/effective-params';
+import { WEATHER_CASCADE } from '../recipes/blocks';
+import { applyWeather } from '../recipes/recipe';
+import type { GeneratorNode } from './generator-node';
+
+interface Inputs {
+  isVisual: boolean;
+  style: CanvasNode | undefined;
+}
+
+const BY_LIGHT = { tip: '由光影参数节点控制', note: '以光影参数为准' };
+
+/** The style that the pictures are made in, unless a reference or a light decides. */
+export function styleChoice(node: GeneratorNode, { isVisual, style }: Inputs): TemplateResult {
+  const light = isVisual ? undefined : effectiveGeneratorLight(node);
+  const { designMode, styleId } = node.vdParams;
+  const name = isVisual ? '视觉风格' : '方案配方';
+  const options = stylePresetsForMode(designMode).map((preset) => ({
+    value: preset.id,
+    label: `${isVisual ? '视觉' : '方案'} · ${preset.name}`,
+  }));
+  const value = findStylePreset(styleId, designMode).id;
+  if (style) {
+    const shown = `${isVisual ? '视觉' : '外观'} · 跟随参考图（已锁定）`;
+    return noted({ name, tip: '已连接参考图，方案预设只读并跟随参考图', options, value, shown, isLocked: true });
+  }
+  if (light) {
+    const shown = `方案 · 跟随光影 · ${light.name || '自然日光'}`;
+    return noted({ name, tip: BY_LIGHT.tip, options, value, shown, isLocked: true }, BY_LIGHT.note);
+  }
+  return noted({ name, options, value, choose: (id) => chooseStyle(node, id) }, '预设可选');
+}
+
+function chooseStyle(node: GeneratorNode, id: string): void {
+  const { designMode } = node.vdParams;
+  const preset = findStylePreset(id, designMode);
+  const params = clonePlain({ ...node.vdParams, styleId: preset.id, styleName: preset.name });
+  if (preset.blocks) params.blocks = preset.blocks;
+  rememberDesignModeStyle(params, designMode);
+  changeParams(node, params);
+}
+
+/** Of a room, the weather; of a base image, where it keeps clear for words. */
+export function secondChoice(node: GeneratorNode, { isVisual }: Inputs): TemplateResult {
+  if (isVisual) {
+    return noted(
+      {
+        name: '文字留白方向',
+        options: VISUAL_WHITESPACES.map((value) => ({ value, label: `留白 · ${value}` })),
+        value: node.vdParams.visualWhitespace || VISUAL_WHITESPACES[0],
+        choose: (visualWhitespace) => changeParams(node, { visualWhitespace }),
+      },
+      '用于后期排版',
+    );
+  }
+  const light = effectiveGeneratorLight(node);
+  const options = [...WEATHER_CASCADE.keys()].map((value) => ({ value, label: `天气 · ${value}` }));
+  if (light) {
+    const value = light.weather || '晴天';
+    return noted({ name: '天气', tip: BY_LIGHT.tip, options, value, isLocked: true }, BY_LIGHT.note);
+  }
+  const choose = (weather: string) => {
+    const params = clonePlain(node.vdParams);
+    applyWeather(params, weather);
+    changeParams(node, params);
+  };
+  return noted({ name: '天气', options, value: node.vdParams.weather || '晴天', choose }, '可选，仅调整天气氛围');
+}
+
+/** How many pictures are made, for each camera where there are several. */
+export function batchChoice(node: GeneratorNode, cameras: number): TemplateResult {
+  const isVisual = normalizeDesignMode(node.vdParams.designMode) === DESIGN_MODE_VISUAL;
+  const name = isVisual ? '版本' : cameras > 1 ? '每机位' : '数量';
+  const value = `${Math.min(4, Math.max(1, node.vdParams.batch || 1))}`;
+  const options = ['1', '2', '3', '4'].map((count) => ({ value: count, label: `× ${count}` }));
+  const choose = (count: string) => changeParams(node, { batch: Number(count) });
+  return labelledChoice({ name, options, value, choose });
+}
+
+function noted(chosen: Choice, note = ''): TemplateResult {
+  return html`<div class="noted">${choice(chosen)}<small>${note}</small></div>`;
+}

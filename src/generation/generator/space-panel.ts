@@ -1,0 +1,159 @@
+import './space-panel.css';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { MAX_GENERATOR_CAMERAS } from '../../canvas/engine/constants';
+import type { CanvasNode, PanelContent } from '../../canvas/engine/node-kinds';
+import { currentRoom } from '../../canvas/engine/state-sections';
+import { clonePlain } from '../../contract/plain';
+import { icon } from '../../shell/icons';
+import { expandGeneratorStructureInputs } from '../cameras';
+import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource } from '../connected';
+import { changeParams, changePrompt, settleParams } from '../controls/edits';
+import { aspectChoice, engineChoice, modelChoice, sizeChoice } from '../controls/engine-choices';
+import { swapGeneratorReferenceInputs } from '../controls/feeding';
+import { choiceButtons, textField } from '../controls/fields';
+import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
+import { shownChoices } from '../controls/models';
+import { applyDesignModeStyle, DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
+import { openGeneratorAdvanced } from './advanced';
+import { type GeneratorNode, generatorTitle } from './generator-node';
+import { batchChoice, secondChoice, styleChoice } from './space-choices';
+
+/** What is connected to a generator that renders rooms or makes base images. */
+interface Inputs {
+  isVisual: boolean;
+  cameras: readonly CanvasNode[];
+  style: CanvasNode | undefined;
+}
+
+/** The panel of a generator that renders rooms, makes base images for graphic design, or makes pictures from words. */
+export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelContent, 'status'> {
+  settleParams(node, shownChoices(node.vdParams));
+  const isVisual = normalizeDesignMode(node.vdParams.designMode) === DESIGN_MODE_VISUAL;
+  const style = graphInputNodeForPort(node, 'style');
+  const { nodes: cameras } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
+  const inputs: Inputs = { isVisual, cameras, style };
+  const room = node.vdRoom || graphInputSource(node)?.vdRoom || currentRoom() || '空间方案';
+  const working = { node, withRef: cameras.length > 0 || !!style, clamps: true };
+  const tip = isVisual ? '视觉设置：构图 / 留白 / 主色 / 视觉要求' : '高级设置：引擎 / 结构保持 / 补充要求';
+  return {
+    title: generatorTitle(node.vdParams, node.vdTextOnly),
+    detail: isVisual ? '视觉平面 · 底图生成' : `${room} · 多机位一致性`,
+    icon: 'generate',
+    actions: html`
+      <button class="icon-button" type="button" title=${tip} aria-label=${tip} @click=${() => openGeneratorAdvanced(node)}>
+        ${icon('settings', 15)}
+      </button>
+    `,
+    body: html`
+      ${modeSwitch(node)}
+      ${node.vdTextOnly ? promptField(node) : references(node, inputs)}
+      <div class="choices two">${styleChoice(node, inputs)}${secondChoice(node, inputs)}</div>
+      <div class="choices model">${engineChoice(working)}${modelChoice(working)}</div>
+      <div class="choices three">
+        ${sizeChoice(working)}${aspectChoice(working)}${batchChoice(node, cameras.length)}
+      </div>
+    `,
+  };
+}
+
+function modeSwitch(node: GeneratorNode): TemplateResult {
+  const { designMode, aspect } = node.vdParams;
+  return choiceButtons({
+    name: '设计模式',
+    look: 'segments',
+    buttons: [
+      { id: 'space', name: '空间渲染' },
+      { id: 'visual', name: '视觉平面' },
+    ],
+    value: normalizeDesignMode(designMode),
+    choose(chosen) {
+      const next = normalizeDesignMode(chosen);
+      if (next === normalizeDesignMode(designMode)) return;
+      const params = clonePlain(node.vdParams);
+      applyDesignModeStyle(params, next);
+      const isSquare = next === DESIGN_MODE_VISUAL && aspect === 'auto';
+      changeParams(node, { ...params, designMode: next, ...(isSquare && { aspect: '1:1' }) });
+    },
+  });
+}
+
+function promptField(node: GeneratorNode): TemplateResult {
+  return textField({
+    name: '提示词',
+    value: node.vdPrompt,
+    placeholder: '描述空间、风格、材质、家具和光线',
+    write: (prompt) => changePrompt(node, prompt),
+  });
+}
+
+/** The pictures of the room on the left, and the one whose look is wanted on the right. */
+function references(node: GeneratorNode, { isVisual, style }: Inputs): TemplateResult {
+  const connected = graphInputNodesForPort(node, 'structure');
+  const { nodes: cameras, markBySource } = expandGeneratorStructureInputs(connected);
+  const marked = [...markBySource.values()].filter(({ camera }) => camera.isMarked).length;
+  const count = isVisual ? `已连接 ${cameras.length} 张参考` : `已连接 ${cameras.length} 个机位`;
+  const hasTool = connected.some(({ vdToolKind }) => vdToolKind === 'mark');
+  const swapTip = isVisual ? '交换主体与视觉风格参考' : '交换结构图与风格参考';
+  const what = isVisual ? '主体 / 构图参考' : '结构图';
+  return html`
+    <div class="references">
+      ${cameraStrip(node, {
+        cameras: cameras.map((source) => {
+          const mark = markBySource.get(source.vdId);
+          return { source, isMarked: mark?.camera.isMarked, isFixed: !!mark };
+        }),
+        caption: `${what} · ${cameras.length ? count : '拖入图片或点击'}${marked ? ` · ${marked} 个含修改` : ''}`,
+        invitation: isVisual ? '拖入主体或参考图' : '拖入画布图片作为机位',
+        addTip: isVisual ? '添加主体参考' : '添加机位',
+        most: MAX_GENERATOR_CAMERAS,
+      })}
+      ${
+        cameras.length && style && !hasTool
+          ? html`
+              <button
+                class="icon-button swap"
+                type="button"
+                title=${swapTip}
+                aria-label=${swapTip}
+                @click=${() => swapGeneratorReferenceInputs(node)}
+              >${icon('swap', 15)}</button>
+            `
+          : nothing
+      }
+      ${inlineInputFrameHTML(node, {
+        port: 'style',
+        label: `${isVisual ? '视觉风格' : '风格参考'} · ${style ? '外观优先' : '可选'}`,
+        source: style,
+        overlay: style ? referenceModes(node, isVisual) : nothing,
+      })}
+    </div>
+  `;
+}
+
+/** What of the style reference the pictures take over. */
+function referenceModes(node: GeneratorNode, isVisual: boolean): TemplateResult {
+  return choiceButtons({
+    name: '参考图使用方式',
+    look: 'reference-modes',
+    buttons: [
+      {
+        id: 'atmosphere',
+        name: '氛围参考',
+        face: icon('sun', 14),
+        tip: isVisual
+          ? '氛围：只继承光影、色彩和视觉氛围，主体与场景材质保持不变'
+          : '氛围：只继承光影、色彩和氛围，保留机位图材质',
+      },
+      {
+        id: 'material',
+        name: '材质与光影参考',
+        face: icon('material', 14),
+        tip: isVisual
+          ? '材质：接管背景与场景表面材质，主体材质和识别特征保持不变'
+          : '材质：继承材质、光影和软装表面，但物理结构仍以机位图为准',
+      },
+    ],
+    value: node.vdParams.referenceMode === 'atmosphere' ? 'atmosphere' : 'material',
+    choose: (mode) => changeParams(node, { referenceMode: mode === 'atmosphere' ? mode : 'material' }),
+  });
+}
