@@ -14,13 +14,13 @@ interface KeyHint {
 const hints = new Map<number, KeyHint>();
 let strip: HTMLElement | undefined;
 
-/** Adds a key to the strip at the canvas's edge. Like the grid it lies on the table: pictures cover it. */
+/** Adds a key to the strip at the canvas's edge. Pictures pass below it. */
 export function registerKeyHint(hint: KeyHint): void {
   hints.set(hint.place, hint);
   if (!strip) {
     strip = document.createElement('div');
     strip.className = 'key-hints';
-    mount().before(strip);
+    mount().after(strip);
   }
   const inOrder = [...hints.values()].sort((one, other) => one.place - other.place);
   render(
