@@ -24,7 +24,7 @@ export function registerKeyHint(hint: KeyHint): void {
   }
   const inOrder = [...hints.values()].sort((one, other) => one.place - other.place);
   render(
-    inOrder.map(({ keys, text }) => html`<span>${keys} ${text}</span>`),
+    inOrder.map(({ keys, text }) => html`<span>${keys}${text}</span>`),
     strip,
   );
 }
