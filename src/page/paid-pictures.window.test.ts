@@ -1,0 +1,190 @@
+import fc from 'fast-check';
+import { expect, test, vi } from 'vitest';
+import { followMutations } from '../canvas/engine/after-mutation';
+import { shownPicture } from '../canvas/engine/node-kinds';
+import { nodes } from '../canvas/engine/node-list';
+import { projectScope, scopeOf } from '../canvas/engine/project-scope';
+import { type Answers, pictureURL } from '../canvas/nodes/test-nodes';
+import type { CanvasState } from '../contract/canvas-state';
+import { clonePlain } from '../contract/plain';
+import type { ProjectRecord } from '../contract/projects';
+import type { ServiceCall } from '../contract/services';
+import { isErrorNode } from '../generation/errors/error-node';
+import { retryErrorNode } from '../generation/errors/retry';
+import { isGeneratorNode } from '../generation/generator/generator-node';
+import { cancelGeneratorById } from '../generation/runs/active-runs';
+import { runGeneratorNode } from '../generation/runs/run-generator';
+import { startGeneration } from '../generation/start';
+import { openTestEngine, picture } from '../generation/test-engine';
+import { workEnded } from '../shell/lasting-work';
+import { serialize } from '../storage/canvas/canvas-state';
+import { closeCanvas, openOnCanvas } from '../storage/canvas/loading';
+import { forgetProjectState } from '../storage/canvas/project-cache';
+import { saveCanvasNow } from '../storage/canvas/saving';
+import { act, deeds, openDesigner, rest, tryMany } from '../storage/canvas/test-designer';
+
+const PHOTOGRAPH = pictureURL(6, 4);
+
+const disk = await openDesigner();
+const answers: Answers = {};
+const engine = openTestEngine(answers);
+startGeneration();
+// Every edge that the graph refuses, and every picture that cannot be stored, is logged.
+vi.spyOn(console, 'warn').mockImplementation(() => {});
+vi.spyOn(console, 'error').mockImplementation(() => {});
+
+/** The pictures that services have delivered, by their addresses, and the projects that they were made for. */
+const delivered = new Map<string, string>();
+/** The files that each of them was stored in. */
+const stored = new Map<string, string[]>();
+/** Whatever has been on the canvas of each project. */
+const seen = new Map<string, Set<string>>();
+const cancelled = new Set<string>();
+
+/** What becomes of each request to a service, and of each picture that is to be stored. */
+interface Fate {
+  delay: number;
+  answer: 'picture' | 'refused' | 'broken';
+  isStored: boolean;
+}
+let fates: readonly Fate[] = [];
+let turn = 0;
+const nextFate = (): Fate => {
+  turn += 1;
+  return fates[turn % fates.length] ?? { delay: 0, answer: 'picture', isStored: true };
+};
+
+speakToServices();
+followMutations('save', () => {
+  const project = projectScope()?.project.id ?? '';
+  seen.set(project, new Set([...(seen.get(project) ?? []), ...nodes.map(({ sceneNode }) => shownPicture(sceneNode))]));
+});
+
+/** The main process keeps what services have delivered, through whatever happens to the page; the disk is a real one. */
+function speakToServices(): void {
+  const { request } = window.desktop;
+  Object.assign(window.desktop, {
+    tell: (name: string, call: unknown) => name === 'request:cancel' && cancelled.add(String(call)),
+    async request(name: string, payload: unknown, call = '') {
+      const answer = answers[name];
+      if (name === 'service:call') return serve(payload as ServiceCall, call);
+      if (answer) return { answer: await answer(payload as never) };
+      if (name !== 'img:write') return request(name, payload, call);
+      const { dataURL } = payload as { dataURL: string };
+      if (delivered.has(dataURL) && !nextFate().isStored) return { answer: { ok: false, msg: '磁盘空间不足' } };
+      const reply = (await request(name, payload, call)) as { answer?: { name?: string } };
+      stored.set(dataURL, [...(stored.get(dataURL) ?? []), reply.answer?.name ?? '']);
+      return reply;
+    },
+  });
+}
+
+async function serve(call: ServiceCall, id: string): Promise<unknown> {
+  const { delay, answer } = nextFate();
+  await new Promise((resolve) => setTimeout(resolve, delay));
+  if (cancelled.has(id)) return { failure: 'cancelled' };
+  if (answer === 'broken') return { answer: { ok: false, msg: '连接中断', failure: 'broken' } };
+  if (answer === 'refused') return { answer: { ok: false, msg: '内容安全', failure: 'settings' } };
+  const { reply } = picture(delivered.size);
+  const { delivery = '' } = call;
+  const { note = '{}' } = engine.kept.get(delivery) ?? {};
+  engine.kept.set(delivery, { note, reply });
+  delivered.set(reply.pictures[0]?.address ?? '', JSON.parse(note).projectId);
+  return { answer: { ok: true, reply } };
+}
+
+const params = { engineId: 'custom', model: 'flux-pro', batch: 2 };
+const photograph = (id: string, y: number) => ({
+  id,
+  type: 'image',
+  src: PHOTOGRAPH,
+  x: 0,
+  y,
+  w: 612,
+  h: 408,
+  ow: 6,
+  oh: 4,
+});
+
+/** Generators with what they are to work from: two photographs, and a few words. */
+const start: CanvasState = {
+  version: 3,
+  rooms: {},
+  materials: {},
+  stage: { x: 20, y: 20, scale: 0.1 },
+  edges: ['a', 'b'].map((id) => ({ id: `${id}g`, from: id, to: 'g', port: 'structure', role: 'flow' })),
+  nodes: [
+    photograph('a', 0),
+    photograph('b', 900),
+    { id: 'g', type: 'generator', x: 800, y: 0, params },
+    { id: 't', type: 'generator', x: 800, y: 900, textOnly: true, prompt: '海边的木屋', params },
+  ],
+};
+
+/** Two projects, of which one is open. */
+interface Work {
+  open: ProjectRecord;
+  other: ProjectRecord;
+}
+
+const EVENTS: Record<string, (work: Work, by: number) => unknown> = {
+  generate(_, by) {
+    const generators = nodes.map(({ sceneNode }) => sceneNode).filter(isGeneratorNode);
+    const node = generators[by % generators.length];
+    if (node) void runGeneratorNode(node);
+  },
+  'cancel the run': (_, by) => cancelGeneratorById(by % 2 ? 'g' : 't'),
+  retry: () => {
+    const card = nodes.map(({ sceneNode }) => sceneNode).find(isErrorNode);
+    if (card) void retryErrorNode(card);
+  },
+  /** The user is kept from it while a run goes on, and still it can happen. */
+  async 'another project'(work, by) {
+    [work.open, work.other] = [work.other, work.open];
+    if (by % 2) closeCanvas();
+    if (by % 3) forgetProjectState(work.open);
+    await openOnCanvas(work.open);
+  },
+};
+
+const fate = fc.record(
+  {
+    delay: fc.nat(40),
+    answer: fc.constantFrom('picture', 'picture', 'picture', 'refused', 'broken'),
+    isStored: fc.constantFrom(true, true, false),
+  },
+  { noNullPrototype: true },
+);
+
+test('whatever happens during runs, each picture that a service delivers comes into the project that it was made for', async () => {
+  const events = deeds(...Object.keys(EVENTS), 'generate', 'generate', 'generate', 'generate');
+  await tryMany(fc.tuple(events, fc.array(fate, { minLength: 1, maxLength: 20 })), async ([chosen, drawn]) => {
+    const work: Work = { open: await disk.project('别墅', start), other: await disk.project('公寓', start) };
+    const projects = Object.values(work);
+    for (const known of [delivered, stored, seen, engine.kept]) known.clear();
+    fates = drawn;
+    await openOnCanvas(work.open);
+    for (const deed of chosen) {
+      await act(deed, work.open);
+      await EVENTS[deed.do]?.(work, deed.by);
+    }
+    fates = [];
+    for (const project of projects) await workEnded(scopeOf(project));
+    // What could not be stored is brought when the project is opened the next time.
+    for (const project of [...projects, ...projects]) {
+      await openOnCanvas(project);
+      await rest(project);
+      await saveCanvasNow();
+      expect(await disk.read(project)).toEqual(clonePlain(serialize()));
+    }
+    for (const [address, projectId] of delivered) {
+      const project = projects.find(({ id }) => id === projectId);
+      const names = stored.get(address) ?? [];
+      const onDisk = project ? JSON.stringify(await disk.read(project)) : '';
+      expect(names.some((name) => seen.get(projectId)?.has(name) || onDisk.includes(name))).toBe(true);
+      const elsewhere = [...seen].filter(([id]) => id !== projectId).flatMap(([, all]) => [...all]);
+      expect(elsewhere.filter((name) => names.includes(name))).toEqual([]);
+    }
+    expect([...engine.kept.keys()]).toEqual([]);
+  });
+});
