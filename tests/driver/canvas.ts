@@ -40,6 +40,16 @@ export function canvas(page: Page) {
       }, picture);
     },
 
+    /** Puts a note on the canvas and begins to write on it. */
+    async beginNote(text: string): Promise<void> {
+      const { x, y } = await middle();
+      await page.mouse.click(x, y, { button: 'right' });
+      await page.getByRole('menuitem', { name: '新建便签' }).click();
+      await page.getByText('记录节点已创建').waitFor();
+      await page.mouse.dblclick(x + 100, y + 100);
+      await page.getByLabel('内容').pressSequentially(text);
+    },
+
     /** Presses at one point, moves to another and lets go. */
     async drag(from: Point, to: Point): Promise<void> {
       await page.mouse.move(from.x, from.y);

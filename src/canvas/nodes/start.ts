@@ -5,7 +5,7 @@ import { selection } from '../engine/selection';
 import { startArranging } from './arranging/start';
 import { startBackgroundRemoval } from './background/remove-background';
 import { startBadges } from './badges/start';
-import { startCardControls } from './cards/controls';
+import { startCards } from './cards/start';
 import { startConnecting } from './connecting/start';
 import { startCopies } from './copies/start';
 import { startDragging } from './dragging/start';
@@ -33,7 +33,7 @@ export function startNodes(): void {
   startConnecting();
   startDragging();
   startBadges();
-  startCardControls();
+  startCards();
   startNodeEditors();
   startRenaming();
   startNotes();

@@ -8,8 +8,9 @@ const OPENING = /[（［｛〔〈《「『【〖“‘([{]$/u;
 /** A line breaks between any two Chinese characters, but not within a word of these. */
 const IN_WORD = /^[!-~\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Sc}]/u;
 
-/** What is seen as one character can be several: an emoji, a letter with its accents. */
+/** What is seen as one character can be several: an emoji, a letter with its accents. Few texts have any. */
 const characters = new Intl.Segmenter('zh', { granularity: 'grapheme' });
+const COMPOSED = /\p{M}|\u200d|[\u{10000}-\u{10ffff}]/u;
 
 /**
  * Breaks a text into lines of this width, as Chinese and Western texts are set. What goes beyond `most` lines is cut off,
@@ -40,7 +41,7 @@ export function linesOf(text: string, width: number, measure: Measure, most = Nu
 
 function cutAfter(lines: readonly string[], most: number, width: number, measure: Measure): string[] {
   const kept = lines.slice(0, most);
-  const last = charactersOf(kept.pop()?.trimEnd() ?? '');
+  const last = [...charactersOf(kept.pop()?.trimEnd() ?? '')];
   while (last.length > 0 && measure(`${last.join('')}…`) > width) last.pop();
   return [...kept, `${last.join('')}…`];
 }
@@ -49,10 +50,8 @@ function cutAfter(lines: readonly string[], most: number, width: number, measure
 function* unitsOf(text: string): Generator<string> {
   let unit = '';
   let before = '';
-  for (const { segment: next } of characters.segment(text)) {
-    const isOne =
-      /^\s/.test(next) || CLOSING.test(next) || OPENING.test(before) || (IN_WORD.test(before) && IN_WORD.test(next));
-    if (unit && !isOne) {
+  for (const next of charactersOf(text)) {
+    if (unit && !areOne(before, next)) {
       yield unit;
       unit = '';
     }
@@ -62,6 +61,18 @@ function* unitsOf(text: string): Generator<string> {
   if (unit) yield unit;
 }
 
-function charactersOf(text: string): string[] {
-  return Array.from(characters.segment(text), ({ segment }) => segment);
+/** Whether no line breaks between two characters. */
+function areOne(before: string, next: string): boolean {
+  // Most of all; the other questions take ten times as long.
+  if (isChinese(before) && isChinese(next)) return false;
+  return /^\s/.test(next) || CLOSING.test(next) || OPENING.test(before) || (IN_WORD.test(before) && IN_WORD.test(next));
+}
+
+function isChinese(character: string): boolean {
+  return character >= '\u4e00' && character <= '\u9fff';
+}
+
+function* charactersOf(text: string): Generator<string> {
+  if (COMPOSED.test(text)) for (const { segment } of characters.segment(text)) yield segment;
+  else yield* text;
 }

@@ -1,5 +1,5 @@
 import { cssVar } from '../../engine/theme-colors';
-import { linesOf } from './lines';
+import { linesOf, type Measure } from './lines';
 import { SMALL, type Words } from './pieces';
 
 /** A line of a text as it is drawn. */
@@ -14,7 +14,7 @@ const MOST_LETTERS = 20_000;
 
 /** By the text, then by the room and the type: to break a text anew takes longer than to draw it. */
 const lines = new Map<string, Map<string, Line[]>>();
-const widths = new Map<string, number>();
+const widths = new Map<string, Map<string, number>>();
 
 let ruler: CanvasRenderingContext2D | null = null;
 let family = '';
@@ -30,12 +30,18 @@ export function typeset(words: Words): Line[] {
   const key = `${font} ${width} ${most}`;
   const set =
     known.get(key) ??
-    linesOf(text, width, (part) => letterWidth(part, font), most).map((line) => ({
+    linesOf(text, width, letterWidths(font), most).map((line) => ({
       text: line,
       width: measure(line.trimEnd(), font),
     }));
   known.set(key, set);
   return set;
+}
+
+/** Texts are set anew: their typeface has come, and another one has stood in for it. */
+export function forgetLines(): void {
+  lines.clear();
+  widths.clear();
 }
 
 export function fontOf({ size = SMALL, isBold }: Words): string {
@@ -49,12 +55,15 @@ export function prepareForText(pen: CanvasRenderingContext2D): void {
   pen.textBaseline = 'middle';
 }
 
-function letterWidth(part: string, font: string): number {
-  if (widths.size > MOST_LETTERS) widths.clear();
-  const key = font + part;
-  const width = widths.get(key) ?? measure(part, font);
-  widths.set(key, width);
-  return width;
+function letterWidths(font: string): Measure {
+  const known = widths.get(font) ?? new Map<string, number>();
+  widths.set(font, known);
+  if (known.size > MOST_LETTERS) known.clear();
+  return (part) => {
+    const width = known.get(part) ?? measure(part, font);
+    known.set(part, width);
+    return width;
+  };
 }
 
 function measure(text: string, font: string): number {
