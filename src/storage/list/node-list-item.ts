@@ -2,7 +2,9 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { nodeKind } from '../../canvas/engine/node-kinds';
 import type { NodeEntry } from '../../canvas/engine/node-list';
 import { focusNode } from '../../canvas/engine/view/fitting';
+import { renameNode } from '../../canvas/nodes/editing/rename';
 import { downloadImageByNode } from '../../canvas/nodes/image/file-actions';
+import { isImageNode } from '../../canvas/nodes/image/image-node';
 import { select } from '../../canvas/nodes/selection/selection';
 import { icon, svg } from '../../shell/icons';
 import { whileBusy } from '../../shell/user-action';
@@ -21,7 +23,13 @@ export function nodeListItem(entry: NodeEntry, selectedAt: number, selectedCount
   };
   return html`
     <li class=${isSelected ? 'selected' : ''}>
-      <button class="list-node" type="button" aria-current=${isSelected} @click=${show}>
+      <button
+        class="list-node"
+        type="button"
+        aria-current=${isSelected}
+        @click=${show}
+        @dblclick=${() => isImageNode(node) && renameNode(node)}
+      >
         ${thumb(entry)}
         <span class="title">
           ${isSelected && selectedCount > 1 ? html`<i>${selectedAt + 1}</i>` : nothing}

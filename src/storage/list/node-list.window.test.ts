@@ -200,3 +200,11 @@ test('another project begins with an empty search, and nothing of the last one i
   enterPhase({ is: 'open' });
   await until(() => expect(titles()).toEqual(['照片 1']));
 });
+
+test('a double click on a picture renames it', async () => {
+  put(1);
+  await until(() => expect(titles()).toEqual(['照片 1']));
+  await userEvent.dblClick(find('.list-node') ?? drawer);
+  await userEvent.keyboard('门厅{Enter}');
+  await until(() => expect(titles()).toEqual(['门厅']));
+});
