@@ -5,8 +5,8 @@ import { type Box, fastVisualNodeRect } from '../view/boxes';
 /** Between two badges that stand in the same corner, in pixels. */
 const GAP = 4;
 
-/** A node that is seen lower than this many pixels has no badges: they would cover it. */
-const LOWEST = 48;
+/** A node of which fewer pixels are seen has no badges: they would cover it. */
+const SMALLEST = 48;
 
 type Badges = (node: CanvasNode) => readonly Badge[];
 
@@ -34,7 +34,7 @@ export function placedBadges(node: CanvasNode): { badge: Badge; box: Box; unit: 
   if (!badges.length) return [];
   const zoom = stage().scaleX();
   const card = fastVisualNodeRect(node);
-  if (card.height * zoom < LOWEST) return [];
+  if (Math.min(card.width, card.height) * zoom < SMALLEST) return [];
   const left = stage().x() + card.x * zoom;
   const top = stage().y() + card.y * zoom;
   const unitOf = ({ growsWithCard }: Badge) => (growsWithCard ? zoom : 1);
