@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { app } from 'electron';
 
@@ -7,6 +8,9 @@ import { app } from 'electron';
  */
 export function useDevelopmentIdentity(): void {
   app.setName('岚筑 VIRDA Studio Dev');
-  app.setPath('userData', join(app.getPath('appData'), 'virda-studio-dev'));
+  const userData = join(app.getPath('appData'), 'virda-studio-dev');
+  // The platform takes no folder that is not there.
+  mkdirSync(userData, { recursive: true });
+  app.setPath('userData', userData);
   if (process.platform === 'win32') app.setAppUserModelId('studio.virda.desktop.dev');
 }
