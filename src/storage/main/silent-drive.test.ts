@@ -63,7 +63,7 @@ test.runIf(process.platform !== 'win32')(
       ...[1, 2, 3].map((place) => pictureRoute([projectPath, `content-${place}.png`], page)),
     ]);
     // So long that all of it has come to its first file.
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    await new Promise((resolve) => setTimeout(resolve, 1500));
 
     expect(await move(home, 1)).toMatchObject({ answer: { ok: true, mode: 'diff' } });
     expect(await ask('canvas:compact', home)).toMatchObject({ answer: { ok: true } });

@@ -29,9 +29,10 @@ function canvasStateFingerprint(projectPath: string): string {
 
 /**
  * Adds a line to the journal, which has this length, and makes it last. What was written of it is cut off again when
- * that fails. Answers the new fingerprint.
+ * that fails. Answers the new fingerprint; null, without a line, when the files have another one than the caller knows.
  */
-function appendLine(projectPath: string, line: Uint8Array, length: number): string {
+function appendLine(projectPath: string, line: Uint8Array, length: number, known?: string): string | null {
+  if (known !== undefined && canvasStateFingerprint(projectPath) !== known) return null;
   const { journal } = canvasFilePaths(projectPath);
   const file = patientlySync(() => openSync(journal, 'a'));
   try {

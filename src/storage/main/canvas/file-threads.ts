@@ -4,6 +4,9 @@ import { type FileSteps, takeStep } from './file-steps';
 import type { FileMessage, FileReply } from './file-thread';
 import program from './file-thread?modulePath';
 
+/** So many milliseconds are long for a single step. */
+const LATE = 1000;
+
 const rested: Worker[] = [];
 
 /**
@@ -24,14 +27,14 @@ export async function inFileThread<Name extends keyof FileSteps>(
 
 async function ask(message: FileMessage): Promise<FileReply> {
   const thread = rested.pop() ?? startThread();
-  // The next one has to be ready before it is needed: its start reads files like everything else.
-  if (rested.length === 0) rested.push(startThread());
+  // Should this drive not answer, the next thread is ready before it is needed: its start reads files, too.
+  const spare = setTimeout(() => rested.length === 0 && rested.push(startThread()), LATE);
   // It holds the process only while it works.
   thread.ref();
   thread.postMessage(message);
-  const [reply] = await once(thread, 'message');
+  const [reply] = await once(thread, 'message').finally(() => clearTimeout(spare));
   thread.unref();
-  if (rested.length < 2) rested.push(thread);
+  if (rested.length === 0) rested.push(thread);
   else void thread.terminate();
   return reply;
 }

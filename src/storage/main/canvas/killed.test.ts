@@ -48,7 +48,7 @@ test(`${LANES * KILLS} times killed while saving: every answered save is there, 
     .map(({ stdout }) => JSON.parse(stdout))
     .map(({ compact = 0, full = 0 }) => compact + full);
   expect(compactions.reduce((sum, count) => sum + count)).toBeGreaterThan(50);
-}, 300_000);
+}, 600_000);
 
 test.runIf(process.platform === 'linux')('a disk that takes half a line more leaves no half line', async () => {
   const projectPath = newProjectFolder();

@@ -14,14 +14,7 @@ import { canvasKey } from './canvas-paths';
 import { entryToSave } from './entry-to-save';
 import { journalLine } from './journal';
 import { liveState, wholeDiff } from './live-state';
-import {
-  appendChange,
-  appendLastChange,
-  finishWriting,
-  foldJournal,
-  needsCompaction,
-  startCanvas,
-} from './write-canvas';
+import { appendChange, appendLastChange, finishWriting, foldJournal, startCanvas } from './write-canvas';
 
 const IDLE_MS = 30_000;
 const NO_CHANGE: CanvasDiff = { nodeUpserts: [], nodeDeletes: [], edgeUpserts: [], edgeDeletes: [], meta: {} };
@@ -33,14 +26,20 @@ export function saveCanvasDiff(
   projectId?: string,
 ): Promise<CanvasSaveResult> {
   return saving(projectPath, async () => {
-    const entry = await entryToSave(projectPath, 'change', projectId);
-    if (!entry) return { ok: false, msg: '缺少可用的基础存档，请执行完整保存' };
     // What JSON cannot hold would be gone after a restart, so the cached state must not hold it either.
     const change = clonePlain(diff);
     const line = journalLine(change);
-    if (needsCompaction(entry, line)) return saveByCompaction(entry, change, 'compact');
-    await appendChange(entry, change, line);
-    return saved(entry, line.length, { mode: 'diff', journalOps: entry.journalOps });
+    const append = async (entry: CanvasCacheEntry) =>
+      (await appendChange(entry, change, line)) &&
+      saved(entry, line.length, { mode: 'diff', journalOps: entry.journalOps });
+
+    // Mostly nobody else has touched the files. Then one step looks at them and adds the line.
+    const known = canvasCache.get(canvasKey(projectPath));
+    const answer = known && (!projectId || projectId === known.projectId) && (await append(known));
+    if (answer) return answer;
+    const entry = await entryToSave(projectPath, 'change', projectId);
+    if (!entry) return { ok: false, msg: '缺少可用的基础存档，请执行完整保存' };
+    return (await append(entry)) || saveByCompaction(entry, change, 'compact');
   });
 }
 

@@ -19,7 +19,7 @@ const MAX_JOURNAL_BYTES = 1536 * 1024;
 const MAX_LINE_BYTES = 128 * 1024;
 
 /** Whether the journal would grow too long with this line, or cannot take one as it is. */
-export function needsCompaction(entry: CanvasCacheEntry, line: Buffer): boolean {
+function needsCompaction(entry: CanvasCacheEntry, line: Buffer): boolean {
   return (
     entry.needsFull ||
     entry.journalOps >= MAX_JOURNAL_LINES ||
@@ -28,10 +28,14 @@ export function needsCompaction(entry: CanvasCacheEntry, line: Buffer): boolean 
   );
 }
 
-/** Keeps a change; the state follows once it is on the disk. */
-export async function appendChange(entry: CanvasCacheEntry, diff: CanvasDiff, line: Buffer): Promise<void> {
-  await append(entry, line);
+/**
+ * Keeps a change; the state follows once it is on the disk. False when another program has changed the files, or the
+ * change needs a compaction.
+ */
+export async function appendChange(entry: CanvasCacheEntry, diff: CanvasDiff, line: Buffer): Promise<boolean> {
+  if (needsCompaction(entry, line) || !(await append(entry, line, entry.fingerprint))) return false;
   applyCanvasDiff(entry.state, diff);
+  return true;
 }
 
 /** Keeps a change as the last one before a new base file. Answers that file's text. */
@@ -87,8 +91,11 @@ export async function finishWriting(entry: CanvasCacheEntry): Promise<void> {
   await tellSaveFollowers(entry.projectPath, () => plainState(entry.state));
 }
 
-async function append(entry: CanvasCacheEntry, line: Buffer): Promise<void> {
-  entry.fingerprint = await inFileThread('appendLine', entry.projectPath, line, entry.journalBytes);
+async function append(entry: CanvasCacheEntry, line: Buffer, known?: string): Promise<boolean> {
+  const fingerprint = await inFileThread('appendLine', entry.projectPath, line, entry.journalBytes, known);
+  if (fingerprint === null) return false;
+  entry.fingerprint = fingerprint;
   entry.journalOps += 1;
   entry.journalBytes += line.length;
+  return true;
 }
