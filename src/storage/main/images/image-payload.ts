@@ -38,6 +38,11 @@ export function detectImagePayload(bytes: Buffer): DetectedPayload | null {
   return first;
 }
 
+/** Whether a picture of this size can be stored. */
+export function fits({ w, h }: ImageSize): boolean {
+  return w > 0 && h > 0 && w <= MAX_SIDE && h <= MAX_SIDE;
+}
+
 /** Cuts the picture out and measures it; a size of 0 is not known. Null when it cannot be shown. */
 export async function validateImagePayload(
   bytes: Buffer,
@@ -45,10 +50,7 @@ export async function validateImagePayload(
 ): Promise<ValidatedPayload | null> {
   const payload = bytes.subarray(start);
   const size = imageSizeFromHeader(payload, format);
-  if (size) {
-    const fits = size.w > 0 && size.h > 0 && size.w <= MAX_SIDE && size.h <= MAX_SIDE;
-    return fits ? { payload, ...size } : null;
-  }
+  if (size) return fits(size) ? { payload, ...size } : null;
   const decoded = await decodedSize(payload);
   if (decoded) return { payload, ...decoded };
   return format === 'png' || format === 'jpg' ? null : { payload, w: 0, h: 0 };

@@ -11,7 +11,7 @@ import { thumbnailRoute } from '../thumbnails/thumbnail-route';
 import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
 import { copyImage, deleteImage, listImages, readImage } from './image-store';
 import { chooseImages, importImages, writeChosenImage } from './import-dialog';
-import { writeImage } from './new-images';
+import { copyImageFile, writeImage, writeImageFile } from './new-images';
 import { pictureRoute } from './picture-route';
 import { uploadRoute } from './upload-route';
 
@@ -49,6 +49,9 @@ const pictures: Record<string, [ImageFormat, Buffer]> = {
   ],
   avif: ['avif', await photo.clone().avif().toBuffer()],
 };
+
+/** What phones put behind a photograph. */
+const film = Buffer.concat([Buffer.from('\0\0\0\x18ftypmp42'), Buffer.alloc(300_000, 'film')]);
 
 let folder: string;
 let project: string;
@@ -115,7 +118,6 @@ describe('storing a picture', () => {
   );
 
   const afterEnd = (bytes: Buffer, length: number) => Buffer.concat([bytes, Buffer.alloc(length)]);
-  const film = Buffer.concat([Buffer.from('\0\0\0\x18ftypmp42'), Buffer.alloc(300_000, 'film')]);
   const cutAVIF = pictures.avif?.[1].subarray(0, 300) ?? png;
   test.each([
     [
@@ -290,6 +292,35 @@ test('a file of the user’s is stored as it is, or refused with a reason that h
   }
   for (const [, whole] of Object.values(pictures)) expect(await (await send(whole)).json()).toMatchObject({ ok: true });
   expect([(await send(jpg, project, 'GET')).status, (await send(jpg, 'project')).status]).toEqual([404, 404]);
+});
+
+test('a large file, of which only the ends are looked at, is stored or refused like any other', async () => {
+  const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const;
+  const large = sharp({ create: { width: 1200, height: 900, channels: 3, background: '#456', noise } });
+  const [largeJPG, largePNG] = [await large.clone().jpeg().toBuffer(), await large.png().toBuffer()];
+  const tooWide = Buffer.from(largePNG);
+  tooWide.writeUInt32BE(30_001, 16);
+  for (const [name, file, isStored] of [
+    ['whole.jpg', largeJPG, true],
+    ['whole.png', largePNG, true],
+    ['preview.jpg', withPreview(small.jpg, largeJPG), true],
+    ['film.jpg', Buffer.concat([largeJPG, film]), true],
+    ['wrapped.jpg', Buffer.concat([Buffer.from('wrapped:'), largeJPG]), true],
+    ['cut.jpg', largeJPG.subarray(0, -5000), false],
+    ['wide.png', tooWide, false],
+  ] as const) {
+    expect(file.length).toBeGreaterThan(400_000);
+    const path = join(folder, name);
+    writeFileSync(path, file, { mode: 0o444 });
+    const answers = [await copyImageFile(project, path), await writeImageFile(project, file)];
+    const [copied, written] = answers.map((answer) => ({
+      ...answer,
+      name: answer.ok && readFileSync(join(project, 'Content', answer.name), 'latin1').length,
+      thumbs: answer.ok && Object.keys(answer.thumbs ?? {}),
+    }));
+    expect([name, copied]).toEqual([name, written]);
+    expect(copied?.ok).toBe(isStored);
+  }
 });
 
 test('chosen files are stored by their places, also after the next choice', async () => {

@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import type { ChosenImage, StoredPicture } from '../../../contract/requests';
@@ -6,7 +6,7 @@ import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { headerSize } from '../decoding/decoder';
 import { imageDataURL } from '../file-names';
 import { askForPaths } from '../open-dialog';
-import { inHand, writeImageFile } from './new-images';
+import { copyImageFile } from './new-images';
 
 /** All files that the user has chosen to be stored. The page names them by their places here, and no others. */
 const chosen: string[] = [];
@@ -27,9 +27,7 @@ export async function chooseImages(): Promise<ChosenImage[]> {
 /** Stores a file that the user has chosen. */
 export async function writeChosenImage(projectPath: string, place: number): Promise<Outcome<StoredPicture>> {
   try {
-    const path = chosen[place] ?? '';
-    const { size } = await stat(path);
-    return await inHand(size, async () => writeImageFile(projectPath, await readFile(path)));
+    return await copyImageFile(projectPath, chosen[place] ?? '');
   } catch (failure) {
     return { ok: false, msg: `文件无法读取：${fileFailureText(failure)}` };
   }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { readFile, stat } from 'node:fs/promises';
 import { type ImageFormat, imageSizeFromHeader, MAX_SIDE } from '../../../contract/image-header';
 import type { Outcome } from '../../../contract/outcome';
 import type { StoredPicture } from '../../../contract/requests';
@@ -12,9 +13,11 @@ import {
   type DetectedPayload,
   decodeBase64Image,
   detectImagePayload,
+  fits,
   validateImageFile,
   validateImagePayload,
 } from './image-payload';
+import { copyFlushed, type PlainPicture, plainPicture } from './plain-pictures';
 
 const DOWNLOAD_LIMIT = 10 * 60_000;
 const LINE_ENDS = ['\n', '\r', '\u2028', '\u2029'];
@@ -52,6 +55,14 @@ export async function writeImageBytes(projectPath: string, bytes: Buffer): Promi
   }).catch(cannotStore);
 }
 
+/** Stores a picture file of the user's own by its path. Nearly all are copied as they are; the others are looked through. */
+export async function copyImageFile(projectPath: string, path: string): Promise<Stored> {
+  const plain = await plainPicture(path);
+  if (plain && fits(plain)) return add(projectPath, plain, (copy) => copyFlushed(path, copy)).catch(cannotStore);
+  const { size } = await stat(path);
+  return inHand(size, async () => writeImageFile(projectPath, await readFile(path)));
+}
+
 /** Stores a picture file of the user's own, which can be anything. */
 export async function writeImageFile(projectPath: string, bytes: Buffer): Promise<Stored> {
   const unreadable = '图片无法解码，可能没有保存完整，或格式不支持';
@@ -84,11 +95,20 @@ async function store(
   if (!detected) return { ok: false, msg: missing };
   const valid = await validate(bytes, detected);
   if (!valid) return { ok: false, msg: tooLarge(bytes, detected) ?? broken(detected.format) };
-  const name = `content-${randomUUID()}.${detected.format}`;
+  return add(projectPath, { ...valid, ...detected }, (path) => writeFlushed(path, valid.payload, 'wx'));
+}
+
+/** Adds the file that `write` makes to the project's pictures, and makes its thumbnails. */
+async function add(
+  projectPath: string,
+  { format, w, h }: PlainPicture,
+  write: (path: string) => Promise<void>,
+): Promise<Stored> {
+  const name = `content-${randomUUID()}.${format}`;
   await makeFolder(contentPath(projectPath));
-  await writeFlushed(contentPath(projectPath, name), valid.payload, 'wx');
+  await write(contentPath(projectPath, name));
   await flushFolder(contentPath(projectPath));
-  return { ok: true, name, w: valid.w, h: valid.h, thumbs: await makeThumbnails(projectPath, name) };
+  return { ok: true, name, w, h, thumbs: await makeThumbnails(projectPath, name) };
 }
 
 /** A picture that is too large is whole, and must not be called broken. */
