@@ -9,7 +9,7 @@ test.each([
   [
     { resolution: '4K', sharpened: true, outputWidth: 4096, outputHeight: 3072, inputWidth: 1024, inputHeight: 768 },
     '4×',
-    'AI放大 | 4K | 4096×3072 | 锐 · 输入 1024×768 · RunningHub',
+    'AI放大 | 4K | 4096×3072 | 锐 · 输入 1024×768 · 实际 4× · RunningHub',
   ],
   [{ chain: Array(10).fill({}), channel: 'X' }, '放大', 'AI放大 · X · 连续处理 8 次'],
 ])('%o is enlarged by %s: %s', (stored, factor, summary) => {
