@@ -35,6 +35,10 @@ export const clipboard = {
     });
   },
 
+  clear() {
+    void shownPage()?.executeJavaScript("navigator.clipboard.writeText('')");
+  },
+
   /** @param {ClipboardItem[]} items */
   async write(items) {
     const page = shownPage();

@@ -179,6 +179,7 @@ interface ImageFileRequests {
   /** The names of the forms that the clipboard's content comes in, and the picture, if there is one. */
   'clipboard:read': Call<undefined, { formats: string[]; dataURL: string }>;
   'clipboard:paste': Call<undefined, boolean>;
+  'clipboard:clear': Call<undefined, void>;
 }
 
 /** Everything that the window can ask of the main process. */

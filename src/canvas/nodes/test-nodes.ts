@@ -21,7 +21,11 @@ export function storePicture({ dataURL }: { dataURL: string }): unknown {
  * `img:write` answers for those that come as files, too.
  */
 export function openTestNodes(answers: Answers = {}): Answers {
-  const all: Answers = { 'img:write': storePicture, ...answers };
+  const all: Answers = {
+    'img:write': storePicture,
+    'clipboard:read': () => ({ formats: [], dataURL: '' }),
+    ...answers,
+  };
   const { fetch } = window;
   window.fetch = async (address, options) => {
     if (!String(address).startsWith('uploads/') || !(options?.body instanceof Blob)) return fetch(address, options);

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { isTypingField } from '../../../shell/keys/focus';
 import { canvasHasKeys } from '../../../shell/keys/keyboard';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { registerGesture } from '../input/input';
@@ -8,7 +9,10 @@ import { commitFastZoom, queueZoom } from './fast-zoom';
 import { panelsWorld } from './panels-world';
 import { followView, isPreview, stagePoint } from './view';
 
+/** What one notch of a mouse's wheel zooms by. */
 const ZOOM_STEP = 1.15;
+/** What browsers say of one notch. */
+const NOTCH = 120;
 
 /** The bit of `PointerEvent.buttons` that a pan goes on with; null while nobody pans. */
 let panButton: number | null = null;
@@ -24,10 +28,7 @@ export function startNavigation(): void {
   wrap().addEventListener('pointerdown', press, { capture: true });
   // With another button held already, a middle press is no `pointerdown`. It must not begin anything either.
   wrap().addEventListener('mousedown', (event) => event.button === 1 && takeOver(event), { capture: true });
-  // Some systems paste with the middle button: whatever is on the clipboard would come onto the canvas.
-  for (const type of ['pointerup', 'mouseup'] as const) {
-    wrap().addEventListener(type, (event) => event.button === 1 && event.preventDefault(), { capture: true });
-  }
+  for (const type of ['pointerup', 'mouseup'] as const) addEventListener(type, keepFromPasting, { capture: true });
   addEventListener('pointermove', followPointer, { capture: true });
   addEventListener('pointerup', endPan, { capture: true });
   addEventListener('pointercancel', endPan, { capture: true });
@@ -57,17 +58,27 @@ export function startNavigation(): void {
   });
 }
 
-/** One step, however far the wheel has turned. A drawer or a menu over the canvas scrolls by itself. */
+/** A drawer or a menu over the canvas scrolls by itself. */
 function zoomAtPointer(event: WheelEvent): void {
-  if (!isInside(event, mount()) && !isInside(event, panelsWorld())) return;
+  if (!isOnCanvas(event)) return;
   takeOver(event);
-  queueZoom(event.deltaY > 0 ? 1 / ZOOM_STEP : ZOOM_STEP, stagePoint(event));
+  const factor = Math.min(ZOOM_STEP, Math.max(1 / ZOOM_STEP, zoomBy(event)));
+  if (factor !== 1) queueZoom(factor, stagePoint(event));
+}
+
+/** Touchpads send many small movements: each counts for as much as it is. */
+function zoomBy(event: WheelEvent): number {
+  // Two fingers that are spread come as a wheel with Ctrl held, and say by how much.
+  if (event.ctrlKey) return Math.exp(-event.deltaY / 100);
+  // How many pixels one notch scrolls differs from system to system; this does not.
+  const turned = Math.abs('wheelDeltaY' in event ? Number(event.wheelDeltaY) : event.deltaY);
+  return ZOOM_STEP ** ((-Math.sign(event.deltaY) * turned) / NOTCH);
 }
 
 function press(event: PointerEvent): void {
   // Whatever the press is for, it is for what the user sees.
   commitFastZoom();
-  const isSpacePan = event.button === 0 && spaceDown && isOnEmptyStage(event);
+  const isSpacePan = event.button === 0 && spaceDown && isOnCanvas(event);
   if (event.button !== 1 && !isSpacePan) return;
   // Keeps the mouse events of this press from everyone, too.
   takeOver(event);
@@ -102,8 +113,14 @@ function holdSpace(event: KeyboardEvent): void {
   spaceDown = true;
 }
 
-function isOnEmptyStage(event: PointerEvent): boolean {
-  return isInside(event, mount()) && !stage().getIntersection(stagePoint(event));
+/** Some systems paste with the middle button: whatever is on the clipboard would come onto the canvas. */
+function keepFromPasting(event: MouseEvent): void {
+  if (event.button === 1 && (isInside(event, wrap()) || !isTypingField(event.target))) event.preventDefault();
+}
+
+/** Whether the canvas itself is meant, or what stands on it. */
+function isOnCanvas(event: Event): boolean {
+  return isInside(event, mount()) || isInside(event, panelsWorld());
 }
 
 function isInside(event: Event, element: Element): boolean {

@@ -80,8 +80,12 @@ test('a wheel zoom draws nothing until its steps have ended, and then once what 
   putCard('two', 300.3, 220.7, 120, 90);
   const draws = await countDraws();
   const under = clientToWorld(310, 255);
-  // However far the wheel has turned, it is one step; also when it has not turned at all.
-  for (const deltaY of [-3, -300, 0, 100, -1, -1]) await mouse.wheel(310, 255, deltaY);
+  // No movement counts for more than a notch, and none when it goes sideways.
+  for (const deltaY of [-120, -360, 0, 120, -120, -120]) await mouse.wheel(310, 255, deltaY);
+  // A touchpad sends many small ones.
+  for (const deltaY of [-60, -40, -20]) {
+    mount().dispatchEvent(new WheelEvent('wheel', { deltaY, clientX: 310, clientY: 255, bubbles: true }));
+  }
   await nextFrame();
   expect([draws(), view()]).toEqual([0, { x: 0, y: 0, scale: 1 }]);
   expect(shownView().scale).toBeCloseTo(1.15 ** 4, 6);
@@ -134,18 +138,18 @@ test('a press in the middle of a zoom is for what the user sees there', async ()
   putCard('middle', 350, 250);
   putCard('outside', 1000, 250);
   await nextFrame();
-  for (const step of [1, 1, 1, 1, 1]) await mouse.wheel(400, 300, 100 * step);
+  for (const step of [1, 1, 1, 1, 1]) await mouse.wheel(400, 300, 120 * step);
   // 600 world units from the pointer, where nothing has been drawn yet.
   await mouse.press(400 + 650 / 1.15 ** 5, 300);
   await mouse.release(400, 300);
-  for (const step of [1, 1, 1, 1, 1]) await mouse.wheel(400, 300, -100 * step);
+  for (const step of [1, 1, 1, 1, 1]) await mouse.wheel(400, 300, -120 * step);
   await mouse.press(445, 300);
   await mouse.release(445, 300);
   expect(pressed.mock.calls.flat()).toEqual(['outside', 'middle']);
   expect(stage().getRelativePointerPosition()).toEqual(clientToWorld(445, 300));
 });
 
-test('with Space held a drag pans, but not from a node; Space on a button stays with the button', async () => {
+test('with Space held a drag pans, also over a picture; Space on a button stays with the button', async () => {
   putCard('card', 100, 100);
   await nextFrame();
   const drag = async (x: number, y: number) => {
@@ -156,18 +160,18 @@ test('with Space held a drag pans, but not from a node; Space on a button stays 
   };
   expect(await drag(400, 400)).toBe(0);
   await userEvent.keyboard('{ >}');
-  expect(await drag(150, 150)).toBe(0);
-  expect(await drag(400, 400)).toBe(50);
+  expect(await drag(150, 150)).toBe(50);
+  expect(await drag(400, 400)).toBe(100);
   // The stage knows where the pointer is now, though it has seen nothing of the pan.
   expect(stage().getRelativePointerPosition()).toEqual(clientToWorld(450, 420));
   await userEvent.keyboard('{/ }');
-  expect(await drag(400, 400)).toBe(50);
+  expect(await drag(400, 400)).toBe(100);
 
   const button = document.createElement('button');
   document.body.append(button);
   button.focus();
   await userEvent.keyboard('{ >}');
-  expect(await drag(400, 400)).toBe(50);
+  expect(await drag(400, 400)).toBe(100);
   await userEvent.keyboard('{/ }');
   button.remove();
 });
@@ -185,7 +189,7 @@ test('the wheel turned in the middle of a pan zooms the canvas as it lies there'
   await mouse.press(300, 300, 'middle');
   await mouse.move(400, 300);
   const under = clientToWorld(400, 300);
-  await mouse.wheel(400, 300, -1);
+  await mouse.wheel(400, 300, -120);
   vi.advanceTimersByTime(500);
   await mouse.move(410, 300);
   await mouse.release(410, 300);

@@ -3,8 +3,9 @@ import { ZOOM_MAX, ZOOM_MIN } from '../constants';
 import type { CanvasNode } from '../node-kinds';
 import { redrawView } from '../scene/redrawing';
 import { withoutDrawing } from '../scene/without-drawing';
-import { layers, mount, stage, wrap } from '../stage';
+import { mount, stage, wrap } from '../stage';
 import { markViewportGesture } from './activity';
+import { boundsOf } from './boxes';
 import { tellFollowers } from './moments';
 
 export { followView, type ViewMoment } from './moments';
@@ -115,10 +116,11 @@ export function centerWorld(): [x: number, y: number] {
   return [x, y];
 }
 
-/** Moves the node so that all that is seen of it is centred on a world point. */
-export function placeNode(node: CanvasNode, x: number, y: number): void {
-  const box = node.getClientRect({ relativeTo: layers().main });
-  node.position({ x: node.x() + x - (box.x + box.width / 2), y: node.y() + y - (box.y + box.height / 2) });
+/** Moves nodes so that all that is seen of them is centred on a world point. They lie to each other as before. */
+export function placeNodes(nodes: readonly CanvasNode[], { x, y }: Point): void {
+  const box = boundsOf(nodes);
+  if (!box) return;
+  for (const node of nodes) node.move({ x: x - (box.x + box.width / 2), y: y - (box.y + box.height / 2) });
 }
 
 /** Asks for one update, in the next frame, of everything that moves along with nodes. */

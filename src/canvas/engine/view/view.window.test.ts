@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clearScene } from '../clearing';
 import { openTestCanvas, putCard } from '../test-canvas';
-import { clientToWorld, followView, placeNode, rafSync, setView, setZoom, view, zoom } from './view';
+import { clientToWorld, followView, placeNodes, rafSync, setView, setZoom, view, zoom } from './view';
 
 openTestCanvas();
 
@@ -35,7 +35,7 @@ test('a view that no canvas can show, from a damaged file, becomes one that it c
 test('a node is placed by the middle of what is seen of it, turned or not', () => {
   const card = putCard('turned', 10, 20, 200, 100);
   card.rotation(90);
-  placeNode(card, 500, 400);
+  placeNodes([card], { x: 500, y: 400 });
   const { x, y, width, height } = card.getClientRect();
   expect([x + width / 2, y + height / 2].map(Math.round)).toEqual([500, 400]);
 });

@@ -134,7 +134,7 @@ test('a template that is still being placed when the project changes leaves noth
   expect([await placing, nodes, toasts()]).toEqual([[], [], []]);
 });
 
-test('Ctrl+C and Ctrl+V copy pictures as they look, once a key press, whatever else the clipboard holds', async () => {
+test('Ctrl+C and Ctrl+V copy pictures as they look, once a key press', async () => {
   const look = { src: pictureURL(3, 2), label: '客厅', sx: -0.5, sy: 0.5, rotation: 90, ofALaterVersion: { tone: 3 } };
   const flipped = put('1', { ...look, star: true });
   setSelection([flipped]);
@@ -149,6 +149,35 @@ test('Ctrl+C and Ctrl+V copy pictures as they look, once a key press, whatever e
   expect({ star: true, ...copy }).toEqual(original);
   await undo();
   expect(nodes).toHaveLength(1);
+});
+
+test('several pasted pictures lie to each other as before and are selected', async () => {
+  const src = pictureURL(3, 2);
+  setSelection([put('1', { src, x: 100 }), put('2', { src, x: 800, y: 50 })]);
+  press('c');
+  press('v');
+  await until(() => expect(toasts()).toContain('已粘贴 2 张'));
+  const [first, second] = selection();
+  expect([first, second]).toEqual(nodes.slice(2).map(({ sceneNode }) => sceneNode));
+  expect([(second?.x() ?? 0) - (first?.x() ?? 0), (second?.y() ?? 0) - (first?.y() ?? 0)]).toEqual([700, 50]);
+});
+
+test('what was copied last is pasted: a screenshot after pictures of the canvas, and these after it', async () => {
+  const screenshot = { formats: ['image/png'], dataURL: pictureURL(3, 2) };
+  let clipboard = screenshot;
+  answers['clipboard:read'] = () => clipboard;
+  answers['clipboard:clear'] = () => {
+    clipboard = { formats: [], dataURL: '' };
+  };
+  setSelection([put('sofa', { src: pictureURL(3, 2), label: '沙发' })]);
+  const labels = () => nodes.map(({ sceneNode }) => sceneNode.vdLabel);
+  press('c');
+  press('v');
+  await until(() => expect(labels()).toEqual(['沙发', '沙发']));
+  clipboard = screenshot;
+  press('v');
+  await until(() => expect(labels()).toEqual(['沙发', '沙发', '粘贴图片']));
+  await until(() => expect(selection().map((node) => node.vdLabel)).toEqual(['粘贴图片']));
 });
 
 test('an account does not find what the one before it has copied', async () => {

@@ -10,12 +10,13 @@ import { type ProjectScope, projectScope, requireProject } from '../../engine/pr
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
-import { centerWorld, placeNode } from '../../engine/view/view';
+import { centerWorld, type Point, placeNodes } from '../../engine/view/view';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
 import { isImageNode, newImageId } from '../image/image-node';
 import { arriving } from '../import/arrivals';
-import { noteInternalPaste } from '../import/paste';
+import { pasteFromClipboard } from '../import/paste';
 import { text } from '../record-fields';
+import { setSelection } from '../selection/selection';
 import { instantiateNodeRecord } from './templates';
 
 /** A copied picture, with the project that its file lies in. */
@@ -45,7 +46,8 @@ export function hasCopiedImages(): boolean {
   return copied.length > 0;
 }
 
-export function copySelectedImages(): void {
+/** The system's clipboard is emptied: whatever picture it holds later was copied after these. */
+export async function copySelectedImages(): Promise<void> {
   const projectPath = projectScope()?.project.path ?? '';
   copied = selection()
     .filter(isImageNode)
@@ -54,27 +56,32 @@ export function copySelectedImages(): void {
       return record ? [{ record: clonePlain(record), projectPath }] : [];
     });
   say(`已复制 ${copied.length} 张图`);
+  await request('clipboard:clear');
 }
 
-/** Puts the copied pictures near the middle of the view; in another project, with copies of their files. */
-export async function pasteCopiedImages(): Promise<void> {
-  noteInternalPaste();
+/** Pastes what was copied last, here or in another program, at a point or near the middle of the view. */
+export async function pasteLastCopied(at?: Point): Promise<void> {
+  await pasteFromClipboard(at, () => (copied.length > 0 ? pasteCopiedImages(at) : say('剪贴板里没有图片')));
+}
+
+/** Puts the copied pictures onto the canvas, in another project with copies of their files. */
+async function pasteCopiedImages(at?: Point): Promise<void> {
   const scope = requireProject();
-  if (scope) await arriving(scope, pasteInto(scope));
+  if (scope) await arriving(scope, pasteInto(scope, at));
 }
 
-async function pasteInto(scope: ProjectScope): Promise<void> {
+async function pasteInto(scope: ProjectScope, at?: Point): Promise<void> {
   await scope.loaded;
   if (!scope.isOpen()) return;
   const capture = beginCreationCapture();
   const [x, y] = centerWorld();
+  const middle = at ?? { x: x + OFFSET, y: y + OFFSET };
   const made: CanvasNode[] = [];
   let reason = '图片无法读取';
   for (const image of copied) {
     try {
       const node = await paste(image, scope);
       if (!scope.isOpen()) return;
-      placeNode(node, x + OFFSET, y + OFFSET);
       addToCapture(capture, node);
       made.push(node);
     } catch (failure) {
@@ -86,7 +93,9 @@ async function pasteInto(scope: ProjectScope): Promise<void> {
     say(`粘贴失败：${reason}`, true);
     return;
   }
+  placeNodes(made, middle);
   raise(made);
+  setSelection(made);
   afterMutation(`已粘贴 ${made.length} 张`);
   commitCreationCapture(capture, '粘贴图片');
 }

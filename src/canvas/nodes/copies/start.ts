@@ -3,13 +3,14 @@ import { onEnter } from '../../../shell/entering';
 import { registerCommand } from '../../../shell/keys/commands';
 import { keyCaps } from '../../../shell/keys/key-text';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
+import { registerCanvasMenu } from '../../engine/menu/offers';
 import { duplicateSelection } from './duplicate';
 import {
   copySelectedImages,
   forgetCopies,
   hasCopiedImages,
   hasSelectedImages,
-  pasteCopiedImages,
+  pasteLastCopied,
 } from './image-clipboard';
 
 /** Lets the user copy nodes with Ctrl+D, and pictures with Ctrl+C and Ctrl+V, also into another project. */
@@ -17,6 +18,7 @@ export function startCopies(): void {
   onEnter(forgetCopies);
   registerCommand({ id: 'duplicate', label: '快速复制节点', keys: ['Ctrl+D'], once: true, run: duplicateSelection });
   registerCommand({ id: 'copy', label: '复制', keys: ['Ctrl+C'], when: hasSelectedImages, run: copySelectedImages });
+  registerCanvasMenu((at) => [{ place: 11, id: 'paste', label: '粘贴剪贴板图片', run: () => pasteLastCopied(at) }]);
   // Without copies of its own, the canvas leaves the key to the page, whose paste event brings the system's clipboard.
   registerCommand({
     id: 'paste',
@@ -24,7 +26,7 @@ export function startCopies(): void {
     keys: ['Ctrl+V'],
     when: hasCopiedImages,
     once: true,
-    run: pasteCopiedImages,
+    run: () => pasteLastCopied(),
   });
   registerShortcut({ place: 20, action: '复制 / 粘贴', keys: html`${keyCaps('copy')} / ${keyCaps('paste')}` });
   registerShortcut({ place: 21, command: 'duplicate' });

@@ -237,3 +237,20 @@ test('a handle is caught from a little away, and none keeps a tiny picture from 
   await drag([900 * scale + 2, 500 * scale + 2], [900 * scale + 102, 500 * scale + 2]);
   expect([node?.scaleX(), Math.round(place('apart')?.x ?? 0)]).toEqual([1, 900 + 100 / scale]);
 });
+
+test('a picture never becomes so small that it cannot be enlarged again', async () => {
+  await mouse.press(600, 400);
+  await mouse.release(600, 400);
+  const node = nodeIndex.get('apart')?.sceneNode;
+  const width = () => 408 * (node?.scaleX() ?? 0);
+  await mouse.press(656, 456);
+  for (const at of [560, 500, 470, 463, 459, 455]) await mouse.move(at, at - 200);
+  await mouse.release(455, 255);
+  expect(width()).toBeGreaterThanOrEqual(24);
+  expect(width()).toBeLessThan(60);
+  await seen();
+  // The one handle that is left stands outside.
+  const corner = [450 + width() / 2 + 8, 250 + width() / 2 + 8] as const;
+  await drag([...corner], [corner[0] + 100, corner[1] + 100]);
+  expect(width()).toBeGreaterThan(200);
+});

@@ -6,7 +6,7 @@ import { nodes } from '../../engine/node-list';
 import { bringPictures, type Incoming } from './batch';
 import { choosePictures } from './choosing';
 import { startDrop } from './drop';
-import { pasteFromMenu, startPaste } from './paste';
+import { startPaste } from './paste';
 
 /** Pictures come onto the canvas from dropped files, from the clipboard and through the import dialog. */
 export function startImport(): void {
@@ -22,10 +22,7 @@ export function startImport(): void {
   });
   registerShortcut({ place: 8, command: 'import' });
   registerRailButton({ command: 'import', place: 20 });
-  registerCanvasMenu((at) => [
-    commandEntry(10, 'import'),
-    { place: 11, id: 'paste', label: '粘贴剪贴板图片', run: () => pasteFromMenu(at) },
-  ]);
+  registerCanvasMenu(() => [commandEntry(10, 'import')]);
 }
 
 /** Lets the user choose picture files and puts them in the middle of the view. */

@@ -4,6 +4,7 @@ import { clearScene } from '../../engine/clearing';
 import { redo, undo } from '../../engine/history/history';
 import { nodes } from '../../engine/node-list';
 import { changeProject, projectScope } from '../../engine/project-scope';
+import { selection } from '../../engine/selection';
 import { layers, mount } from '../../engine/stage';
 import { setView } from '../../engine/view/view';
 import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture, toasts } from '../test-nodes';
@@ -251,6 +252,7 @@ test('pasted files keep their names; the one that cannot be used is named', asyn
   await until(() => expect(toasts()).toHaveLength(2));
   expect(toasts()).toEqual(['粘贴失败：旧图.tif：图片格式不支持，请先转换为 JPG 或 PNG', '已粘贴 2 张']);
   expect(labels()).toEqual(['立面.v2', '平面']);
+  expect(selection()).toEqual(nodes.map(({ sceneNode }) => sceneNode));
 });
 
 test.each([
@@ -283,6 +285,10 @@ test('one press of Ctrl+V pastes once, whether or not the page hears of it', asy
   press('v');
   await until(() => expect(labels()).toEqual(['立面', '粘贴图片']));
   expect(read).toHaveBeenCalledTimes(1);
+  // While the keys are held, the browser would go on pasting.
+  const held = new KeyboardEvent('keydown', { key: 'v', ctrlKey: true, cancelable: true, repeat: true });
+  dispatchEvent(held);
+  expect(held.defaultPrevented).toBe(true);
 });
 
 test('Ctrl+O brings chosen pictures, numbered on from those that are there; pressed twice it asks once', async () => {

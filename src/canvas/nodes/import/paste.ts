@@ -4,7 +4,9 @@ import { projectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { mount, stage } from '../../engine/stage';
 import type { Point } from '../../engine/view/view';
+import type { ImageNode } from '../image/image-node';
 import { clipboardImageFileList, isReadable } from '../image/picture-files';
+import { setSelection } from '../selection/selection';
 import { arriving } from './arrivals';
 import { bringPictures, type Incoming } from './batch';
 
@@ -15,6 +17,9 @@ const SAME_KEY_PRESS = 600;
 const PASTE_EVENT_WITHIN = 320;
 
 const FROM_CLIPBOARD = '粘贴图片';
+
+/** What the browser calls a picture that comes from no file. */
+const UNNAMED = 'image.png';
 
 /** Forms of clipboard content that can hold a picture, or lead to one. */
 const PICTURE_FORMAT = /image|uri-list|files|bitmap/i;
@@ -28,35 +33,50 @@ export function startPaste(): void {
   // After the canvas's commands, which may have pasted something of their own.
   addEventListener('keydown', (event) => {
     const isPaste = event.ctrlKey && !event.shiftKey && !event.altKey && event.key.toLowerCase() === 'v';
-    if (!isPaste || event.repeat || event.defaultPrevented || !canvasHasKeys()) return;
+    if (!isPaste || event.defaultPrevented || !canvasHasKeys()) return;
+    if (event.repeat) {
+      // The page would paste again and again while the keys are held.
+      event.preventDefault();
+      return;
+    }
     const pressedAt = performance.now();
     setTimeout(() => lastPasteEventAt < pressedAt && onItsWay(pasteBitmap()), PASTE_EVENT_WITHIN);
   });
 }
 
-/** The canvas pastes its own copies now. */
-export function noteInternalPaste(): void {
-  internalPasteAt = performance.now();
-}
-
-/** Puts the picture on the clipboard at a point of the canvas. Copied files come with the page's own paste event only. */
-export async function pasteFromMenu(at?: Point): Promise<void> {
+/**
+ * Puts the picture on the system's clipboard at a point of the canvas; without one there, does something else. Copied files
+ * come with the page's own paste event only.
+ */
+export async function pasteFromClipboard(at: Point | undefined, without: () => unknown): Promise<void> {
   const scope = requireProject();
   if (!scope) return;
+  internalPasteAt = performance.now();
   const { formats, dataURL } = await request('clipboard:read');
   if (!scope.isOpen()) return;
-  if (dataURL) await pasteSystemImages([bitmap(dataURL)], at);
-  else if (!formats.some(holdsPicture) || !(await request('clipboard:paste'))) say('剪贴板里没有图片');
+  if (dataURL) {
+    await pasteSystemImages([bitmap(dataURL)], at);
+    return;
+  }
+  const isPicture = formats.some(holdsPicture);
+  if (isPicture) internalPasteAt = Number.NEGATIVE_INFINITY;
+  if (!isPicture || !(await request('clipboard:paste'))) await without();
 }
 
 /** Puts pictures from the system's clipboard at a point, under the pointer, or in the middle of the view; answers how many. */
-export function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Promise<number> {
-  return bringPictures(pictures, {
+export async function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Promise<number> {
+  const made: ImageNode[] = [];
+  const count = await bringPictures(pictures, {
     at: () => at ?? pointerOnCanvas(),
     step: FROM_CLIPBOARD,
     done: (made) => `已粘贴 ${made} 张`,
     failed: '粘贴失败：',
+    made: (node) => made.push(node),
   });
+  // What the next key does, it does to what has just come.
+  const present = made.filter((node) => node.getStage());
+  if (present.length > 0) setSelection(present);
+  return count;
 }
 
 /** What is still being read from the clipboard is on its way into the open project already. */
@@ -110,6 +130,7 @@ function bitmap(dataURL: string): Incoming {
 }
 
 function labelled(file: File): Incoming {
+  if (file.name === UNNAMED) return { label: () => FROM_CLIPBOARD, picture: file };
   return { fileName: file.name, label: () => file.name.replace(/\.[^.]*$/, '') || FROM_CLIPBOARD, picture: file };
 }
 

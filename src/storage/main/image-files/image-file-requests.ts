@@ -1,3 +1,4 @@
+import { clipboard } from 'electron';
 import { z } from 'zod';
 import { handle, nothing } from '../../../desktop/main/seam';
 import { isBareFileName } from '../file-names';
@@ -24,4 +25,5 @@ export function registerImageFileRequests(): void {
   handle('clipboard:writeImage', z.string(), writeClipboardImage);
   handle('clipboard:read', nothing, readClipboard);
   handle('clipboard:paste', nothing, pasteIntoPage);
+  handle('clipboard:clear', nothing, () => clipboard.clear());
 }
