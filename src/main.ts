@@ -8,6 +8,7 @@ import { registerSupportRequests } from './shell/main/support-requests';
 import { registerWindowRequests } from './shell/main/window-requests';
 import {
   pictureRoute,
+  prepareFileThread,
   registerStorageRequests,
   removeUnfinishedCopies,
   startAutomaticVersions,
@@ -28,6 +29,6 @@ await startApplication({
     registerStorageRequests,
   ],
   routes: { pictures: pictureRoute, thumbnails: thumbnailRoute, uploads: uploadRoute, [RECEIVED]: receivedRoute },
-  startSteps: [startCanvasMaintenance, startAutomaticVersions, removeUnfinishedCopies],
+  startSteps: [prepareFileThread, startCanvasMaintenance, startAutomaticVersions, removeUnfinishedCopies],
   quitSteps: [],
 });

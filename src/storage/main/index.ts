@@ -8,6 +8,7 @@ import { registerThumbnailRequests } from './thumbnails/thumbnail-requests';
 import { registerVersionRequests } from './versions/version-requests';
 
 export { removeUnfinishedCopies } from './backups/unfinished-copies';
+export { prepareFileThread } from './canvas/file-threads';
 export { startCanvasMaintenance } from './canvas/maintenance';
 export { pictureRoute } from './images/picture-route';
 export { uploadRoute } from './images/upload-route';

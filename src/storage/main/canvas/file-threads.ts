@@ -9,6 +9,11 @@ const LATE = 1000;
 
 const rested: Worker[] = [];
 
+/** So that the first project need not wait for a thread. */
+export function prepareFileThread(): void {
+  rested.push(startThread());
+}
+
 /**
  * Takes a step in a thread that has nothing else to do. A drive that does not answer keeps its thread, and the next
  * project gets another one: whatever else waits for files, it never keeps a project from being saved.
