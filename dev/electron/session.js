@@ -5,6 +5,7 @@ export const session = {
   defaultSession: {
     setPermissionRequestHandler() {},
     setPermissionCheckHandler() {},
+    flushStorageData() {},
 
     resolveProxy: async () => (usesProxy() ? 'PROXY' : 'DIRECT'),
     /** @param {string} host */

@@ -87,10 +87,15 @@ export async function runApplication({
     await clicked.catch((failure) => {
       if (!String(failure).includes('has been closed')) throw failure;
     });
-    const late = setTimeout(() => main.kill('SIGKILL'), CLOSE_LIMIT);
+    let isLate = false;
+    const late = setTimeout(() => {
+      isLate = true;
+      main.kill('SIGKILL');
+    }, CLOSE_LIMIT);
+    // On a machine that is busy with its disk, the application ends itself the hard way, and has no code then.
     const code = await ended;
     clearTimeout(late);
-    if (code !== 0) throw new Error('the application did not end after its window was closed');
+    if (isLate || code) throw new Error('the application did not end after its window was closed');
   };
 
   return {

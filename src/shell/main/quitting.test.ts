@@ -55,3 +55,15 @@ test('the process ends after three seconds whatever a step was promised', async 
   expect(finish).toHaveBeenCalledOnce();
   expect(exit).toHaveBeenCalledWith(0);
 });
+
+test('a drive that does not answer keeps no process, which would let no other start', async () => {
+  vi.useRealTimers();
+  const work = vi.spyOn(process, 'getActiveResourcesInfo').mockReturnValue(['FSReqCallback']);
+  const kill = vi.spyOn(process, 'kill').mockReturnValue(true);
+  holdQuitFor([], finish);
+  tryToQuit();
+  await vi.waitFor(() => expect(kill).toHaveBeenCalledExactlyOnceWith(process.pid, 'SIGKILL'));
+  expect(finish).toHaveBeenCalledOnce();
+  work.mockRestore();
+  kill.mockRestore();
+});

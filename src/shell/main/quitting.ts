@@ -1,5 +1,6 @@
-import { app } from 'electron';
+import { app, session } from 'electron';
 import { failureText } from '../../contract/plain';
+import { diskWorkEnds } from '../../desktop/main/disk-work';
 
 /** Work that must be done before the process ends, and how many milliseconds it may take. */
 export interface QuitStep {
@@ -10,6 +11,8 @@ export interface QuitStep {
 
 /** The process ends after this time whatever still runs: left over, it would keep the installation folder busy. */
 const HARD_LIMIT = 3000;
+/** What is still being written has so long to end. */
+const DISK_LIMIT = 2000;
 
 /**
  * Holds the quit back once, until all steps have ended or used up their time, then runs `finish` and quits.
@@ -26,10 +29,13 @@ export function holdQuitFor(steps: QuitStep[], finish: () => void): void {
       finish();
       app.exit(0);
     }, HARD_LIMIT);
-    await Promise.all(steps.map(withinLimit));
+    session.defaultSession.flushStorageData();
+    const [diskAnswers] = await Promise.all([diskWorkEnds(DISK_LIMIT), ...steps.map(withinLimit)]);
     clearTimeout(hardEnd);
     stage = 'finished';
     finish();
+    // The process would wait for its threads, and they for the drive; meanwhile the application could not be started.
+    if (!diskAnswers) process.kill(process.pid, 'SIGKILL');
     // Later, because the platform ignores a quit that is asked for while this event still lasts.
     setImmediate(() => app.quit());
   });

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
+import { countDiskWork } from '../../../desktop/main/disk-work';
 import { type FileSteps, takeStep } from './file-steps';
 import type { FileMessage, FileReply } from './file-thread';
 import program from './file-thread?modulePath';
@@ -37,7 +38,7 @@ async function ask(message: FileMessage): Promise<FileReply> {
   // It holds the process only while it works.
   thread.ref();
   thread.postMessage(message);
-  const [reply] = await once(thread, 'message').finally(() => clearTimeout(spare));
+  const [reply] = await countDiskWork(once(thread, 'message')).finally(() => clearTimeout(spare));
   thread.unref();
   if (rested.length === 0) rested.push(thread);
   else void thread.terminate();
