@@ -5,6 +5,7 @@ import { canvas } from './canvas';
 import { chrome } from './chrome';
 import { engines } from './engines';
 import { exporting } from './exporting';
+import { generating } from './generating';
 import { projects } from './projects';
 import { type ApplicationOptions, runApplication } from './run-application';
 import { settings } from './settings';
@@ -37,6 +38,7 @@ export async function openStudio({ theme, ...options }: StudioOptions = {}) {
     ...engines(page),
     ...versions(page),
     ...exporting(application),
+    ...generating(application),
 
     /** Answers the path of the picture. */
     async screenshot(name: string): Promise<string> {

@@ -1,12 +1,16 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
+import { seenRect } from '../../canvas/engine/scene/hand';
 import type { Box } from '../../canvas/engine/view/boxes';
+import { curveBetween } from '../../canvas/graph/edges/curves';
+import type { ComingLine } from '../../canvas/graph/edges/flow';
 import { openPendingCard } from './pending-card';
-import { addPendingLine } from './pending-lines';
 
 /** A place on the canvas that is kept free for a result. */
 export interface PendingPlace {
   box(): Box;
+  /** Leads to it from the node that the result is made from, while that is on the canvas. */
+  line(): ComingLine | null;
   /** Somebody works on the result from now on. */
   activate(): void;
   /** Another second has passed. */
@@ -14,16 +18,11 @@ export interface PendingPlace {
   close(): void;
 }
 
-/** Shows the place, and a line to it from the node that the result is made from. `which` is its number in the batch. */
+/** Shows the place of a result that is made from a node. `which` is its number in the batch. */
 export function openPendingPlace({ vdId }: CanvasNode, at: Box, verb: string, which: string): PendingPlace {
   /** Null while it waits for its turn. */
   let seconds: number | null = null;
   const card = openPendingCard(at);
-  const removeLine = addPendingLine({
-    source: () => nodeIndex.get(vdId)?.sceneNode,
-    end: card.box,
-    isActive: () => seconds !== null,
-  });
   const count = (passed: number) => {
     seconds = passed;
     card.show(`${verb} · ${which} · 已等待 ${passed}s`, true);
@@ -31,13 +30,14 @@ export function openPendingPlace({ vdId }: CanvasNode, at: Box, verb: string, wh
   card.show(`排队中 · ${which}`, false);
   return {
     box: card.box,
+    line() {
+      const source = nodeIndex.get(vdId)?.sceneNode;
+      return source ? { curve: curveBetween(seenRect(source), card.box()), isFlowing: seconds !== null } : null;
+    },
     activate: () => seconds ?? count(0),
     tick() {
       if (seconds !== null) count(seconds + 1);
     },
-    close() {
-      card.remove();
-      removeLine();
-    },
+    close: card.remove,
   };
 }

@@ -3,11 +3,11 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { type Box, fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import { registerComingNodes } from '../../canvas/engine/view/free-place';
-import type { Point } from '../../canvas/engine/view/view';
+import { type Point, rafSync } from '../../canvas/engine/view/view';
+import { registerComingLines } from '../../canvas/graph/edges/flow';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { placeErrorCard, removeErrorCards } from '../errors/error-cards';
 import { Undelivered } from '../orders/undelivered';
-import { startPendingLines } from './pending-lines';
 import { openPendingPlace, type PendingPlace } from './pending-place';
 import { resultSlot } from './slots';
 
@@ -52,7 +52,7 @@ const pendingVisuals = new Set<PendingPlace>();
 
 /** Keeps the places of what is still being made free, and shows how long it takes. */
 export function startPendingVisuals(): void {
-  startPendingLines();
+  registerComingLines(() => [...pendingVisuals].flatMap((place) => place.line() ?? []));
   registerComingNodes(pendingBoxes);
   registerRuntimeStats(() => ({ pending: pendingVisuals.size }));
   followClear(clearPendingVisuals);
@@ -78,6 +78,7 @@ export function startPendingVisual(
     ? openPendingPlace(source, at, verb, `第 ${batchIndex + 1}/${batchTotal || 1} 张`)
     : null;
   if (place) pendingVisuals.add(place);
+  rafSync();
   const box = place?.box ?? (() => at);
   const activate = () => {
     if (place && pendingVisuals.has(place)) place.activate();
@@ -116,6 +117,7 @@ export function clearPendingVisuals(): void {
 
 function close(place: PendingPlace): void {
   if (pendingVisuals.delete(place)) place.close();
+  rafSync();
 }
 
 function pendingBoxes(): Box[] {

@@ -1,17 +1,33 @@
 import Konva from 'konva';
 import { layers } from '../../engine/stage';
 import { followView, isPreview, zoom } from '../../engine/view/view';
-import { edgeLooks, isInHand, isRunning } from './edge-looks';
+import type { Curve } from './curves';
+import { edgeLooks, isInHand, isRunning, PLAIN } from './edge-looks';
 import { edgesOfNodes } from './edges-on-canvas';
-import { drawFlowingLine } from './flow-drawing';
+import { drawFlowingLine, type Flow } from './flow-drawing';
 import { linesGloballyHidden } from './line-visibility';
 import { runningNodes } from './running';
 
 /** In milliseconds: the dashes for one world unit, the dot for its whole way. */
 const DASHES_PER_UNIT = 38;
 const DOT_WAY = 1400;
+const STILL: Flow = { dashes: 0, dot: 0 };
+
+/** A line to something that is still being made, which is no edge yet. */
+export interface ComingLine {
+  curve: Curve;
+  /** Nothing flows along it before its turn has come. */
+  isFlowing: boolean;
+}
+
+const coming: (() => readonly ComingLine[])[] = [];
 
 let frame = 0;
+
+/** Whoever shows what is being made tells here which lines lead there. */
+export function registerComingLines(lines: () => readonly ComingLine[]): void {
+  coming.push(lines);
+}
 
 /** While something works for a node, what it works with flows along the edges. Below the cards, and apart from their layer. */
 export function startFlow(): void {
@@ -21,11 +37,15 @@ export function startFlow(): void {
     // A pan or a zoom that is under way moves what is drawn already.
     if (!isPreview()) flow.draw();
     // Once more after the last one has ended.
-    frame = runningNodes().length > 0 ? requestAnimationFrame(step) : 0;
+    frame = isAnythingMade() ? requestAnimationFrame(step) : 0;
   };
   followView('frame', () => {
-    if (!frame && runningNodes().length > 0) step();
+    if (!frame && isAnythingMade()) step();
   });
+}
+
+function isAnythingMade(): boolean {
+  return runningNodes().length > 0 || coming.some((lines) => lines().length > 0);
 }
 
 function draw({ _context: pen }: Konva.Context): void {
@@ -34,5 +54,8 @@ function draw({ _context: pen }: Konva.Context): void {
   const flow = { dashes: now / DASHES_PER_UNIT, dot: (now / DOT_WAY) % 1 };
   for (const edge of edgesOfNodes(new Set(runningNodes()))) {
     if (isRunning(edge) && !isInHand(edge)) drawFlowingLine(pen, edge.curve, look(edge), flow, scale);
+  }
+  for (const { curve, isFlowing } of coming.flatMap((lines) => lines())) {
+    drawFlowingLine(pen, curve, PLAIN, isFlowing ? flow : STILL, scale);
   }
 }

@@ -1,0 +1,101 @@
+import { createHash } from 'node:crypto';
+import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
+import { type Services, startServices } from '../dev/services/index.js';
+import type { captureSelectionTemplate } from '../src/canvas/nodes/copies/templates';
+import { type Studio, startStudio } from './driver';
+
+interface StudioWindow {
+  VDCanvas: { captureSelectionTemplate: typeof captureSelectionTemplate };
+}
+
+/** A project with two photographs of rooms, connected with a generator that makes two pictures of each. */
+async function readyStudio(): Promise<{ studio: Studio; services: Services; project: string }> {
+  const services = await startServices();
+  onTestFinished(() => services.stop());
+  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
+  const studio = await startStudio({ web: services.address });
+  await studio.acceptAgreement();
+  await studio.register();
+  await studio.createProject('样板间', folder);
+  await studio.setUpEngine();
+  await studio.connectRooms(folder);
+  await studio.choosePictures(2);
+  return { studio, services, project: join(folder, '样板间') };
+}
+
+const hash = (picture: Buffer) => createHash('sha256').update(picture).digest('hex');
+
+/** The pictures on the canvas, each by its content. */
+async function picturesIn({ page }: Studio, project: string): Promise<string[]> {
+  await page.locator('#canvas-mount').click({ position: { x: 10, y: 400 } });
+  await page.keyboard.press('Control+a');
+  const records = await page.evaluate(() => {
+    const { VDCanvas: canvas } = window as unknown as StudioWindow;
+    return canvas.captureSelectionTemplate()?.nodes ?? [];
+  });
+  const names = records.flatMap(({ src }) => (typeof src === 'string' ? src : []));
+  return names.map((name) => hash(readFileSync(join(project, 'Content', name))));
+}
+
+test('two photographs become four renderings: on the canvas, on the disk, and still there the next day', async () => {
+  const { studio, services, project } = await readyStudio();
+  const { page } = studio;
+  await studio.startGenerator();
+  await page.locator('.pending-visual').first().waitFor();
+  await studio.screenshot('run-under-way');
+  await studio.generatorSays(/^已生成 4\/4 · 2 机位 × 2 张/);
+  await studio.screenshot('run-done');
+  await page.getByText('7 个对象').waitFor();
+  expect(readdirSync(join(project, 'Content')).length).toBe(6);
+  await studio.saved();
+  await studio.kill();
+  const next = await startStudio({ userData: studio.userData, web: services.address });
+  await next.page.getByText('7 个对象').waitFor();
+});
+
+/** So long after its last byte has left the service, an answer has surely come. */
+const ON_THE_WAY = 500;
+
+test('whatever ends the page or the application during a run, no picture that has come is lost', async () => {
+  const { studio: first, services, project } = await readyStudio();
+  let studio = first;
+  const sent: { picture: string; at: number }[] = [];
+  services.usual = async ({ answer, request, response }) => {
+    const { status, type, body } = await answer();
+    const isPicture = request.method === 'POST';
+    if (isPicture) await pause(Math.random() * 4000);
+    response.writeHead(status, { 'content-type': type, 'content-length': body.length });
+    response.end(body, () => {
+      const made = isPicture && status === 200 && JSON.parse(String(body)).data?.[0].b64_json;
+      if (made) sent.push({ picture: hash(Buffer.from(made, 'base64')), at: performance.now() });
+    });
+  };
+  const startAgain = async () => {
+    studio = await startStudio({ userData: studio.userData, web: services.address });
+  };
+  const ends: Record<string, () => Promise<unknown>> = {
+    reload: () => studio.page.reload(),
+    crash: () => studio.kill().then(startAgain),
+    closing: async () => {
+      await studio.page.click('#win-close');
+      await studio.leaveBy('#exit-confirm-mask .danger');
+      await startAgain();
+    },
+  };
+  for (const [name, end] of Object.entries(ends)) {
+    await studio.startGenerator();
+    await studio.page.locator('.pending-visual').first().waitFor();
+    await pause(Math.random() * 5000);
+    const lost = performance.now() - ON_THE_WAY;
+    const come = sent.filter(({ at }) => at < lost).map(({ picture }) => picture);
+    await end();
+    await studio.projectOpen('样板间');
+    await expect.poll(() => studio.page.locator('.pending-visual').count(), { timeout: 30_000 }).toBe(0);
+    await studio.screenshot(`after-${name}`);
+    expect(await picturesIn(studio, project), name).toEqual(expect.arrayContaining(come));
+  }
+});
