@@ -30,11 +30,11 @@ interface Working {
 const AS_SOURCE = '跟随原图';
 
 /** Who makes the pictures. */
-export function engineChoice({ node, ...how }: Working): TemplateResult {
+export function engineChoice({ node, ...how }: Working, name = '模型商'): TemplateResult {
   const { engineId = USUAL_ENGINE } = node.vdParams;
   return labelledChoice({
-    name: '模型商',
-    tip: `模型商：${engineOf(engineId)?.label ?? engineId}`,
+    name,
+    tip: `${name}：${engineOf(engineId)?.label ?? engineId}`,
     options: imageEngines(),
     value: engineId,
     shown: shortLabel(engineId),
@@ -58,7 +58,7 @@ export function modelChoice({ node, ...how }: Working): TemplateResult {
 }
 
 /** How large the pictures are. One of the sizes can bring its own model along. */
-export function sizeChoice({ node, ...how }: Working): TemplateResult {
+export function sizeChoice({ node, ...how }: Working, name = '清晰度'): TemplateResult {
   const { engineId = USUAL_ENGINE, size = 'auto' } = node.vdParams;
   const { current } = panelModels(engineId, node.vdParams.model);
   const offered = sizeOptions(engineId, current, { ...how, autoLabel: AS_SOURCE });
@@ -68,7 +68,7 @@ export function sizeChoice({ node, ...how }: Working): TemplateResult {
     note: switchModel && `${switchAlias || switchModel}${latencySec ? ` · 约 ${latencySec} 秒` : ''}`,
   }));
   return labelledChoice({
-    name: '清晰度',
+    name,
     options: withStored(options, size),
     value: size,
     choose(chosen) {

@@ -42,7 +42,17 @@ export function slider({ name, value, range, shown, isOff, move }: Slider): Temp
   return html`
     <label class="control-slider" title=${isOff || nothing}>
       <span class="control-name">${name}<output>${shown}</output></span>
-      <input type="range" min=${least} max=${most} step=${step} .value=${live(`${value}`)} ?disabled=${!!isOff} @input=${take} />
+      <input
+        type="range"
+        aria-label=${name}
+        min=${least}
+        max=${most}
+        step=${step}
+        .value=${live(`${value}`)}
+        .style=${`--value: ${(100 * (value - least)) / (most - least)}%`}
+        ?disabled=${!!isOff}
+        @input=${take}
+      />
     </label>
   `;
 }

@@ -1,39 +1,86 @@
 import '../controls/controls.css';
 import type { Size } from '../../canvas/engine/media/pictures';
-import type { NodePanel } from '../../canvas/engine/node-kinds';
-import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../modes/design-modes';
+import type { NodePanel, PanelContent } from '../../canvas/engine/node-kinds';
+import { graphInputNodeForPort } from '../connected';
+import { conceptViewFor } from '../modes/concept-views';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, normalizeDesignMode } from '../modes/design-modes';
+import { planProjectionFor } from '../modes/plan-presets';
 import type { GeneratorParams } from '../params/generator-params';
 import { generatorStatus } from '../runs/active-runs';
 import { runButton } from '../runs/run-button';
+import { renderConceptNodePanel } from './concept-panel';
 import type { GeneratorNode } from './generator-node';
+import { renderPlanNodePanel } from './plan-panel';
 import { renderGeneratorPanelDesign } from './space-panel';
 
-export const GENERATOR_SIZE = { width: 430, height: 490 };
-/** Of those that make plans and concepts. */
-export const DRAWING_SIZE = { width: 390, height: 408 };
+/** What a generator shows by what it makes. */
+interface Look {
+  size: Size;
+  /** How much higher it is with what is connected. */
+  more?(node: GeneratorNode): number;
+  render(node: GeneratorNode): Omit<PanelContent, 'status' | 'foot'>;
+  /** What the button says that starts it; without it, how many pictures come. */
+  makes?(params: GeneratorParams): string;
+  /** What it says of itself before it has ever run. */
+  idle: string;
+}
+
+const GENERATOR: Look = {
+  size: { width: 430, height: 490 },
+  render: renderGeneratorPanelDesign,
+  idle: '参数实时保存',
+};
+
+const LOOKS: Record<DesignMode, Look> = {
+  space: GENERATOR,
+  visual: GENERATOR,
+  plan: {
+    size: { width: 390, height: 770 },
+    more: (node) => (graphInputNodeForPort(node, 'style') ? 86 : 0) + (isInDepth(node.vdParams) ? 58 : 0),
+    render: renderPlanNodePanel,
+    makes: ({ planProjection }) => `生成 ${planProjectionFor(planProjection).name}`,
+    idle: '先连接平面图，再生成表现图',
+  },
+  concept: {
+    size: { width: 390, height: 732 },
+    render: renderConceptNodePanel,
+    makes: ({ conceptView }) => `生成${conceptViewFor(conceptView).name}概念图`,
+    idle: '先连接来源图，再生成概念图',
+  },
+};
 
 export const generatorPanel: NodePanel<GeneratorNode> = {
   class: ({ vdParams }) => (isDrawing(vdParams) ? 'plan-panel' : 'generator-panel'),
 
-  size: ({ vdParams }) => generatorSize(vdParams),
+  size(node) {
+    const { size, more } = lookOf(node.vdParams);
+    return { ...size, height: size.height + (more?.(node) ?? 0) };
+  },
 
-  render: (node) => ({
-    ...renderGeneratorPanelDesign(node),
-    foot: runButton(node),
-    status: statusOf(node),
-    hint: '拖动顶部标题移动节点',
-  }),
+  render(node) {
+    const { render, makes, idle } = lookOf(node.vdParams);
+    const status = generatorStatus(node);
+    return {
+      ...render(node),
+      foot: runButton(node, makes?.(node.vdParams)),
+      // Who sees the panel needs no word on how to open it.
+      status: status.includes('点击节点') ? idle : status,
+    };
+  },
 };
 
-/** What it says of itself; who has never run it needs no hint how to open what is open. */
-function statusOf(node: GeneratorNode): string {
-  const status = generatorStatus(node);
-  return status.includes('点击节点') ? '参数实时保存' : status;
+/** How much room a new generator takes on the canvas. */
+export function generatorSize(params: Partial<GeneratorParams>): Size {
+  return lookOf(params).size;
 }
 
-/** How much room a generator takes on the canvas. */
-export function generatorSize(params: GeneratorParams): Size {
-  return isDrawing(params) ? DRAWING_SIZE : GENERATOR_SIZE;
+function lookOf({ designMode }: Partial<GeneratorParams>): Look {
+  return LOOKS[normalizeDesignMode(designMode)];
+}
+
+/** With a word of caution on its panel. */
+function isInDepth({ planProjection }: GeneratorParams): boolean {
+  return planProjectionFor(planProjection).id === 'perspective';
 }
 
 /** Plans and concepts have panels of their own. */

@@ -1,5 +1,4 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import type { Size } from '../../canvas/engine/media/pictures';
 import { type PlacedEntry, registerCanvasMenu, registerNodeMenu } from '../../canvas/engine/menu/offers';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
@@ -12,9 +11,15 @@ import { deleteEntry } from '../../canvas/nodes/menus/common-entries';
 import { revealPersistentNodePanelIfClipped } from '../../canvas/nodes/panels/reveal';
 import { activeMediaNode } from '../../canvas/nodes/selection/selected-media';
 import { select } from '../../canvas/nodes/selection/selection';
-import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, designModeOfNode } from '../modes/design-modes';
+import {
+  DESIGN_MODE_CONCEPT,
+  DESIGN_MODE_PLAN,
+  DESIGN_MODE_VISUAL,
+  type DesignMode,
+  designModeOfNode,
+} from '../modes/design-modes';
 import { createConceptNode, createGeneratorNode, createPlanNode, createTextToImageNode } from './create-generator';
-import { DRAWING_SIZE, GENERATOR_SIZE } from './generator-panel';
+import { generatorSize } from './generator-panel';
 import { createTextToImageFromPrompt } from './prompt-tools';
 
 /** Between a picture and a generator that is made from its menu, in world units. */
@@ -41,7 +46,8 @@ function forEdge(source: CanvasNode, at: Point): AddNodeEntry[] {
   const isMedia = types.includes(PORT.MEDIA);
   const isWords = !isMedia && types.includes(PORT.PROMPT);
   const isVisual = designModeOfNode(source) === DESIGN_MODE_VISUAL;
-  const create = (make: (source: CanvasNode, at: Point) => unknown, { height }: Size) => {
+  const create = (make: (source: CanvasNode, at: Point) => unknown, designMode?: DesignMode) => {
+    const { height } = generatorSize({ designMode });
     return () => make(source, { x: at.x, y: at.y - height / 2 });
   };
   return [
@@ -50,16 +56,16 @@ function forEdge(source: CanvasNode, at: Point): AddNodeEntry[] {
       id: 'generator',
       label: isWords ? '文生图（引用提示词）' : isVisual ? '视觉平面' : '空间渲染',
       when: FEEDING.some((type) => types.includes(type)),
-      run: create(isWords ? createTextToImageFromPrompt : createGeneratorNode, GENERATOR_SIZE),
+      run: create(isWords ? createTextToImageFromPrompt : createGeneratorNode),
     },
     {
       place: 2,
       id: 'concept',
       label: '概念效果图',
       when: isMedia && !isVisual,
-      run: create(createConceptNode, DRAWING_SIZE),
+      run: create(createConceptNode, DESIGN_MODE_CONCEPT),
     },
-    { place: 3, id: 'plan', label: '平面表现', when: isMedia, run: create(createPlanNode, DRAWING_SIZE) },
+    { place: 3, id: 'plan', label: '平面表现', when: isMedia, run: create(createPlanNode, DESIGN_MODE_PLAN) },
   ];
 }
 

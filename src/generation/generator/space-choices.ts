@@ -3,13 +3,8 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { clonePlain } from '../../contract/plain';
 import { type Choice, choice, labelledChoice } from '../controls/choice';
 import { changeParams } from '../controls/edits';
-import {
-  DESIGN_MODE_VISUAL,
-  findStylePreset,
-  normalizeDesignMode,
-  rememberDesignModeStyle,
-  stylePresetsForMode,
-} from '../modes/design-modes';
+import { withStyle } from '../modes/changes';
+import { DESIGN_MODE_VISUAL, findStylePreset, normalizeDesignMode, stylePresetsForMode } from '../modes/design-modes';
 import { VISUAL_WHITESPACES } from '../modes/style-presets';
 import { effectiveGeneratorLight } from '../params/effective-params';
 import { WEATHER_CASCADE } from '../recipes/blocks';
@@ -41,16 +36,7 @@ export function styleChoice(node: GeneratorNode, { isVisual, style }: Inputs): T
     const shown = `方案 · 跟随光影 · ${light.name || '自然日光'}`;
     return noted({ name, tip: BY_LIGHT.tip, options, value, shown, isLocked: true }, BY_LIGHT.note);
   }
-  return noted({ name, options, value, choose: (id) => chooseStyle(node, id) }, '预设可选');
-}
-
-function chooseStyle(node: GeneratorNode, id: string): void {
-  const { designMode } = node.vdParams;
-  const preset = findStylePreset(id, designMode);
-  const params = clonePlain({ ...node.vdParams, styleId: preset.id, styleName: preset.name });
-  if (preset.blocks) params.blocks = preset.blocks;
-  rememberDesignModeStyle(params, designMode);
-  changeParams(node, params);
+  return noted({ name, options, value, choose: (id) => changeParams(node, withStyle(node.vdParams, id)) }, '预设可选');
 }
 
 /** Of a room, the weather; of a base image, where it keeps clear for words. */

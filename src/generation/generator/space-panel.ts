@@ -3,7 +3,6 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/engine/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/engine/node-kinds';
 import { currentRoom } from '../../canvas/engine/state-sections';
-import { clonePlain } from '../../contract/plain';
 import { icon } from '../../shell/icons';
 import { expandGeneratorStructureInputs } from '../cameras';
 import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource } from '../connected';
@@ -13,7 +12,8 @@ import { swapGeneratorReferenceInputs } from '../controls/feeding';
 import { choiceButtons, textField } from '../controls/fields';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
 import { shownChoices } from '../controls/models';
-import { applyDesignModeStyle, DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
+import { withMode } from '../modes/changes';
+import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import { openGeneratorAdvanced } from './advanced';
 import { type GeneratorNode, generatorTitle } from './generator-node';
 import { batchChoice, secondChoice, styleChoice } from './space-choices';
@@ -26,7 +26,7 @@ interface Inputs {
 }
 
 /** The panel of a generator that renders rooms, makes base images for graphic design, or makes pictures from words. */
-export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelContent, 'status'> {
+export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelContent, 'status' | 'foot'> {
   settleParams(node, shownChoices(node.vdParams));
   const isVisual = normalizeDesignMode(node.vdParams.designMode) === DESIGN_MODE_VISUAL;
   const style = graphInputNodeForPort(node, 'style');
@@ -53,11 +53,12 @@ export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelConte
         ${sizeChoice(working)}${aspectChoice(working)}${batchChoice(node, cameras.length)}
       </div>
     `,
+    hint: '拖动顶部标题移动节点',
   };
 }
 
 function modeSwitch(node: GeneratorNode): TemplateResult {
-  const { designMode, aspect } = node.vdParams;
+  const { designMode } = node.vdParams;
   return choiceButtons({
     name: '设计模式',
     look: 'segments',
@@ -66,13 +67,8 @@ function modeSwitch(node: GeneratorNode): TemplateResult {
       { id: 'visual', name: '视觉平面' },
     ],
     value: normalizeDesignMode(designMode),
-    choose(chosen) {
-      const next = normalizeDesignMode(chosen);
-      if (next === normalizeDesignMode(designMode)) return;
-      const params = clonePlain(node.vdParams);
-      applyDesignModeStyle(params, next);
-      const isSquare = next === DESIGN_MODE_VISUAL && aspect === 'auto';
-      changeParams(node, { ...params, designMode: next, ...(isSquare && { aspect: '1:1' }) });
+    choose(next) {
+      if (next !== normalizeDesignMode(designMode)) changeParams(node, withMode(node.vdParams, next));
     },
   });
 }

@@ -2,18 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { redo, undo } from '../../canvas/engine/history/history';
-import { placeholderPicture } from '../../canvas/engine/media/pictures';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { putCard } from '../../canvas/engine/test-canvas';
-import { setView } from '../../canvas/engine/view/view';
-import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
-import { buildImageNode } from '../../canvas/nodes/image/image-node';
-import { openFreshProject, openTestNodes, pictureURL, storePicture, toasts } from '../../canvas/nodes/test-nodes';
+import { connect, graphStore } from '../../canvas/graph/open-graph';
+import { openTestNodes, pictureURL, storePicture, toasts } from '../../canvas/nodes/test-nodes';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { registerGeneratorInputs } from '../inputs';
 import type { GeneratorParams } from '../params/generator-params';
 import { startGeneration } from '../start';
+import { button, connectPictures, list, openPanelProject, panelsDrawn } from '../test-panels';
 import { createGeneratorNode, createTextToImageNode } from './create-generator';
 import type { GeneratorNode } from './generator-node';
 
@@ -25,32 +22,11 @@ let generator: GeneratorNode;
 
 beforeEach(async () => {
   answers['img:write'] = storePicture;
-  openFreshProject();
-  newGraphStore();
+  openPanelProject();
   saveConfig('dazevi', { model: 'nano-banana-2' });
-  setView({ x: 0, y: 0, scale: 1 });
   generator = createGeneratorNode(null, { x: 480, y: 100 }, {}, { allowEmpty: true, silentAfter: true });
-  await shown();
+  await panelsDrawn();
 });
-
-/** The panel has been drawn with all that has changed. */
-const shown = () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
-const list = (name: string) => page.getByRole('combobox', { name });
-const button = (name: string) => page.getByRole('button', { name, exact: true });
-
-async function connectPictures(count: number, port = 'structure', name = 'p'): Promise<CanvasNode[]> {
-  const made = Array.from({ length: count }, (_, place) => {
-    const id = name + place;
-    const node = buildImageNode(
-      { id, type: 'image', x: -900, y: place * 450, label: `<i>${id}</i>` },
-      placeholderPicture(),
-    );
-    connect({ from: id, to: generator.vdId, port, role: port === 'style' ? 'style' : 'flow' });
-    return node;
-  });
-  await shown();
-  return made;
-}
 
 const inputs = () =>
   graphStore()
@@ -90,25 +66,25 @@ test.each<[what: string, choose: () => Promise<void>, chosen: Partial<GeneratorP
 });
 
 test('a size that the model does not make brings another model along', async () => {
-  await list('模型').last().selectOptions('doubao-seedream-5-0-260128');
+  await list('模型').selectOptions('doubao-seedream-5-0-260128');
   expect(loadConfigs().dazevi?.model).toBe('doubao-seedream-5-0-260128');
   await list('清晰度').selectOptions('4K');
   expect(generator.vdParams).toMatchObject({ size: '4K', model: expect.not.stringContaining('seedream') });
   expect(toasts().at(-1)).toMatch(/^已切换到 .+ 出 4K$/);
-  await shown();
+  await panelsDrawn();
   expect(list('清晰度').element()).toHaveProperty('value', '4K');
 });
 
 test('what is written in a stay is one step, and the cursor stays where it is', async () => {
   const words = createTextToImageNode({ x: 20, y: 100 });
-  await shown();
+  await panelsDrawn();
   const field = page.getByPlaceholder('描述空间、风格、材质、家具和光线');
   await userEvent.type(field, '木屋{ArrowLeft}小');
-  await shown();
+  await panelsDrawn();
   expect([words?.vdPrompt, document.activeElement]).toEqual(['木小屋', field.element()]);
   await userEvent.keyboard('{Escape}');
   await undo();
-  await shown();
+  await panelsDrawn();
   expect([words?.vdPrompt, field.element()]).toEqual(['', expect.objectContaining({ value: '' })]);
 });
 
@@ -121,10 +97,10 @@ test('what decides in the place of a list is said there', async () => {
   registerGeneratorInputs({ light: () => ({ name: '柔光漫射', weather: '雨天' }) });
   putCard('light', 0, 0, 9, 9, 'light');
   connect({ from: 'light', to: generator.vdId, port: 'light' });
-  await shown();
+  await panelsDrawn();
   const byLight = [true, '由光影参数节点控制', '天气 · 雨天'];
   expect(said()).toEqual([[true, '由光影参数节点控制', '方案 · 跟随光影 · 柔光漫射'], byLight]);
-  await connectPictures(1, 'style');
+  await connectPictures(generator, 1, 'style');
   expect(said()).toEqual([[true, '已连接参考图，方案预设只读并跟随参考图', '外观 · 跟随参考图（已锁定）'], byLight]);
 });
 
@@ -139,7 +115,7 @@ async function drop(selector: string, files: File[]): Promise<void> {
 }
 
 test('a dropped file takes the place of the style reference once it is stored, and an undo brings that back', async () => {
-  await connectPictures(1, 'style');
+  await connectPictures(generator, 1, 'style');
   const before = inputs();
   answers['img:write'] = () => ({ ok: false, msg: '磁盘已满' });
   await drop('[data-input-port="style"]', [await pictureFile('布.png')]);
@@ -160,7 +136,7 @@ test('a dropped file takes the place of the style reference once it is stored, a
 });
 
 test('of six dropped files, as many become cameras as there is room for', async () => {
-  await connectPictures(1);
+  await connectPictures(generator, 1);
   await drop('[data-camera-slot]', await Promise.all(['1', '2', '3', '4', '5', '6'].map((name) => pictureFile(name))));
   await vi.waitFor(() => expect(toasts().at(-1)).toBe('已添加 3 机位'));
   expect([toasts()[0], inputs().length]).toEqual(['3 张未添加（最多连接 4 个机位）', 4]);
@@ -170,15 +146,15 @@ test('of six dropped files, as many become cameras as there is room for', async 
 });
 
 test('cameras are taken away one by one, and change places with the style reference', async () => {
-  await connectPictures(3);
-  await connectPictures(1, 'style', 's');
+  await connectPictures(generator, 3);
+  await connectPictures(generator, 1, 'style', 's');
   const before = inputs();
   expect(document.querySelector('.camera-tile button')?.getAttribute('title')).toBe('机位 1 · <i>p0</i>');
   await button('移除机位 2').click();
   expect([inputs().length, toasts().at(-1)]).toEqual([3, '已移除机位']);
   await undo();
   expect(inputs()).toEqual(before);
-  await shown();
+  await panelsDrawn();
   await button('交换结构图与风格参考').click();
   expect(inputs()).toEqual(['<i>s0</i> structure', '<i>p0</i> style']);
   await undo();

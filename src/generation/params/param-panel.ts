@@ -1,16 +1,66 @@
-import { html } from 'lit-html';
+import '../controls/controls.css';
+import { html, nothing } from 'lit-html';
 import type { NodePanel } from '../../canvas/engine/node-kinds';
-import { paramSummary } from '../generator/summary';
+import { labelledChoice } from '../controls/choice';
+import { changeParams, settleParams } from '../controls/edits';
+import { aspectChoice, engineChoice, modelChoice, sizeChoice } from '../controls/engine-choices';
+import { leaveButton } from '../controls/leave-button';
+import { shownChoices } from '../controls/models';
+import { strengthSlider } from '../controls/strength';
+import { visualTexts } from '../controls/visual-texts';
+import { withMode, withStyle } from '../modes/changes';
+import {
+  DESIGN_MODE_SPACE,
+  DESIGN_MODE_VISUAL,
+  findStylePreset,
+  normalizeDesignMode,
+  stylePresetsForMode,
+} from '../modes/design-modes';
+import type { GeneratorParams } from './generator-params';
 import { type ParamNode, paramTitle } from './param-node';
 
 export const paramPanel: NodePanel<ParamNode> = {
   class: () => 'param-panel',
-  size: () => ({ width: 320, height: 408 }),
-  render: (node) => ({
-    title: paramTitle(node.vdParams),
-    detail: '参数节点',
-    icon: 'sliders',
-    body: html`<p>${paramSummary(node)}</p>`,
-    status: '参数节点会覆盖它所连接的生成节点参数。',
-  }),
+  size: ({ vdParams }) => ({ width: 320, height: isVisual(vdParams) ? 500 : 408 }),
+
+  render(node) {
+    const { vdParams: params } = node;
+    settleParams(node, shownChoices(params));
+    const working = { node, withRef: false };
+    const change = (changed: Partial<GeneratorParams>) => changeParams(node, changed);
+    return {
+      title: paramTitle(params),
+      detail: '参数节点',
+      icon: 'sliders',
+      actions: leaveButton(),
+      body: html`
+        <div class="choices">
+          ${engineChoice(working, '引擎')}${modelChoice(working)}
+          ${labelledChoice({
+            name: '设计模式',
+            options: [
+              { value: DESIGN_MODE_SPACE, label: '空间渲染' },
+              { value: DESIGN_MODE_VISUAL, label: '视觉平面' },
+            ],
+            value: isVisual(params) ? DESIGN_MODE_VISUAL : DESIGN_MODE_SPACE,
+            choose: (mode) => change(withMode(params, mode)),
+          })}
+          ${labelledChoice({
+            name: isVisual(params) ? '视觉风格' : '风格',
+            options: stylePresetsForMode(params.designMode).map(({ id, name }) => ({ value: id, label: name })),
+            value: findStylePreset(params.styleId, params.designMode).id,
+            choose: (id) => change(withStyle(params, id)),
+          })}
+        </div>
+        ${isVisual(params) ? visualTexts(params, change) : nothing}
+        <div class="choices">${sizeChoice(working, '尺寸')}${aspectChoice(working)}</div>
+        ${isVisual(params) ? nothing : strengthSlider(params.strength, (strength) => change({ strength }))}
+      `,
+      status: '参数节点会覆盖它所连接的生成节点参数。',
+    };
+  },
 };
+
+function isVisual({ designMode }: Partial<GeneratorParams>): boolean {
+  return normalizeDesignMode(designMode) === DESIGN_MODE_VISUAL;
+}

@@ -9,10 +9,10 @@ import type { GeneratorParams } from '../params/generator-params';
 
 const COLOR_WALL = 1200;
 const RAISED_WALL = 2800;
-const WALL_RANGE = { least: 1200, most: 3500 };
+export const PLAN_WALL_RANGE = { least: 1200, most: 3500 };
 
 const USUAL_ANGLE = 42;
-const ANGLE_RANGE = { least: 20, most: 55 };
+export const PLAN_ANGLE_RANGE = { least: 20, most: 55 };
 
 const TASK =
   '生成一张室内设计平面表现图。图1是唯一几何参考，户型布局、墙体、梁柱、门窗、门洞、固定家具、活动家具的数量与位置、家具朝向、空间边界和文字位置都必须与图1逐一对应。';
@@ -32,12 +32,12 @@ const NO_LETTERING = '不要自行生成尺寸线、面积数字、指北针、�
 /** How high the walls of a plan are drawn, in millimetres. */
 export function planWallHeight({ planWallHeight: height, planProjection }: Partial<GeneratorParams>): number {
   const usual = normalizePlanProjection(planProjection) === 'color' ? COLOR_WALL : RAISED_WALL;
-  return within(Number.isFinite(height) ? Number(height) : usual, WALL_RANGE);
+  return within(Number.isFinite(height) ? Number(height) : usual, PLAN_WALL_RANGE);
 }
 
 /** How steeply a bird's eye view looks down, in degrees. */
 export function planCameraAngle({ planCameraAngle: angle }: Partial<GeneratorParams>): number {
-  return within(Number(angle) || USUAL_ANGLE, ANGLE_RANGE);
+  return within(Number(angle) || USUAL_ANGLE, PLAN_ANGLE_RANGE);
 }
 
 /** What is asked of a plan generator. A style reference takes the place of style and palette. */

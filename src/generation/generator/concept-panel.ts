@@ -1,0 +1,70 @@
+import { html } from 'lit-html';
+import type { PanelContent } from '../../canvas/engine/node-kinds';
+import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
+import { changeParams, settleParams } from '../controls/edits';
+import { engineChoices } from '../controls/engine-choices';
+import { choiceButtons, textField } from '../controls/fields';
+import { inlineInputFrameHTML } from '../controls/input-frames';
+import { leaveButton } from '../controls/leave-button';
+import { viewButtons } from '../controls/view-buttons';
+import { withStyle } from '../modes/changes';
+import { CONCEPT_VIEWS, conceptViewFor, normalizeConceptView } from '../modes/concept-views';
+import { DESIGN_MODE_CONCEPT, findStylePreset, stylePresetsForMode } from '../modes/design-modes';
+import type { GeneratorNode } from './generator-node';
+
+/** The panel of a generator that draws free views of a concept. */
+export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 'status' | 'foot'> {
+  const { vdParams: params } = node;
+  const view = conceptViewFor(params.conceptView);
+  const preset = findStylePreset(params.styleId, DESIGN_MODE_CONCEPT);
+  settleParams(node, { conceptView: view.id, styleId: params.styleId || preset.id });
+  const sources = graphInputNodesForPort(node, 'structure');
+  const style = graphInputNodeForPort(node, 'style');
+  return {
+    title: '概念效果图',
+    detail: `${view.name} · ${preset.name}`,
+    icon: 'eye',
+    actions: leaveButton(),
+    body: html`
+      <div class="choices">
+        ${inlineInputFrameHTML(node, {
+          port: 'structure',
+          label: sources.length > 1 ? `来源图 · 共 ${sources.length} 张` : '来源图',
+          source: sources[0],
+        })}
+        ${inlineInputFrameHTML(node, { port: 'style', label: '氛围参考', source: style })}
+      </div>
+      ${viewButtons({
+        name: '概念视角',
+        views: CONCEPT_VIEWS,
+        value: view.id,
+        choose: (id) => changeParams(node, { conceptView: normalizeConceptView(id) }),
+      })}
+      <div>
+        <span class="control-name">风格倾向</span>
+        ${choiceButtons({
+          name: '风格倾向',
+          look: 'preset-buttons',
+          buttons: stylePresetsForMode(DESIGN_MODE_CONCEPT).map(({ id, name }) => ({
+            id,
+            name,
+            face: html`<b>${name}</b>`,
+          })),
+          value: preset.id,
+          choose: (id) => changeParams(node, withStyle(params, id)),
+        })}
+      </div>
+      ${engineChoices({ node, withRef: sources.length > 0 || !!style })}
+      ${textField({
+        name: '补充要求',
+        value: params.conceptNote ?? '',
+        placeholder: '例如：只做客厅，暖木色，傍晚侧光',
+        write: (text) => changeParams(node, { conceptNote: text }),
+      })}
+      <p class="caution">
+        概念图用于方案前期沟通，不保证墙体、家具位置与来源图完全一致。需要逐一对齐的交付图，请另建「空间渲染」节点。
+      </p>
+    `,
+    hint: '概念表达',
+  };
+}

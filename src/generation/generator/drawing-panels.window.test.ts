@@ -1,0 +1,132 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import '../../page/styles/index.css';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { undo } from '../../canvas/engine/history/history';
+import { selection } from '../../canvas/engine/selection';
+import { openTestNodes, pictureURL } from '../../canvas/nodes/test-nodes';
+import { loadConfigs, saveConfig } from '../../providers/engine-configs';
+import type { GeneratorParams } from '../params/generator-params';
+import { paramKind } from '../params/param-kind';
+import type { ParamNode } from '../params/param-node';
+import { startGeneration } from '../start';
+import { button, connectPictures, list, openPanelProject, panelsDrawn } from '../test-panels';
+import { createConceptNode, createPlanNode } from './create-generator';
+import type { GeneratorNode } from './generator-node';
+
+await page.viewport(1200, 1000);
+openTestNodes();
+startGeneration();
+beforeEach(openPanelProject);
+
+const at = { x: 200, y: 20 };
+const panelElement = () => document.querySelector<HTMLElement>('.vd-node-panel') ?? document.body;
+const pressed = () =>
+  [...panelElement().querySelectorAll('[aria-pressed="true"] b')].map(({ textContent }) =>
+    textContent?.replace(/推荐|实验/, ''),
+  );
+const slider = (name: string) => page.getByRole('slider', { name });
+
+async function plan(params: Partial<GeneratorParams> = {}): Promise<GeneratorNode> {
+  const node = createPlanNode(null, at);
+  if (!node) throw new Error('no plan');
+  Object.assign(node.vdParams, params);
+  afterMutation();
+  await panelsDrawn();
+  return node;
+}
+
+test('a new plan follows its project, until a style or a palette is chosen', async () => {
+  const node = await plan();
+  const detail = () => panelElement().querySelector('.ni-detail')?.textContent;
+  expect([pressed(), detail()]).toEqual([['彩平图'], '彩平图 · 跟随项目风格']);
+  expect(slider('鸟瞰俯角').element()).toHaveProperty('disabled', true);
+  await button(/^奶油原木/).click();
+  await panelsDrawn();
+  expect([pressed(), node.vdParams.planFollowProject]).toEqual([['彩平图', '扁平建筑图', '奶油原木'], false]);
+  await page.getByRole('checkbox', { name: '跟随当前空间' }).click();
+  await panelsDrawn();
+  expect([pressed(), detail()]).toEqual([['彩平图'], '彩平图 · 跟随项目风格']);
+});
+
+test.each<[stored: Partial<GeneratorParams>, chosen: RegExp, expected: Partial<GeneratorParams>]>([
+  [{ planWallHeight: undefined }, /^轴测图/, { planStyleId: 'axo-line', planWallHeight: 2800 }],
+  [{ planWallHeight: 1200 }, /^轻透视鸟瞰/, { planStyleId: 'bird-day', planWallHeight: 1200 }],
+  [
+    { planProjection: 'axonometric', planWallHeight: 4000 },
+    /^彩平图/,
+    { planStyleId: 'plan-clean', planWallHeight: 3500 },
+  ],
+  [{ planWallHeight: 3000 }, /^扁平建筑图/, { planFollowProject: false, planWallHeight: 1200 }],
+])('of a plan with %o, %s makes %o', async (stored, chosen, expected) => {
+  const node = await plan(stored);
+  const before = structuredClone(node.vdParams);
+  await button(chosen).click();
+  expect(node.vdParams).toMatchObject(expected);
+  await undo();
+  expect(JSON.stringify(node.vdParams)).toBe(JSON.stringify({ ...node.vdParams, ...before }));
+});
+
+test('a style reference brings its colours, and nothing else can be chosen meanwhile', async () => {
+  const node = await plan({ planFollowProject: false });
+  const height = panelElement().offsetHeight;
+  const box = () => panelElement().querySelector('.reference-colours')?.textContent?.replace(/\s+/g, ' ');
+  const [unreadable] = await connectPictures(node, 1, 'style');
+  await vi.waitFor(() => expect(box()).toContain('参考图已接管 自动读取 参考图读取失败'));
+  expect([pressed(), button(/^奶油原木/).element()]).toEqual([['彩平图'], expect.objectContaining({ disabled: true })]);
+  expect(panelElement().offsetHeight).toBeGreaterThan(height);
+
+  if (unreadable) unreadable.vdSrc = pictureURL(40, 30, '#3366cc');
+  afterMutation();
+  await vi.waitFor(() => expect(box()).toContain('参考图配色接管 偏冷蓝'));
+});
+
+test('a concept is looked at from where the user chooses', async () => {
+  const node = createConceptNode(null, at);
+  await panelsDrawn();
+  expect(pressed()).toEqual(['剖透视', '奶油风']);
+  await button(/^室内人视/).click();
+  await button('暖木居').click();
+  await userEvent.type(page.getByPlaceholder('例如：只做客厅，暖木色，傍晚侧光'), '只做客厅');
+  expect(node?.vdParams).toMatchObject({
+    conceptView: 'interior',
+    styleId: 'warm',
+    blocks: { people: '两人' },
+    conceptNote: '只做客厅',
+  });
+  await expect.element(button('生成室内人视概念图')).toBeVisible();
+  button('取消选择')
+    .element()
+    .dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  expect(selection()).toEqual([]);
+});
+
+test('a parameter node sets what its generators work by', async () => {
+  saveConfig('volc', {});
+  const record = { id: 'param', type: 'param', ...at, params: { designMode: 'plan', engineId: 'volc' } };
+  const node = (await paramKind.build(record, { deferMedia: false })) as ParamNode;
+  afterMutation();
+  await panelsDrawn();
+  // A mode that it does not offer is shown as a space render, with its own styles.
+  expect([list('设计模式').element(), list('风格').element()]).toEqual([
+    expect.objectContaining({ value: 'space' }),
+    expect.objectContaining({ value: 'plan-clean' }),
+  ]);
+  await list('设计模式').selectOptions('visual');
+  await panelsDrawn();
+  expect([node.vdParams.aspect, node.vdLabel]).toEqual(['1:1', '视觉平面参数']);
+  await list('构图').selectOptions('左右分栏');
+  await list('设计模式').selectOptions('space');
+  await panelsDrawn();
+  slider('结构保持').element().focus();
+  await userEvent.keyboard('{Home}');
+  await panelsDrawn();
+  expect([node.vdParams.strength, slider('结构保持').element()]).toEqual([0, expect.objectContaining({ value: '0' })]);
+  await userEvent.keyboard('{Tab}');
+  afterMutation();
+  await panelsDrawn();
+  expect(slider('结构保持').element()).toHaveProperty('value', '85');
+  const model = (list('模型').element() as HTMLSelectElement).options[0]?.value;
+  await list('模型').selectOptions(model ?? '');
+  expect(loadConfigs().volc?.model ?? model).toBe(model);
+});

@@ -1,0 +1,109 @@
+import './plan-panel.css';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { MAX_PLAN_FLOORS } from '../../canvas/engine/constants';
+import type { CanvasNode, PanelContent } from '../../canvas/engine/node-kinds';
+import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
+import { changeParams, settleParams } from '../controls/edits';
+import { engineChoices } from '../controls/engine-choices';
+import { slider, textField } from '../controls/fields';
+import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
+import { leaveButton } from '../controls/leave-button';
+import { viewButtons } from '../controls/view-buttons';
+import {
+  normalizePlanProjection,
+  PLAN_PROJECTIONS,
+  planColorPresetFor,
+  planProjectionFor,
+  planStyleFor,
+  planStylePresetsFor,
+} from '../modes/plan-presets';
+import { PLAN_ANGLE_RANGE, PLAN_WALL_RANGE, planCameraAngle, planWallHeight } from '../prompts/plan-prompt';
+import type { GeneratorNode } from './generator-node';
+import { planLook } from './plan-look';
+
+/** The panel of a generator that draws floor plans. */
+export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'status' | 'foot'> {
+  const { vdParams: params } = node;
+  const projection = normalizePlanProjection(params.planProjection);
+  const planStyleId = planStyleFor(params).id;
+  const planPaletteId = planColorPresetFor(params).id;
+  const { planFollowProject = true } = params;
+  settleParams(node, { planProjection: projection, planStyleId, planPaletteId, planFollowProject });
+  const floors = graphInputNodesForPort(node, 'structure').slice(0, MAX_PLAN_FLOORS);
+  const style = graphInputNodeForPort(node, 'style');
+  const look = style ? '参考图配色接管' : planFollowProject ? '跟随项目风格' : planStyleFor(params).name;
+  const isFlat = projection !== 'perspective';
+  return {
+    title: '平面表现',
+    detail: `${planProjectionFor(projection).name} · ${look}`,
+    icon: 'grid',
+    actions: leaveButton(),
+    body: html`
+      ${inputs(node, floors, style)}
+      ${viewButtons({
+        name: '平面表现模式',
+        views: PLAN_PROJECTIONS,
+        value: projection,
+        choose: (id) => chooseProjection(node, id),
+      })}
+      ${planLook(node, style)}
+      ${engineChoices({ node, withRef: floors.length > 0 || !!style })}
+      <div class="choices">
+        ${slider({
+          name: '墙体高度',
+          value: planWallHeight(params),
+          range: { ...PLAN_WALL_RANGE, step: 100 },
+          shown: `${planWallHeight(params)} mm`,
+          move: (height) => changeParams(node, { planWallHeight: height }),
+        })}
+        ${slider({
+          name: '鸟瞰俯角',
+          value: planCameraAngle(params),
+          range: PLAN_ANGLE_RANGE,
+          shown: `${planCameraAngle(params)}°`,
+          isOff: isFlat && '只用于轻透视鸟瞰',
+          move: (angle) => changeParams(node, { planCameraAngle: angle }),
+        })}
+      </div>
+      ${textField({
+        name: '补充要求',
+        value: params.planConstraint ?? '',
+        placeholder: '例如：保持所有家具位置，只替换地面和墙面材质',
+        write: (text) => changeParams(node, { planConstraint: text }),
+      })}
+      ${isFlat ? nothing : html`<p class="caution">实验模式：透视会引入空间推测，生成后必须复核墙体、门窗和家具位置。</p>`}
+    `,
+    hint: '结构保持',
+  };
+}
+
+function inputs(node: GeneratorNode, floors: readonly CanvasNode[], style?: CanvasNode): TemplateResult {
+  const count = floors.length ? `已连接 ${floors.length} 层` : `拖入 1～${MAX_PLAN_FLOORS} 张平面图`;
+  return html`
+    <div class="references">
+      ${cameraStrip(node, {
+        cameras: floors.map((source, place) => ({ source, badge: `${place + 1}F` })),
+        caption: `楼层平面 · ${count}`,
+        invitation: '拖入平面图',
+        tip: '把画布上的平面图拖到这里，或点击上传',
+        addTip: '添加楼层平面',
+        most: MAX_PLAN_FLOORS,
+      })}
+      ${inlineInputFrameHTML(node, { port: 'style', label: style ? '风格参考' : '风格参考可选', source: style })}
+    </div>
+  `;
+}
+
+/** Each projection begins with a style of its own, and with walls that can be seen in it. */
+function chooseProjection(node: GeneratorNode, id: string): void {
+  const planProjection = normalizePlanProjection(id);
+  const height = node.vdParams.planWallHeight;
+  const isTooLow = planProjection !== 'color' && !(Number(height) >= PLAN_WALL_RANGE.least);
+  const planWall = isTooLow ? undefined : height;
+  const planStyleId = planStylePresetsFor(planProjection)[0].id;
+  changeParams(node, {
+    planProjection,
+    planStyleId,
+    planWallHeight: planWallHeight({ planProjection, planWallHeight: planWall }),
+  });
+}

@@ -1,0 +1,39 @@
+import { page } from 'vitest/browser';
+import { placeholderPicture } from '../canvas/engine/media/pictures';
+import { setView } from '../canvas/engine/view/view';
+import { connect, newGraphStore } from '../canvas/graph/open-graph';
+import { buildImageNode, type ImageNode } from '../canvas/nodes/image/image-node';
+import { openFreshProject } from '../canvas/nodes/test-nodes';
+
+/** For tests: an empty project at its natural size. */
+export function openPanelProject(): void {
+  openFreshProject();
+  newGraphStore();
+  setView({ x: 0, y: 0, scale: 1 });
+}
+
+/** For tests: the panels have been drawn with all that has changed. */
+export function panelsDrawn(): Promise<unknown> {
+  return new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+}
+
+export const list = (name: string) => page.getByRole('combobox', { name, exact: true });
+export const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+
+/** For tests: pictures `p0`, `p1` … that feed a node, with labels that would be markup. */
+export async function connectPictures(
+  to: { vdId: string },
+  count: number,
+  port = 'structure',
+  name = 'p',
+): Promise<ImageNode[]> {
+  const made = Array.from({ length: count }, (_, place) => {
+    const id = name + place;
+    const record = { id, type: 'image', x: -900, y: place * 450, label: `<i>${id}</i>` };
+    const node = buildImageNode(record, placeholderPicture());
+    connect({ from: id, to: to.vdId, port, role: port === 'style' ? 'style' : 'flow' });
+    return node;
+  });
+  await panelsDrawn();
+  return made;
+}
