@@ -2,10 +2,10 @@ import Konva from 'konva';
 import { followersOf } from '../../../contract/followers';
 import { followVisibility } from '../../engine/scene/scene-runtime';
 import { followSelection } from '../../engine/selection';
-import { layers, stage } from '../../engine/stage';
+import { followLostDrawing, layers, stage } from '../../engine/stage';
 import { followView } from '../../engine/view/view';
 import { followConnections } from '../open-graph';
-import { PORT_PICTURE, type PortLook, portPicture } from './port-pictures';
+import { forgetPortPictures, PORT_PICTURE, type PortLook, portPicture } from './port-pictures';
 import { type GraphPort, graphPortHasConnection, graphPorts, isPanel, type PortSide } from './ports';
 
 /** The nodes at which the edge that the user draws can end, with the side of their ports. */
@@ -18,6 +18,7 @@ export const followPorts = followers.follow;
 
 /** Draws the ports of all cards in view, above everything else on the stage. */
 export function startPorts(): void {
+  followLostDrawing(forgetPortPictures);
   layers().port.add(new Konva.Shape({ name: 'graph-ports', listening: false, sceneFunc: drawPorts }));
   for (const follow of [followConnections, followSelection, followVisibility]) follow(refreshGraphPorts);
   followView('frame', refreshGraphPorts);

@@ -29,6 +29,11 @@ export function portPicture(look: PortLook): HTMLCanvasElement {
   return known;
 }
 
+/** A graphics card that was reset has lost them. */
+export function forgetPortPictures(): void {
+  pictures.clear();
+}
+
 function draw({ isConnected, isOffered }: PortLook): HTMLCanvasElement {
   const picture = Object.assign(document.createElement('canvas'), PORT_PICTURE);
   const pen = picture.getContext('2d');
