@@ -31,10 +31,12 @@ export const hands = {
     mouseEvent('click', at, held);
   },
 
-  drag(from: Point, to: Point, held: Held = {}): void {
+  /** `meanwhile` is done before the button goes up. */
+  drag(from: Point, to: Point, held: Held = {}, meanwhile?: () => void): void {
     point('down', from, held);
     point('move', { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }, held);
     point('move', to, held);
+    meanwhile?.();
     point('up', to, held);
     mouseEvent('click', to, held);
   },

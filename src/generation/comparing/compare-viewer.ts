@@ -23,7 +23,10 @@ followClear(closeComparePanel);
 /** Shows the two pictures of a card on each other, as large as the screen. */
 export async function openCompareNodeFullscreen(card: CompareNode): Promise<void> {
   try {
-    if (await openCompareNodeFull(card)) await setCompareFullscreen(true);
+    if (!(await openCompareNodeFull(card))) return;
+    await setCompareFullscreen(true);
+    // Escape can be faster than the window.
+    if (!close) await setCompareFullscreen(false);
   } catch (failure) {
     say(`无法打开全屏对比：${failureText(failure)}`, true);
   }
@@ -123,8 +126,10 @@ function openViewer({ reference, generated, refLabel, genLabel }: Viewed): void 
         <div id="compare-zoom"><img id="compare-base" src=${reference} alt=${refLabel} />${generated ? second : nothing}</div>
       </div>
       <div id="compare-controls">
-        <label for="compare-range">擦看</label>
-        <input id="compare-range" type="range" min="0" max="100" .value=${String(position)} @input=${slide} />
+        <div class="compare-tabs">
+          <button class="compare-tab button on" type="button" title="恢复原位" @click=${startAgain}>${refLabel}</button>
+        </div>
+        <input id="compare-range" type="range" min="0" max="100" aria-label="擦看" .value=${String(position)} @input=${slide} />
         <button id="compare-zoom-reset" class="button quiet" type="button" title="滚轮缩放，Alt/中键拖拽平移" @click=${reset}>${percent}%</button>
         <span id="compare-legend">左侧：${refLabel} · 右侧：${genLabel}</span>
       </div>
@@ -163,6 +168,11 @@ function openViewer({ reference, generated, refLabel, genLabel }: Viewed): void 
 
   function reset(): void {
     zooming?.reset();
+  }
+
+  function startAgain(): void {
+    reset();
+    split(50);
   }
 
   function toggleFullscreen(): void {

@@ -9,7 +9,10 @@ import { setSelection } from '../../canvas/nodes/selection/selection';
 import { hands } from '../../canvas/nodes/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
 import { runCommand } from '../../shell/keys/commands';
+import { part } from '../../shell/page-elements';
+import { startVariants } from '../variants/start';
 import { isCompareNode } from './compare-node';
+import { closeComparePanel } from './compare-viewer';
 import { createCompareNode } from './create-compare';
 import { startComparing } from './start';
 
@@ -57,4 +60,28 @@ test('two selected pictures are compared in one card, whose line can be dragged,
 
   await undo();
   expect(nodes).toHaveLength(2);
+});
+
+test('a result is called by its style, and is still compared when the other picture has been deleted', async () => {
+  const before = await put('现状', 0, '#804020');
+  startVariants();
+  const results = [pictureURL(60, 40, '#204080')];
+  await nodeKind('variant')?.build(
+    { id: 'v', type: 'variant', x: 700, results, styleName: '侘寂' },
+    { deferMedia: true },
+  );
+  refreshCanvas();
+  const card = await createCompareNode(before, nodeIndex.get('v')?.sceneNode);
+  expect(toasts()).toEqual(['已生成对比节点：现状 → 侘寂']);
+  setSelection([before]);
+  await userEvent.keyboard('{Delete}');
+  if (card) nodeKind('compare')?.open?.(card);
+  const reference = await vi.waitFor(() => part('compare-base', HTMLImageElement));
+  expect(reference.src).toBe(pictureURL(600, 400, '#804020'));
+  const line = part('compare-range', HTMLInputElement);
+  line.value = '10';
+  line.dispatchEvent(new InputEvent('input'));
+  document.querySelector<HTMLElement>('.compare-tab')?.click();
+  expect(line.value).toBe('50');
+  closeComparePanel();
 });

@@ -2,7 +2,7 @@ import { followSaves } from '../../canvas/engine/delivery';
 import type { Size } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import type { ProjectScope } from '../../canvas/engine/project-scope';
-import { addImage, type ImageFields } from '../../canvas/nodes/image/add-image';
+import { addImage, type ImageFields, type StoredPicture } from '../../canvas/nodes/image/add-image';
 import { newImageId } from '../../canvas/nodes/image/image-node';
 import { failureText, isRecord } from '../../contract/plain';
 import type { DeliveryId, ServiceReply } from '../../contract/services';
@@ -30,7 +30,7 @@ interface Left {
 
 /** Where a picture belongs is asked for at the last moment. */
 export interface Ordered {
-  describe(): ImageFields;
+  describe(stored?: StoredPicture): ImageFields;
   card: Size;
   /** Brings the picture onto the canvas as something else than a plain one. Null when that cannot be any more. */
   place?(address: string, id: DeliveryId): Promise<Placed | null>;

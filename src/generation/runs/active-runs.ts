@@ -1,5 +1,6 @@
+import { followMutations } from '../../canvas/engine/after-mutation';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { setNodeRunning } from '../../canvas/graph/edges/running';
 import { invalidatePersistentPanels } from '../../canvas/nodes/panels/panels';
@@ -36,10 +37,12 @@ interface Active extends GeneratorRun {
 
 const active = new Set<Active>();
 
-/** Generators that come onto the canvas again while they work are seen to do so. */
+/** Generators that come onto the canvas again are seen to work while they do, and no longer. */
 export function startActiveRuns(): void {
-  addEventListener('project-ready', () => {
-    for (const run of active) showRunning(run, true);
+  followMutations('badges', () => {
+    for (const { sceneNode: node } of nodes) {
+      if (isGeneratorNode(node) && !!node.vdRunning !== isRunning(node)) setNodeRunning(node, isRunning(node));
+    }
   });
 }
 

@@ -12,6 +12,7 @@ import type { GeneratorRun, RunOutcome } from './active-runs';
 import { type Again, cameraTasks } from './camera-tasks';
 import { addCost } from './generation-log';
 import { makePictures } from './making';
+import { expandInputs, mergedInputs } from './merged-inputs';
 import { prepareRun, type ReadyRun } from './preparation';
 import { cancelledRun, endedRun, newProgress, type Progress, preparing, total, underWay } from './progress';
 import { type CameraInput, structureInputs, takeInputs } from './run-inputs';
@@ -36,6 +37,7 @@ interface Wanted {
  * single picture once more.
  */
 export async function runGeneratorNode(node: GeneratorNode, failed?: ErrorNode): Promise<RunOutcome> {
+  if (mergedInputs(node).length > 0) await expandInputs(node);
   if (node.vdTextOnly) return runTextToImageNode(node, failed);
   const params = effectiveGeneratorParams(node);
   const mode = normalizeDesignMode(params.designMode);

@@ -4,8 +4,12 @@ import { historyDepth, undo } from '../../canvas/engine/history/history';
 import { loadImageElement } from '../../canvas/engine/media/pictures';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
+import { selection } from '../../canvas/engine/selection';
+import { runningNodes } from '../../canvas/graph/edges/running';
 import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/nodes/groups/collapse';
 import { buildImageNode, type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
+import { select, setSelection } from '../../canvas/nodes/selection/selection';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { runningJobs } from '../../shell/lasting-work';
@@ -221,4 +225,37 @@ test('a base image for graphic design is asked for in its own words, and stands 
   const words = JSON.stringify(second?.body ?? second?.form);
   expect(words).toContain('主色与色彩秩序：雾蓝。');
   expect(words).toContain('图1是产品、人物或画面主体基准');
+});
+
+test('a generator that is merged while it works is connected with its results once it is back', async () => {
+  const generator = await generatorOf(1, { batch: 2, concurrency: 1 });
+  let answer = () => {};
+  engine.fates = [async () => picture(1), () => new Promise((resolve) => (answer = () => resolve(picture(2))))];
+  const run = runGeneratorNode(generator);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(2));
+  setSelection([generator, nodeIndex.get('camera 0')?.sceneNode ?? generator]);
+  toggleCollapseSelection();
+  answer();
+  await run;
+  const group = nodes.find(({ type }) => type === 'collapsed');
+  const merged = graphStore().serialize();
+  expect(merged.map(({ from, to }) => [from, to])).toEqual(results().map(({ vdId }) => [group?.id, vdId]));
+  const numbers = () => results().map((result) => generationResultContext(result)?.cameraNumber);
+
+  select(group?.sceneNode ?? null);
+  await toggleCollapseSelection();
+  expect([numbers(), runningNodes()]).toEqual([[1, 1], []]);
+  await undo();
+  expect(graphStore().serialize()).toEqual(merged);
+  await undo();
+  expect([numbers(), runningNodes()]).toEqual([[1, 1], []]);
+});
+
+test('what is merged into a group comes back for the run that needs it', async () => {
+  const generator = await generatorOf(2);
+  setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []));
+  toggleCollapseSelection();
+  select(generator);
+  expect(await runGeneratorNode(generator)).toMatchObject({ made: 2 });
+  expect([labels(), selection()]).toEqual([['奶油风 · 机位 1', '奶油风 · 机位 2'], [generator]]);
 });

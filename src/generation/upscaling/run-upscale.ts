@@ -6,7 +6,7 @@ import { say } from '../../canvas/engine/say';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
-import { addImage, type ImageFields } from '../../canvas/nodes/image/add-image';
+import { addImage, type ImageFields, type StoredPicture } from '../../canvas/nodes/image/add-image';
 import { isImageNode } from '../../canvas/nodes/image/image-node';
 import { select } from '../../canvas/nodes/selection/selection';
 import { failureText, isRecord } from '../../contract/plain';
@@ -113,7 +113,7 @@ async function enlarge(
 ): Promise<Placed[]> {
   const imageDataURL = (await mediaOutputDataURL(source).catch(() => '')) || (await mediaOutputDataURL(source, 2048));
   if (!imageDataURL) throw new Error('来源图片读取失败');
-  const describe = (twin: number) => () => describeEnlarged(source, place, wanted, twin);
+  const describe = (twin: number) => (stored?: StoredPicture) => describeEnlarged(source, place, wanted, twin, stored);
   let twins: string[] = [];
   const { width, height } = fastVisualNodeRect(source);
   const made = await orderPicture(scope, { describe: describe(0), card: { width, height } }, async (delivery) => {
@@ -134,6 +134,7 @@ function describeEnlarged(
   place: PendingVisual,
   { engineId, resolution }: Wanted,
   twin: number,
+  stored?: StoredPicture,
 ): ImageFields {
   const { x, y } = place.position();
   const edge = hdEdgePixels(resolution);
@@ -149,6 +150,8 @@ function describeEnlarged(
     sharpened: twin > 0,
     createdAt: new Date().toISOString(),
   };
+  const { id: nodeId = '', w: outputWidth = 0, h: outputHeight = 0 } = stored ?? {};
+  const actualScale = inputWidth && inputHeight ? (outputWidth / inputWidth + outputHeight / inputHeight) / 2 : 0;
   const chain = isRecord(before) && Array.isArray(before.chain) ? before.chain : [];
   return {
     label: `高清放大 ${hdScaleLabel(resolution)} · 短边${edge} · ${labelOf(source)}${twin ? ' · 锐化版' : ''}`,
@@ -165,7 +168,7 @@ function describeEnlarged(
       sourceNodeId: source.vdId,
       sourceLabel: labelOf(source),
       sourceUpscaleId: before ? source.vdId : '',
-      chain: [...chain, step].slice(-8),
+      chain: [...chain, { ...step, outputWidth, outputHeight, actualScale, nodeId }].slice(-8),
     },
     edge: { from: source.vdId, port: 'source', role: 'flow' },
   };

@@ -54,7 +54,7 @@ test('each picture comes enlarged beside its source, with where it is from; one 
       inputWidth: 60,
       outputWidth: 1,
       sourceNodeId: '客厅',
-      chain: [{ resolution: '2k' }],
+      chain: [{ resolution: '2k', outputWidth: 1, nodeId: made?.id }],
     },
   });
   expect(graphStore().serialize()).toMatchObject([{ from: '客厅', to: made?.id }]);

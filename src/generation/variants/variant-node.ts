@@ -13,6 +13,8 @@ export interface VariantFields {
   vdSourceId: string;
   vdEngine: string;
   vdStyleName: string;
+  /** The same: what others call the card. */
+  vdLabel: string;
   /** When: hours and minutes. */
   vdTime: string;
   vdFavorite: boolean;
@@ -39,13 +41,15 @@ export function variantWidth(record: NodeRecord): number {
 
 export function variantFields(record: NodeRecord): VariantFields {
   const results = Array.isArray(record.results) ? record.results.filter((name) => typeof name === 'string') : [];
+  const vdStyleName = text(record.styleName) || '方案';
   return {
     vdResults: results,
     vdCur: Math.min(amount(record.cur) ?? 0, Math.max(0, results.length - 1)),
     vdRecipe: isRecord(record.recipe) ? clonePlain(record.recipe) : {},
     vdSourceId: text(record.source) ?? '',
     vdEngine: text(record.engine) || 'dazevi',
-    vdStyleName: text(record.styleName) || '方案',
+    vdStyleName,
+    vdLabel: vdStyleName,
     vdTime: text(record.time) ?? '',
     vdFavorite: !!record.favorite,
     vdRoom: text(record.room) ?? '',

@@ -5,6 +5,7 @@ import { undo } from '../../engine/history/history';
 import { nodes } from '../../engine/node-list';
 import { imageKind } from '../image/image-kind';
 import { setSelection } from '../selection/selection';
+import { hands } from '../test-hands';
 import { openFreshProject, openTestNodes } from '../test-nodes';
 import { arrangePipelineStages } from './by-stages';
 
@@ -29,6 +30,18 @@ test('the selection lines up by keys, one step each', async () => {
   await userEvent.keyboard('{ArrowLeft}');
   expect(places()).toEqual({ left: [0, 20], right: [0, 452] });
   await undo();
+  await undo();
+  expect(places()).toEqual({ left: [0, 300], right: [900, 20] });
+});
+
+test('what is lined up in the middle of a drag stays there, and the drag is a step of its own', async () => {
+  await put('left', 0, 300);
+  await put('right', 900, 20);
+  setSelection(all());
+  hands.drag({ x: 50, y: 100 }, { x: 100, y: 100 }, {}, () => hands.press('ArrowUp'));
+  expect(places()).toEqual({ left: [200, 20], right: [836, 20] });
+  await undo();
+  expect(places()).toEqual({ left: [200, 300], right: [1100, 20] });
   await undo();
   expect(places()).toEqual({ left: [0, 300], right: [900, 20] });
 });

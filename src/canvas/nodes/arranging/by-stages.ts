@@ -70,7 +70,7 @@ function memberOf(node: CanvasNode, hub: CanvasNode, links: readonly Link[]): Me
   const tool = node.vdToolKind?.toLowerCase() ?? '';
   const cameras = links.filter(({ port }) => port === STRUCTURE);
   const camera = cameras.findIndex(({ from }) => from === node.vdId);
-  const intoHub = links.find(({ from, to }) => from === node.vdId && to === hub.vdId);
+  const intoHub = links.filter(({ from, to }) => from === node.vdId && to === hub.vdId);
   const isResult = links.some(({ from, to }) => from === hub.vdId && to === node.vdId);
 
   const byConnection = (): Stage => {
@@ -78,8 +78,8 @@ function memberOf(node: CanvasNode, hub: CanvasNode, links: readonly Link[]): Me
     if (camera >= 0) return 'structure';
     return isResult ? 'results' : 'references';
   };
-  const byInput = intoHub && (intoHub.port === STRUCTURE ? 'structure' : 'references');
-  const stage = byInput ?? own ?? byConnection();
+  const byInput = intoHub.some(({ port }) => port === STRUCTURE) ? 'structure' : 'references';
+  const stage = intoHub.length > 0 ? byInput : (own ?? byConnection());
 
   const orders: Partial<Record<Stage, number[]>> = {
     structure: [camera < 0 ? NO_CAMERA : camera, box.y],

@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import { registerRailButton } from '../../../shell/chrome/rail';
 import { registerCommand } from '../../../shell/keys/commands';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
+import { resetCanvasInputState } from '../../engine/input/input';
 import { registerKeyHint } from '../../engine/input/key-hints';
 import { commandEntry, registerCanvasMenu } from '../../engine/menu/offers';
 import { selection } from '../../engine/selection';
@@ -10,22 +11,33 @@ import { arrangePipelineStages } from './by-stages';
 
 /** Lets the user put nodes in order. */
 export function startArranging(): void {
+  // What is being dragged stays where it has come to, as a step of its own.
+  const settled = (arrange: () => void) => () => {
+    resetCanvasInputState();
+    arrange();
+  };
   const isChoice = () => selection().length > 1;
-  registerCommand({ id: 'arrange', label: '自动整理节点', icon: 'arrange', run: arrangeCanvas });
+  registerCommand({ id: 'arrange', label: '自动整理节点', icon: 'arrange', run: settled(arrangeCanvas) });
   registerCommand({
     id: 'arrange-all',
     label: '自动整理全部节点',
     icon: 'arrange',
-    run: () => autoLayoutGraph(arrangeableNodes()),
+    run: settled(() => autoLayoutGraph(arrangeableNodes())),
   });
-  registerCommand({ id: 'arrange-network', label: '跟随整理', keys: ['F'], once: true, run: arrangePipelineStages });
+  registerCommand({
+    id: 'arrange-network',
+    label: '跟随整理',
+    keys: ['F'],
+    once: true,
+    run: settled(arrangePipelineStages),
+  });
   registerCommand({
     id: 'align-up',
     label: '向上对齐',
     keys: ['ArrowUp', 'Shift+ArrowUp'],
     when: isChoice,
     once: true,
-    run: () => alignSelectedNodes('up'),
+    run: settled(() => alignSelectedNodes('up')),
   });
   registerCommand({
     id: 'align-left',
@@ -33,7 +45,7 @@ export function startArranging(): void {
     keys: ['ArrowLeft', 'Shift+ArrowLeft'],
     when: isChoice,
     once: true,
-    run: () => alignSelectedNodes('left'),
+    run: settled(() => alignSelectedNodes('left')),
   });
   registerRailButton({ command: 'arrange', place: 30 });
   registerShortcut({

@@ -4,12 +4,12 @@ import { afterMutation } from '../../engine/after-mutation';
 import { COLLAPSED_H, COLLAPSED_W } from '../../engine/constants';
 import { resetCanvasInputState } from '../../engine/input/input';
 import { nodeKind, shownPicture } from '../../engine/node-kinds';
-import { nodes, rebuildNodeIndex } from '../../engine/node-list';
+import { nodeIndex, nodes, rebuildNodeIndex } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
 import { fastVisualNodeRect } from '../../engine/view/boxes';
-import { collapsedBoundaryEdges, collapsedInternalEdges } from '../../graph/core';
+import { collapsedBoundaryEdges, collapsedInternalEdges, collapsedRestoreEdges } from '../../graph/core';
 import { exchangeEdges, graphStore } from '../../graph/open-graph';
 import { number } from '../record-fields';
 import { select } from '../selection/selection';
@@ -17,7 +17,7 @@ import { pushExchange, sideOf } from './exchange';
 import { expandCollapsedCard } from './expand';
 import { findFreeWorldSpot } from './free-spot';
 import { rebuildCollapsedNode } from './group-card';
-import { isGroupNode, proxyEdges, realEdge } from './group-node';
+import { groupsOnCanvas, isGroupNode, proxyEdges, realEdge } from './group-node';
 import { collapseTargets } from './members';
 
 /** Merges the selection into one card, or expands the card that is selected. */
@@ -54,7 +54,9 @@ function collapseSelectionToCard(): void {
     x: Math.min(...records.map(({ x }) => number(x) ?? 0)),
     y: Math.min(...records.map(({ y }) => number(y) ?? 0)),
   };
-  const edges = graphStore().serialize().map(realEdge);
+  // One line between two cards can stand for several edges.
+  const kept = groupsOnCanvas().flatMap(({ vdCollapsedBoundaryEdges }) => vdCollapsedBoundaryEdges);
+  const edges = collapsedRestoreEdges(graphStore().serialize().map(realEdge), kept);
   const others = nodes.flatMap(({ id, sceneNode }) => (ids.has(id) ? [] : [fastVisualNodeRect(sceneNode)]));
   const { x, y } = fastVisualNodeRect(anchor);
   const wished = { x: Math.round(x), y: Math.round(y), width: COLLAPSED_W, height: COLLAPSED_H };
@@ -82,7 +84,11 @@ function collapseSelectionToCard(): void {
   rebuildNodeIndex();
   raise([card]);
   exchangeEdges(() => false, proxyEdges(card));
-  pushExchange(members, new Set([card.vdId]));
+  const { vdId: id } = card;
+  pushExchange(members, new Set([id]), () => {
+    const now = nodeIndex.get(id)?.sceneNode;
+    return isGroupNode(now) ? now.vdCollapsedBoundaryEdges : [];
+  });
   select(card);
   afterMutation(`已合并 ${records.length} 个节点`);
 }

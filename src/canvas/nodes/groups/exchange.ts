@@ -13,14 +13,20 @@ interface Side {
 
 /**
  * One undo step of nodes that have come in the place of others: a card for its members, or these for the card. The ones
- * that left were taken off by `leave`.
+ * that left have been taken off. `gained` answers the edges that they have come to since then.
  */
-export function pushExchange(left: Side, came: ReadonlySet<string>): void {
+export function pushExchange(
+  left: Side,
+  came: ReadonlySet<string>,
+  gained: () => readonly EdgeRecord[] = () => [],
+): void {
   const now = sideOf(came);
   pushUndoCommand({
     undo() {
+      const edges = gained();
       now.takeOff();
       left.putBack();
+      exchangeEdges(() => false, edges);
     },
     redo() {
       left.takeOff();

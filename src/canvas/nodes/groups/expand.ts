@@ -16,7 +16,7 @@ import { setSelection } from '../selection/selection';
 import { pushExchange, sideOf } from './exchange';
 import { findFreeWorldSpot } from './free-spot';
 import { rebuildCollapsedNode } from './group-card';
-import { type GroupNode, isGroupNode, proxyEdges } from './group-node';
+import { type GroupNode, groupsOnCanvas, isGroupNode, keepForMembers, proxyEdges } from './group-node';
 
 let collapsedBusy = false;
 
@@ -72,8 +72,9 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
   if (unmade.length > 0) came.add(leftOver(card, unmade).vdId);
   rebuildNodeIndex();
   const isIn = ({ from, to }: { from: string; to: string }) => came.has(from) || came.has(to);
-  const groups = nodes.flatMap(({ sceneNode }) => (isGroupNode(sceneNode) ? [sceneNode] : []));
-  exchangeEdges(() => false, [...collapsedRestoreEdges(edges, boundary), ...groups.flatMap(proxyEdges).filter(isIn)]);
+  const own = collapsedRestoreEdges(edges, boundary);
+  keepForMembers(own);
+  exchangeEdges(() => false, [...own, ...groupsOnCanvas().flatMap(proxyEdges).filter(isIn)]);
   pushExchange(old, came);
   setSelection(made, true);
   afterMutation(`已展开 ${made.length} 个节点`);

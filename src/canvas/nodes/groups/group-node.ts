@@ -2,7 +2,7 @@ import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
 import { isRecord } from '../../../contract/plain';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
 import { nodeIndex, nodes } from '../../engine/node-list';
-import { collapsedProxyEdges } from '../../graph/core';
+import { collapsedBoundaryEdges, collapsedProxyEdges } from '../../graph/core';
 import type { Card } from '../cards/card';
 import type { WorkflowTemplate } from '../copies/templates';
 
@@ -34,6 +34,22 @@ export function proxyEdges(card: GroupNode): EdgeRecord[] {
   return collapsedProxyEdges(card.vdCollapsedBoundaryEdges, collapsedMemberIds(card), card.vdId)
     .map((edge) => ({ ...edge, from: standIn(edge.from), to: standIn(edge.to) }))
     .filter(({ from, to }) => from !== to);
+}
+
+export function groupsOnCanvas(): GroupNode[] {
+  return nodes.flatMap(({ sceneNode }) => (isGroupNode(sceneNode) ? [sceneNode] : []));
+}
+
+/** Each edge with one end in a group is kept by its card until that member is back. Answers those that are seen meanwhile. */
+export function keepForMembers(edges: readonly EdgeRecord[]): EdgeRecord[] {
+  return groupsOnCanvas().flatMap((card) => {
+    const own = collapsedBoundaryEdges(edges, collapsedMemberIds(card));
+    if (own.length === 0) return [];
+    const known = new Set(card.vdCollapsedBoundaryEdges.map(({ id }) => id));
+    const more = own.filter(({ id }) => !known.has(id));
+    card.vdCollapsedBoundaryEdges = [...card.vdCollapsedBoundaryEdges, ...more];
+    return proxyEdges(card);
+  });
 }
 
 /** The edge for which one that ends at a group's card stands; any other stands for itself. */

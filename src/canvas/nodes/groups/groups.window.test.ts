@@ -23,6 +23,13 @@ registerNodeKind({
   remapIds: (record, newId) => ({ ...record, source: newId(record.source) }),
 });
 
+registerNodeKind({
+  ...KIND_TRAITS.generator,
+  type: 'generator',
+  build: (record) => buildCard(record, { width: 240, fields: {}, face: () => [] }),
+  write: (node) => ({ id: node.vdId, type: 'generator', ...placeOf(node as never) }),
+});
+
 beforeEach(openFreshProject);
 
 function put(id: string, x: number, fields: Partial<NodeRecord> = {}): void {
@@ -98,6 +105,36 @@ test.each([
   await press();
   await settled(4);
   expect(graphStore().serialize()).toMatchObject([{ id: 'between', from: 'a1', to: 'b1' }]);
+});
+
+test.each([
+  ['the first', 0],
+  ['the second', 1],
+])('all edges between two groups come back, in copies too, whichever is expanded first (%s)', async (_, first) => {
+  for (const [place, id] of ['a1', 'a2', 'b1', 'b2'].entries()) put(id, place * 800, { type: 'generator' });
+  connect({ id: 'one', from: 'a1', to: 'b1', port: 'structure' });
+  connect({ id: 'two', from: 'a2', to: 'b1', port: 'structure' });
+  choose('a1', 'a2');
+  await press();
+  choose('b1', 'b2');
+  await press();
+  const groups = nodes.map(({ id }) => id);
+  choose(...groups);
+  const copies = await instantiateTemplate(captureSelectionTemplate(), { x: 0, y: 3000 });
+  for (const pair of [groups, copies.map(({ vdId }) => vdId)]) {
+    for (const place of [first, 1 - first]) {
+      choose(String(pair[place]));
+      const before = nodes.length;
+      await press();
+      await settled(before + 1);
+    }
+  }
+  expect(graphStore().serialize()).toHaveLength(4);
+  await undo();
+  await undo();
+  await redo();
+  await redo();
+  expect(graphStore().serialize()).toHaveLength(4);
 });
 
 test('a copied group has members of its own', async () => {

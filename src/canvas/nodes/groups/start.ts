@@ -4,14 +4,17 @@ import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { registerKeyHint } from '../../engine/input/key-hints';
 import { registerNodeMenu } from '../../engine/menu/offers';
 import { registerNodeKind } from '../../engine/node-kinds';
+import { registerAbsentEnds } from '../../graph/absent-ends';
 import { deleteEntry } from '../menus/common-entries';
 import { toggleCollapseSelection } from './collapse';
 import { expandCollapsedCard } from './expand';
 import { groupKind } from './group-kind';
+import { keepForMembers } from './group-node';
 
 /** Lets the user merge nodes into one card, and expand it again. */
 export function startGroups(): void {
   registerNodeKind(groupKind);
+  registerAbsentEnds(keepForMembers);
   registerCommand({
     id: 'collapse',
     label: '合并 / 展开节点',

@@ -12,6 +12,7 @@ import { raise } from '../../engine/stacking';
 import { currentRoom } from '../../engine/state-sections';
 import { LARGEST, SMALLEST, tierFor } from '../../engine/textures/qualities';
 import { centerWorld, zoom } from '../../engine/view/view';
+import { withAbsentEnds } from '../../graph/absent-ends';
 import { restoreGraphEdges } from '../../graph/open-graph';
 import { buildImageNode, cardWidth, type ImageNode, newImageId } from './image-node';
 import { type NewPicture, storeImage } from './store-image';
@@ -39,6 +40,14 @@ export interface ImageFields extends NewImage {
   edge?: Pick<EdgeRecord, 'from' | 'port' | 'role'>;
 }
 
+/** A picture that has its file, and its node next. */
+export interface StoredPicture {
+  id: string;
+  /** In pixels. */
+  w: number;
+  h: number;
+}
+
 export interface AddedImage {
   id: string;
   /** The file in the project. */
@@ -59,7 +68,7 @@ export interface AddedImage {
 export async function addImage(
   scope: ProjectScope,
   picture: NewPicture,
-  describe: () => ImageFields = () => ({}),
+  describe: (stored: StoredPicture) => ImageFields = () => ({}),
   id = newImageId(),
 ): Promise<AddedImage> {
   const [middle, room] = [centerWorld(), currentRoom()];
@@ -71,7 +80,7 @@ export async function addImage(
   if (shown) holdPicture(shown.picture);
 
   const describeAll = ([x, y] = centerWorld(), room = currentRoom()) => {
-    const { edge, ...fields } = describe();
+    const { edge, ...fields } = describe({ id, w, h });
     const place = { x: Math.round(x - cardWidth(w, h) / 2), y: Math.round(y - NODE_CARD_H / 2) };
     const record = { id, type: 'image', src: name, label: '参考图', room, ...place, ...fields, ow: w, oh: h };
     return { record, edges: edge ? [{ id: `edge-${id}`, to: id, ...edge }] : [] };
@@ -79,7 +88,7 @@ export async function addImage(
   const place = () => {
     const { record, edges } = describeAll();
     const node = show(record, shown, { width: w, height: h });
-    restoreGraphEdges(edges);
+    restoreGraphEdges(withAbsentEnds(edges));
     afterMutation();
     return node;
   };

@@ -1,4 +1,5 @@
 import { clonePlain, isRecord } from '../../../contract/plain';
+import settings from '../../../contract/service-settings.json';
 import { amount, text } from '../record-fields';
 
 /** Where an enlarged picture comes from. Fields that this version does not know are kept. */
@@ -29,8 +30,12 @@ export interface UpscaleMetadata {
   [field: string]: unknown;
 }
 
-/** The online service's app that enlarges pictures; it has no number before that service is set up. */
-const UPSCALE_APP_ID = '';
+/** The ways by which pictures are enlarged; one that is not known has the name of the second. */
+const CHANNELS = new Map([
+  ['local', 'Local legacy'],
+  ['runninghub', 'RunningHub'],
+  ['topaz302', 'Topaz via 302.AI'],
+]);
 
 const RESOLUTIONS: Readonly<Record<string, { shortEdge: number; scale: string }>> = {
   '1k': { shortEdge: 1024, scale: '1×' },
@@ -57,13 +62,12 @@ export function normalizeUpscaleMetadata(record: Record<string, unknown>, hint: 
 
   const resolution = resolutionOf(stored.resolution, label);
   const provider = String(stored.provider || (toolKind === 'upscale-local' ? 'local' : 'runninghub'));
-  const local = provider === 'local';
   const sharpened = !!stored.sharpened || label.includes('锐化版');
   const known = {
     version: amount(stored.version) ?? 1,
     provider,
-    channel: text(stored.channel) ?? (local ? 'Local legacy' : 'RunningHub'),
-    appId: text(stored.appId) ?? (local ? '' : UPSCALE_APP_ID),
+    channel: text(stored.channel) ?? CHANNELS.get(provider) ?? 'RunningHub',
+    appId: text(stored.appId) ?? (provider === 'runninghub' ? settings.runninghub.upscaleApp : ''),
     resolution,
     targetShortEdge: amount(stored.targetShortEdge) ?? RESOLUTIONS[resolution]?.shortEdge ?? 0,
     requestedScale: text(stored.requestedScale) ?? RESOLUTIONS[resolution]?.scale ?? '',
