@@ -34,6 +34,15 @@ export function esc(value: unknown): string {
 /** A time as its local calendar date: 2026/03/05. */
 export function fmtDate(time: number): string {
   const date = new Date(time);
-  const twoDigits = (number: number) => String(number).padStart(2, '0');
   return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('/');
+}
+
+/** A time as the clock shows it: 09:05. */
+export function fmtTime(time: number): string {
+  const date = new Date(time);
+  return [date.getHours(), date.getMinutes()].map(twoDigits).join(':');
+}
+
+function twoDigits(number: number): string {
+  return String(number).padStart(2, '0');
 }

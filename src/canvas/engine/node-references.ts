@@ -1,4 +1,5 @@
 import type { CanvasState } from '../../contract/canvas-state';
+import { followersOf } from '../../contract/followers';
 import { isRecord } from '../../contract/plain';
 import { registerSection } from './state-sections';
 
@@ -12,6 +13,11 @@ const NONE: NodeReferences = { anchor: null, rooms: {} };
 
 /** Replaced as a whole, never patched: an undo step keeps what was there. */
 let references = NONE;
+
+const anchorFollowers = followersOf<[ids: ReadonlySet<string>]>('the style anchor');
+
+/** `run` is told the id of the node that was the anchor, and of the one that is. */
+export const followAnchor = anchorFollowers.follow;
 
 export function startNodeReferences(): void {
   registerSection({
@@ -33,7 +39,15 @@ export function nodeReferences(): NodeReferences {
 }
 
 export function setNodeReferences(next: NodeReferences): void {
+  const ids = new Set([references.anchor, next.anchor].filter((id) => id !== null));
+  const isSame = references.anchor === next.anchor;
   references = next;
+  if (!isSame) anchorFollowers.tell(ids);
+}
+
+/** Whether results go by this node's look where their room has none of its own. */
+export function isAnchor({ vdId }: { vdId: string }): boolean {
+  return vdId === references.anchor;
 }
 
 /** What pointed to one of these nodes goes back to what it was in `earlier`, or to nothing. */
@@ -44,8 +58,8 @@ export function clearNodeReferences(ids: ReadonlySet<string>, earlier = NONE): v
     return Object.hasOwn(earlier.rooms, room) ? [[room, earlier.rooms[room]]] : [];
   });
   const { anchor } = references;
-  references = {
+  setNodeReferences({
     anchor: anchor !== null && ids.has(anchor) ? earlier.anchor : anchor,
     rooms: Object.fromEntries(rooms),
-  };
+  });
 }

@@ -6,12 +6,13 @@ import { nodes } from './node-list';
 import { layers } from './stage';
 import { startEngine } from './start';
 
-/** For tests: the parts of the page that the canvas stands in, of 800 × 600 pixels, with the engine running. */
+/** For tests: the parts of the page that the canvas stands in, of 800 × 600 pixels, with the engine running. The drawer beside it is closed. */
 export function openTestCanvas(): void {
   if (!window.desktop) openTestDesktop();
   document.body.innerHTML = `
     <div id="canvas-wrap"><div id="canvas-mount"></div><div id="vd-panels-world"></div></div>
-    <span id="st-zoom"></span><span id="st-diag"></span><div id="toasts"></div>`;
+    <span id="st-zoom"></span><span id="st-diag"></span><div id="toasts"></div>
+    <aside id="side-right" style="position: fixed; visibility: hidden"></aside>`;
   for (const id of ['canvas-wrap', 'canvas-mount']) {
     Object.assign(document.getElementById(id)?.style ?? {}, {
       position: 'absolute',

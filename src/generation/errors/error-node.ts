@@ -1,7 +1,6 @@
 import type { CanvasNode, NodeKind } from '../../canvas/engine/node-kinds';
 import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
 import { buildCard, type Card, placeOf } from '../../canvas/nodes/cards/card';
-import { cardOutline } from '../../canvas/nodes/cards/shell';
 import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { amount, filled, text } from '../../canvas/nodes/record-fields';
 import { keepStored, storedUnlessChanged } from '../../canvas/nodes/stored-record';
@@ -56,7 +55,7 @@ export function buildErrorNode(record: NodeRecord): ErrorNode {
     face: errorFace,
   });
   const [shell] = card.getChildren();
-  shell?.setAttrs({ ...cardOutline('failed'), dash: [6, 6] });
+  shell?.setAttrs({ dash: [6, 6] });
   keepStored(card, record, recordOf(card));
   return card;
 }

@@ -17,17 +17,24 @@ export function startGenBadge(): void {
   followClear(clearGenBadge);
 }
 
-/** Puts a few words on a node, in place of those on any other. Without a node there are none. */
-export function setGenBadge(node: CanvasNode | null, text = '', color = ''): void {
+/**
+ * Puts a few words on a node, in place of those on any other. Without a node there are none. Answers the function that takes
+ * them away, unless others have come by then.
+ */
+export function setGenBadge(node: CanvasNode | null, text = '', color = ''): () => void {
   clearGenBadge();
-  if (!node) return;
+  if (!node) return () => {};
   const element = document.createElement('span');
   element.className = 'gen-badge';
   element.textContent = text;
   element.style.color = color;
   panelsWorld().append(element);
-  badge = { nodeId: node.vdId, element };
+  const shown = { nodeId: node.vdId, element };
+  badge = shown;
   positionGenBadge();
+  return () => {
+    if (badge === shown) clearGenBadge();
+  };
 }
 
 export function clearGenBadge(): void {

@@ -1,5 +1,5 @@
 import { clonePlain } from '../../contract/plain';
-import { type Recipe, recipeDefaults } from './recipe';
+import { type Recipe, recipeDefaults, wholeRecipe } from './recipe';
 
 /** What the recipe panel edits in place. It belongs to the open project, and is not saved with it. */
 let curRecipe: Recipe | null = null;
@@ -17,8 +17,7 @@ export function editedRecipe(): Recipe {
 
 /** Another recipe takes the live one's place: a stored one, or none when another project opens. */
 export function replaceRecipe(recipe: Partial<Recipe> | null): void {
-  const defaults = recipeDefaults();
-  curRecipe = recipe && { ...defaults, ...clonePlain(recipe), blocks: { ...defaults.blocks, ...recipe.blocks } };
+  curRecipe = recipe && wholeRecipe(recipe);
 }
 
 /** A copy of the live recipe, or of the one that everything begins with. */

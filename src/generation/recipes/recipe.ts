@@ -1,3 +1,4 @@
+import { clonePlain } from '../../contract/plain';
 import type { PromptRecipe } from '../../providers/prompts/recipe';
 import type { DesignMode } from '../modes/design-modes';
 import { STYLE_PRESETS } from '../modes/style-presets';
@@ -56,6 +57,12 @@ export function recipeDefaults(): Recipe {
     engineId: 'dazevi',
     batch: 3,
   };
+}
+
+/** A copy of a stored recipe, with the usual where it says nothing. */
+export function wholeRecipe(stored: Partial<Recipe>): Recipe {
+  const defaults = recipeDefaults();
+  return { ...defaults, ...clonePlain(stored), blocks: { ...defaults.blocks, ...stored.blocks } };
 }
 
 /** The recipe as prompts read it, with the engine and the size that the run asks for. Results keep it. */

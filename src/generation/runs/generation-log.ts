@@ -1,3 +1,4 @@
+import { followersOf } from '../../contract/followers';
 import { isRecord } from '../../contract/plain';
 import { readStoredJSON } from '../../providers/stored-json';
 
@@ -15,6 +16,11 @@ export interface GenerationLogEntry {
   model: string;
 }
 
+const followers = followersOf('the log of runs');
+
+/** `run` is called whenever another run has been added. */
+export const followCosts = followers.follow;
+
 /** The runs of all projects in this window, the newest last. */
 export function readCosts(): GenerationLogEntry[] {
   const entries = readStoredJSON(KEY);
@@ -29,4 +35,5 @@ export function addCost(engine: string, n: number, model = ''): void {
   } catch (failure) {
     console.warn('[generation] a run is not in the log', failure);
   }
+  followers.tell();
 }

@@ -43,7 +43,7 @@ export function newTally(): Tally {
 }
 
 interface Making {
-  run: GeneratorRun;
+  run: Pick<GeneratorRun, 'scope' | 'signal'>;
   tally: Tally;
   /** Takes note of each picture that comes onto the canvas. */
   capture: CreationCapture;

@@ -1,4 +1,5 @@
 import type { NodeKind } from '../../canvas/engine/node-kinds';
+import { isAnchor } from '../../canvas/engine/node-references';
 import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
 import { pictureOn, showPictureOn } from '../../canvas/nodes/cards/cover-picture';
 import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
@@ -13,6 +14,7 @@ export const variantKind: NodeKind<VariantNode> = {
   ...SOURCE_LINK,
   type: 'variant',
   isMedia: true,
+  mark: (card) => (isAnchor(card) ? 'anchor' : undefined),
   build: rebuildVariant,
   write: (card) => storedUnlessChanged(card, describeVariant(card)),
   remapIds: (record, newId) => ({ ...record, source: newId(record.source), refId: newId(record.refId) }),

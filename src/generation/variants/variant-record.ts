@@ -4,6 +4,7 @@ import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import type { Point } from '../../canvas/engine/view/view';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
+import { fmtTime } from '../../shell/page-elements';
 
 interface Made {
   id: string;
@@ -25,7 +26,6 @@ const ASPECTS = new Map([
 
 /** The record of a new card of results, made from a node. */
 export function variantRecord(source: CanvasNode, { id, names, recipe, at, reference }: Made): NodeRecord {
-  const now = new Date();
   return {
     id,
     type: 'variant',
@@ -38,7 +38,7 @@ export function variantRecord(source: CanvasNode, { id, names, recipe, at, refer
     recipe: clonePlain(recipe),
     engine: recipe.engineId,
     styleName: recipe.styleName,
-    time: [now.getHours(), now.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':'),
+    time: fmtTime(Date.now()),
     source: source.vdId,
     ...(source.vdRoom && { room: source.vdRoom }),
     ...(reference && { refVersion: reference.version, refId: reference.nodeId }),

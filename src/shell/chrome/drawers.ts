@@ -30,6 +30,11 @@ export function setCanvasDrawer(side: DrawerSide, open: boolean): void {
   if (!before && document.querySelector('#vd-rail :focus-visible')) drawerBody(side).focus();
 }
 
+/** What the drawer's button on the rail does. */
+export function toggleCanvasDrawer(side: DrawerSide): void {
+  setCanvasDrawer(side, openDrawer() !== side);
+}
+
 export function closeCanvasDrawers(): void {
   setCanvasDrawer('left', false);
 }
@@ -58,7 +63,7 @@ export function startDrawers(): void {
     label: '资产库',
     icon: 'assets',
     keys: ['Ctrl+K'],
-    run: () => setCanvasDrawer('left', openDrawer() !== 'left'),
+    run: () => toggleCanvasDrawer('left'),
   });
   registerRailButton({ command: 'drawer-left', place: 10 });
   $('drawer-scrim')?.addEventListener('click', closeCanvasDrawers);

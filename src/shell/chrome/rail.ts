@@ -13,7 +13,7 @@ export interface RailButton {
   elementId?: string;
   /**
    * Where it stands, counted from the rail's start. Every ten places are a group, and a line parts the groups:
-   * asset library 10 · import 20 · arrange 30 · versions 40, fit 41 · theme 50.
+   * asset library 10, recipe 11 · import 20 · arrange 30 · versions 40, fit 41 · theme 50.
    */
   place: number;
 }

@@ -35,7 +35,8 @@ export function isEditableActiveElement(): boolean {
 /** Whether the control that has the focus does something with this key itself. */
 export function isUsedByControl({ target, key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
   if (!(target instanceof Element)) return false;
-  // Letters choose among the options.
-  if (target.matches('select') && key.length === 1 && !ctrlKey && !altKey && !metaKey) return true;
+  // Letters choose among the options. While these are shown, one of them has the focus, and Escape hides them.
+  const list = target.closest('select');
+  if (list && !ctrlKey && !altKey && !metaKey && (key.length === 1 || list.matches(':open'))) return true;
   return USED.some(([controls, keys]) => keys.includes(key) && target.matches(controls));
 }

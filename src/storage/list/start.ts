@@ -13,7 +13,17 @@ import { pauseListThumbnailHydration } from './thumbnails';
 
 /** Fills the left drawer with the pictures of the open project, and keeps it up to date. */
 export function startNodeList(): void {
-  render(html`<h2>资产库</h2><section id="asset-project-view" aria-label="项目资源"></section>`, drawerBody('left'));
+  render(
+    html`
+      <h2>资产库</h2>
+      <section id="asset-project-view" aria-label="项目资源"></section>
+      <details class="history">
+        <summary>生成历史</summary>
+        <div id="list-history"></div>
+      </details>
+    `,
+    drawerBody('left'),
+  );
   showNodeList(part('asset-project-view', HTMLElement));
   followMutations('list', renderNodeList);
   followSelection(renderNodeList);

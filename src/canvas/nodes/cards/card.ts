@@ -1,7 +1,7 @@
 import Konva from 'konva';
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { NODE_CARD_H, NODE_SHELL_RADIUS } from '../../engine/constants';
-import type { CanvasNode, NodeFields } from '../../engine/node-kinds';
+import { type CanvasNode, type NodeFields, nodeKind } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
 import { drawCard } from '../../engine/scene/card-drawing';
 import { layers } from '../../engine/stage';
@@ -42,7 +42,8 @@ export function buildCard<Fields extends object>(
   const card = Object.assign(group, { vdId: id, vdType: type, vdStack: amount(stack) }, fields);
   faces.set(card, () => face(card));
   const sceneFunc = (context: Konva.Context, shell: Konva.Shape) => drawFace(context, shell, face(card));
-  card.add(new Konva.Rect({ ...CARD_SHELL, ...cardOutline(), width, height, sceneFunc }));
+  const outline = cardOutline(nodeKind(type)?.mark?.(card));
+  card.add(new Konva.Rect({ ...CARD_SHELL, ...outline, width, height, sceneFunc }));
   layers().main.add(card);
   nodes.push({ id, type, sceneNode: card });
   return card;

@@ -8,7 +8,7 @@ import { amount, filled, number } from '../record-fields';
 import { keepStored, storedUnlessChanged } from '../stored-record';
 import { imageBadges } from './image-badges';
 import { describeImage } from './image-description';
-import { buildImageNode, cardWidth, type ImageNode } from './image-node';
+import { buildImageNode, cardWidth, type ImageNode, imageMark } from './image-node';
 import { upscaleSummary } from './upscale-texts';
 
 /** The size of a picture of which nothing is known yet. */
@@ -42,7 +42,7 @@ export const imageKind: NodeKind<ImageNode> = {
     if (guessed.has(node)) takeFullSize(node, picture);
   },
 
-  mark: ({ vdUpscale }) => (vdUpscale ? 'upscaled' : undefined),
+  mark: imageMark,
 
   picture: ({ vdSrc }) => vdSrc ?? '',
 

@@ -4,8 +4,9 @@ import { randomBase36 } from '../../../contract/ids';
 import { clonePlain } from '../../../contract/plain';
 import { NODE_CARD_H } from '../../engine/constants';
 import { displayCopy, loadDataURLImage, naturalSize, type Picture } from '../../engine/media/pictures';
-import type { CanvasNode, NodeFields } from '../../engine/node-kinds';
+import type { CanvasNode, CardMark, NodeFields } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
+import { isAnchor } from '../../engine/node-references';
 import { projectScope } from '../../engine/project-scope';
 import { layers } from '../../engine/stage';
 import { CARD_SHELL, cardOutline } from '../cards/shell';
@@ -71,7 +72,7 @@ export function buildImageNode(record: NodeRecord, picture: Picture, full = natu
   const vdUpscale = normalizeUpscaleMetadata(record, { width: vdOw, height: vdOh });
   const shape = new Konva.Image({
     ...CARD_SHELL,
-    ...cardOutline(vdUpscale ? 'upscaled' : undefined),
+    ...cardOutline(imageMark({ vdId: record.id, vdUpscale })),
     image: displayCopy(picture, DISPLAY_EDGE),
     x: number(record.x) ?? 0,
     y: number(record.y) ?? 0,
@@ -102,6 +103,12 @@ export function buildImageNode(record: NodeRecord, picture: Picture, full = natu
   layers().main.add(node);
   nodes.push({ id: node.vdId, type: 'image', sceneNode: node, src: node.vdSrc });
   return node;
+}
+
+/** What the border of a picture's card tells. */
+export function imageMark(node: Pick<ImageNode, 'vdId' | 'vdUpscale'>): CardMark | undefined {
+  if (isAnchor(node)) return 'anchor';
+  return node.vdUpscale ? 'upscaled' : undefined;
 }
 
 /** How wide the card of a picture is. */

@@ -52,7 +52,7 @@ export function bindKeys(panel: OpenPanel): void {
  * A control would keep the focus unseen: Space would press "generate" once more instead of panning the canvas, and letters
  * would choose another model.
  */
-function letGoAfterMouse(control: EventTarget | null): void {
+export function letGoAfterMouse(control: EventTarget | null): void {
   if (control instanceof HTMLElement && !control.matches(':focus-visible')) control.blur();
 }
 

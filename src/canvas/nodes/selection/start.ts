@@ -1,4 +1,6 @@
 import { followTheme } from '../../../shell/theme';
+import { nodeIndex } from '../../engine/node-list';
+import { followAnchor } from '../../engine/node-references';
 import { projectScope } from '../../engine/project-scope';
 import { followSelection, selection } from '../../engine/selection';
 import { setCurrentRoom } from '../../engine/state-sections';
@@ -7,6 +9,7 @@ import { startSelectionKeys } from './keys';
 import { startMarquee } from './marquee';
 import { updateSelStyles } from './outlines';
 import { startPicking } from './picking';
+import { nodeIsAlive } from './selection';
 import { startStatusLine } from './status-line';
 
 /** Lets the user select, and shows what is selected. */
@@ -18,10 +21,16 @@ export function startSelection(): void {
   startStatusLine();
   followTheme(() => updateSelStyles());
   followSelection(goToItsRoom);
+  followAnchor(restyle);
 }
 
 /** Whoever selects one node works in its room: what is made next belongs there. */
 function goToItsRoom(): void {
   const [node, another] = selection();
   if (node?.vdRoom && !another && projectScope()) setCurrentRoom(node.vdRoom);
+}
+
+function restyle(ids: ReadonlySet<string>): void {
+  const nodes = [...ids].flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []);
+  updateSelStyles(new Set(nodes.filter(nodeIsAlive)));
 }

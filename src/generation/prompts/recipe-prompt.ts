@@ -1,0 +1,20 @@
+import { renderPrompt } from '../../providers/prompts/render-prompt';
+import { DESIGN_MODE_SPACE, findStylePreset } from '../modes/design-modes';
+import { curRecipeFrom, type Recipe } from '../recipes/recipe';
+
+const DIVISION =
+  '参考图分工（必须严格执行）：图1是结构基准，户型布局、墙体、门窗、梁柱、柜体、固定家具位置和相机角度必须与图1一致；图2是风格基准，只取其材质、表面质感、色彩倾向、灯光氛围和软装气质；风格只作用于看得见的表面，不得改变图1的门窗洞口、墙体、柜体和家具的几何形态；两者冲突时一律以图1为准。';
+
+interface Given {
+  /** Another picture says what the room is to look like. */
+  hasStyleReference: boolean;
+  /** What is asked for the materials that are connected to the picture. */
+  materialText: string;
+}
+
+/** What is asked for a picture that is made by a recipe. The style is that of the chosen preset, whatever it is called. */
+export function recipePrompt(recipe: Recipe, { hasStyleReference, materialText }: Given): string {
+  const { name: styleName } = findStylePreset(recipe.styleId, DESIGN_MODE_SPACE);
+  const asked = renderPrompt(recipe.engineId, { ...curRecipeFrom(recipe), styleName });
+  return [hasStyleReference && DIVISION, asked, materialText].filter(Boolean).join('\n');
+}

@@ -1,0 +1,43 @@
+import { loadConfigs } from '../../providers/engine-configs';
+import { getAspects } from '../../providers/registry/capabilities';
+import { modelsForEngine } from '../../providers/registry/catalogue';
+import { engineOf } from '../../providers/registry/engines';
+import { dedupeModels, filterImageModels } from '../../providers/registry/model-lists';
+import { realIdOf } from '../../providers/registry/model-names';
+import { type SizeOption, sizeOptions } from '../../providers/registry/size-options';
+import type { Recipe } from '../recipes/recipe';
+
+/** RunningHub makes pictures from pictures with this family only. */
+const RUNNINGHUB_MODEL = { id: 'doubao-seedream-5-0-pro-250930', family: /seedream-(5-0-pro|v5-pro)/i };
+
+/** What there is to choose from for a recipe. */
+export interface Offers {
+  /** Real ids. */
+  models: string[];
+  sizes: SizeOption[];
+  aspects: readonly string[];
+  /** The engine is set up. */
+  hasKey: boolean;
+}
+
+/**
+ * Answers what the recipe's engine offers, and keeps the recipe within that: its model is always the one of the engine's
+ * settings, and a size or an aspect that the model does not make gives way to its first one.
+ */
+export function settleRecipe(recipe: Recipe): Offers {
+  const { engineId } = recipe;
+  const { apiKey, model: own } = loadConfigs()[engineId] ?? {};
+  const isUsable = (id: string) => engineId !== 'runninghub' || RUNNINGHUB_MODEL.family.test(id);
+  const set = realIdOf(own || engineOf(engineId)?.model, engineId);
+  const configured = isUsable(set) ? set : RUNNINGHUB_MODEL.id;
+  const known = modelsForEngine(engineId).map((name) => realIdOf(name, engineId));
+  const listed = filterImageModels([...new Set(known)].filter(Boolean), engineId).filter(isUsable);
+  const models = dedupeModels(listed, engineId, configured);
+  const model = configured || recipe.model || models[0];
+  const sizes = sizeOptions(engineId, model, { withRef: true });
+  const aspects = getAspects(engineId, model);
+  recipe.model = model;
+  if (!sizes.some(({ value }) => value === recipe.size)) recipe.size = sizes[0]?.value ?? 'auto';
+  if (!aspects.some((aspect) => aspect === recipe.aspect)) recipe.aspect = aspects[0] ?? 'auto';
+  return { models, sizes, aspects, hasKey: !!apiKey };
+}

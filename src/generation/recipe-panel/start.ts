@@ -1,0 +1,45 @@
+import { html, render } from 'lit-html';
+import { followMutations } from '../../canvas/engine/after-mutation';
+import { followSelection } from '../../canvas/engine/selection';
+import { letGoAfterMouse } from '../../canvas/nodes/panels/presses';
+import { drawerBody, toggleCanvasDrawer } from '../../shell/chrome/drawers';
+import { registerRailButton } from '../../shell/chrome/rail';
+import { registerCommand } from '../../shell/keys/commands';
+import { followImageWork } from '../recipe-runs/images-at-work';
+import { replaceRecipe } from '../recipes/current-recipe';
+import { renderGenPanel } from './recipe-panel';
+
+/** In milliseconds. */
+const REST = 120;
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** Fills the right drawer with the live recipe, and keeps it up to date. */
+export function startRecipePanel(): void {
+  const drawer = drawerBody('right');
+  const letGo = ({ target }: Event) =>
+    letGoAfterMouse(target instanceof Element ? target.closest('button, select') : null);
+  render(html`<h2>配方生成</h2><div id="gen-scroll" @click=${letGo} @change=${letGo}></div>`, drawer);
+  // The engines can have been set up meanwhile.
+  drawer.addEventListener('pointerenter', drawSoon);
+  registerCommand({
+    id: 'drawer-right',
+    label: '配方生成',
+    icon: 'generate',
+    run: () => toggleCanvasDrawer('right'),
+  });
+  registerRailButton({ command: 'drawer-right', place: 11 });
+  followSelection(drawSoon);
+  followMutations('list', drawSoon);
+  followImageWork(drawSoon);
+  addEventListener('project-opened', () => replaceRecipe(null));
+  for (const news of ['project-opened', 'project-ready', 'project-closed']) addEventListener(news, drawSoon);
+  renderGenPanel();
+}
+
+/** Changes come in bursts. A drawer that nobody sees waits for the end of each, and does not hold up a selection. */
+function drawSoon(): void {
+  const isSeen = drawerBody('right').checkVisibility({ visibilityProperty: true });
+  clearTimeout(timer);
+  timer = setTimeout(renderGenPanel, isSeen ? 0 : REST);
+}

@@ -1,0 +1,163 @@
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodes } from '../../canvas/engine/node-list';
+import type { ProjectScope } from '../../canvas/engine/project-scope';
+import { saveStatusText } from '../../canvas/engine/save-indicator';
+import { say } from '../../canvas/engine/say';
+import { selection } from '../../canvas/engine/selection';
+import type { Point } from '../../canvas/engine/view/view';
+import {
+  addToCapture,
+  beginCreationCapture,
+  type CreationCapture,
+  commitCreationCapture,
+} from '../../canvas/nodes/history/creation';
+import type { ImageNode } from '../../canvas/nodes/image/image-node';
+import { select } from '../../canvas/nodes/selection/selection';
+import { failureText } from '../../contract/plain';
+import { drawerBody } from '../../shell/chrome/drawers';
+import { isEditableActiveElement } from '../../shell/keys/focus';
+import { isErrorNode } from '../errors/error-node';
+import { setGenBadge } from '../errors/gen-badge';
+import { type PendingVisual, startPendingVisual } from '../pending/pending-visuals';
+import type { Recipe } from '../recipes/recipe';
+import { roomReference, roomReferenceNode } from '../rooms/room-references';
+import { askPatiently } from '../runs/asking';
+import { addCost } from '../runs/generation-log';
+import { makePictures, newTally, type Task } from '../runs/making';
+import { expectedGeneratorOutputSize } from '../runs/output-size';
+import { resultPlaces } from '../runs/result-places';
+import { addVariant } from '../variants/add-variant';
+import { variantRecord } from '../variants/variant-record';
+import { beginImageWork } from './images-at-work';
+import { recipeRequest } from './recipe-request';
+import { checkSize, giveUpSize } from './size-check';
+
+/** So long the reason stays on an image of which nothing could be asked for, in milliseconds. */
+const REASON_STAYS = 6000;
+const LONGEST_REASON = 30;
+
+/** Which of the images this is that follow each other, and where its first picture belongs if that is known. */
+interface Turn {
+  index: number;
+  total: number;
+  placement?: Point;
+}
+
+/** The pictures that are made of one image. */
+export interface ImageRun {
+  /** How many are still to come. */
+  left(): number;
+  /** Has them made, one after the other. Never fails; answers how many have not come. */
+  carryOut(): Promise<number>;
+}
+
+/** Takes all that is needed from the canvas, and keeps a place for each picture. Nothing is asked for yet. */
+export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Recipe, turn: Turn): ImageRun {
+  const { index, total, placement } = turn;
+  const { engineId, model, batch } = recipe;
+  const prefix = total > 1 ? `第${index + 1}/${total}张 ` : '';
+  const tally = newTally();
+  const capture = beginCreationCapture();
+  const reference = roomReferenceNode(image.vdRoom) && roomReference(image.vdRoom);
+  const request = recipeRequest(image, recipe);
+  // When its turn comes, the user is told.
+  request.catch(() => {});
+  const begun = `${prefix}生成中 0/${batch}…`;
+  const work = beginImageWork(scope, image, begun);
+  const size = expectedGeneratorOutputSize(recipe, image);
+  const places = placement ? [placement] : resultPlaces(image, batch, size, 1);
+  const visuals = places.map((at, place) =>
+    startPendingVisual(image, place, batch, index + place === 0, { scope, recipe, ...size, placement: at }),
+  );
+
+  let clearBadge = () => {};
+  const show = (status: string, onImage = status) => {
+    work.say(status);
+    if (!scope.isOpen()) return;
+    saveStatusText(status);
+    clearBadge = setGenBadge(work.image() ?? null, onImage);
+  };
+
+  const taskOf = (visual: PendingVisual, place: number, selected: readonly CanvasNode[]): Task => {
+    const name = `第 ${place + 1}/${batch} 张`;
+    return {
+      name,
+      failure: `${name}异常`,
+      size,
+      visual,
+      async ask(signal, delivery) {
+        try {
+          return await askPatiently(engineId, { ...(await request), signal, delivery });
+        } catch (failure) {
+          giveUpSize(recipe, failure);
+          throw failure;
+        }
+      },
+      describe: () => ({ label: recipe.styleName, room: image.vdRoom, source: image.vdId }),
+      async place(address, id) {
+        const at = work.image() ?? image;
+        const describe = (src: string) =>
+          variantRecord(at, { id, names: [src], recipe, at: visual.position(), reference });
+        const added = await addVariant(scope, address, describe);
+        checkSize(recipe.size, added);
+        show(`${prefix}${name}已生成`, `${prefix}${name}`);
+        if (place === 0 && added.node && isUntouched(selected)) select(added.node);
+        return added;
+      },
+    };
+  };
+
+  const makeAll = async () => {
+    show(begun);
+    const selected = selection();
+    await request;
+    const tasks = visuals.map((visual, place) => taskOf(visual, place, selected));
+    const run = { scope, signal: new AbortController().signal };
+    await makePictures(tasks, { run, tally, capture, what: recipe, atOnce: 1, tell() {} });
+    clearBadge();
+  };
+
+  const failAll = async (failure: unknown) => {
+    const message = failureText(failure);
+    tally.failed = batch;
+    say(`${prefix}生成失败：${message}`, true);
+    const reason = `生成失败：${message.slice(0, LONGEST_REASON)}`;
+    if (scope.isOpen()) setTimeout(setGenBadge(work.image() ?? null, reason, 'var(--danger)'), REASON_STAYS);
+    for (const visual of visuals) await visual.fail(failure).catch((reason) => say(failureText(reason), true));
+  };
+
+  return {
+    left: () => batch - tally.made - tally.failed,
+    async carryOut() {
+      await makeAll().catch(failAll);
+      const { made, failed } = tally;
+      work.end();
+      if (made) addCost(engineId, made, model);
+      const message = made ? `${prefix}已生成 ${made}/${batch} 张` : `生成失败 · 0/${batch} 张`;
+      takeErrorCards(capture, image.vdId);
+      commitCreationCapture(capture, '生成结果');
+      if (scope.isOpen()) afterMutation(message);
+      else say(`「${scope.project.name}」${message}`);
+      return failed;
+    },
+  };
+}
+
+/** What has failed goes with an undo, too; but not a card by which a picture can be had that has been paid for. */
+function takeErrorCards(capture: CreationCapture, imageId: string): void {
+  for (const { id, sceneNode: node } of nodes) {
+    const isNew = !capture.present.nodes.has(id);
+    if (isNew && isErrorNode(node) && node.vdSourceId === imageId && !node.vdOrderId) addToCapture(capture, node);
+  }
+}
+
+/**
+ * Whoever has selected something else by now, is writing, or goes on with the recipe of the selected images, is not taken
+ * away from it.
+ */
+function isUntouched(selected: readonly CanvasNode[]): boolean {
+  const now = selection();
+  const isSame = now.length === selected.length && now.every((node) => selected.includes(node));
+  return isSame && !isEditableActiveElement() && !drawerBody('right').checkVisibility({ visibilityProperty: true });
+}

@@ -1,0 +1,165 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { registerRecordWriter } from '../../canvas/engine/delivery';
+import { historyDepth, undo } from '../../canvas/engine/history/history';
+import { loadImageElement } from '../../canvas/engine/media/pictures';
+import { nodes } from '../../canvas/engine/node-list';
+import { setNodeReferences } from '../../canvas/engine/node-references';
+import { projectScope } from '../../canvas/engine/project-scope';
+import { selection } from '../../canvas/engine/selection';
+import { newGraphStore } from '../../canvas/graph/open-graph';
+import { buildImageNode, type ImageNode } from '../../canvas/nodes/image/image-node';
+import { select } from '../../canvas/nodes/selection/selection';
+import { openFreshProject, openProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import type { NewRecords } from '../../contract/canvas-state';
+import { runningJobs } from '../../shell/lasting-work';
+import { isErrorNode } from '../errors/error-node';
+import { retryErrorNode } from '../errors/retry';
+import { currentRecipe, replaceRecipe } from '../recipes/current-recipe';
+import { wholeRecipe } from '../recipes/recipe';
+import { readCosts } from '../runs/generation-log';
+import { startGeneration } from '../start';
+import { openTestEngine, picture, refusal } from '../test-engine';
+import { isVariantNode } from '../variants/variant-node';
+import { imageStatus } from './images-at-work';
+import { runGenerate } from './run-generate';
+
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
+startGeneration();
+
+const recipe = wholeRecipe({
+  engineId: 'custom',
+  model: 'flux-pro',
+  batch: 2,
+  styleId: 'wabi',
+  styleName: '侘寂',
+  strength: 0,
+});
+
+beforeEach(() => {
+  openFreshProject();
+  newGraphStore();
+  localStorage.removeItem('vd_costs');
+  engine.calls.length = 0;
+  engine.fates.length = 0;
+  engine.kept.clear();
+  answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
+});
+
+async function photograph(id: string, y = 0, color = '#7a8c99'): Promise<ImageNode> {
+  const src = pictureURL(60, 40, color);
+  const node = buildImageNode({ id, type: 'image', src, x: 0, y, room: '客厅' }, await loadImageElement(src));
+  afterMutation();
+  return node;
+}
+
+const cards = () => nodes.flatMap(({ sceneNode }) => (isVariantNode(sceneNode) ? sceneNode : []));
+const errors = () => nodes.flatMap(({ sceneNode }) => (isErrorNode(sceneNode) ? sceneNode : []));
+const places = () => [...document.querySelectorAll('.pending-visual')].map(({ className }) => className);
+const asked = () => engine.calls.map((call) => JSON.stringify(call));
+
+test('an image becomes cards below one another, asked for one by one; one undo takes them away', async () => {
+  const image = await photograph('a');
+  select(image);
+  const run = runGenerate([image], recipe);
+  expect([places(), runningJobs(projectScope()), imageStatus(image)]).toEqual([
+    ['pending-visual active', 'pending-visual'],
+    2,
+    '生成中 0/2…',
+  ]);
+  // A second press changes nothing.
+  await runGenerate([image], recipe);
+  await run;
+  expect(cards()).toMatchObject([
+    { vdSourceId: 'a', vdStyleName: '侘寂', vdRoom: '客厅', vdRecipe: { strength: 0, styleId: 'wabi' } },
+    { vdSourceId: 'a' },
+  ]);
+  const [first, second] = cards().map((card) => card.position());
+  expect([second?.x, (second?.y ?? 0) - (first?.y ?? 0)]).toEqual([first?.x, 408 + 50]);
+  expect([engine.calls.length, selection()[0], places(), imageStatus(image)]).toEqual([2, cards()[0], [], undefined]);
+  expect(asked()[0]).toContain('侘寂');
+  expect(asked()[0]).not.toContain('参考图分工');
+  expect(readCosts()).toMatchObject([{ engine: 'custom', n: 2, model: 'flux-pro' }]);
+  expect(historyDepth().undo).toBe(1);
+  await undo();
+  expect(nodes.map(({ id }) => id)).toEqual(['a']);
+});
+
+test('a room’s reference says what its results look like, but not its own', async () => {
+  const [image, reference] = [await photograph('a'), await photograph('style', 600, '#803020')];
+  setNodeReferences({ anchor: null, rooms: { 客厅: { nodeId: 'style', version: 7 } } });
+  await runGenerate([image, reference], { ...recipe, batch: 1 });
+  const [first, second] = asked();
+  expect(first).toContain('参考图分工（必须严格执行）：');
+  expect(second).not.toContain('参考图分工');
+  expect(cards()[0]).toMatchObject({ vdRefVersion: 7, vdRefId: 'style' });
+  expect(toasts()).toEqual(expect.arrayContaining(['第2/2张 已生成 1/1 张', '全部 2 张图生成完毕']));
+});
+
+test('what has failed leaves a card, by which it is made again there; the others come', async () => {
+  const image = await photograph('a');
+  engine.fates = [async () => refusal(400, 'safety system')];
+  await runGenerate([image], recipe);
+  expect([cards().length, errors().length]).toEqual([1, 1]);
+  const [card] = errors();
+  const place = card?.position();
+  if (card) await retryErrorNode(card);
+  expect([errors(), cards().length, cards().at(-1)?.position()]).toEqual([[], 2, place]);
+});
+
+test('a size that a service refuses is given up; one that it does not keep is told of', async () => {
+  const image = await photograph('a');
+  const large = { ...recipe, batch: 1, size: '2K' };
+  replaceRecipe(large);
+  // Each way to the engine is tried.
+  engine.fates = Array.from({ length: 20 }, () => async () => refusal(400, 'unsupported size'));
+  await runGenerate([image], large);
+  expect(currentRecipe()?.size).toBe('auto');
+  expect(toasts()).toContain('该模型可能不支持所选尺寸档，已自动降级为「跟随原图」，请重试');
+  engine.fates = [];
+  await runGenerate([image], large);
+  expect([cards().length, toasts().includes('实际输出 30×20，未达到 2K 档')]).toEqual([1, true]);
+});
+
+test.each([
+  ['without a reference', {}, '原图读取失败，请检查图片文件是否还在项目里'],
+  ['with one', { 客厅: { nodeId: 'style' } }, '参考图解码失败'],
+])('of an image that cannot be read, nothing is asked for (%s)', async (_, rooms, message) => {
+  const image = await photograph('a');
+  await photograph('style', 600);
+  setNodeReferences({ anchor: null, rooms });
+  image.vdSrc = '';
+  image.image(undefined);
+  await runGenerate([image], recipe);
+  expect([engine.calls.length, errors().length, places()]).toEqual([0, 2, []]);
+  expect(toasts()).toContain(`生成失败：${message}`);
+  expect(document.querySelector('.gen-badge')?.textContent).toBe(`生成失败：${message.slice(0, 30)}`);
+});
+
+test('pictures come into the project in which they were begun, also those of images whose turn had not come', async () => {
+  const images = [await photograph('a'), await photograph('b', 600)];
+  let answer = () => {};
+  engine.fates = [
+    () =>
+      new Promise((resolve) => {
+        answer = () => resolve(picture(1));
+      }),
+  ];
+  const run = runGenerate(images, { ...recipe, batch: 1 });
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  const written: [string, NewRecords][] = [];
+  registerRecordWriter(async ({ project }, records) => {
+    written.push([project.name, records()]);
+    return true;
+  });
+  openFreshProject();
+  openProject('茶室');
+  answer();
+  await run;
+  expect(nodes).toEqual([]);
+  expect(written).toMatchObject([
+    ['别墅', { nodes: [{ type: 'variant', source: 'a' }] }],
+    ['别墅', { nodes: [{ type: 'variant', source: 'b' }] }],
+  ]);
+});

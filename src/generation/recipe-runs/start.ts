@@ -1,0 +1,33 @@
+import { say } from '../../canvas/engine/say';
+import { isImageNode } from '../../canvas/nodes/image/image-node';
+import { isRecord } from '../../contract/plain';
+import { loadConfigs } from '../../providers/engine-configs';
+import { removeErrorCards } from '../errors/error-cards';
+import type { ErrorNode } from '../errors/error-node';
+import { registerRetry } from '../errors/retry';
+import { type Recipe, wholeRecipe } from '../recipes/recipe';
+import { startImageWork } from './images-at-work';
+import { runGenerate } from './run-generate';
+
+/** Lets images be made anew by a recipe. */
+export function startRecipeRuns(): void {
+  startImageWork();
+  registerRetry((card, source) => {
+    const recipe = recipeOf(card);
+    if (!recipe || !isImageNode(source)) return null;
+    return () => {
+      if (!loadConfigs()[recipe.engineId]?.apiKey) {
+        say('请先在 设置 → 引擎 配置 Key，再重试', true);
+        return;
+      }
+      const at = card.position();
+      removeErrorCards((each) => each === card);
+      return runGenerate([source], { ...recipe, batch: 1 }, at);
+    };
+  });
+}
+
+/** Null for a card that has come on another road: what a generator keeps lists the parts of its scene. */
+function recipeOf({ vdRecipe: stored }: ErrorNode): Recipe | null {
+  return isRecord(stored) && isRecord(stored.blocks) ? wholeRecipe(stored as Partial<Recipe>) : null;
+}

@@ -1,0 +1,32 @@
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeReferences } from '../../canvas/engine/node-references';
+import { isRecord } from '../../contract/plain';
+
+/** The picture by whose look the results in a room go. */
+export interface RoomReference {
+  nodeId: string;
+  /** When it was set, in milliseconds; 0 where that is not known. */
+  time: number;
+  /** Results made by it remember this. */
+  version: unknown;
+}
+
+/** Undefined for a room that has none. */
+export function roomReference(room: string): RoomReference | undefined {
+  const { rooms } = nodeReferences();
+  const stored = Object.hasOwn(rooms, room) ? rooms[room] : undefined;
+  if (!isRecord(stored) || typeof stored.nodeId !== 'string') return undefined;
+  return { nodeId: stored.nodeId, time: Number(stored.time) || 0, version: stored.version };
+}
+
+/** Undefined also when the node has gone. */
+export function roomReferenceNode(room: string): CanvasNode | undefined {
+  return nodeIndex.get(roomReference(room)?.nodeId ?? '')?.sceneNode;
+}
+
+/** The node whose look a picture's results take over: that of its room, else the canvas's style anchor. */
+export function styleNodeFor(source: CanvasNode): CanvasNode | undefined {
+  const node = roomReferenceNode(source.vdRoom ?? '') ?? nodeIndex.get(nodeReferences().anchor ?? '')?.sceneNode;
+  return node === source ? undefined : node;
+}

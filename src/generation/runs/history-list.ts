@@ -1,0 +1,39 @@
+import './history-list.css';
+import { html, render, type TemplateResult } from 'lit-html';
+import { engineOf } from '../../providers/registry/engines';
+import { aliasOf } from '../../providers/registry/model-names';
+import { logBoot } from '../../shell/boot-log';
+import { icon } from '../../shell/icons';
+import { $, fmtTime } from '../../shell/page-elements';
+import { followCosts, type GenerationLogEntry, readCosts } from './generation-log';
+
+const MOST = 20;
+
+/** Keeps the list of the latest runs true, in the drawer with the project's pictures. */
+export function startHistoryList(): void {
+  addEventListener('project-ready', renderHistory);
+  followCosts(renderHistory);
+}
+
+export function renderHistory(): void {
+  const place = $('list-history');
+  if (!place) return;
+  const entries = readCosts().slice(-MOST).reverse();
+  logBoot(`renderHistory: ${entries.length} 条`);
+  render(
+    entries.length
+      ? html`<ul>${entries.map(row)}</ul>`
+      : html`<p class="list-hint">还没有生成记录——选中图、配配方、点生成</p>`,
+    place,
+  );
+}
+
+function row({ t, engine, n, model }: GenerationLogEntry): TemplateResult {
+  return html`
+    <li>
+      ${icon('generate', 16)}
+      <b>${fmtTime(t)} · ${n} 张</b>
+      <small>${[engineOf(engine)?.label ?? engine, model && aliasOf(model)].filter(Boolean).join(' · ')}</small>
+    </li>
+  `;
+}

@@ -1,0 +1,52 @@
+import { mkdtempSync, readdirSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { startServices } from '../dev/services/index.js';
+import type { VDProviders } from '../src/page/engine-objects';
+import { photograph, startStudio } from './driver';
+
+test('two photographs are made anew by one recipe, with the drawer beside them', async () => {
+  const services = await startServices();
+  onTestFinished(() => services.stop());
+  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
+  const studio = await startStudio({ web: services.address });
+  const { page } = studio;
+  await studio.acceptAgreement();
+  await studio.register();
+  await studio.createProject('样板间', folder);
+  await studio.dropPictures([
+    await photograph(folder, '客厅.jpg'),
+    await photograph(folder, '卧室.jpg', { color: '#a0522d' }),
+  ]);
+  await page.getByText('2 个对象').waitFor();
+  await page.evaluate(() => {
+    const { VDProviders: engines } = window as unknown as { VDProviders: typeof VDProviders };
+    engines.saveConfig('dazevi', { apiKey: 'any-key', baseURL: 'https://relay.example' });
+  });
+  await page.keyboard.press('Control+a');
+  await studio.pressRail('配方生成');
+
+  const style = page.getByLabel('风格基底');
+  await style.click();
+  await page.keyboard.press('Escape');
+  expect(await style.evaluate((list) => list.matches(':open'))).toBe(false);
+  await style.focus();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  expect(await style.inputValue()).toBe('modern');
+
+  await page.getByRole('button', { name: '×1' }).click();
+  await page.getByRole('button', { name: '生成渲染 ×2' }).click();
+  await page.getByRole('button', { name: '再点一次确认生成 2 张' }).click();
+  await page.getByText('全部 2 张图生成完毕').waitFor();
+  await page.getByText('4 个对象').waitFor();
+  expect(readdirSync(join(folder, '样板间', 'Content')).filter((name) => /\.(png|jpg)$/.test(name)).length).toBe(4);
+  const asked = services.requests.filter(({ method, path }) => method === 'POST' && path.includes('edits'));
+  expect(asked.length).toBe(2);
+
+  await studio.pressRail('资产库');
+  await page.getByText('生成历史').click();
+  expect(await page.locator('#list-history li').count()).toBe(2);
+});
