@@ -8,6 +8,7 @@ import { startOrders } from './orders/orders';
 import { startRecovery } from './orders/recovery';
 import { paramKind } from './params/param-kind';
 import { startPendingVisuals } from './pending/pending-visuals';
+import { startPictureControls } from './quick-bar/start';
 import { startRecipePanel } from './recipe-panel/start';
 import { startRecipeRuns } from './recipe-runs/start';
 import { currentRecipe } from './recipes/current-recipe';
@@ -37,4 +38,5 @@ export function startGeneration(): void {
   startVariants();
   offerContinueMark();
   startUpscaling();
+  startPictureControls();
 }

@@ -32,6 +32,11 @@ const FADED = 0.45;
 /** When the results began that are being made anew, by their ids. */
 const underWay = new Map<string, number>();
 
+/** The results that are being made anew, by their ids, with when that began on the page's clock. */
+export function rerollsUnderWay(): ReadonlyMap<string, number> {
+  return underWay;
+}
+
 /** Since when a result is being made anew, on the page's clock; undefined when it is not. */
 export function rerollBegan({ vdId }: CanvasNode): number | undefined {
   return underWay.get(vdId);

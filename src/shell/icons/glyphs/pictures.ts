@@ -21,4 +21,9 @@ export const pictures = {
     '<rect x="3.5" y="11" width="12" height="9.5" rx="2.25"/><path d="M20 14v-1a6.5 6.5 0 0 0-6.5-6.5H10M12.75 3.75 10 6.5l2.75 2.75"/>',
   rotateRight:
     '<rect x="8.5" y="11" width="12" height="9.5" rx="2.25"/><path d="M4 14v-1a6.5 6.5 0 0 1 6.5-6.5H14M11.25 3.75 14 6.5l-2.75 2.75"/>',
+  transform:
+    '<path d="M8 3.5v17M16 3.5v17M3.5 8h17M3.5 16h17"/><g fill="currentColor" stroke="none"><circle cx="8" cy="8" r="1.9"/><circle cx="16" cy="16" r="1.9"/></g>',
+  favorite: '<path d="M8.5 4h7A2.5 2.5 0 0 1 18 6.5V20l-6-4.25L6 20V6.5A2.5 2.5 0 0 1 8.5 4z"/>',
+  folder:
+    '<path d="M3.5 17V7A2.5 2.5 0 0 1 6 4.5h3.25L11.5 7.25H18A2.5 2.5 0 0 1 20.5 9.75V17A2.5 2.5 0 0 1 18 19.5H6A2.5 2.5 0 0 1 3.5 17zM8 13.5h8"/>',
 } as const;

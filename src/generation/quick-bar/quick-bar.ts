@@ -1,0 +1,130 @@
+import './quick-bar.css';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { followMutations } from '../../canvas/engine/after-mutation';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { say } from '../../canvas/engine/say';
+import { seenRect } from '../../canvas/engine/scene/hand';
+import { followSelection } from '../../canvas/engine/selection';
+import { panelsWorld } from '../../canvas/engine/view/panels-world';
+import { followView } from '../../canvas/engine/view/view';
+import { activeMediaNode } from '../../canvas/nodes/selection/selected-media';
+import { failureText } from '../../contract/plain';
+import { icon } from '../../shell/icons';
+import { openLayer } from '../../shell/keys/layers';
+import { isVariantNode } from '../variants/variant-node';
+import { LEFT_ACTS, type QuickAct, RIGHT_ACTS } from './acts';
+
+/** The bar with all its buttons, and the least that it leaves free of a picture, in world units. */
+const WIDTH = 284;
+const MARGIN = 16;
+/** It is never smaller than this, as a part of its size. */
+const SMALLEST = 0.68;
+const HEIGHT = 27;
+
+/** Between the bar and the lower edge of a picture; a card with several results has those there. */
+const INSET = 12;
+const ABOVE_RESULTS = 84;
+
+const bar = document.createElement('div');
+
+/** The picture that the bar belongs to. */
+let owner: CanvasNode | null = null;
+/** Closes the open bar's groups again. */
+let letGo: (() => void) | null = null;
+
+/** At the foot of the one selected picture stands a button that unfolds what is done to pictures all the time. */
+export function startQuickBar(): void {
+  Object.assign(bar, { id: 'vd-media-quickbar', className: 'hidden', role: 'toolbar', ariaLabel: '图片快捷操作' });
+  panelsWorld().append(bar);
+  // The canvas neither drags nor selects by it.
+  for (const type of ['pointerdown', 'mousedown'] as const)
+    bar.addEventListener(type, (event) => event.preventDefault());
+  addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      if (!(target instanceof Node && bar.contains(target))) collapseMediaQuickBar();
+    },
+    { capture: true },
+  );
+  followSelection(syncMediaQuickBar);
+  followMutations('overlays', syncMediaQuickBar);
+  followView('frame', placeBar);
+}
+
+/** How large the controls at a picture are, as a part of their size. */
+export function fitOf(width: number): number {
+  return Math.max(SMALLEST, Math.min(1, (width - MARGIN) / WIDTH));
+}
+
+export function syncMediaQuickBar(): void {
+  const node = activeMediaNode();
+  if (node !== owner) collapseMediaQuickBar();
+  owner = node;
+  bar.classList.toggle('hidden', !node);
+  if (!node) return;
+  const isOpen = letGo !== null;
+  render(
+    html`
+      <div class="left">${isOpen ? LEFT_ACTS.map((act) => buttonOf(act, node)) : nothing}</div>
+      <button type="button" title="变换" aria-label="变换" data-media-act="transform" aria-expanded=${isOpen} @click=${unfold}>
+        ${icon('transform', 15)}
+      </button>
+      <div class="right">${isOpen ? RIGHT_ACTS.map((act) => buttonOf(act, node)) : nothing}</div>
+    `,
+    bar,
+  );
+  placeBar();
+}
+
+export function collapseMediaQuickBar(): void {
+  if (!letGo) return;
+  letGo();
+  letGo = null;
+  syncMediaQuickBar();
+}
+
+function unfold(): void {
+  if (letGo) {
+    collapseMediaQuickBar();
+    return;
+  }
+  letGo = openLayer({ element: bar, kind: 'panel', close: collapseMediaQuickBar });
+  syncMediaQuickBar();
+}
+
+function buttonOf(act: QuickAct, node: CanvasNode): TemplateResult {
+  const tip = act.tip(node);
+  return html`
+    <button
+      type="button"
+      title=${tip}
+      aria-label=${tip}
+      aria-pressed=${act.isOn?.(node) ?? nothing}
+      data-media-act=${act.key}
+      @click=${(event: Event) => runMediaQuickAction(act, node, event)}
+    >${icon(act.icon, 15)}</button>
+  `;
+}
+
+async function runMediaQuickAction(act: QuickAct, node: CanvasNode, { currentTarget: button }: Event): Promise<void> {
+  if (!(button instanceof HTMLButtonElement) || button.classList.contains('busy')) return;
+  button.classList.add('busy');
+  try {
+    await act.run(node);
+    if (act.isLast && owner === node) collapseMediaQuickBar();
+  } catch (failure) {
+    say(`图片操作失败：${failureText(failure)}`, true);
+  } finally {
+    button.classList.remove('busy');
+  }
+  syncMediaQuickBar();
+}
+
+function placeBar(): void {
+  if (!owner) return;
+  const { x, y, width, height } = seenRect(owner);
+  const fit = fitOf(width);
+  const inset = isVariantNode(owner) && owner.vdResults.length > 1 ? ABOVE_RESULTS : INSET;
+  const at = `translate(${x + width / 2}px, ${y + height - inset - HEIGHT * fit}px) scale(${fit})`;
+  if (bar.style.transform !== at) bar.style.transform = at;
+}

@@ -1,0 +1,106 @@
+import { html, nothing, render } from 'lit-html';
+import { afterMutation, followMutations } from '../../canvas/engine/after-mutation';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { seenRect } from '../../canvas/engine/scene/hand';
+import { followSelection } from '../../canvas/engine/selection';
+import { panelsWorld } from '../../canvas/engine/view/panels-world';
+import { followView, rafSync, zoom } from '../../canvas/engine/view/view';
+import { type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
+import { activeMediaNode } from '../../canvas/nodes/selection/selected-media';
+import { guarded } from '../../shell/guarded';
+import { icon } from '../../shell/icons';
+import { rerollBegan, rerollGeneratedImage } from '../reroll/reroll';
+import { generationResultContext } from '../results/generation-context';
+import { collapseMediaQuickBar, fitOf } from './quick-bar';
+
+/** Between the control and the corner of the picture, in pixels of the screen. */
+const INSET = 9;
+
+const control = document.createElement('div');
+
+/** The selected result. */
+let result: ImageNode | null = null;
+
+/** In the corner of the selected result, it is kept as it is, or made anew. */
+export function startResultControl(): void {
+  Object.assign(control, {
+    id: 'vd-generated-result-control',
+    className: 'hidden',
+    role: 'group',
+    ariaLabel: '生成结果',
+  });
+  panelsWorld().append(control);
+  for (const type of ['pointerdown', 'mousedown'] as const) {
+    control.addEventListener(type, (event) => event.preventDefault());
+  }
+  followSelection(syncGeneratedResultControl);
+  followMutations('overlays', syncGeneratedResultControl);
+  followView('frame', place);
+}
+
+/** Whether a result can be made anew now. */
+export function canRerollGeneratedImage(node: CanvasNode): boolean {
+  const isLocked = isImageNode(node) && node.vdConfirmed;
+  return !isLocked && rerollBegan(node) === undefined && generationResultContext(node) !== null;
+}
+
+function syncGeneratedResultControl(): void {
+  const node = activeMediaNode();
+  result = node && isImageNode(node) && generationResultContext(node) ? node : null;
+  control.classList.toggle('hidden', !result);
+  if (!result) return;
+  const shown = result;
+  const { vdConfirmed: isLocked } = shown;
+  const lockTip = isLocked ? '已锁定 · 点击解锁' : '锁定当前结果';
+  render(
+    html`
+      <button
+        class="lock-action"
+        type="button"
+        title=${lockTip}
+        aria-label=${lockTip}
+        aria-pressed=${isLocked}
+        @click=${() => toggleLock(shown)}
+      >${icon(isLocked ? 'lock' : 'unlock', 15)}</button>
+      ${
+        isLocked
+          ? nothing
+          : html`
+              <button
+                class="reroll-action"
+                type="button"
+                title="重绘此张"
+                aria-label="重绘此张"
+                ?disabled=${!canRerollGeneratedImage(shown)}
+                @click=${() => guarded(() => reroll(shown))}
+              >${icon('refresh', 15)}</button>
+            `
+      }
+    `,
+    control,
+  );
+  place();
+}
+
+/** What is locked cannot be made anew, and goes first where others are to look like it. */
+function toggleLock(node: ImageNode): void {
+  node.vdConfirmed = !node.vdConfirmed;
+  afterMutation(node.vdConfirmed ? '当前结果已锁定' : '当前结果已解锁');
+}
+
+async function reroll(node: ImageNode): Promise<void> {
+  collapseMediaQuickBar();
+  const ended = rerollGeneratedImage(node);
+  syncGeneratedResultControl();
+  rafSync();
+  await ended;
+  syncGeneratedResultControl();
+}
+
+function place(): void {
+  if (!result) return;
+  const { x, y, width, height } = seenRect(result);
+  const inset = INSET / Math.max(0.05, zoom());
+  const at = `translate(${x + width - inset}px, ${y + height - inset}px) scale(${fitOf(width)}) translate(-100%, -100%)`;
+  if (control.style.transform !== at) control.style.transform = at;
+}

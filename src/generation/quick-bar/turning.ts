@@ -1,0 +1,40 @@
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { say } from '../../canvas/engine/say';
+import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
+import { visualNodeRect } from '../../canvas/engine/view/boxes';
+import type { Point } from '../../canvas/engine/view/view';
+import { captureNodeGeometry, pushGeometryCommand } from '../../canvas/nodes/history/geometry';
+
+/** What a picture can be turned into, and what is said of it. */
+const TURNS = {
+  flipH: { said: '图片已水平翻转', turn: (node: CanvasNode) => node.scaleX(-node.scaleX()) },
+  flipV: { said: '图片已垂直翻转', turn: (node: CanvasNode) => node.scaleY(-node.scaleY()) },
+  rotL: { said: '图片已左转 90°', turn: (node: CanvasNode) => node.rotate(-90) },
+  rotR: { said: '图片已右转 90°', turn: (node: CanvasNode) => node.rotate(90) },
+};
+
+/** Turns or mirrors a picture about its middle, which stays where it is. One undo step. */
+export function turnPicture(node: CanvasNode, way: keyof typeof TURNS): void {
+  const { said, turn } = TURNS[way];
+  const before = captureNodeGeometry(node);
+  redrawAround([node], () => {
+    const middle = middleOf(node);
+    turn(node);
+    const moved = middleOf(node);
+    node.position({ x: exact(node.x() + middle.x - moved.x), y: exact(node.y() + middle.y - moved.y) });
+  });
+  pushGeometryCommand([before], [captureNodeGeometry(node)]);
+  afterMutation();
+  say(said);
+}
+
+function middleOf(node: CanvasNode): Point {
+  const { x, y, width, height } = visualNodeRect(node);
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
+/** Without what sines leave: turned four times, a picture is where it was. */
+function exact(value: number): number {
+  return Math.round(value * 1000) / 1000;
+}
