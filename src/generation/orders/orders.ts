@@ -9,6 +9,7 @@ import type { DeliveryId, ServiceReply } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { EngineError } from '../../providers/engine-error';
 import { pictureIn } from '../../providers/requests/answers';
+import { oweEdge, startOwedEdges } from './owed-edges';
 import { Undelivered } from './undelivered';
 
 /**
@@ -57,6 +58,7 @@ const unsaved = new Map<DeliveryId, ProjectScope>();
 const addresses = new Map<DeliveryId, string>();
 
 export function startOrders(): void {
+  startOwedEdges();
   followSaves((saved) => {
     for (const [id, scope] of unsaved) if (scope === saved) forgetOrder(id);
   });
@@ -169,6 +171,8 @@ async function bring(
 ): Promise<Placed> {
   try {
     const added = (await place?.(address, id)) ?? (await addImage(scope, address, describe, id));
+    const { edge } = describe();
+    if (added.node && edge) oweEdge(scope, { id: `edge-${id}`, to: added.id, ...edge });
     if (added.node) unsaved.set(id, scope);
     else forgetOrder(id);
     return added;

@@ -8,6 +8,7 @@ import { selection } from '../../canvas/engine/selection';
 import { runningNodes } from '../../canvas/graph/edges/running';
 import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/nodes/groups/collapse';
+import { deleteNodes } from '../../canvas/nodes/history/deletion';
 import { buildImageNode, type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
 import { select, setSelection } from '../../canvas/nodes/selection/selection';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
@@ -178,6 +179,20 @@ test('what had come when the run was cancelled is kept', async () => {
   expect(await run).toMatchObject({ made: 1, isCancelled: true });
   late();
   expect(results().length).toBe(1);
+});
+
+test('a result that comes while its generator is away is connected to it when it is back', async () => {
+  const generator = await generatorOf(2, { concurrency: 1 });
+  const leaving = async () => {
+    deleteNodes(new Set(['generator']));
+    afterMutation();
+    return picture(2);
+  };
+  engine.fates = [async () => picture(1), leaving];
+  await runGeneratorNode(generator);
+  expect(results().map((node) => generationResultContext(node))).toEqual([null, null]);
+  await undo();
+  expect(results().map((node) => generationResultContext(node)?.cameraNumber)).toEqual([1, 2]);
 });
 
 test('a picture that cannot be stored has a card by which it comes without a new request', async () => {
