@@ -37,6 +37,7 @@ export function choice({ name, tip = name, options, value, shown, isLocked = fal
   return html`
     <select class="field" title=${tip} aria-label=${name} ?disabled=${isLocked} @change=${take}>
       <button type="button">${markOf(chosen)}<span>${shown ?? chosen?.label ?? value}</span></button>
+      ${chosen ? nothing : html`<option hidden value=${value} .selected=${live(true)}></option>`}
       ${[...new Set(options.map(({ group }) => group))].map((group) => {
         const members = options.filter((option) => option.group === group);
         const entries = members.map((option) => entryOf(option, option === chosen));

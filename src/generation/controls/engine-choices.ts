@@ -8,11 +8,11 @@ import type { GeneratorParams } from '../params/generator-params';
 import type { ParamNode } from '../params/param-node';
 import { labelledChoice, type Option } from './choice';
 import { changeParams } from './edits';
+import { modelPicker } from './model-picker';
 import {
   clampCapabilities,
   engineChange,
   imageEngines,
-  modelOptions,
   panelModels,
   shortLabel,
   syncNodeModelToGlobal,
@@ -45,12 +45,11 @@ export function engineChoice({ node, ...how }: Working, name = '模型商'): Tem
 export function modelChoice({ node, ...how }: Working): TemplateResult {
   const { engineId = USUAL_ENGINE } = node.vdParams;
   const { models, current } = panelModels(engineId, node.vdParams.model);
-  return labelledChoice({
-    name: '模型',
-    options: modelOptions(engineId, models),
-    value: current,
-    shown: current ? undefined : '选择模型',
-    choose(model) {
+  return modelPicker({
+    engineId,
+    models,
+    current,
+    onSelect(model) {
       syncNodeModelToGlobal({ engineId, model });
       changeParams(node, fitting(node, { model }, how));
     },

@@ -1,9 +1,9 @@
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
-import { getAspects, isRegisteredModel, vendorMeta } from '../../providers/registry/capabilities';
+import { getAspects } from '../../providers/registry/capabilities';
 import { modelsForEngine } from '../../providers/registry/catalogue';
 import { engineOf, PROVIDERS } from '../../providers/registry/engines';
 import { dedupeModels, filterImageModels } from '../../providers/registry/model-lists';
-import { aliasOf, findModelEntry, realIdOf } from '../../providers/registry/model-names';
+import { realIdOf } from '../../providers/registry/model-names';
 import { sizeOptions } from '../../providers/registry/size-options';
 import { findStylePreset } from '../modes/design-modes';
 import type { GeneratorParams } from '../params/generator-params';
@@ -35,23 +35,6 @@ export function panelModels(engine: string, model = ''): { models: string[]; cur
   const wanted = realIdOf(model || loadConfigs()[engine]?.model, engine);
   const models = dedupeModels(listed, engine, wanted);
   return { models, current: wanted || models[0] || '' };
-}
-
-/** Models as a list offers them, under the names of their makers. */
-export function modelOptions(engine: string, models: readonly string[]): Option[] {
-  return models.map((value) => {
-    const { label: group, logo } = vendorMeta(engine, value);
-    const { latencySec, note = '' } = findModelEntry(engine, value) ?? {};
-    const latency = latencySec ? `约 ${latencySec} 秒` : undefined;
-    return {
-      value,
-      label: aliasOf(value),
-      group,
-      logo,
-      note: isRegisteredModel(engine, value) ? latency : '未登记',
-      tip: note.replace(/^✔ /, ''),
-    };
-  });
 }
 
 /** Another engine begins with the model that it is set to. */

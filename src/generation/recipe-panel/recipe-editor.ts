@@ -7,7 +7,8 @@ import { aliasOf } from '../../providers/registry/model-names';
 import { logBoot } from '../../shell/boot-log';
 import { choice, labelledChoice } from '../controls/choice';
 import { choiceButtons, slider, textField } from '../controls/fields';
-import { imageEngines, modelOptions } from '../controls/models';
+import { modelPicker } from '../controls/model-picker';
+import { imageEngines } from '../controls/models';
 import { STYLE_PRESETS } from '../modes/style-presets';
 import { BLOCK_DEFS, WEATHERS } from '../recipes/blocks';
 import { applyWeather, type Recipe } from '../recipes/recipe';
@@ -185,12 +186,11 @@ function engine({ recipe, offers, change }: Editing): TemplateResult {
         value: engineId,
         choose: (chosen) => change(() => Object.assign(recipe, { engineId: chosen, model: undefined })),
       })}
-      ${labelledChoice({
-        name: '模型',
-        options: modelOptions(engineId, offers.models),
-        value: model,
-        shown: model ? undefined : '选择模型',
-        choose: (chosen) =>
+      ${modelPicker({
+        engineId,
+        models: offers.models,
+        current: model,
+        onSelect: (chosen) =>
           change(() => {
             if (!isRegisteredModel(engineId, chosen)) logBoot(`[model-registry] 未登记模型: ${chosen}`);
             setModel(engineId, chosen);

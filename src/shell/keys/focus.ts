@@ -35,6 +35,8 @@ export function isEditableActiveElement(): boolean {
 /** Whether the control that has the focus does something with this key itself. */
 export function isUsedByControl({ target, key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
   if (!(target instanceof Element)) return false;
+  // An open list has all keys, Escape among them.
+  if (target.closest('select:open')) return true;
   // Letters choose among the options. While these are shown, one of them has the focus, and Escape hides them.
   const list = target.closest('select');
   if (list && !ctrlKey && !altKey && !metaKey && (key.length === 1 || list.matches(':open'))) return true;

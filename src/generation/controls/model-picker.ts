@@ -1,0 +1,43 @@
+import type { TemplateResult } from 'lit-html';
+import { isRegisteredModel, vendorMeta } from '../../providers/registry/capabilities';
+import { aliasOf, findModelEntry } from '../../providers/registry/model-names';
+import { labelledChoice, type Option } from './choice';
+
+interface Picker {
+  engineId: string;
+  /** Real ids, in the order in which they are offered. */
+  models: readonly string[];
+  /** The first of them where it is empty. */
+  current: string;
+  onSelect(model: string): void;
+}
+
+/** The models of an engine, grouped by who makes them. One that nobody here knows is marked. */
+export function modelPicker({ engineId, models, current, onSelect }: Picker): TemplateResult {
+  const model = current || models[0] || '';
+  return labelledChoice({
+    name: '模型',
+    options: models.map((id) => optionOf(engineId, id)),
+    value: model,
+    shown: model ? nameOf(engineId, model) : '选择模型 ⚠',
+    choose: onSelect,
+  });
+}
+
+function optionOf(engineId: string, value: string): Option {
+  const { label: group, logo } = vendorMeta(engineId, value);
+  const { latencySec, note = '' } = findModelEntry(engineId, value) ?? {};
+  const latency = latencySec ? `约 ${latencySec} 秒` : undefined;
+  return {
+    value,
+    label: nameOf(engineId, value),
+    group,
+    logo,
+    note: isRegisteredModel(engineId, value) ? latency : '未登记',
+    tip: note.replace(/^✔ /, ''),
+  };
+}
+
+function nameOf(engineId: string, model: string): string {
+  return isRegisteredModel(engineId, model) ? aliasOf(model) : `${aliasOf(model)} ⚠`;
+}
