@@ -57,12 +57,21 @@ await page.waitForTimeout(20_000);
 
 for (const zoom of ZOOMS) {
   const { connected, bare } = await panTimes(zoom);
-  printRatio(`the redraw after a pan at zoom ${zoom}, with ${EDGES} edges and without`, connected, bare, 'at most 1.3');
+  const what = `the redraw after a pan at zoom ${zoom}, with ${EDGES} edges and without`;
+  printRatio(what, fasterHalf(connected), fasterHalf(bare), 'at most 1.3');
 }
+console.log(
+  `  draws of the nodes in one frame while the pointer crosses edges: ${await drawsOfHover()} (target: at most 1)`,
+);
 console.log(`  draws of the nodes while a connected one is dragged: ${await drawsOfDrag()} (target: 0)`);
 await studio.kill();
 await removeUserData(userData);
 rmSync(folder, { recursive: true });
+
+/** What else the machine does meanwhile only adds to the times. */
+function fasterHalf(times: number[]): number[] {
+  return times.toSorted((one, other) => one - other).slice(0, times.length / 2);
+}
 
 /** Draws the view again and again, each time a little further, in turns with its lines and while they are hidden. */
 function panTimes(zoom: number): Promise<{ connected: number[]; bare: number[] }> {
@@ -92,6 +101,28 @@ function panTimes(zoom: number): Promise<{ connected: number[]; bare: number[] }
     },
     [DRAWS, zoom] as const,
   );
+}
+
+/** The most draws of the nodes' layer in one frame, however often the pointer moves in it. */
+function drawsOfHover(): Promise<number> {
+  return page.evaluate(async () => {
+    const stage = window.Konva.stages[0];
+    let [draws, most, all] = [0, 0, 0];
+    stage?.getLayers()[2]?.on('draw.hover', () => (draws += 1));
+    for (let x = 300; x < 900; x += 1) {
+      const [clientX, clientY] = [x, 200 + x / 2];
+      const target = document.elementFromPoint(clientX, clientY);
+      target?.dispatchEvent(new MouseEvent('mousemove', { clientX, clientY, bubbles: true }));
+      if (x % 10) continue;
+      await new Promise(requestAnimationFrame);
+      most = Math.max(most, draws);
+      all += draws;
+      draws = 0;
+    }
+    stage?.getLayers()[2]?.off('draw.hover');
+    if (all === 0) throw new Error('the pointer has met no edge');
+    return most;
+  });
 }
 
 /** How often the nodes' layer is drawn while the user drags a picture that has edges. */

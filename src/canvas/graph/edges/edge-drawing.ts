@@ -8,9 +8,10 @@ import { layers } from '../../engine/stage';
 import { grownBox } from '../../engine/view/boxes';
 import { followView, zoom } from '../../engine/view/view';
 import { followConnections, graphStore } from '../open-graph';
-import { edgeLooks, focusedNode, isInHand, isRunning } from './edge-looks';
+import type { Curve } from './curves';
+import { edgeLooks, focusedNode, isInHand, isRunning, type LineLook } from './edge-looks';
 import { edgesOnCanvas, type LineOnCanvas } from './edges-on-canvas';
-import { drawLine } from './line-drawing';
+import { drawLines } from './line-drawing';
 import { linesGloballyHidden } from './line-visibility';
 import { linksOnCanvas } from './links-on-canvas';
 import { aroundEdge, boxesOfLines } from './redrawing-edges';
@@ -65,7 +66,17 @@ function shapeOf(name: string, lines: () => LineOnCanvas[]): Konva.Shape {
     sceneFunc({ _context: pen }) {
       if (linesGloballyHidden()) return;
       const [look, scale] = [edgeLooks(), zoom()];
-      for (const line of lines()) if (isBeingDrawn(line.box)) drawLine(pen, line.curve, look(line), scale);
+      const alike = new Map<LineLook, Curve[]>();
+      for (const line of lines()) {
+        if (!isBeingDrawn(line.box)) continue;
+        const shared = look(line);
+        const curves = alike.get(shared) ?? [];
+        curves.push(line.curve);
+        alike.set(shared, curves);
+      }
+      // What stands out lies over the others.
+      const inOrder = [...alike].sort(([one], [other]) => one.opacity - other.opacity);
+      for (const [shared, curves] of inOrder) drawLines(pen, curves, shared, scale);
     },
   });
 }

@@ -17,8 +17,9 @@ const RUNNING: LineLook = { opacity: 0.95, width: 2.6, blur: 12 };
 const SELECTED: LineLook = { opacity: 1, width: 4.2, blur: 14 };
 const HOVERED: LineLook = { opacity: 0.92, width: 3.2, blur: 9 };
 
-/** What is left of an edge while a single node is selected that it does not touch. */
-const UNRELATED = 0.12;
+/** While a single node is selected, little is left of the lines that do not touch it. */
+const UNRELATED: LineLook = { ...PLAIN, opacity: 0.12 };
+const UNRELATED_HOVERED: LineLook = { ...HOVERED, opacity: 0.12 };
 
 /** How each line is drawn now. */
 export function edgeLooks(): (edge: LineOnCanvas) => LineLook {
@@ -29,9 +30,9 @@ export function edgeLooks(): (edge: LineOnCanvas) => LineLook {
     if (cut.has(id)) return CUT;
     if (isRunning(line)) return RUNNING;
     if (selected.has(id)) return SELECTED;
-    const look = hovered.has(id) ? HOVERED : PLAIN;
     const isRelated = !focus || focus === line.from || focus === line.to;
-    return isRelated ? look : { ...look, opacity: UNRELATED };
+    if (hovered.has(id)) return isRelated ? HOVERED : UNRELATED_HOVERED;
+    return isRelated ? PLAIN : UNRELATED;
   };
 }
 

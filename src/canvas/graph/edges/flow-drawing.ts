@@ -1,7 +1,7 @@
 import { SELECT_BLUE } from '../../engine/constants';
 import { type Curve, cubicPoint } from './curves';
 import type { LineLook } from './edge-looks';
-import { drawLine, growthOf, traceCurve } from './line-drawing';
+import { drawLines, growthOf, traceCurve } from './line-drawing';
 
 /** How far what flows along a line has come. */
 export interface Flow {
@@ -26,7 +26,7 @@ export function drawFlowingLine(
 ): void {
   const grown = growthOf(WIDTH, scale);
   const stroke = (opacity: number, color: string, width: number, blur: number) => {
-    Object.assign(pen, { globalAlpha: opacity, strokeStyle: color, lineWidth: width * grown });
+    Object.assign(pen, { globalAlpha: opacity, strokeStyle: color, lineWidth: width * growthOf(width, scale) });
     Object.assign(pen, { shadowColor: SELECT_BLUE, shadowBlur: blur * scale });
     pen.beginPath();
     traceCurve(pen, curve);
@@ -34,7 +34,7 @@ export function drawFlowingLine(
   };
   pen.save();
   stroke(0.22, SELECT_BLUE, HALO, 18);
-  drawLine(pen, curve, look, scale);
+  drawLines(pen, [curve], look, scale);
   pen.setLineDash(DASH.map((length) => length * grown));
   pen.lineDashOffset = -dashes * grown;
   stroke(0.95, '#DCEBF3', WIDTH, 10);

@@ -13,36 +13,53 @@ const ARROW_AT = 0.78;
 /** From there to its tip, to its back and to its sides. */
 const ARROW = { tip: 8, back: 4, side: 4.5 };
 
+/** It says which way a line leads: `unit` is one step of the arrow's own size that way. */
+interface Arrow {
+  at: Point;
+  unit: Point;
+}
+
 /** How many times as wide as usual a line is drawn, to be seen from far away. */
 export function growthOf(width: number, scale: number): number {
   return Math.max(1, THINNEST / (width * scale));
 }
 
-/** Draws a line between two nodes with its arrow. The pen goes by the world's units, which are `scale` pixels wide. */
-export function drawLine(pen: CanvasRenderingContext2D, curve: Curve, look: LineLook, scale: number): void {
-  const grown = growthOf(look.width, scale);
-  pen.globalAlpha = look.opacity;
-  pen.strokeStyle = pen.fillStyle = SELECT_BLUE;
-  pen.lineWidth = look.width * grown;
-  pen.shadowColor = look.blur ? SELECT_BLUE : 'transparent';
-  pen.shadowBlur = look.blur * scale;
-
+/**
+ * Draws lines between nodes with their arrows, all that look alike in one go: where they cross, they are no darker. The pen
+ * goes by the world's units, which are `scale` pixels wide.
+ */
+export function drawLines(
+  pen: CanvasRenderingContext2D,
+  curves: readonly Curve[],
+  { opacity, width, blur }: LineLook,
+  scale: number,
+): void {
+  const grown = growthOf(width, scale);
+  const arrows: Arrow[] = [];
   pen.beginPath();
-  const at = cubicPoint(curve, ARROW_AT);
-  if (!isBeingDrawn(grownBox({ ...at, width: 0, height: 0 }, ARROW.tip * grown))) {
-    traceCurve(pen, curve);
-    pen.stroke();
-    pen.shadowColor = 'transparent';
-    return;
+  for (const curve of curves) {
+    const at = cubicPoint(curve, ARROW_AT);
+    if (!isBeingDrawn(grownBox({ ...at, width: 0, height: 0 }, ARROW.tip * grown))) {
+      traceCurve(pen, curve);
+      continue;
+    }
+    // Where both lay over one another, the line would show through its arrow.
+    const { x, y } = directionAt(curve, ARROW_AT);
+    const unit = grown / (Math.hypot(x, y) || 1);
+    traceCurve(pen, partOf(curve, 0, Math.max(0, ARROW_AT - ARROW.back * unit)));
+    traceCurve(pen, partOf(curve, Math.min(1, ARROW_AT + ARROW.tip * unit), 1));
+    arrows.push({ at, unit: { x: unit * x, y: unit * y } });
   }
-  // Where both lay over one another, the line would show through its arrow.
-  const towards = directionAt(curve, ARROW_AT);
-  const unit = grown / (Math.hypot(towards.x, towards.y) || 1);
-  traceCurve(pen, partOf(curve, 0, Math.max(0, ARROW_AT - ARROW.back * unit)));
-  traceCurve(pen, partOf(curve, Math.min(1, ARROW_AT + ARROW.tip * unit), 1));
+  pen.globalAlpha = opacity;
+  pen.strokeStyle = pen.fillStyle = SELECT_BLUE;
+  pen.lineWidth = width * grown;
+  pen.shadowColor = blur ? SELECT_BLUE : 'transparent';
+  pen.shadowBlur = blur * scale;
   pen.stroke();
   pen.shadowColor = 'transparent';
-  drawEdgeArrow(pen, at, { x: unit * towards.x, y: unit * towards.y });
+  pen.beginPath();
+  for (const arrow of arrows) traceArrow(pen, arrow);
+  pen.fill();
 }
 
 export function traceCurve(pen: CanvasRenderingContext2D, { x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve): void {
@@ -50,12 +67,9 @@ export function traceCurve(pen: CanvasRenderingContext2D, { x1, y1, c1x, c1y, c2
   pen.bezierCurveTo(c1x, c1y, c2x, c2y, x2, y2);
 }
 
-/** The arrow says which way a line leads: towards `x`, `y`, in steps of that length. */
-function drawEdgeArrow(pen: CanvasRenderingContext2D, at: Point, { x, y }: Point): void {
+function traceArrow(pen: CanvasRenderingContext2D, { at, unit: { x, y } }: Arrow): void {
   const { tip, back, side } = ARROW;
-  pen.beginPath();
   pen.moveTo(at.x + tip * x, at.y + tip * y);
   pen.lineTo(at.x - back * x - side * y, at.y - back * y + side * x);
   pen.lineTo(at.x - back * x + side * y, at.y - back * y - side * x);
-  pen.fill();
 }

@@ -35,8 +35,11 @@ interface Drag {
   copies: DragCopies | null;
 }
 
-/** A node can be held still for long: until it is let go, the pictures around it stay as they are drawn. */
-const STILL_BUSY = 150;
+/**
+ * A node can be held still for long: until it is let go, the pictures around it stay as they are drawn. On a busy machine,
+ * a timer comes late.
+ */
+const STILL_BUSY = { every: 150, for: 500 };
 
 let drag: Drag | null = null;
 let busy: number | undefined;
@@ -96,8 +99,9 @@ function moveTo(moving: Drag, { clientX, clientY }: PointerEvent): void {
   if (!moving.copies) {
     if (Math.max(Math.abs(clientX - pressed.x), Math.abs(clientY - pressed.y)) < DRAG_THRESHOLD) return;
     suppressNextStageClick();
-    markViewportGesture();
-    busy = window.setInterval(markViewportGesture, STILL_BUSY);
+    const stayBusy = () => markViewportGesture(STILL_BUSY.for);
+    stayBusy();
+    busy = window.setInterval(stayBusy, STILL_BUSY.every);
     moving.copies = takeUp(moving);
   }
   const { x, y } = clientToWorld(clientX, clientY);
