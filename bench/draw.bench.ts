@@ -27,6 +27,8 @@ declare global {
     VDProjectState: { getCurrent(): { path: string } };
     /** How often each layer has been drawn, from the lowest to the highest. */
     draws: number[];
+    /** The longest so far, in milliseconds: a frame, and the time for which a part of the canvas was not drawn. */
+    longest: { frame: number; missing: number };
   }
 }
 
@@ -66,20 +68,30 @@ await page.setViewportSize(WINDOW);
 const far = await measure('all in view');
 const near = await measure('some in view');
 const counts = await countDraws();
+const moving = await watchMoves();
 const large: number[] = [];
 const small: number[] = [];
 for (let round = 0; round < 3; round += 1) {
   large.push(...(await measure('large')).pan);
   small.push(...(await measure('small')).pan);
 }
+const screen = await page.context().newCDPSession(page);
+await screen.send('Emulation.setDeviceMetricsOverride', { ...WINDOW, deviceScaleFactor: 2, mobile: false });
+const fine = await measure('some in view');
 await studio.kill();
 await removeUserData(userData);
 rmSync(folder, { recursive: true });
 
 for (const [when, count] of Object.entries(counts)) console.log(`  draws ${when}: ${count} (target: 0)`);
+for (const [when, { frame, missing }] of Object.entries(moving)) {
+  console.log(`  the longest frame during ${when}: ${Math.round(frame)} ms (target: at most 32)`);
+  console.log(`  the longest that canvas in view was missing: ${Math.round(missing)} ms (target: at most 150)`);
+}
 printRatio(`the redraw after a pan, ${far.inView} pictures in view`, far.pan, far.bare, 'at most 0.6');
 printRatio(`the same, ${near.inView} of 2000 in view`, near.pan, near.bare, 'at most 1');
 printRatio('the same view in a project of 10000 and of 1000', large, small, 'at most 1.2');
+printRatio('the redraw after a pan on a screen of twice as many pixels', fine.pan, fine.bare, 'at most 1');
+printRatio('the redraw after a zoom on that screen', fine.full, fine.bare, 'at most 1');
 printRatio(`the redraw after a zoom, ${far.inView} in view`, far.full, far.bare, 'none');
 printRatio(`the same, ${near.inView} of 2000 in view`, near.full, near.bare, 'none');
 
@@ -124,6 +136,7 @@ async function measure(name: keyof typeof PROJECTS): Promise<Times> {
       layer.add(new Konva.Image({ ...node.position(), ...node.size(), image: await picture }));
     }
     bare.add(layer);
+    layer.getCanvas().setPixelRatio(Math.min(2, devicePixelRatio));
 
     const time = (drawn: Konva.Layer) => {
       const start = performance.now();
@@ -175,29 +188,6 @@ async function countDraws() {
   await page.waitForTimeout(10_000);
   const atRest = await all();
 
-  await mouse.move(900, 500);
-  await mouse.down({ button: 'middle' });
-  await begin();
-  await mouse.move(700, 400, { steps: 40 });
-  const panning = await all();
-  await mouse.up({ button: 'middle' });
-  await page.waitForTimeout(1500);
-
-  await begin();
-  // One step a frame: what is drawn when the wheel has come to rest does not count.
-  const zooming = await page.evaluate(async () => {
-    const canvas = document.getElementById('canvas-mount');
-    for (let step = 0; step < 20; step += 1) {
-      const deltaY = step < 10 ? 100 : -100;
-      canvas?.dispatchEvent(
-        new WheelEvent('wheel', { deltaY, clientX: 900, clientY: 500, bubbles: true, cancelable: true }),
-      );
-      await new Promise(requestAnimationFrame);
-    }
-    return window.draws.reduce((sum, count) => sum + count, 0);
-  });
-  await page.waitForTimeout(1500);
-
   const picture = () =>
     page.evaluate(() => {
       const node = window.Konva.stages[0]?.findOne((each: object) => 'vdId' in each && each.vdId === 'n121');
@@ -216,9 +206,51 @@ async function countDraws() {
   await mouse.up();
   if (Math.round((await picture()).x - x) !== 200) throw new Error('the picture has not been dragged');
   return {
-    'during a pan': panning,
-    'during a wheel zoom': zooming,
     'in 10 s at rest': atRest,
     'of the main layer while a picture is dragged': dragging,
   };
+}
+
+/** Pans and zooms as a user does, and watches every frame meanwhile. */
+async function watchMoves() {
+  const { mouse } = page;
+  await page.evaluate(() => {
+    window.longest = { frame: 0, missing: 0 };
+    const drawn = window.Konva.stages[0]?.getLayers()[2]?.getNativeCanvasElement();
+    const area = document.getElementById('canvas-wrap');
+    let before = performance.now();
+    let wholeAt = before;
+    const look = () => {
+      const now = performance.now();
+      const [inner, outer] = [drawn, area].map((element) => element?.getBoundingClientRect() ?? new DOMRect());
+      const isWhole =
+        inner &&
+        outer &&
+        inner.left < outer.left + 1 &&
+        inner.top < outer.top + 1 &&
+        inner.right > outer.right - 1 &&
+        inner.bottom > outer.bottom - 1;
+      if (isWhole) wholeAt = now;
+      const { frame, missing } = window.longest;
+      window.longest = { frame: Math.max(frame, now - before), missing: Math.max(missing, now - wholeAt) };
+      before = now;
+      requestAnimationFrame(look);
+    };
+    look();
+  });
+  const watch = async (move: () => Promise<void>) => {
+    await page.waitForTimeout(1500);
+    await page.evaluate(() => void Object.assign(window.longest, { frame: 0, missing: 0 }));
+    await move();
+    return page.evaluate(() => window.longest);
+  };
+  await mouse.move(1500, 800);
+  await mouse.down({ button: 'middle' });
+  const pan = await watch(() => mouse.move(300, 200, { steps: 150 }));
+  await mouse.up({ button: 'middle' });
+  await mouse.move(900, 500);
+  const zoom = await watch(async () => {
+    for (let step = 0; step < 40; step += 1) await mouse.wheel(0, step < 20 ? 120 : -120);
+  });
+  return { 'a pan': pan, 'a wheel zoom': zoom };
 }

@@ -38,6 +38,22 @@ export function wrap(): HTMLElement {
   return part('canvas-wrap', HTMLElement);
 }
 
+/** So many of the screen's pixels are drawn for each one of the stage. More than twice as many nobody sees. */
+export function screenRatio(): number {
+  return Math.min(2, Math.max(1, devicePixelRatio));
+}
+
+/** Calls `run` when the window has come to a screen that shows everything larger or smaller. */
+export function followScreenRatio(run: () => void): void {
+  const begin = () =>
+    matchMedia(`(resolution: ${devicePixelRatio}dppx)`).addEventListener('change', tell, { once: true });
+  const tell = () => {
+    run();
+    begin();
+  };
+  begin();
+}
+
 /** The stage's container inside the canvas area. */
 export function mount(): HTMLDivElement {
   return part('canvas-mount', HTMLDivElement);
@@ -58,7 +74,7 @@ export function transformer(): Konva.Transformer {
 
 /** Builds the stage, once; every project is opened into this one. */
 export function init(): void {
-  // One bitmap pixel is one CSS pixel: every size on the canvas is counted in these.
+  // Every size on the canvas is counted in CSS pixels. Layers that are to be as sharp as the screen say so.
   Konva.pixelRatio = 1;
   Konva.dragDistance = DRAG_THRESHOLD;
   // The middle button pans; it must never drag a node.

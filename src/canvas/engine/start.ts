@@ -23,13 +23,13 @@ import { startNodeReferences } from './node-references';
 import { repaint } from './repainting';
 import { forgetShadows } from './scene/card-shadow';
 import { startScene } from './scene/start';
-import { colorTransformer, ensureStageSize, followLostDrawing, init, layers, mount } from './stage';
+import { colorTransformer, ensureStageSize, followLostDrawing, followScreenRatio, init, layers, mount } from './stage';
 import { startTextures } from './textures/start';
 import { fitView } from './view/fitting';
 import { drawGrid, startGrid } from './view/grid';
 import { startNavigation } from './view/navigation';
 import { startPanelsWorld } from './view/panels-world';
-import { rafSync } from './view/view';
+import { rafSync, scheduleViewportSettle } from './view/view';
 
 /** Builds the canvas into the page, before any project is open, and lets the user move about on it. */
 export function startEngine(): void {
@@ -60,6 +60,10 @@ export function startEngine(): void {
   followMutations('overlays', rafSync);
   followTheme(drawAnew);
   followLostDrawing(drawAnew);
+  followScreenRatio(() => {
+    drawAnew();
+    scheduleViewportSettle();
+  });
   logBoot(`init() 完成 · Konva ${Konva.version}`);
 }
 

@@ -9,7 +9,9 @@ import { drawCardShadow, type Outline } from './card-shadow';
 export function drawCard(context: Konva.Context, card: Konva.Shape): void {
   const pen = context._context;
   drawCardShadow(pen, card, outlineOf(card));
-  drawOutline(context, card);
+  layOutline(pen, card);
+  context.fillShape(card);
+  drawBorder(pen, card);
   const picture = card instanceof Konva.Image && card.image();
   if (!picture) return;
   pen.clip();
@@ -27,14 +29,38 @@ export function drawPicture(pen: CanvasRenderingContext2D, picture: CanvasImageS
   if (isSimple) pen.imageSmoothingQuality = 'medium';
 }
 
-/** The card's outline, filled and with its border: also what takes the pointer. */
-export function drawOutline(context: Konva.Context, card: Konva.Shape): void {
-  const { width, height, radius } = outlineOf(card);
-  context.beginPath();
-  context.roundRect(0, 0, width, height, radius);
+/** What of a card takes the pointer. */
+export function hitOutline(context: Konva.Context, card: Konva.Shape): void {
+  layOutline(context._context, card);
   context.fillStrokeShape(card);
 }
 
+/** How many times a card is enlarged among the others. Its border and its round corners are not. */
+export function enlargement(card: Konva.Node): number {
+  let times = 1;
+  for (let node: Konva.Node | null = card; node && !(node instanceof Konva.Layer); node = node.getParent()) {
+    times *= Math.min(Math.abs(node.scaleX()), Math.abs(node.scaleY()));
+  }
+  return times || 1;
+}
+
+function layOutline(pen: CanvasRenderingContext2D, card: Konva.Shape): void {
+  const { width, height, radius } = outlineOf(card);
+  pen.beginPath();
+  pen.roundRect(0, 0, width, height, radius);
+}
+
+function drawBorder(pen: CanvasRenderingContext2D, card: Konva.Shape): void {
+  const color = card.stroke();
+  if (!card.hasStroke() || typeof color !== 'string') return;
+  const times = enlargement(card);
+  pen.strokeStyle = color;
+  pen.lineWidth = card.strokeWidth() / times;
+  pen.setLineDash((card.dash() ?? []).map((length) => length / times));
+  pen.stroke();
+}
+
 function outlineOf(card: Konva.Shape): Outline {
-  return { width: card.width(), height: card.height(), radius: Number(card.getAttr('cornerRadius') ?? 0) };
+  const radius = Number(card.getAttr('cornerRadius') ?? 0) / enlargement(card);
+  return { width: card.width(), height: card.height(), radius };
 }

@@ -103,7 +103,7 @@ function drawUpright(
   if (!touches(drawnOn, seen)) return;
 
   const isPlain =
-    cornerRadius * scale < ROUND &&
+    cornerRadius * zoom < ROUND &&
     shadowBlur * zoom <= UNSEEN_BLUR &&
     width > 0 &&
     height > 0 &&
@@ -114,12 +114,12 @@ function drawUpright(
     return;
   }
   const pen = canvas.getContext()._context;
-  if (card.stroke && (strokeWidth / 2) * scale >= SEEN) {
+  if (card.stroke && (strokeWidth / 2) * zoom >= SEEN) {
     pen.strokeStyle = card.stroke;
-    pen.lineWidth = strokeWidth * scale;
+    pen.lineWidth = strokeWidth * zoom;
     pen.strokeRect(left, top, width, height);
   }
-  drawPicture(pen, picture, { x: left, y: top, width, height }, 1);
+  drawPicture(pen, picture, { x: left, y: top, width, height }, canvas.getPixelRatio());
 }
 
 /** What belongs to no node, such as the selection's handles, and what does not know its size can be anywhere. */

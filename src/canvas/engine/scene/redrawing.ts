@@ -1,5 +1,5 @@
 import Konva from 'konva';
-import { layers, stage } from '../stage';
+import { layers, screenRatio, stage } from '../stage';
 import { viewportGestureActive } from '../view/activity';
 import { type Box, isWithin, pixelBox, unionOf } from '../view/boxes';
 import { drawNodes } from './layer-drawing';
@@ -32,6 +32,9 @@ let changed: Box[] | null = null;
 /** How often the layer was drawn for more than a pan. */
 let changes = 0;
 
+/** The view still moves: for what is drawn now, the stage's own pixels will do. */
+let isMoving = false;
+
 const copy = document.createElement('canvas');
 let drawSoon = () => {};
 let timer: number | undefined;
@@ -51,8 +54,12 @@ export function drawnChanges(): number {
   return changes;
 }
 
-/** Draws another view of the same things: what is drawn already is moved there, as far as it can be. */
-export function redrawView(): void {
+/**
+ * Draws another view of the same things: what is drawn already is moved there, as far as it can be. On the way to the
+ * next one, it need not be as sharp as the screen.
+ */
+export function redrawView(isOnTheWay = false): void {
+  isMoving = isOnTheWay;
   for (const layer of Object.values(layers())) if (layer !== layers().main) layer.batchDraw();
   drawSoon();
 }
@@ -84,7 +91,11 @@ export function takeOverDrawing(): void {
 function draw(): void {
   syncToView();
   const now: Shown = { ...stage().position(), zoom: stage().scaleX(), ...stage().size() };
-  const by = shown && changed && panBetween(shown, now);
+  const canvas = layers().main.getCanvas();
+  const ratio = isMoving ? 1 : screenRatio();
+  const isSharp = canvas.getPixelRatio() >= ratio;
+  const by = shown && changed && isSharp ? panBetween(shown, now, canvas.getPixelRatio()) : undefined;
+  if (!by && canvas.getPixelRatio() !== ratio) canvas.setPixelRatio(ratio);
   if (!by || changed?.length) changes += 1;
   // One after the other, what came into view takes a fraction of the time: within several parts, each line takes long.
   const groups = by ? [...cameIntoView(now, by).map((strip) => [strip]), (changed ?? []).map(pixelBox)] : [];
@@ -98,7 +109,7 @@ function draw(): void {
   if (by?.x || by?.y) movePicture(pen, by);
   clearTimeout(timer);
   if (parts.length > 0 && !parts.some((part) => isWithin({ x: 0, y: 0, ...stage().size() }, part))) {
-    for (const group of groups) if (group.length > 0) drawParts(pen, group);
+    for (const group of groups) if (group.length > 0) drawParts(pen, group.map(onScreenPixels));
     timer = window.setTimeout(drawAllAtRest, REST);
   } else {
     drawParts(pen);
@@ -125,11 +136,19 @@ function drawParts(pen: CanvasRenderingContext2D, parts?: readonly Box[]): void 
   pen.restore();
 }
 
+/** Grows a part until it ends with pixels of the screen: one of which only some is drawn would be seen as a line. */
+function onScreenPixels({ x, y, width, height }: Box): Box {
+  const ratio = layers().main.getCanvas().getPixelRatio();
+  const [left, top] = [Math.floor(x * ratio) / ratio, Math.floor(y * ratio) / ratio];
+  const [right, bottom] = [Math.ceil((x + width) * ratio) / ratio, Math.ceil((y + height) * ratio) / ratio];
+  return { x: left, y: top, width: right - left, height: bottom - top };
+}
+
 /** How far the same things have moved; undefined when they must be drawn anew. Parts of a pixel cannot be moved. */
-function panBetween(from: Shown, to: Shown): Offset | undefined {
+function panBetween(from: Shown, to: Shown, ratio: number): Offset | undefined {
   const [x, y] = [to.x - from.x, to.y - from.y];
   const isSame = from.zoom === to.zoom && from.width === to.width && from.height === to.height;
-  const isWhole = [x, y].every((distance) => Math.abs(distance - Math.round(distance)) < 0.001);
+  const isWhole = [x, y, x * ratio, y * ratio].every((distance) => Math.abs(distance - Math.round(distance)) < 0.001);
   return isSame && isWhole ? { x: Math.round(x), y: Math.round(y) } : undefined;
 }
 
@@ -139,8 +158,9 @@ function movePicture(pen: CanvasRenderingContext2D, { x, y }: Offset): void {
   // This also clears it.
   Object.assign(copy, { width, height });
   copy.getContext('2d')?.drawImage(pen.canvas, 0, 0);
+  const ratio = layers().main.getCanvas().getPixelRatio();
   pen.clearRect(0, 0, width, height);
-  pen.drawImage(copy, x, y);
+  pen.drawImage(copy, x, y, width / ratio, height / ratio);
 }
 
 /** The parts of a stage that are empty after its picture has moved: a strip on one side, and one above or below. */

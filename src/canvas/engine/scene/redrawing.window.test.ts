@@ -1,11 +1,12 @@
 import Konva from 'konva';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { clearScene } from '../clearing';
 import { nodes } from '../node-list';
-import { layers } from '../stage';
+import { layers, stage } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';
 import { setView } from '../view/view';
-import { redrawNodes } from './redrawing-nodes';
+import { redrawView } from './redrawing';
+import { redrawAround, redrawNodes } from './redrawing-nodes';
 import { withoutDrawing } from './without-drawing';
 
 const NEVER = 1_000_000;
@@ -37,6 +38,31 @@ test('what has changed without a word is drawn once the user rests', async () =>
   vi.advanceTimersByTime(1000);
   vi.useRealTimers();
   await vi.waitFor(() => expect([redAt(200, 150), redAt(400, 150)]).toEqual([0xff, 0xff]));
+});
+
+test('at rest the pictures are as sharp as the screen, and on the way only as the stage', () => {
+  vi.stubGlobal('devicePixelRatio', 1.5);
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    layers().main.draw();
+  });
+  const { main } = layers();
+  const widthAfter = (change: () => void) => {
+    change();
+    main.draw();
+    return main.getNativeCanvasElement().width;
+  };
+  const card = putCard('card', 100, 100);
+  expect(widthAfter(() => main.batchDraw())).toBe(1200);
+  expect([redAt(149, 151), redAt(151, 151), redAt(299, 299), redAt(301, 299)]).toEqual([0, 0x88, 0x88, 0]);
+  // Moved or drawn in part, it has no seams.
+  expect(widthAfter(() => setView({ x: 2, y: 2, scale: 1 }, NEVER))).toBe(1200);
+  expect(widthAfter(() => redrawAround([card], () => card.setAttrs({ fill: '#ff0000' })))).toBe(1200);
+  expect([redAt(151, 155), redAt(154, 155), redAt(301, 301)]).toEqual([0, 0xff, 0xff]);
+  expect(widthAfter(() => redrawView(true))).toBe(1200);
+  stage().scale({ x: 2, y: 2 });
+  expect(widthAfter(() => redrawView(true))).toBe(800);
+  expect(widthAfter(() => setView({ x: 0, y: 0, scale: 2 }, NEVER))).toBe(1200);
 });
 
 test('a node that cannot be drawn keeps no other from it', () => {

@@ -1,5 +1,4 @@
 import { type CanvasNode, nodeKind, type SharpEdge } from '../node-kinds';
-import { layers } from '../stage';
 import { LARGEST } from './qualities';
 import type { NearPlan } from './texture-plan';
 
@@ -20,7 +19,7 @@ export function sharpen(plans: readonly NearPlan[], bytes: number): void {
   const inView = plans.filter(({ isInView, quality }) => isInView && quality === LARGEST);
   for (const plan of inView.toSorted((one, other) => one.distance - other.distance)) {
     const full = originalSide(plan.node);
-    const pixels = Math.min(full, plan.pixels * layers().main.getCanvas().getPixelRatio());
+    const pixels = Math.min(full, plan.pixels);
     const wanted = kept(plan.node, EDGES.find((edge) => edge * ENLARGED >= pixels) ?? LARGEST);
     const cost = (edge: number) => 4 * plan.slimness * Math.max(0, Math.min(edge, full) ** 2 - LARGEST ** 2);
     plan.quality = EDGES.findLast((edge) => edge <= wanted && cost(edge) <= left) ?? LARGEST;

@@ -4,7 +4,7 @@ import { type CanvasNode, type SharpEdge, shownPicture } from '../node-kinds';
 import { nodes } from '../node-list';
 import { isCulled } from '../scene/scene-runtime';
 import { selection } from '../selection';
-import { stage } from '../stage';
+import { screenRatio, stage } from '../stage';
 import { type Box, fastVisualNodeRect, rectIntersects } from '../view/boxes';
 import { view } from '../view/view';
 import { hasTexture, LARGEST, SMALLEST, TIERS, tierFor } from './qualities';
@@ -23,7 +23,7 @@ export interface TexturePlan {
 /** What a node in and around the view should show. */
 export interface NearPlan extends TexturePlan {
   isInView: boolean;
-  /** The longer side on the screen. */
+  /** The longer side, in pixels of the screen. */
   pixels: number;
   /** The shorter side of the node in relation to the longer one. */
   slimness: number;
@@ -62,7 +62,8 @@ export function planTextures(): TexturePlan[] {
       if (isEasilySmall(node)) far.push({ node, quality: SMALLEST, priority: 0, distance });
       continue;
     }
-    const longest = Math.max(box.width, box.height);
+    const longer = Math.max(box.width, box.height);
+    const longest = longer * screenRatio();
     const isInView = rectIntersects(box, inView);
     const needed = isInView ? tierFor(longest) : lower(tierFor(longest), AROUND_VIEW);
     near.push({
@@ -72,7 +73,7 @@ export function planTextures(): TexturePlan[] {
       distance,
       isInView,
       pixels: longest,
-      slimness: Math.min(box.width, box.height) / longest,
+      slimness: Math.min(box.width, box.height) / longer,
     });
   }
   const left = saveMemory(near);

@@ -1,6 +1,6 @@
-import { followStageSize, mount, updateDiag } from '../stage';
+import { followStageSize, mount, screenRatio, updateDiag } from '../stage';
 import { cssVar } from '../theme-colors';
-import { followView, isPreview, previewTransform, view } from './view';
+import { followView, isMoving, isPreview, previewTransform, view } from './view';
 
 /** The distance between two points of the grid in world units; every fifth is a major one. */
 const SPACING = 22;
@@ -16,7 +16,8 @@ export function startGrid(): void {
   mount().before(canvas);
   followStageSize(drawGrid);
   followView('preview', () => {
-    if (isPreview()) return;
+    // While the canvas is panned over it, it stays where it is.
+    if (isPreview() || (isMoving() && !canvas?.style.transform)) return;
     canvas?.style.removeProperty('transform');
     drawGridThrottled();
   });
@@ -45,8 +46,11 @@ export function drawGrid(): void {
   updateDiag();
   const { clientWidth: width, clientHeight: height } = mount();
   if (width < 10 || height < 10) return;
-  if (canvas.width !== width) canvas.width = width;
-  if (canvas.height !== height) canvas.height = height;
+  const ratio = screenRatio();
+  const [across, down] = [Math.round(width * ratio), Math.round(height * ratio)];
+  if (canvas.width !== across) canvas.width = across;
+  if (canvas.height !== down) canvas.height = down;
+  context.setTransform(ratio, 0, 0, ratio, 0, 0);
   context.clearRect(0, 0, width, height);
 
   const { scale } = view();
@@ -72,14 +76,16 @@ interface Points {
 
 /** One row of points is drawn and laid down again and again: a far view has tens of thousands of them. */
 function drawPoints(context: CanvasRenderingContext2D, { step, half, color, opacity }: Points): void {
-  const { width, height } = context.canvas;
+  const ratio = screenRatio();
+  const [width, height] = [context.canvas.width / ratio, context.canvas.height / ratio];
   const { x, y } = view();
   const middle = Math.ceil(half) + 0.5;
   row ??= document.createElement('canvas');
-  row.width = width;
-  row.height = 2 * middle;
+  row.width = context.canvas.width;
+  row.height = Math.ceil(2 * middle * ratio);
   const pen = row.getContext('2d');
   if (!pen) return;
+  pen.scale(ratio, ratio);
   pen.strokeStyle = color;
   for (let left = firstPoint(x, step); left <= width; left += step) {
     pen.moveTo(left - half, middle);
@@ -89,7 +95,9 @@ function drawPoints(context: CanvasRenderingContext2D, { step, half, color, opac
   }
   pen.stroke();
   context.globalAlpha = opacity;
-  for (let top = firstPoint(y, step); top <= height; top += step) context.drawImage(row, 0, top - middle);
+  for (let top = firstPoint(y, step); top <= height; top += step) {
+    context.drawImage(row, 0, top - middle, row.width / ratio, row.height / ratio);
+  }
   context.globalAlpha = 1;
 }
 

@@ -129,6 +129,33 @@ test('a pan draws nothing until the button is let go, be it outside the window, 
   panel.remove();
 });
 
+test('what a moving view has come to show is drawn on the way, at most ten times a second', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  const draws = await countDraws();
+  const all = Object.keys(layers()).length;
+  const after = async (wait: number) => {
+    vi.advanceTimersByTime(wait);
+    await nextFrame();
+    return [draws() / all, view().x];
+  };
+  await mouse.press(300, 300, 'middle');
+  await mouse.move(310, 300);
+  expect(await after(0)).toEqual([1, 10]);
+  await mouse.move(330, 300);
+  expect(await after(90)).toEqual([1, 10]);
+  expect(await after(10)).toEqual([2, 30]);
+  expect(grid?.getBoundingClientRect().x).toBe(0);
+  await mouse.release(330, 300);
+
+  // Further in, there is nothing that is not drawn.
+  await after(500);
+  await mouse.wheel(400, 300, -120);
+  expect((await after(100))[1]).toBe(30);
+  await mouse.wheel(400, 300, 120);
+  await mouse.wheel(400, 300, 120);
+  expect((await after(0))[1]).not.toBe(30);
+});
+
 test('a press in the middle of a zoom is for what the user sees there', async () => {
   const pressed = vi.fn();
   stage().on('mousedown.tested', ({ target }) => pressed(nodeFromTarget(target)?.vdId));

@@ -1,5 +1,8 @@
 import { part } from '../../../shell/page-elements';
-import { followView, shownView, zoom } from './view';
+import { followView, isMoving, shownView, zoom } from './view';
+
+/** The zoom changes in the movement that is in progress. */
+let isScaled = false;
 
 /** The page layer over the stage whose elements lie at world coordinates: they move and grow with the view. */
 export function panelsWorld(): HTMLElement {
@@ -18,6 +21,7 @@ export function startPanelsWorld(): void {
  */
 function syncPanelsWorldTransform(): void {
   const { x, y, scale } = shownView();
+  isScaled = isMoving() && (isScaled || scale !== zoom());
   const transform = `translate3d(${x}px, ${y}px, 0) scale(${scale})`;
-  Object.assign(panelsWorld().style, { transform, willChange: scale === zoom() ? '' : 'transform' });
+  Object.assign(panelsWorld().style, { transform, willChange: isScaled ? 'transform' : '' });
 }

@@ -15,8 +15,15 @@ export interface Point {
   y: number;
 }
 
-/** What the user sees while a pan or a wheel zoom lasts: the stage itself takes this view once, at the end. */
+/** A moving view is drawn so seldom on the way, in milliseconds: in between, what is drawn is only moved. */
+const BETWEEN_DRAWINGS = 100;
+
+/** What the user sees while a pan or a wheel zoom is ahead of the stage's own view. */
 let preview: StageView | null = null;
+/** From the first step of a pan or a wheel zoom to its end. */
+let isGoingOn = false;
+let drawnOnTheWayAt = Number.NEGATIVE_INFINITY;
+let wayTimer: number | undefined;
 let frameQueued = false;
 let settleTimer: number | undefined;
 
@@ -36,17 +43,29 @@ export function isPreview(): boolean {
   return preview !== null;
 }
 
+/** Whether a pan or a wheel zoom is in progress, whatever the stage has taken of it. */
+export function isMoving(): boolean {
+  return isGoingOn;
+}
+
 export function zoom(): number {
   return view().scale;
 }
 
 /** Shows exactly this view, as far as it is one: it can come from a damaged file. Every pan and every zoom ends here. */
 export function setView(next: StageView, settleIn = 160): void {
+  isGoingOn = false;
+  takeView(next, settleIn);
+}
+
+function takeView(next: StageView, settleIn = 160): void {
+  clearTimeout(wayTimer);
+  wayTimer = undefined;
   const [x, y] = [next.x, next.y].map((offset) => (Number.isFinite(offset) ? offset : 0));
   const scale = withinZoom(next.scale);
   // The scene graph would draw everything anew.
   withoutDrawing(() => stage().setAttrs({ x, y, scaleX: scale, scaleY: scale }));
-  redrawView();
+  redrawView(isGoingOn);
   if (preview) {
     preview = null;
     Object.assign(mount().style, { transform: '', willChange: '' });
@@ -61,13 +80,36 @@ export function setZoom(scale: number, centre = stageCentre()): void {
   setView(zoomedView(shownView(), scale, centre));
 }
 
-/** Shows a view by moving what is drawn already: nothing is drawn anew, and the stage keeps its own view until `commitView`. */
+/**
+ * Shows a view by moving what is drawn already. The stage takes it with `commitView`, or on the way, once it shows canvas
+ * that has not been drawn.
+ */
 export function previewView(next: StageView): void {
   preview = next;
+  isGoingOn = true;
   // The end of this gesture asks for it again; the pass of an earlier one would draw in the middle of it.
   clearTimeout(settleTimer);
   Object.assign(mount().style, { transform: previewTransform(), willChange: 'transform' });
   tellFollowers('preview', next);
+  if (wayTimer === undefined && showsUndrawn()) {
+    const wait = Math.max(0, drawnOnTheWayAt + BETWEEN_DRAWINGS - performance.now());
+    wayTimer = window.setTimeout(drawOnTheWay, wait);
+  }
+}
+
+function drawOnTheWay(): void {
+  drawnOnTheWayAt = performance.now();
+  if (preview) takeView(preview);
+}
+
+/** Whether the user sees canvas beyond the edges of what is drawn. */
+function showsUndrawn(): boolean {
+  const [drawn, shown] = [view(), shownView()];
+  const grown = shown.scale / drawn.scale;
+  const [left, top] = [shown.x - drawn.x * grown, shown.y - drawn.y * grown];
+  const { width, height } = stage().size();
+  // Less than a pixel nobody misses.
+  return left >= 1 || top >= 1 || left + width * grown <= width - 1 || top + height * grown <= height - 1;
 }
 
 /** What brings something drawn for the stage's own view to where the user sees it now. */
@@ -77,9 +119,9 @@ export function previewTransform(): string {
   return `translate3d(${shown.x - drawn.x * grown}px, ${shown.y - drawn.y * grown}px, 0) scale(${grown})`;
 }
 
-/** Gives the stage the view that the user sees; nothing when it has it. */
+/** Ends a pan or a wheel zoom: gives the stage the view that the user sees. Nothing without one. */
 export function commitView(settleIn: number): void {
-  if (preview) setView(preview, settleIn);
+  if (isGoingOn) setView(shownView(), settleIn);
 }
 
 /** `from` with another zoom, within the limits; the world point under `centre` stays where it is. */

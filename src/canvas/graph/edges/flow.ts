@@ -1,6 +1,6 @@
 import Konva from 'konva';
 import { layers } from '../../engine/stage';
-import { followView, isPreview, zoom } from '../../engine/view/view';
+import { followView, isMoving, zoom } from '../../engine/view/view';
 import type { Curve } from './curves';
 import { edgeLooks, isInHand, isRunning, PLAIN } from './edge-looks';
 import { edgesOfNodes } from './edges-on-canvas';
@@ -35,7 +35,7 @@ export function startFlow(): void {
   flow.add(new Konva.Shape({ name: 'vd-flow-overlay', listening: false, sceneFunc: draw }));
   const step = () => {
     // A pan or a zoom that is under way moves what is drawn already.
-    if (!isPreview()) flow.draw();
+    if (!isMoving()) flow.draw();
     // Once more after the last one has ended.
     frame = isAnythingMade() ? requestAnimationFrame(step) : 0;
   };

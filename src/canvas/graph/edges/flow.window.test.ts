@@ -53,7 +53,7 @@ test('edges flow while something works at one of their ends, and are drawn with 
   await vi.waitFor(() => expect(photoFlows()).toBe(true));
 });
 
-test('nothing is drawn for the flow during a pan, nor for an edge in the hand, nor while lines are hidden', async () => {
+test('nothing is drawn for the flow during a zoom, nor for an edge in the hand, nor while lines are hidden', async () => {
   setNodeRunning(generator, true);
   await vi.waitFor(() => expect(photoFlows()).toBe(true));
   takeInHand([generator]);
@@ -67,7 +67,7 @@ test('nothing is drawn for the flow during a pan, nor for an edge in the hand, n
 
   let draws = 0;
   layers().flow.on('draw', () => (draws += 1));
-  previewView({ x: 30, y: 0, scale: 1 });
+  previewView({ x: 0, y: 0, scale: 1.5 });
   for (let frame = 0; frame < 5; frame += 1) await new Promise(requestAnimationFrame);
   expect(draws).toBe(0);
 });

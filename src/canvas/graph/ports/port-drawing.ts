@@ -41,10 +41,12 @@ export function offerPorts(nodes: Iterable<GraphPort['node']> = [], side: PortSi
 }
 
 /** They are as large on the screen at every zoom. */
-function drawPorts({ _context: pen }: Konva.Context): void {
+function drawPorts(context: Konva.Context): void {
+  const pen = context._context;
+  const ratio = context.canvas.getPixelRatio();
   const transform = stage().getAbsoluteTransform();
   pen.save();
-  pen.resetTransform();
+  pen.setTransform(ratio, 0, 0, ratio, 0, 0);
   for (const { node, side, size, x, y } of graphPorts()) {
     if (isPanel(node)) continue;
     const picture = portPicture(portLook(node, side));

@@ -3,7 +3,7 @@ import type { NodeRecord } from '../../../contract/canvas-state';
 import { NODE_CARD_H, NODE_SHELL_RADIUS } from '../../engine/constants';
 import { type CanvasNode, type NodeFields, nodeKind } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
-import { drawCard } from '../../engine/scene/card-drawing';
+import { drawCard, enlargement } from '../../engine/scene/card-drawing';
 import { layers } from '../../engine/stage';
 import { amount, filled, number } from '../record-fields';
 import { paintPieces } from './painting';
@@ -73,6 +73,6 @@ function drawFace(context: Konva.Context, shell: Konva.Shape, face: readonly Pie
   drawCard(context, shell);
   const pen = context._context;
   const { a, b } = pen.getTransform();
-  const ground: Piece = { x: 0, y: 0, ...shell.size(), radius: NODE_SHELL_RADIUS, fill: 'panel' };
+  const ground: Piece = { x: 0, y: 0, ...shell.size(), radius: NODE_SHELL_RADIUS / enlargement(shell), fill: 'panel' };
   paintPieces(pen, [ground, ...face], Math.hypot(a, b));
 }

@@ -7,7 +7,7 @@ import {
   SELECT_BLUE,
 } from '../../engine/constants';
 import type { CardMark } from '../../engine/node-kinds';
-import { drawCard, drawOutline } from '../../engine/scene/card-drawing';
+import { drawCard, hitOutline } from '../../engine/scene/card-drawing';
 import { colorOf } from './tones';
 
 /** What every card looks like from outside: round corners, a fine border, a soft shadow. */
@@ -20,7 +20,7 @@ export const CARD_SHELL = {
   shadowOffsetX: 0,
   shadowOffsetY: NODE_SHELL_SHADOW_Y,
   sceneFunc: drawCard,
-  hitFunc: drawOutline,
+  hitFunc: hitOutline,
   // The scene graph would draw each card a second time, to blend border and fill as one.
   perfectDrawEnabled: false,
 };

@@ -83,6 +83,18 @@ test('a card casts a soft shadow around itself and none under a transparent pict
   expect(alphaAt(drawn(), 400, 517)).toBe(0);
 });
 
+test('an enlarged picture has the border and the corners of all others', () => {
+  const look = (size: number, scale: number) => {
+    clearScene();
+    putCard(100, 100).setAttrs({ width: size, height: size, scaleX: scale, scaleY: scale, shadowEnabled: false });
+    const pixels = drawn();
+    return Array.from({ length: 20 * 20 }, (_, place) =>
+      alphaAt(pixels, 95 + (place % 20), 95 + Math.floor(place / 20)),
+    );
+  };
+  expect(look(100, 4)).toEqual(look(400, 1));
+});
+
 test('cards that are far away look as they do near, but for a shade in their corners', () => {
   // 49 pixels wide, with round corners of less than two.
   setView({ x: 30, y: 30, scale: 49 / 408 }, NEVER);

@@ -6,7 +6,7 @@ import { hide, IN_HAND, isHiddenFor, isSeen, show } from '../../engine/scene/hid
 import { drawNodes } from '../../engine/scene/layer-drawing';
 import { drawnBox } from '../../engine/scene/redrawing-nodes';
 import { withoutDrawing } from '../../engine/scene/without-drawing';
-import { layers, stage } from '../../engine/stage';
+import { layers, screenRatio, stage } from '../../engine/stage';
 import { type Box, isWithin, pixelBox, sharedBox, unionOf } from '../../engine/view/boxes';
 import { followView, isPreview, type Point, view } from '../../engine/view/view';
 import { copyPanels } from '../panels/panel-copies';
@@ -98,7 +98,7 @@ function paint(nodes: readonly CanvasNode[], seen: Box, now: StageView): Sheet |
 
 /** A picture of this part of the stage with nothing but these nodes and their glow, also while they are hidden. */
 function pictureOf(nodes: readonly CanvasNode[], part: Box): HTMLCanvasElement {
-  const canvas = new SceneCanvas({ width: part.width, height: part.height, pixelRatio: 1 });
+  const canvas = new SceneCanvas({ width: part.width, height: part.height, pixelRatio: screenRatio() });
   const context = canvas.getContext();
   context.setAttr('imageSmoothingQuality', 'medium');
   context.translate(-part.x, -part.y);

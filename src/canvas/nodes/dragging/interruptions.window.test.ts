@@ -9,7 +9,7 @@ import { selection } from '../../engine/selection';
 import { layers, mount, stage, transformer, wrap } from '../../engine/stage';
 import { mouse } from '../../engine/test-mouse';
 import { viewportGestureActive } from '../../engine/view/activity';
-import { isPreview, setView, view } from '../../engine/view/view';
+import { isMoving, setView, view } from '../../engine/view/view';
 import { createImageNode } from '../image/image-node';
 import { importDataURLs } from '../import/import';
 import { select } from '../selection/selection';
@@ -144,10 +144,11 @@ const traces = () => ({
   copies: document.querySelectorAll('.drag-copies').length,
   marquees: layers().marquee.children.length,
   isScaling: transformer().isTransforming(),
+  isMoving: isMoving(),
   looks: [wrap().className, mount().style.transform, mount().style.cursor, stage().content.style.cursor].join(''),
 });
 
-const NONE = { hidden: 0, copies: 0, marquees: 0, isScaling: false, looks: '' };
+const NONE = { hidden: 0, copies: 0, marquees: 0, isScaling: false, isMoving: false, looks: '' };
 
 test.each(gestures)(
   '%s, interrupted by anything, leaves no trace, and the next gesture works at once',
@@ -168,7 +169,7 @@ test.each(gestures)(
       if (interruption === 'a dialog') await userEvent.keyboard('{Escape}');
       if (interruption === 'a smaller window') await resize(800, 600);
       if (interruption === 'another theme') setTheme('dark');
-      await vi.waitFor(() => expect(isPreview()).toBe(false));
+      await vi.waitFor(() => expect(isMoving()).toBe(false));
       await frames();
       expect.soft(traces(), interruption).toEqual(NONE);
       while (historyDepth().undo > 0) await undo();
@@ -177,8 +178,9 @@ test.each(gestures)(
       clearScene();
       setView({ x: 0, y: 0, scale: 0.5 });
       open();
-      await mouse.press(550, 300);
-      await mouse.release(550, 300);
+      // Beside the menu that a right click may have opened.
+      await mouse.press(640, 300);
+      await mouse.release(640, 300);
       expect.soft(selection(), interruption).toEqual([nodeIndex.get('two')?.sceneNode]);
       await mouse.press(100, 100);
       await mouse.move(140, 120);

@@ -1,5 +1,6 @@
 import Konva from 'konva';
 import { type CanvasNode, type GlowStyle, nodeKind } from '../../engine/node-kinds';
+import { enlargement } from '../../engine/scene/card-drawing';
 import { KIND_TRAITS } from '../kind-traits';
 
 /** A node's card as it lies on the stage, in pixels. Its middle, its turn and its size tell all: it has no upper side. */
@@ -24,13 +25,14 @@ export function cardOnStage(node: CanvasNode): Card | undefined {
   const [a = 1, b = 0, c = 0, d = 1] = transform.getMatrix();
   const [scaleX, scaleY] = [Math.hypot(a, b), Math.hypot(c, d)];
   const [width, height] = [shape.width(), shape.height()];
+  const unit = Math.min(scaleX, scaleY) / enlargement(shape);
   return {
     ...transform.point({ x: width / 2, y: height / 2 }),
     width: width * scaleX,
     height: height * scaleY,
-    radius: (Number(shape.getAttr('cornerRadius')) || 0) * Math.min(scaleX, scaleY),
+    radius: (Number(shape.getAttr('cornerRadius')) || 0) * unit,
     turn: Math.atan2(b, a),
-    outline: shape.strokeWidth() * Math.min(scaleX, scaleY),
+    outline: shape.strokeWidth() * unit,
     glow: nodeGlowStyle(node),
   };
 }

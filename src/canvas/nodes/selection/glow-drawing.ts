@@ -20,7 +20,7 @@ export const GLOW_REACH = 1.5;
 const REDUCTION = 4;
 /** What is left of the glow's strength among many. */
 const WEAK = 0.5;
-/** However far the view, a selected card's outline is seen: it is never thinner than this on the screen. */
+/** However far the view, a selected card's outline is seen: around the card, it is never thinner than this on the screen. */
 const THINNEST_OUTLINE = 1.5;
 
 let mask: CanvasRenderingContext2D | null = null;
@@ -31,6 +31,7 @@ export function paintGlow(canvas: HTMLCanvasElement, cards: readonly Card[], { p
   const context = canvas.getContext('2d');
   if (!context) return;
   context.reset();
+  context.scale(canvas.width / part.width, canvas.height / part.height);
   context.translate(-part.x, -part.y);
   for (const glow of new Set(cards.map((card) => card.glow))) {
     const alike = cards.filter((card) => card.glow === glow);
@@ -41,9 +42,9 @@ export function paintGlow(canvas: HTMLCanvasElement, cards: readonly Card[], { p
   context.fillStyle = SELECT_BLUE;
   fillCards(
     context,
-    cards.filter(({ outline }) => outline < thinnest),
-    // Half of the card's own outline lies inside.
-    ({ outline }) => thinnest - outline / 2,
+    // Half of the card's own outline lies inside, where a picture covers it.
+    cards.filter(({ outline }) => outline / 2 < thinnest),
+    () => thinnest,
   );
   context.globalCompositeOperation = 'destination-out';
   fillCards(context, cards);

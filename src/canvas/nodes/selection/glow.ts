@@ -4,7 +4,7 @@ import { MULTI_GLOW_THRESHOLD } from '../../engine/constants';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { isSeen } from '../../engine/scene/hiding';
 import { selection } from '../../engine/selection';
-import { followStageSize, layers, stage } from '../../engine/stage';
+import { followStageSize, layers, screenRatio, stage } from '../../engine/stage';
 import { type Box, fastVisualNodeRect, grownBox, pixelBox, sharedBox, unionOf } from '../../engine/view/boxes';
 import { followView, shownView, view } from '../../engine/view/view';
 import { cardOnStage, nodeGlowStyle } from './card-on-stage';
@@ -104,9 +104,10 @@ function drawGlow(): void {
   if (!canvas || (!part && !canvas.width)) return;
   // No larger than the glow: that of one picture costs little, and without any it takes no memory.
   const { x, y, width, height } = part ?? { x: 0, y: 0, width: 0, height: 0 };
-  if (canvas.width !== width) canvas.width = width;
-  if (canvas.height !== height) canvas.height = height;
-  Object.assign(canvas.style, { left: `${x}px`, top: `${y}px` });
+  const [across, down] = [width, height].map((pixels) => Math.ceil(pixels * screenRatio()));
+  if (canvas.width !== across) canvas.width = across ?? 0;
+  if (canvas.height !== down) canvas.height = down ?? 0;
+  Object.assign(canvas.style, { left: `${x}px`, top: `${y}px`, width: `${width}px`, height: `${height}px` });
   if (!part) return;
   const cards = lit.flatMap(({ node }) => cardOnStage(node) ?? []);
   paintGlow(canvas, cards, { part, isStrong: shining.length <= MULTI_GLOW_THRESHOLD, grown: now.grown });
