@@ -1,3 +1,4 @@
+import '../../../page/styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { setTheme } from '../../../shell/theme';
