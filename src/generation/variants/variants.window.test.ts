@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { refreshCanvas } from '../../canvas/engine/after-mutation';
 import { undo } from '../../canvas/engine/history/history';
+import { placeholderPicture } from '../../canvas/engine/media/pictures';
 import { nodeKind } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { setView } from '../../canvas/engine/view/view';
+import { pictureOn } from '../../canvas/nodes/cards/cover-picture';
 import { setSelection } from '../../canvas/nodes/selection/selection';
 import { hands } from '../../canvas/nodes/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
@@ -52,4 +54,11 @@ test('the result that is pressed in the row is shown, saved, and made final as a
   });
   await undo();
   expect(nodes).toHaveLength(1);
+});
+
+test('a card whose picture is gone says so', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const card = await put({ id: 'v', type: 'variant', x: 0, y: 0, vdW: 612, results: ['gone.png'] });
+  await vi.waitFor(() => expect(pictureOn(card)).not.toBe(placeholderPicture()));
+  expect(pictureOn(card)).toMatchObject({ _vdCanvasPlaceholder: true });
 });

@@ -12,6 +12,7 @@ export function coverPicture(card: Card, { cornerRadius, ...box }: Box & { corne
   const image = new Konva.Image({ ...box, cornerRadius, image: undefined, listening: false });
   card.add(image);
   onCards.set(card, { image, shown: placeholderPicture() });
+  card.vdLodQuality = 'placeholder';
 }
 
 export function pictureOn(card: CanvasNode): Picture | undefined {
