@@ -216,23 +216,38 @@ async function watchMoves() {
   const { mouse } = page;
   await page.evaluate(() => {
     window.longest = { frame: 0, missing: 0 };
-    const drawn = window.Konva.stages[0]?.getLayers()[2]?.getNativeCanvasElement();
-    const area = document.getElementById('canvas-wrap');
+    const world = document.getElementById('vd-panels-world');
+    const stage = window.Konva.stages[0];
+    if (!stage || !world) throw new Error('there is no canvas');
+    const { width, height } = stage.size();
+    const partOf = (x: number, y: number, scale: number) => ({
+      left: -x / scale,
+      top: -y / scale,
+      right: (width - x) / scale,
+      bottom: (height - y) / scale,
+    });
     let before = performance.now();
-    let wholeAt = before;
+    /** What was in view at each frame since all of it has been drawn. */
+    let seen: (ReturnType<typeof partOf> & { at: number })[] = [];
     const look = () => {
       const now = performance.now();
-      const [inner, outer] = [drawn, area].map((element) => element?.getBoundingClientRect() ?? new DOMRect());
-      const isWhole =
-        inner &&
-        outer &&
-        inner.left < outer.left + 1 &&
-        inner.top < outer.top + 1 &&
-        inner.right > outer.right - 1 &&
-        inner.bottom > outer.bottom - 1;
-      if (isWhole) wholeAt = now;
+      const { a, e, f } = new DOMMatrix(world.style.transform);
+      seen.push({ ...partOf(e, f, a), at: now });
+      const drawn = partOf(stage.x(), stage.y(), stage.scaleX());
+      const margin = 1 / a;
+      const whole = seen.findLastIndex(
+        ({ left, top, right, bottom }) =>
+          left > drawn.left - margin &&
+          top > drawn.top - margin &&
+          right < drawn.right + margin &&
+          bottom < drawn.bottom + margin,
+      );
+      seen = seen.slice(Math.max(0, whole));
       const { frame, missing } = window.longest;
-      window.longest = { frame: Math.max(frame, now - before), missing: Math.max(missing, now - wholeAt) };
+      window.longest = {
+        frame: Math.max(frame, now - before),
+        missing: Math.max(missing, now - (seen[0]?.at ?? now)),
+      };
       before = now;
       requestAnimationFrame(look);
     };

@@ -203,6 +203,15 @@ test('with Space held a drag pans, also over a picture; Space on a button stays 
   button.remove();
 });
 
+test('a middle click pastes nothing, wherever it is, but into a field', () => {
+  const field = document.createElement('input');
+  document.body.append(field);
+  const isKept = (element: Element) =>
+    !element.dispatchEvent(new MouseEvent('mouseup', { button: 1, bubbles: true, cancelable: true }));
+  expect([document.body, mount(), field].map(isKept)).toEqual([true, true, false]);
+  field.remove();
+});
+
 test('a pan ends where it stands when the window loses the user', async () => {
   await mouse.press(300, 300, 'middle');
   await mouse.move(330, 300);

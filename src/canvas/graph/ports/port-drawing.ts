@@ -2,7 +2,7 @@ import Konva from 'konva';
 import { followersOf } from '../../../contract/followers';
 import { followVisibility } from '../../engine/scene/scene-runtime';
 import { followSelection } from '../../engine/selection';
-import { followLostDrawing, layers, stage } from '../../engine/stage';
+import { followLostDrawing, followScreenRatio, layers, screenRatio, stage } from '../../engine/stage';
 import { followView } from '../../engine/view/view';
 import { followConnections } from '../open-graph';
 import { forgetPortPictures, PORT_PICTURE, type PortLook, portPicture } from './port-pictures';
@@ -19,6 +19,13 @@ export const followPorts = followers.follow;
 /** Draws the ports of all cards in view, above everything else on the stage. */
 export function startPorts(): void {
   followLostDrawing(forgetPortPictures);
+  const sharpen = () => layers().port.getCanvas().setPixelRatio(screenRatio());
+  sharpen();
+  followScreenRatio(() => {
+    forgetPortPictures();
+    sharpen();
+    refreshGraphPorts();
+  });
   layers().port.add(new Konva.Shape({ name: 'graph-ports', listening: false, sceneFunc: drawPorts }));
   for (const follow of [followConnections, followSelection, followVisibility]) follow(refreshGraphPorts);
   followView('frame', refreshGraphPorts);

@@ -1,4 +1,5 @@
 import { PORT_SCREEN_H, PORT_SCREEN_W, SELECT_BLUE } from '../../engine/constants';
+import { screenRatio } from '../../engine/stage';
 import { colorWithAlpha } from '../../engine/theme-colors';
 
 /** What a port shows. */
@@ -35,9 +36,13 @@ export function forgetPortPictures(): void {
 }
 
 function draw({ isConnected, isOffered }: PortLook): HTMLCanvasElement {
-  const picture = Object.assign(document.createElement('canvas'), PORT_PICTURE);
+  const ratio = screenRatio();
+  const picture = document.createElement('canvas');
+  picture.width = PORT_PICTURE.width * ratio;
+  picture.height = PORT_PICTURE.height * ratio;
   const pen = picture.getContext('2d');
   if (!pen) return picture;
+  pen.scale(ratio, ratio);
   pen.translate(PORT_PICTURE.width / 2, PORT_PICTURE.height / 2);
   if (isOffered) glow(pen, OFFERED);
   pill(pen, PORT_SCREEN_W, PORT_SCREEN_H, SELECT_BLUE);
@@ -50,7 +55,7 @@ function draw({ isConnected, isOffered }: PortLook): HTMLCanvasElement {
 }
 
 function glow(pen: CanvasRenderingContext2D, { blur, opacity }: { blur: number; opacity: number }): void {
-  Object.assign(pen, { shadowColor: colorWithAlpha(SELECT_BLUE, opacity), shadowBlur: blur });
+  Object.assign(pen, { shadowColor: colorWithAlpha(SELECT_BLUE, opacity), shadowBlur: blur * screenRatio() });
 }
 
 function pill(pen: CanvasRenderingContext2D, width: number, height: number, color: string): void {
