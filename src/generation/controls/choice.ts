@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
 import { live } from 'lit-html/directives/live.js';
 
 export interface Option {
@@ -34,15 +35,12 @@ export function choice({ name, tip = name, options, value, shown, isLocked = fal
   const take = ({ currentTarget }: Event) => {
     if (currentTarget instanceof HTMLSelectElement) choose?.(currentTarget.value);
   };
+  // Most panels are drawn anew because of something else.
+  const entries = guard([value, JSON.stringify(options)], () => entriesOf(options, value));
   return html`
-    <select class="field" title=${tip} aria-label=${name} ?disabled=${isLocked} @change=${take}>
+    <select class="field" title=${tip} aria-label=${name} .value=${live(value)} ?disabled=${isLocked} @change=${take}>
       <button type="button">${markOf(chosen)}<span>${shown ?? chosen?.label ?? value}</span></button>
-      ${chosen ? nothing : html`<option hidden value=${value} .selected=${live(true)}></option>`}
-      ${[...new Set(options.map(({ group }) => group))].map((group) => {
-        const members = options.filter((option) => option.group === group);
-        const entries = members.map((option) => entryOf(option, option === chosen));
-        return group ? html`<optgroup label=${`${group} · ${members.length}`}>${entries}</optgroup>` : entries;
-      })}
+      ${entries}
     </select>
   `;
 }
@@ -50,6 +48,16 @@ export function choice({ name, tip = name, options, value, shown, isLocked = fal
 /** The same with its name above it. */
 export function labelledChoice(given: Choice): TemplateResult {
   return html`<label><span class="control-name">${given.name}</span>${choice(given)}</label>`;
+}
+
+function entriesOf(options: readonly Option[], value: string): unknown[] {
+  const chosen = options.find((option) => option.value === value);
+  const groups = [...new Set(options.map(({ group }) => group))].map((group) => {
+    const members = options.filter((option) => option.group === group);
+    const entries = members.map((option) => entryOf(option, option === chosen));
+    return group ? html`<optgroup label=${`${group} · ${members.length}`}>${entries}</optgroup>` : entries;
+  });
+  return [chosen ? nothing : html`<option hidden value=${value} .selected=${live(true)}></option>`, groups];
 }
 
 function entryOf(option: Option, isChosen: boolean): TemplateResult {

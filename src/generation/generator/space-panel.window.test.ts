@@ -75,6 +75,20 @@ test('a size that the model does not make brings another model along', async () 
   expect(list('清晰度').element()).toHaveProperty('value', '4K');
 });
 
+test('the wheel scrolls an open list, and zooms the canvas anywhere else on the panel', async () => {
+  const isTaken = (element?: Element | null) => {
+    const turn = new WheelEvent('wheel', { deltaY: 120, bubbles: true, cancelable: true });
+    element?.dispatchEvent(turn);
+    return turn.defaultPrevented;
+  };
+  const models = list('模型').element();
+  const option = models.querySelector('option[value]');
+  expect(isTaken(models)).toBe(true);
+  await list('模型').click();
+  expect(isTaken(option)).toBe(false);
+  await userEvent.keyboard('{Escape}');
+});
+
 test('what is written in a stay is one step, and the cursor stays where it is', async () => {
   const words = createTextToImageNode({ x: 20, y: 100 });
   await panelsDrawn();

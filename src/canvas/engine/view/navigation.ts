@@ -118,8 +118,9 @@ function keepFromPasting(event: MouseEvent): void {
   if (event.button === 1 && (isInside(event, wrap()) || !isTypingField(event.target))) event.preventDefault();
 }
 
-/** Whether the canvas itself is meant, or what stands on it. */
+/** Whether the canvas itself is meant, or what stands on it. An open list lies before both. */
 function isOnCanvas(event: Event): boolean {
+  if (event.target instanceof Element && event.target.closest('select:open')) return false;
   return isInside(event, mount()) || isInside(event, panelsWorld());
 }
 
