@@ -40,7 +40,7 @@ export function slider({ name, value, range, shown, isOff, move }: Slider): Temp
     if (currentTarget instanceof HTMLInputElement) move(currentTarget.valueAsNumber);
   };
   return html`
-    <label class="control-slider" title=${isOff || nothing}>
+    <label class="control-slider ${isOff ? 'off' : ''}" title=${isOff || nothing}>
       <span class="control-name">${name}<output>${shown}</output></span>
       <input
         type="range"

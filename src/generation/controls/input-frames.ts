@@ -56,7 +56,7 @@ export function inlineInputFrameHTML(
         }
       </span>
       <div class="picture-frame" data-input-port=${port} @dragover=${acceptFiles} @dragleave=${leave} @drop=${takeFiles(attach)}>
-        <button class="picture" type="button" title=${DROP_TIP} aria-label=${`${label}：上传图片`} @click=${chooseFor(attach)}>
+        <button class="picture ${source ? 'filled' : ''}" type="button" title=${DROP_TIP} aria-label=${`${label}：上传图片`} @click=${chooseFor(attach)}>
           ${source ? previewOf(source) : html`拖入画布图片<small>或点击上传</small>`}
         </button>
         ${
@@ -137,7 +137,7 @@ function cameraTileHTML(
   return html`
     <div class="camera-tile" data-camera-node=${vdId}>
       <button
-        class="picture"
+        class="picture filled"
         type="button"
         title=${vdLabel ? `${name} · ${vdLabel}` : name}
         aria-label=${name}

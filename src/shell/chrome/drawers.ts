@@ -50,6 +50,8 @@ export function updateDrawerOffsets(): void {
   if (!rail) return;
   const side = openDrawer();
   rail.classList.toggle('drawer-open', side !== undefined);
+  // What makes room for the rail goes by this: a style that looked for it anew at every change would cost much.
+  document.documentElement.dataset.rail = side ? 'drawer' : rail.dataset.pos;
   if (side)
     rail.style.setProperty('--rail-drawer-offset', `${(drawer(side)?.offsetWidth || USUAL_WIDTH[side]) + GAP}px`);
   else rail.style.removeProperty('--rail-drawer-offset');

@@ -86,5 +86,6 @@ export function takePress({ target }: Event): void {
 function holdBackTheRest(): void {
   const front = open.findLastIndex(({ kind, element }) => kind === 'screen' && element.isConnected);
   for (const part of document.querySelectorAll<HTMLElement>('.project-area, #main')) part.inert = front >= 0;
+  document.documentElement.classList.toggle('covered', front >= 0);
   for (const [place, { element }] of open.entries()) element.inert = place < front;
 }

@@ -8,6 +8,7 @@ export function showWelcome(content: () => TemplateResult): HTMLElement {
   closeWelcome();
   const dialog = openDialog({ width: 760, onEscape: closeWelcome, content: content() });
   dialog.element.id = 'welcome-mask';
+  document.documentElement.classList.add('welcoming');
   open = { dialog, content };
   return dialog.element;
 }
@@ -19,5 +20,6 @@ export function updateWelcome(): void {
 
 export function closeWelcome(): void {
   open?.dialog.close();
+  document.documentElement.classList.remove('welcoming');
   open = null;
 }
