@@ -28,6 +28,9 @@ export default defineConfig({
       },
       {
         extends: true,
+        // What was prepared for an earlier state of the sources lacks the latest packages' parts, and the page would be
+        // loaded anew in the middle of its tests.
+        optimizeDeps: { force: true },
         test: {
           name: 'window',
           include: ['src/**/*.window.test.ts'],
