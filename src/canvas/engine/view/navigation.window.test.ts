@@ -18,7 +18,7 @@ beforeEach(async () => {
   clearScene();
   setView({ x: 0, y: 0, scale: 1 });
   await mouse.move(1, 1);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   onTestFinished(() => {
     vi.useRealTimers();
   });
@@ -130,7 +130,6 @@ test('a pan draws nothing until the button is let go, be it outside the window, 
 });
 
 test('what a moving view has come to show is drawn on the way, at most ten times a second', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   const draws = await countDraws();
   const all = Object.keys(layers()).length;
   const after = async (wait: number) => {

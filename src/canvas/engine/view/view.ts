@@ -24,6 +24,8 @@ let preview: StageView | null = null;
 let isGoingOn = false;
 let drawnOnTheWayAt = Number.NEGATIVE_INFINITY;
 let wayTimer: number | undefined;
+/** When the timer should run, at the latest. */
+let dueAt = 0;
 let frameQueued = false;
 let settleTimer: number | undefined;
 
@@ -91,9 +93,13 @@ export function previewView(next: StageView): void {
   clearTimeout(settleTimer);
   Object.assign(mount().style, { transform: previewTransform(), willChange: 'transform' });
   tellFollowers('preview', next);
+  const now = performance.now();
   if (wayTimer === undefined && showsUndrawn()) {
-    const wait = Math.max(0, drawnOnTheWayAt + BETWEEN_DRAWINGS - performance.now());
-    wayTimer = window.setTimeout(drawOnTheWay, wait);
+    dueAt = Math.max(now, drawnOnTheWayAt + BETWEEN_DRAWINGS);
+    wayTimer = window.setTimeout(drawOnTheWay, dueAt - now);
+  } else if (wayTimer !== undefined && now > dueAt) {
+    // Browsers keep timers waiting while the pointer moves.
+    drawOnTheWay();
   }
 }
 
