@@ -34,8 +34,8 @@ export function changeParams(node: GeneratorNode | ParamNode, params: Partial<Ge
 
 /** What a panel shows where a choice is gone, or was never made, holds from then on. That is no step of the user's. */
 export function settleParams({ vdParams }: GeneratorNode | ParamNode, shown: Partial<GeneratorParams>): void {
-  const settled = { ...vdParams, ...shown };
-  if (JSON.stringify(settled) === JSON.stringify(vdParams)) return;
+  const isSettled = changesIn(vdParams, shown).length === 0;
+  if (isSettled) return;
   Object.assign(vdParams, shown);
   queueMicrotask(afterMutation);
 }
@@ -65,9 +65,7 @@ function change(
   write: (node: CanvasNode, settings: Settings) => void,
 ): void {
   const current: Settings = { ...present };
-  const after = Object.fromEntries(
-    Object.entries(wanted).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify(current[name])),
-  );
+  const after = Object.fromEntries(changesIn(current, wanted));
   const names = Object.keys(after);
   if (!names.length) return;
   const put = (settings: Settings) => {
@@ -87,6 +85,12 @@ function change(
     pushUndoCommand({ undo, redo: () => put(step.after) });
   }
   afterMutation();
+}
+
+/** What of the wanted settings is not so yet. */
+function changesIn(current: object, wanted: object): [name: string, value: unknown][] {
+  const present: Settings = { ...current };
+  return Object.entries(wanted).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify(present[name]));
 }
 
 /** Whether a change belongs to the step before; that one then ends with it. */

@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { say } from '../../canvas/engine/say';
 import { getAspects } from '../../providers/registry/capabilities';
 import { engineOf } from '../../providers/registry/engines';
-import { sizeOptions } from '../../providers/registry/size-options';
+import { type SizeOption, sizeOptions } from '../../providers/registry/size-options';
 import type { GeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../params/generator-params';
 import type { ParamNode } from '../params/param-node';
@@ -25,90 +25,89 @@ interface Working {
   withRef: boolean;
   /** Another model begins with a size and an aspect that it makes. */
   clamps?: boolean;
+  names?: { engine: string; size: string };
+}
+
+interface EngineChoices {
+  engine: TemplateResult;
+  model: TemplateResult;
+  size: TemplateResult;
+  aspect: TemplateResult;
+  /** The model that is at work, also where none has been chosen. */
+  current: string;
 }
 
 const AS_SOURCE = '跟随原图';
+const NAMES = { engine: '模型商', size: '清晰度' };
 
-/** Who makes the pictures. */
-export function engineChoice({ node, ...how }: Working, name = '模型商'): TemplateResult {
-  const { engineId = USUAL_ENGINE } = node.vdParams;
-  return labelledChoice({
-    name,
-    tip: `${name}：${engineOf(engineId)?.label ?? engineId}`,
-    options: imageEngines(),
-    value: engineId,
-    shown: shortLabel(engineId),
-    choose: (engine) => changeParams(node, fitting(node, engineChange(engine), how)),
-  });
-}
-
-export function modelChoice({ node, ...how }: Working): TemplateResult {
-  const { engineId = USUAL_ENGINE } = node.vdParams;
-  const { models, current } = panelModels(engineId, node.vdParams.model);
-  return modelPicker({
-    engineId,
-    models,
+/** Who makes the pictures of a node, with which model, how large and how wide. */
+export function engineChoices({ node, withRef, clamps, names = NAMES }: Working): EngineChoices {
+  const { engineId = USUAL_ENGINE, model, size = 'auto', aspect = 'auto' } = node.vdParams;
+  const { models, current } = panelModels(engineId, model);
+  const sizes = sizeOptions(engineId, current, { withRef, autoLabel: AS_SOURCE });
+  const change = (params: Partial<GeneratorParams>) => {
+    const wanted = { engineId, size, aspect, ...params };
+    changeParams(node, clamps ? { ...params, ...clampCapabilities(wanted, withRef) } : params);
+  };
+  const chooseSize = (chosen: string) => {
+    const { switchModel, switchAlias } = sizes.find(({ value }) => value === chosen) ?? {};
+    if (!switchModel) {
+      changeParams(node, { size: chosen });
+      return;
+    }
+    change({ model: switchModel, size: chosen });
+    if (clamps) say(`已切换到 ${switchAlias || switchModel} 出 4K`);
+  };
+  return {
     current,
-    onSelect(model) {
-      syncNodeModelToGlobal({ engineId, model });
-      changeParams(node, fitting(node, { model }, how));
-    },
-  });
+    engine: labelledChoice({
+      name: names.engine,
+      tip: `${names.engine}：${engineOf(engineId)?.label ?? engineId}`,
+      options: imageEngines(),
+      value: engineId,
+      shown: shortLabel(engineId),
+      choose: (chosen) => change(engineChange(chosen)),
+    }),
+    model: modelPicker({
+      engineId,
+      models,
+      current,
+      onSelect(chosen) {
+        syncNodeModelToGlobal({ engineId, model: chosen });
+        change({ model: chosen });
+      },
+    }),
+    size: labelledChoice({
+      name: names.size,
+      options: withStored(sizes.map(optionOf), size),
+      value: size,
+      choose: chooseSize,
+    }),
+    aspect: labelledChoice({
+      name: '比例',
+      options: withStored(
+        getAspects(engineId, current).map((value) => ({ value, label: value === 'auto' ? AS_SOURCE : value })),
+        aspect,
+      ),
+      value: aspect,
+      choose: (chosen) => changeParams(node, { aspect: chosen }),
+    }),
+  };
 }
 
-/** How large the pictures are. One of the sizes can bring its own model along. */
-export function sizeChoice({ node, ...how }: Working, name = '清晰度'): TemplateResult {
-  const { engineId = USUAL_ENGINE, size = 'auto' } = node.vdParams;
-  const { current } = panelModels(engineId, node.vdParams.model);
-  const offered = sizeOptions(engineId, current, { ...how, autoLabel: AS_SOURCE });
-  const options = offered.map(({ value, label, switchModel, switchAlias, latencySec }) => ({
-    value,
-    label,
-    note: switchModel && `${switchAlias || switchModel}${latencySec ? ` · 约 ${latencySec} 秒` : ''}`,
-  }));
-  return labelledChoice({
-    name,
-    options: withStored(options, size),
-    value: size,
-    choose(chosen) {
-      const { switchModel: model, switchAlias } = offered.find(({ value }) => value === chosen) ?? {};
-      changeParams(node, model ? { ...fitting(node, { model, size: chosen }, how), size: chosen } : { size: chosen });
-      if (model && how.clamps) say(`已切换到 ${switchAlias || model} 出 4K`);
-    },
-  });
+/** What the panel shows as the model holds from then on. */
+export function settledModel({ current }: EngineChoices): Partial<GeneratorParams> {
+  return current ? { model: current } : {};
 }
 
-export function aspectChoice({ node }: Working): TemplateResult {
-  const { engineId = USUAL_ENGINE, model, aspect = 'auto' } = node.vdParams;
-  const { current } = panelModels(engineId, model);
-  const options = getAspects(engineId, current).map((value) => ({
-    value,
-    label: value === 'auto' ? AS_SOURCE : value,
-  }));
-  return labelledChoice({
-    name: '比例',
-    options: withStored(options, aspect),
-    value: aspect,
-    choose: (chosen) => changeParams(node, { aspect: chosen }),
-  });
+/** All four, two in a row. */
+export function engineRows({ engine, model, size, aspect }: EngineChoices): TemplateResult {
+  return html`<div class="choices">${engine}${model}${size}${aspect}</div>`;
 }
 
-/** All four, as most panels show them. */
-export function engineChoices(working: Working): TemplateResult {
-  return html`
-    <div class="choices two">
-      ${engineChoice(working)}${modelChoice(working)}${sizeChoice(working)}${aspectChoice(working)}
-    </div>
-  `;
-}
-
-function fitting(
-  { vdParams }: Working['node'],
-  change: Partial<GeneratorParams>,
-  { withRef, clamps }: Omit<Working, 'node'>,
-): Partial<GeneratorParams> {
-  const { engineId, model, size, aspect } = { ...vdParams, ...change };
-  return clamps ? { ...change, ...clampCapabilities({ engineId, model, size, aspect }, withRef) } : change;
+function optionOf({ value, label, switchModel, switchAlias, latencySec }: SizeOption): Option {
+  const latency = latencySec ? ` · 约 ${latencySec} 秒` : '';
+  return { value, label, note: switchModel && `${switchAlias || switchModel}${latency}` };
 }
 
 /** What holds is shown, also where the model does not offer it. */

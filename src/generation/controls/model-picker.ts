@@ -24,7 +24,17 @@ export function modelPicker({ engineId, models, current, onSelect }: Picker): Te
   });
 }
 
-function optionOf(engineId: string, value: string): Option {
+/** By engine and model. */
+const known = new Map<string, Option>();
+
+function optionOf(engineId: string, id: string): Option {
+  const key = `${engineId} ${id}`;
+  const option = known.get(key) ?? newOption(engineId, id);
+  known.set(key, option);
+  return option;
+}
+
+function newOption(engineId: string, value: string): Option {
   const { label: group, logo } = vendorMeta(engineId, value);
   const { latencySec, note = '' } = findModelEntry(engineId, value) ?? {};
   const latency = latencySec ? `约 ${latencySec} 秒` : undefined;

@@ -5,7 +5,6 @@ import { engineOf, PROVIDERS } from '../../providers/registry/engines';
 import { dedupeModels, filterImageModels } from '../../providers/registry/model-lists';
 import { realIdOf } from '../../providers/registry/model-names';
 import { sizeOptions } from '../../providers/registry/size-options';
-import { findStylePreset } from '../modes/design-modes';
 import type { GeneratorParams } from '../params/generator-params';
 import type { Option } from './choice';
 
@@ -57,12 +56,4 @@ export function clampCapabilities(params: Params, withRef: boolean): Params {
 
 function nearest(offered: readonly string[], wanted: string): string {
   return [wanted, 'auto'].find((value) => offered.includes(value)) ?? offered[0] ?? 'auto';
-}
-
-/** The model and the style that a panel shows where the stored ones are gone, or none have been chosen. */
-export function shownChoices({ engineId = USUAL_ENGINE, model, designMode, styleId }: Params): Params {
-  const { current } = panelModels(engineId, model);
-  const { id, name, blocks } = findStylePreset(styleId, designMode);
-  const style = id === styleId ? {} : { styleId: id, styleName: name, ...(blocks && { blocks: { ...blocks } }) };
-  return { ...(current && { model: current }), ...style };
 }

@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import type { PanelContent } from '../../canvas/engine/node-kinds';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { changeParams, settleParams } from '../controls/edits';
-import { engineChoices } from '../controls/engine-choices';
+import { engineChoices, engineRows } from '../controls/engine-choices';
 import { choiceButtons, textField } from '../controls/fields';
 import { inlineInputFrameHTML } from '../controls/input-frames';
 import { leaveButton } from '../controls/leave-button';
@@ -54,7 +54,7 @@ export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 
           choose: (id) => changeParams(node, withStyle(params, id)),
         })}
       </div>
-      ${engineChoices({ node, withRef: sources.length > 0 || !!style })}
+      ${engineRows(engineChoices({ node, withRef: sources.length > 0 || !!style }))}
       ${textField({
         name: '补充要求',
         value: params.conceptNote ?? '',

@@ -4,7 +4,7 @@ import { MAX_PLAN_FLOORS } from '../../canvas/engine/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/engine/node-kinds';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { changeParams, settleParams } from '../controls/edits';
-import { engineChoices } from '../controls/engine-choices';
+import { engineChoices, engineRows } from '../controls/engine-choices';
 import { slider, textField } from '../controls/fields';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
 import { leaveButton } from '../controls/leave-button';
@@ -47,7 +47,7 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
         choose: (id) => chooseProjection(node, id),
       })}
       ${planLook(node, style)}
-      ${engineChoices({ node, withRef: floors.length > 0 || !!style })}
+      ${engineRows(engineChoices({ node, withRef: floors.length > 0 || !!style }))}
       <div class="choices">
         ${slider({
           name: '墙体高度',

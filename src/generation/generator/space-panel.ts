@@ -7,12 +7,11 @@ import { icon } from '../../shell/icons';
 import { expandGeneratorStructureInputs } from '../cameras';
 import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource } from '../connected';
 import { changeParams, changePrompt, settleParams } from '../controls/edits';
-import { aspectChoice, engineChoice, modelChoice, sizeChoice } from '../controls/engine-choices';
+import { engineChoices, settledModel } from '../controls/engine-choices';
 import { swapGeneratorReferenceInputs } from '../controls/feeding';
 import { choiceButtons, textField } from '../controls/fields';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
-import { shownChoices } from '../controls/models';
-import { withMode } from '../modes/changes';
+import { settledStyle, withMode } from '../modes/changes';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import { openGeneratorAdvanced } from './advanced';
 import { type GeneratorNode, generatorTitle } from './generator-node';
@@ -27,13 +26,13 @@ interface Inputs {
 
 /** The panel of a generator that renders rooms, makes base images for graphic design, or makes pictures from words. */
 export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelContent, 'status' | 'foot'> {
-  settleParams(node, shownChoices(node.vdParams));
   const isVisual = normalizeDesignMode(node.vdParams.designMode) === DESIGN_MODE_VISUAL;
   const style = graphInputNodeForPort(node, 'style');
   const { nodes: cameras } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
   const inputs: Inputs = { isVisual, cameras, style };
   const room = node.vdRoom || graphInputSource(node)?.vdRoom || currentRoom() || '空间方案';
-  const working = { node, withRef: cameras.length > 0 || !!style, clamps: true };
+  const engines = engineChoices({ node, withRef: cameras.length > 0 || !!style, clamps: true });
+  settleParams(node, { ...settledStyle(node.vdParams), ...settledModel(engines) });
   const tip = isVisual ? '视觉设置：构图 / 留白 / 主色 / 视觉要求' : '高级设置：引擎 / 结构保持 / 补充要求';
   return {
     title: generatorTitle(node.vdParams, node.vdTextOnly),
@@ -48,9 +47,9 @@ export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelConte
       ${modeSwitch(node)}
       ${node.vdTextOnly ? promptField(node) : references(node, inputs)}
       <div class="choices two">${styleChoice(node, inputs)}${secondChoice(node, inputs)}</div>
-      <div class="choices model">${engineChoice(working)}${modelChoice(working)}</div>
+      <div class="choices model">${engines.engine}${engines.model}</div>
       <div class="choices three">
-        ${sizeChoice(working)}${aspectChoice(working)}${batchChoice(node, cameras.length)}
+        ${engines.size}${engines.aspect}${batchChoice(node, cameras.length)}
       </div>
     `,
     hint: '拖动顶部标题移动节点',

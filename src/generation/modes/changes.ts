@@ -25,3 +25,9 @@ export function withStyle(params: Params, id: string): Params {
   rememberDesignModeStyle(changed, params.designMode);
   return changed;
 }
+
+/** The style that is shown where the stored one is gone, with its scene; nothing where it is there. */
+export function settledStyle({ styleId, designMode }: Params): Params {
+  const { id, name, blocks } = findStylePreset(styleId, designMode);
+  return id === styleId ? {} : { styleId: id, styleName: name, ...(blocks && { blocks: { ...blocks } }) };
+}

@@ -3,12 +3,11 @@ import { html, nothing } from 'lit-html';
 import type { NodePanel } from '../../canvas/engine/node-kinds';
 import { labelledChoice } from '../controls/choice';
 import { changeParams, settleParams } from '../controls/edits';
-import { aspectChoice, engineChoice, modelChoice, sizeChoice } from '../controls/engine-choices';
+import { engineChoices, settledModel } from '../controls/engine-choices';
 import { leaveButton } from '../controls/leave-button';
-import { shownChoices } from '../controls/models';
 import { strengthSlider } from '../controls/strength';
 import { visualTexts } from '../controls/visual-texts';
-import { withMode, withStyle } from '../modes/changes';
+import { settledStyle, withMode, withStyle } from '../modes/changes';
 import {
   DESIGN_MODE_SPACE,
   DESIGN_MODE_VISUAL,
@@ -25,8 +24,8 @@ export const paramPanel: NodePanel<ParamNode> = {
 
   render(node) {
     const { vdParams: params } = node;
-    settleParams(node, shownChoices(params));
-    const working = { node, withRef: false };
+    const engines = engineChoices({ node, withRef: false, names: { engine: '引擎', size: '尺寸' } });
+    settleParams(node, { ...settledStyle(params), ...settledModel(engines) });
     const change = (changed: Partial<GeneratorParams>) => changeParams(node, changed);
     return {
       title: paramTitle(params),
@@ -35,7 +34,7 @@ export const paramPanel: NodePanel<ParamNode> = {
       actions: leaveButton(),
       body: html`
         <div class="choices">
-          ${engineChoice(working, '引擎')}${modelChoice(working)}
+          ${engines.engine}${engines.model}
           ${labelledChoice({
             name: '设计模式',
             options: [
@@ -53,7 +52,7 @@ export const paramPanel: NodePanel<ParamNode> = {
           })}
         </div>
         ${isVisual(params) ? visualTexts(params, change) : nothing}
-        <div class="choices">${sizeChoice(working, '尺寸')}${aspectChoice(working)}</div>
+        <div class="choices">${engines.size}${engines.aspect}</div>
         ${isVisual(params) ? nothing : strengthSlider(params.strength, (strength) => change({ strength }))}
       `,
       status: '参数节点会覆盖它所连接的生成节点参数。',
