@@ -1,4 +1,5 @@
 import { SELECT_BLUE } from '../../engine/constants';
+import { screenRatio } from '../../engine/stage';
 import { type Curve, cubicPoint } from './curves';
 import type { LineLook } from './edge-looks';
 import { drawLines, growthOf, traceCurve } from './line-drawing';
@@ -27,7 +28,7 @@ export function drawFlowingLine(
   const grown = growthOf(WIDTH, scale);
   const stroke = (opacity: number, color: string, width: number, blur: number) => {
     Object.assign(pen, { globalAlpha: opacity, strokeStyle: color, lineWidth: width * growthOf(width, scale) });
-    Object.assign(pen, { shadowColor: SELECT_BLUE, shadowBlur: blur * scale });
+    Object.assign(pen, { shadowColor: SELECT_BLUE, shadowBlur: blur * scale * screenRatio() });
     pen.beginPath();
     traceCurve(pen, curve);
     pen.stroke();
@@ -40,7 +41,7 @@ export function drawFlowingLine(
   stroke(0.95, '#DCEBF3', WIDTH, 10);
 
   const { x, y } = cubicPoint(curve, dot);
-  pen.shadowBlur = 14 * scale;
+  pen.shadowBlur = 14 * scale * screenRatio();
   pen.fillStyle = '#F1F8FB';
   pen.beginPath();
   pen.arc(x, y, DOT * grown, 0, 2 * Math.PI);

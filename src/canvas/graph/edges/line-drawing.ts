@@ -1,5 +1,6 @@
 import { SELECT_BLUE } from '../../engine/constants';
 import { isBeingDrawn } from '../../engine/scene/layer-drawing';
+import { screenRatio } from '../../engine/stage';
 import { grownBox } from '../../engine/view/boxes';
 import type { Point } from '../../engine/view/view';
 import { type Curve, cubicPoint, directionAt, partOf } from './curves';
@@ -54,7 +55,8 @@ export function drawLines(
   pen.strokeStyle = pen.fillStyle = SELECT_BLUE;
   pen.lineWidth = width * grown;
   pen.shadowColor = blur ? SELECT_BLUE : 'transparent';
-  pen.shadowBlur = blur * scale;
+  // Unlike all else, it goes by the screen's own pixels.
+  pen.shadowBlur = blur * scale * screenRatio();
   pen.stroke();
   pen.shadowColor = 'transparent';
   pen.beginPath();
