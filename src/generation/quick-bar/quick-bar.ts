@@ -6,7 +6,7 @@ import { say } from '../../canvas/engine/say';
 import { seenRect } from '../../canvas/engine/scene/hand';
 import { followSelection } from '../../canvas/engine/selection';
 import { panelsWorld } from '../../canvas/engine/view/panels-world';
-import { followView } from '../../canvas/engine/view/view';
+import { followView, shownView } from '../../canvas/engine/view/view';
 import { activeMediaNode } from '../../canvas/nodes/selection/selected-media';
 import { failureText } from '../../contract/plain';
 import { icon } from '../../shell/icons';
@@ -17,9 +17,13 @@ import { LEFT_ACTS, type QuickAct, RIGHT_ACTS } from './acts';
 /** The bar with all its buttons, and the least that it leaves free of a picture, in world units. */
 const WIDTH = 284;
 const MARGIN = 16;
+/** The same where the corner with the result's own buttons stays free, too. */
+const WITH_CORNER = 400;
 /** It is never smaller than this, as a part of its size. */
 const SMALLEST = 0.68;
 const HEIGHT = 27;
+/** So high it is at least on the screen, in pixels, as long as the picture is wide enough. */
+const LEGIBLE = 20;
 
 /** Between the bar and the lower edge of a picture; a card with several results has those there. */
 const INSET = 12;
@@ -49,11 +53,13 @@ export function startQuickBar(): void {
   followSelection(syncMediaQuickBar);
   followMutations('overlays', syncMediaQuickBar);
   followView('frame', placeBar);
+  followView('preview', placeBar);
 }
 
-/** How large the controls at a picture are, as a part of their size. */
+/** How large the controls at a picture are, as a part of their size. Seen from far off, they are larger. */
 export function fitOf(width: number): number {
-  return Math.max(SMALLEST, Math.min(1, (width - MARGIN) / WIDTH));
+  const room = (width - MARGIN) / WIDTH;
+  return Math.max(SMALLEST, Math.min(1, room), Math.min(LEGIBLE / (HEIGHT * shownView().scale), room));
 }
 
 export function syncMediaQuickBar(): void {
@@ -127,4 +133,5 @@ function placeBar(): void {
   const inset = isVariantNode(owner) && owner.vdResults.length > 1 ? ABOVE_RESULTS : INSET;
   const at = `translate(${x + width / 2}px, ${y + height - inset - HEIGHT * fit}px) scale(${fit})`;
   if (bar.style.transform !== at) bar.style.transform = at;
+  bar.classList.toggle('wide', letGo !== null && fit * WITH_CORNER > width);
 }

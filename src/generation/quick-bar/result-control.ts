@@ -4,7 +4,7 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { seenRect } from '../../canvas/engine/scene/hand';
 import { followSelection } from '../../canvas/engine/selection';
 import { panelsWorld } from '../../canvas/engine/view/panels-world';
-import { followView, rafSync, zoom } from '../../canvas/engine/view/view';
+import { followView, rafSync, shownView } from '../../canvas/engine/view/view';
 import { type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
 import { activeMediaNode } from '../../canvas/nodes/selection/selected-media';
 import { guarded } from '../../shell/guarded';
@@ -36,6 +36,7 @@ export function startResultControl(): void {
   followSelection(syncGeneratedResultControl);
   followMutations('overlays', syncGeneratedResultControl);
   followView('frame', place);
+  followView('preview', place);
 }
 
 /** Whether a result can be made anew now. */
@@ -100,7 +101,7 @@ async function reroll(node: ImageNode): Promise<void> {
 function place(): void {
   if (!result) return;
   const { x, y, width, height } = seenRect(result);
-  const inset = INSET / Math.max(0.05, zoom());
+  const inset = INSET / Math.max(0.05, shownView().scale);
   const at = `translate(${x + width - inset}px, ${y + height - inset}px) scale(${fitOf(width)}) translate(-100%, -100%)`;
   if (control.style.transform !== at) control.style.transform = at;
 }
