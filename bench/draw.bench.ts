@@ -232,15 +232,17 @@ async function watchMoves() {
     const look = () => {
       const now = performance.now();
       const { a, e, f } = new DOMMatrix(world.style.transform);
-      seen.push({ ...partOf(e, f, a), at: now });
+      const shown = partOf(e, f, a);
+      seen.push({ ...shown, at: now });
       const drawn = partOf(stage.x(), stage.y(), stage.scaleX());
       const margin = 1 / a;
       const whole = seen.findLastIndex(
         ({ left, top, right, bottom }) =>
-          left > drawn.left - margin &&
-          top > drawn.top - margin &&
-          right < drawn.right + margin &&
-          bottom < drawn.bottom + margin,
+          // What has left the view again is not missing.
+          Math.max(left, shown.left) > drawn.left - margin &&
+          Math.max(top, shown.top) > drawn.top - margin &&
+          Math.min(right, shown.right) < drawn.right + margin &&
+          Math.min(bottom, shown.bottom) < drawn.bottom + margin,
       );
       seen = seen.slice(Math.max(0, whole));
       const { frame, missing } = window.longest;
