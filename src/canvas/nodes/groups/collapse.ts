@@ -8,7 +8,9 @@ import { nodeIndex, nodes, rebuildNodeIndex } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
-import { fastVisualNodeRect } from '../../engine/view/boxes';
+import { fastVisualNodeRect, sharedBox } from '../../engine/view/boxes';
+import { focusCanvasNode } from '../../engine/view/fitting';
+import { seenWorld } from '../../engine/view/on-screen';
 import { collapsedBoundaryEdges, collapsedInternalEdges, collapsedRestoreEdges } from '../../graph/core';
 import { exchangeEdges, graphStore } from '../../graph/open-graph';
 import { number } from '../record-fields';
@@ -91,4 +93,6 @@ function collapseSelectionToCard(): void {
   });
   select(card);
   afterMutation(`已合并 ${records.length} 个节点`);
+  // It stands where the first member was, which may be far from what the user looks at.
+  if (!sharedBox(fastVisualNodeRect(card), seenWorld())) focusCanvasNode(card);
 }

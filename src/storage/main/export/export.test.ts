@@ -111,10 +111,14 @@ test('a book is there though its temporary folder cannot be removed', async () =
   app.on('window-all-closed', () => {});
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.mocked(rm).mockRejectedValueOnce(new Error('held'));
-  vi.stubEnv('TMPDIR', folder);
+  const temporary = join(folder, 'temporary');
+  mkdirSync(temporary);
+  vi.stubEnv('TMPDIR', temporary);
   userSaves();
   const path = await exportPDF({ pages: [png], aspect: 'A4' });
   expect(readFileSync(path ?? '', 'latin1')).toMatch(/^%PDF/);
+  // The browser that has printed it takes its own files away.
+  await vi.waitFor(() => expect(readdirSync(temporary)).toEqual([expect.stringMatching(/^virda-pdf-/)]), 10_000);
   vi.unstubAllEnvs();
 });
 
