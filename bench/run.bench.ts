@@ -111,8 +111,10 @@ async function writeBare(): Promise<number> {
 /** Runs in a page of its own. */
 async function decodeBare(count: number): Promise<number> {
   const { url } = window as unknown as { url: string };
+  const picture = await (await fetch(url)).blob();
   const start = performance.now();
-  const decode = () => Object.assign(new Image(), { src: url }).decode();
+  // Each is a picture of its own: what has been decoded before would be held already.
+  const decode = () => Object.assign(new Image(), { src: URL.createObjectURL(picture.slice()) }).decode();
   await Promise.all(Array.from({ length: count }, decode));
   return performance.now() - start;
 }

@@ -136,7 +136,8 @@ export interface StoredPicture {
 }
 
 interface ImageRequests {
-  'img:write': Call<{ projectPath: string; dataURL: string }, Outcome<StoredPicture>>;
+  /** `thumbsLater`: the page has the picture already, and asks for its thumbnails when nobody waits any more. */
+  'img:write': Call<{ projectPath: string; dataURL: string; thumbsLater?: boolean }, Outcome<StoredPicture>>;
   'img:read': Call<{ projectPath: string; name: string }, Available<{ dataURL: string }>>;
   'img:delete': Call<{ projectPath: string; name: string }, { ok: boolean; msg?: string }>;
   'img:list': Call<{ projectPath: string }, { names: string[] }>;

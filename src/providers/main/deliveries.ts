@@ -39,7 +39,7 @@ export async function deliver(id: DeliveryId | undefined, get: () => Promise<Ans
 
 /** Fails when the note cannot be written. */
 export async function noteDelivery({ id, note }: Pick<Delivery, 'id' | 'note'>): Promise<undefined> {
-  await write(pathOf(id) + NOTE, JSON.stringify({ id, at: Date.now(), note }));
+  await write(pathOf(id) + NOTE, [Buffer.from(JSON.stringify({ id, at: Date.now(), note }))]);
 }
 
 export async function listDeliveries(): Promise<Delivery[]> {
@@ -78,7 +78,7 @@ async function keep(id: DeliveryId, answer: Answer): Promise<Answer> {
   if (status >= 300) return answer;
   try {
     const head: Head = { id, at: Date.now(), status, type };
-    await write(pathOf(id), Buffer.concat([Buffer.from(`${JSON.stringify(head)}\n`), body]));
+    await write(pathOf(id), [Buffer.from(`${JSON.stringify(head)}\n`), body]);
   } catch (failure) {
     console.warn('[deliveries] an answer is not kept', failureText(failure));
   }
@@ -86,7 +86,7 @@ async function keep(id: DeliveryId, answer: Answer): Promise<Answer> {
 }
 
 /** It has to outlive this process, not the whole computer: nothing waits for the disk itself. */
-async function write(path: string, content: string | Buffer): Promise<void> {
+async function write(path: string, content: Buffer[]): Promise<void> {
   await mkdir(folder(), { recursive: true });
   await writeFile(path + UNFINISHED, content);
   await patiently(() => rename(path + UNFINISHED, path));

@@ -1,9 +1,10 @@
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../../contract/canvas-state';
 import { failureText } from '../../../contract/plain';
+import { RECEIVED } from '../../../contract/services';
 import { afterMutation } from '../../engine/after-mutation';
 import { NODE_CARD_H } from '../../engine/constants';
 import { deliver } from '../../engine/delivery';
-import { isTooLarge } from '../../engine/media/decoding/aside';
+import { isTooLarge, loadReduced } from '../../engine/media/decoding/aside';
 import { type Picture, placeholderPicture, type Size } from '../../engine/media/pictures';
 import { imageRuntimeForProject, indexedThumb } from '../../engine/media/runtimes';
 import { holdPicture, releasePicture } from '../../engine/media/unused-pictures';
@@ -11,11 +12,15 @@ import type { ProjectScope } from '../../engine/project-scope';
 import { raise } from '../../engine/stacking';
 import { currentRoom } from '../../engine/state-sections';
 import { LARGEST, SMALLEST, tierFor } from '../../engine/textures/qualities';
+import { scheduleCoreThumbWarmup } from '../../engine/textures/warm-up';
 import { centerWorld, zoom } from '../../engine/view/view';
 import { withAbsentEnds } from '../../graph/absent-ends';
 import { restoreGraphEdges } from '../../graph/open-graph';
 import { buildImageNode, cardWidth, type ImageNode, newImageId } from './image-node';
 import { type NewPicture, storeImage } from './store-image';
+
+/** What engines make is small beside a photograph, and several pictures of a run come together. */
+const RESULT_PLACES = 0.5;
 
 /** What a new node is told beside its picture. */
 interface NewImage {
@@ -72,11 +77,7 @@ export async function addImage(
   id = newImageId(),
 ): Promise<AddedImage> {
   const [middle, room] = [centerWorld(), currentRoom()];
-  const stored = await storeImage(scope.project, picture);
-  if (!stored.ok) throw new Error(stored.msg);
-  const { name, w, h } = stored;
-  // The card comes with its picture. Where that cannot be had now, it follows like that of any other card.
-  const shown = scope.isOpen() ? await display(scope, name).catch(() => null) : null;
+  const { name, w, h, shown } = await storeAndDecode(scope, picture);
   if (shown) holdPicture(shown.picture);
 
   const describeAll = ([x, y] = centerWorld(), room = currentRoom()) => {
@@ -105,6 +106,30 @@ export async function addImage(
   } finally {
     if (shown) releasePicture(shown.picture);
   }
+}
+
+/** The card comes with its picture. Where that cannot be had now, it follows like that of any other card. */
+async function storeAndDecode(
+  scope: ProjectScope,
+  picture: NewPicture,
+): Promise<{ name: string; w: number; h: number; shown: Shown | null }> {
+  const isAwaited = scope.isOpen() && isReceived(picture);
+  const decoding = isAwaited ? loadReduced(picture, LARGEST, RESULT_PLACES).catch(() => null) : null;
+  const stored = await storeImage(scope.project, picture, !!decoding);
+  if (!stored.ok) throw new Error(stored.msg);
+  const { name, w, h } = stored;
+  const decoded = await decoding;
+  if (decoded) {
+    scheduleCoreThumbWarmup();
+    const { picture, full } = decoded;
+    return { name, w: full.width, h: full.height, shown: { picture, edge: LARGEST } };
+  }
+  return { name, w, h, shown: scope.isOpen() ? await display(scope, name).catch(() => null) : null };
+}
+
+/** Whether a service has just sent the picture: it is at hand, and somebody waits for it. */
+function isReceived(picture: NewPicture): picture is string {
+  return typeof picture === 'string' && picture.startsWith(`${RECEIVED}/`);
 }
 
 /**

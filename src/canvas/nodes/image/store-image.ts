@@ -12,13 +12,17 @@ export type NewPicture = string | File | ChosenImage;
 
 type Answer = Outcome<{ name: string; w: number; h: number; thumbs?: PictureThumbs }>;
 
-/** Makes a picture a file of the project, and answers its size as it is seen. Its thumbnails can be shown at once. */
+/**
+ * Makes a picture a file of the project, and answers its size as it is seen. Its thumbnails can be shown at once, unless
+ * whoever has an address decoded already wants them later.
+ */
 export async function storeImage(
   { path }: ProjectRecord,
   picture: NewPicture,
+  thumbsLater = false,
 ): Promise<Outcome<{ name: string; w: number; h: number }>> {
   logBoot('addImage 调用');
-  const answer = await store(path, picture);
+  const answer = await store(path, picture, thumbsLater);
   logBoot(`img:write 返回: ${JSON.stringify({ ...answer, thumbs: undefined })}`);
   if (!answer.ok) return answer;
   const { name, w, h, thumbs } = answer;
@@ -28,8 +32,8 @@ export async function storeImage(
   return { ok: true, name, w: upright.width, h: upright.height };
 }
 
-async function store(projectPath: string, picture: NewPicture): Promise<Answer> {
-  if (typeof picture === 'string') return request('img:write', { projectPath, dataURL: picture });
+async function store(projectPath: string, picture: NewPicture, thumbsLater: boolean): Promise<Answer> {
+  if (typeof picture === 'string') return request('img:write', { projectPath, dataURL: picture, thumbsLater });
   if (picture instanceof File) return upload(projectPath, picture);
   return request('img:writeChosen', { projectPath, place: picture.place });
 }

@@ -9,8 +9,9 @@ import { writeImage } from './new-images';
 const storedImage = z.object({ projectPath: projectFolder, name: z.string() });
 
 export function registerImageRequests(): void {
-  handle('img:write', z.object({ projectPath: projectFolder, dataURL: z.string() }), ({ projectPath, dataURL }) =>
-    writeImage(projectPath, dataURL),
+  const newImage = z.object({ projectPath: projectFolder, dataURL: z.string(), thumbsLater: z.boolean().optional() });
+  handle('img:write', newImage, ({ projectPath, dataURL, thumbsLater }) =>
+    writeImage(projectPath, dataURL, !thumbsLater),
   );
   handle('img:read', storedImage, ({ projectPath, name }) => readImage(projectPath, name));
   handle('img:delete', storedImage, ({ projectPath, name }) => deleteImage(projectPath, name));

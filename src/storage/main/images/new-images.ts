@@ -34,9 +34,9 @@ interface Refusals {
 }
 
 /** Stores the picture that a data URL holds, a web address leads to, or a service has sent. */
-export async function writeImage(projectPath: string, source: string): Promise<Stored> {
+export async function writeImage(projectPath: string, source: string, withThumbs = true): Promise<Stored> {
   const received = receivedPicture(source);
-  if (received) return writeImageBytes(projectPath, received);
+  if (received) return writeImageBytes(projectPath, received, withThumbs);
   if (!source.startsWith('http')) return writeDataURL(projectPath, source);
   try {
     const { status, body } = await download({ url: source, limit: DOWNLOAD_LIMIT });
@@ -47,12 +47,13 @@ export async function writeImage(projectPath: string, source: string): Promise<S
   }
 }
 
-/** Stores a picture that has come from outside, with its thumbnails. */
-export async function writeImageBytes(projectPath: string, bytes: Buffer): Promise<Stored> {
-  return store(projectPath, bytes, {
+/** Stores a picture that has come from outside. */
+export async function writeImageBytes(projectPath: string, bytes: Buffer, withThumbs = true): Promise<Stored> {
+  const refusals: Refusals = {
     missing: '下载的图片不完整或格式不支持，请重试',
     broken: () => '图片无法解码，可能没有保存完整，请重试',
-  }).catch(cannotStore);
+  };
+  return store(projectPath, bytes, refusals, { withThumbs }).catch(cannotStore);
 }
 
 /** Stores a picture file of the user's own by its path. Nearly all are copied as they are; the others are looked through. */
@@ -66,9 +67,8 @@ export async function copyImageFile(projectPath: string, path: string): Promise<
 /** Stores a picture file of the user's own, which can be anything. */
 export async function writeImageFile(projectPath: string, bytes: Buffer): Promise<Stored> {
   const unreadable = '图片无法解码，可能没有保存完整，或格式不支持';
-  return store(projectPath, bytes, { missing: unreadable, broken: () => unreadable }, validateImageFile).catch(
-    cannotStore,
-  );
+  const refusals: Refusals = { missing: unreadable, broken: () => unreadable };
+  return store(projectPath, bytes, refusals, { validate: validateImageFile }).catch(cannotStore);
 }
 
 async function writeDataURL(projectPath: string, dataURL: string): Promise<Stored> {
@@ -84,31 +84,32 @@ async function writeDataURL(projectPath: string, dataURL: string): Promise<Store
   }).catch(cannotStore);
 }
 
-/** Writes the picture that is found in the data, and makes its thumbnails. */
+/** Writes the picture that is found in the data. */
 async function store(
   projectPath: string,
   bytes: Buffer,
   { missing, broken }: Refusals,
-  validate = validateImagePayload,
+  { validate = validateImagePayload, withThumbs = true } = {},
 ): Promise<Stored> {
   const detected = detectImagePayload(bytes);
   if (!detected) return { ok: false, msg: missing };
   const valid = await validate(bytes, detected);
   if (!valid) return { ok: false, msg: tooLarge(bytes, detected) ?? broken(detected.format) };
-  return add(projectPath, { ...valid, ...detected }, (path) => writeFlushed(path, valid.payload, 'wx'));
+  return add(projectPath, { ...valid, ...detected }, (path) => writeFlushed(path, valid.payload, 'wx'), withThumbs);
 }
 
-/** Adds the file that `write` makes to the project's pictures, and makes its thumbnails. */
+/** Adds the file that `write` makes to the project's pictures. */
 async function add(
   projectPath: string,
   { format, w, h }: PlainPicture,
   write: (path: string) => Promise<void>,
+  withThumbs = true,
 ): Promise<Stored> {
   const name = `content-${randomUUID()}.${format}`;
   await makeFolder(contentPath(projectPath));
   await write(contentPath(projectPath, name));
   await flushFolder(contentPath(projectPath));
-  return { ok: true, name, w, h, thumbs: await makeThumbnails(projectPath, name) };
+  return { ok: true, name, w, h, thumbs: withThumbs ? await makeThumbnails(projectPath, name) : undefined };
 }
 
 /** A picture that is too large is whole, and must not be called broken. */

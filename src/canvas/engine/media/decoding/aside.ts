@@ -1,6 +1,6 @@
 import { loadDataURLImage, type Picture, pictureSize, type Size } from '../pictures';
 import { MISSING, TOO_LARGE } from './decode';
-import { oneOriginalAtATime } from './original-turns';
+import { originalsTurn, PHOTOGRAPHS_AT_ONCE } from './original-turns';
 import { inSizes } from './resizing';
 import { withSpareWorker } from './spare-worker';
 import type { PictureWorker } from './worker-client';
@@ -43,12 +43,17 @@ export function isTooLarge(failure: unknown): boolean {
 
 /**
  * The picture at any address with at most `longestSide` pixels on its longer side, and its full size. It is decoded
- * beside the page's own work, and kept nowhere.
+ * beside the page's own work, and kept nowhere. A small one need not take all places of `originalsTurn`.
  */
-export async function loadReduced(address: string, longestSide: number): Promise<{ picture: Picture; full: Size }> {
+export async function loadReduced(
+  address: string,
+  longestSide: number,
+  places = PHOTOGRAPHS_AT_ONCE,
+): Promise<{ picture: Picture; full: Size }> {
+  const end = await originalsTurn(places);
   try {
-    const { full, pictures } = await oneOriginalAtATime(() =>
-      withSpareWorker((worker) => decodeAside(worker, { name: address.slice(0, 60), address }, [longestSide])),
+    const { full, pictures } = await withSpareWorker((worker) =>
+      decodeAside(worker, { name: address.slice(0, 60), address }, [longestSide]),
     );
     const [picture] = pictures;
     if (!picture) throw new Error('图片解码失败');
@@ -56,6 +61,8 @@ export async function loadReduced(address: string, longestSide: number): Promise
   } catch (cause) {
     if (isTooLarge(cause)) throw cause;
     throw new Error('图片加载失败', { cause });
+  } finally {
+    end();
   }
 }
 
