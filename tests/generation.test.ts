@@ -3,6 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import { type Services, startServices } from '../dev/services/index.js';
 import type { captureSelectionTemplate } from '../src/canvas/nodes/copies/templates';
@@ -41,20 +42,53 @@ async function picturesIn({ page }: Studio, project: string): Promise<string[]> 
   return names.map((name) => hash(readFileSync(join(project, 'Content', name))));
 }
 
-test('two photographs become four renderings: on the canvas, on the disk, and still there the next day', async () => {
+/** Where the first photograph and the first rendering stand in the window. */
+const PHOTOGRAPH = { x: 230, y: 250 };
+const RENDERING = { x: 693, y: 386 };
+
+test('two photographs become four renderings, which are worked with and are still there the next day', async () => {
   const { studio, services, project } = await readyStudio();
   const { page } = studio;
+  const stored = () => readdirSync(join(project, 'Content')).length;
   await studio.startGenerator();
   await page.locator('.pending-visual').first().waitFor();
   await studio.screenshot('run-under-way');
   await studio.generatorSays(/^已生成 4\/4 · 2 机位 × 2 张/);
   await studio.screenshot('run-done');
   await page.getByText('7 个对象').waitFor();
-  expect(readdirSync(join(project, 'Content')).length).toBe(6);
+  expect(stored()).toBe(6);
+
+  await page.mouse.click(RENDERING.x, RENDERING.y);
+  await page.getByRole('button', { name: '重绘此张' }).click();
+  await page.getByRole('timer').waitFor();
+  await studio.generatorSays('已重绘机位 1');
+  expect(stored()).toBe(7);
+
+  await page.getByRole('button', { name: '变换' }).click();
+  const file = join(project, '..', '效果图.png');
+  studio.answerDialogs(file);
+  await page.getByRole('button', { name: '下载图片' }).click();
+  await page.getByText(`图片已导出：${file}`).waitFor();
+  expect(await sharp(file).metadata()).toMatchObject({ format: 'png', width: 1872 });
+
+  await studio.setUpEngine('topaz302');
+  await page.getByRole('button', { name: '高清放大' }).click();
+  await page.getByRole('button', { name: '开始放大' }).click();
+  await page.getByText('8 个对象').waitFor();
+  expect(stored()).toBe(8);
+
+  await page.mouse.click(PHOTOGRAPH.x, PHOTOGRAPH.y);
+  await page.keyboard.down('Control');
+  await page.mouse.click(RENDERING.x, RENDERING.y);
+  await page.keyboard.up('Control');
+  await page.getByRole('button', { name: '对比' }).click();
+  await page.getByText('9 个对象').waitFor();
+  await studio.screenshot('results-worked-with');
+
   await studio.saved();
   await studio.kill();
   const next = await startStudio({ userData: studio.userData, web: services.address });
-  await next.page.getByText('7 个对象').waitFor();
+  await next.page.getByText('9 个对象').waitFor();
 });
 
 /** So long after its last byte has left the service, an answer has surely come. */
