@@ -1,0 +1,46 @@
+/** Expanding a group of many pictures, against opening a project of as many. */
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { removeUserData } from '../tests/driver/run-application';
+import { openStudio } from '../tests/driver/studio';
+import { printRatio } from './figures';
+import { newUser } from './new-user';
+import { storePictures } from './stored-pictures';
+
+const PICTURES = 200;
+const ROUNDS = 9;
+
+const { userData, folder } = await newUser('group', 'empty');
+await storePictures(join(folder, 'group'), PICTURES, 0.05);
+const studio = await openStudio({ userData });
+const { page } = studio;
+await studio.projectOpen('empty');
+
+const loading: number[] = [];
+const expanding: number[] = [];
+for (let round = 0; round < ROUNDS; round++) {
+  await studio.switchTo('group');
+  await page.getByText(`${PICTURES} 个对象`).waitFor();
+  loading.push(await page.evaluate(() => performance.getEntriesByName('project-load').at(-1)?.duration ?? Number.NaN));
+  await page.waitForTimeout(700);
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('q');
+  await page.getByText('1 个对象', { exact: true }).waitFor();
+  await page.waitForTimeout(700);
+  const time = await page.evaluate(async (count) => {
+    const field = document.getElementById('st-count');
+    const start = performance.now();
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'q', bubbles: true, cancelable: true }));
+    while (field?.textContent !== String(count)) await new Promise((turn) => setTimeout(turn));
+    return performance.now() - start;
+  }, PICTURES);
+  expanding.push(time);
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+z');
+  await studio.saved();
+  await studio.switchTo('empty');
+}
+await studio.kill();
+await removeUserData(userData);
+rmSync(folder, { recursive: true });
+printRatio(`a group of ${PICTURES} pictures until it is expanded`, expanding, loading, 'at most 1.5');
