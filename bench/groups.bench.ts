@@ -20,6 +20,11 @@ const loading: number[] = [];
 const expanding: number[] = [];
 for (let round = 0; round < ROUNDS; round++) {
   await studio.switchTo('group');
+  const project = await page.evaluateHandle(() => window.VDProjectState.getCurrent());
+  await studio.switchTo('empty');
+  // From the disk, as when it is opened.
+  await project.evaluate((opened) => window.VDCanvas.forgetProject(opened));
+  await studio.switchTo('group');
   await page.getByText(`${PICTURES} 个对象`).waitFor();
   loading.push(await page.evaluate(() => performance.getEntriesByName('project-load').at(-1)?.duration ?? Number.NaN));
   await page.waitForTimeout(700);
