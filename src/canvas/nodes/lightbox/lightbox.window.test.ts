@@ -6,6 +6,7 @@ import { changeProject } from '../../engine/project-scope';
 import { mouse } from '../../engine/test-mouse';
 import { setView } from '../../engine/view/view';
 import { createImageNode } from '../image/image-node';
+import { hands } from '../test-hands';
 import { openFreshProject, openProject, openTestNodes, pictureURL, toasts } from '../test-nodes';
 import { closeLightbox, openLightbox } from './lightbox';
 
@@ -41,8 +42,8 @@ test('a double click opens the viewer once, with all pictures in reading order; 
   await picture('右', 900, 0, 320);
   await picture('左', 0, 0, 330, { room: '客厅', star: true });
   // As quick as a hand, also on a busy machine.
-  await Promise.all([1, 2].flatMap(() => [mouse.press(50, 50), mouse.release(50, 50)]));
-  await expect.poll(title).toBe('左');
+  for (let click = 0; click < 2; click += 1) hands.click({ x: 50, y: 50 });
+  expect(title()).toBe('左');
   expect(document.getElementById('lightbox-meta')?.textContent).toBe('330×200 px');
   expect(document.getElementById('lightbox-cap')?.textContent?.trim()).toBe(
     '空间 客厅 | ★ 定稿 | 100% | 滚轮缩放 / 拖拽平移 / 双击复位',
