@@ -82,7 +82,7 @@ test('a panel shows what has changed, and whoever types or reads in it notices n
   field.focus();
   field.value = '木地板';
   field.setSelectionRange(1, 2);
-  body.scrollTop = 120;
+  body.scrollTop = 60;
   node.vdLabel = '<b>书房</b>';
   lines = 31;
   afterMutation();
@@ -95,7 +95,7 @@ test('a panel shows what has changed, and whoever types or reads in it notices n
     field.selectionStart,
     field.selectionEnd,
     body.scrollTop,
-  ]).toEqual([true, '木地板', 1, 2, 120]);
+  ]).toEqual([true, '木地板', 1, 2, 60]);
 });
 
 test('by its head a panel is dragged, with all that is selected', async () => {
