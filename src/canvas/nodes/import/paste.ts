@@ -1,6 +1,6 @@
 import { request } from '../../../desktop/seam';
 import { canvasHasKeys } from '../../../shell/keys/keyboard';
-import { projectScope, requireProject } from '../../engine/project-scope';
+import { type ProjectScope, projectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { mount, stage } from '../../engine/stage';
 import type { Point } from '../../engine/view/view';
@@ -50,7 +50,11 @@ export function startPaste(): void {
  */
 export async function pasteFromClipboard(at: Point | undefined, without: () => unknown): Promise<void> {
   const scope = requireProject();
-  if (!scope) return;
+  // It is on its way into the project from the first step on.
+  if (scope) await arriving(scope, readAndPaste(scope, at, without));
+}
+
+async function readAndPaste(scope: ProjectScope, at: Point | undefined, without: () => unknown): Promise<void> {
   internalPasteAt = performance.now();
   const { formats, dataURL } = await request('clipboard:read');
   if (!scope.isOpen()) return;
