@@ -64,21 +64,22 @@ test('a line goes with its source, and comes back with it', async () => {
   expect(shown()).toHaveLength(3);
 });
 
-test('lines are drawn until all are hidden, straight or in a curve as the user likes', () => {
+test('lines are drawn until all are hidden, straight or in a curve as the user likes', async () => {
   setSelection();
   const isDrawn = (x: number, y: number) => {
     layers().main.draw();
     return (layers().main.getContext().getImageData(x, y, 1, 1).data[3] ?? 0) > 60;
   };
   const inCurve = () => isDrawn(300, 150);
-  expect(inCurve()).toBe(true);
+  await expect.poll(inCurve).toBe(true);
   choose('隐藏所有连线');
-  expect([inCurve(), shown().length]).toEqual([false, 3]);
+  await expect.poll(inCurve).toBe(false);
+  expect(shown()).toHaveLength(3);
   choose('显示所有连线');
-  expect(inCurve()).toBe(true);
+  await expect.poll(inCurve).toBe(true);
   // A third of the way to the lowest card, where the curve would still be higher.
-  expect(isDrawn(250, 225)).toBe(false);
+  await expect.poll(() => isDrawn(250, 225)).toBe(false);
   setLineStyle('straight');
-  expect(isDrawn(250, 225)).toBe(true);
+  await expect.poll(() => isDrawn(250, 225)).toBe(true);
   setLineStyle('bezier');
 });
