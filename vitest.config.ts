@@ -35,7 +35,7 @@ export default defineConfig({
           name: 'window',
           include: ['src/**/*.window.test.ts'],
           globalSetup: ['src/storage/main/test-main-process.ts'],
-          setupFiles: ['src/shell/test-lasting-toasts.ts'],
+          setupFiles: ['dev/empty-storage.js', 'src/shell/test-lasting-toasts.ts'],
           browser: {
             enabled: true,
             headless: true,
