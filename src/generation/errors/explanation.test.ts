@@ -28,6 +28,8 @@ test.each<[failure: EngineFailure, mayBeBilled: boolean, message: string, told: 
   ['broken', true, '参考图生成失败：连接中断（ERR_CONNECTION_RESET）', /已在服务端执行并计费/],
   ['no-picture', true, '参考图生成失败：该通道只返回了文字', /^服务已回答，但没有返回图片，可能已计费/],
   ['service', false, '返回 502：Bad Gateway', /^生成服务暂时不可用/],
+  ['service', false, '参考图生成失败：中转 返回 500：internal。该引擎可能不支持图生图', /^生成服务暂时不可用/],
+  ['address', false, '参考图生成失败：地址返回的是网页不是接口。该引擎可能不支持图生图', /^接口地址或模型名不正确/],
 ])('a failure that is known to be %s (billed: %s)', (failure, mayBeBilled, message, told) => {
   expect(explain(new EngineError(failure, message, mayBeBilled))).toMatch(told);
 });

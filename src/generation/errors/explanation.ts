@@ -9,6 +9,7 @@ const LONGEST = 220;
 const BILLED =
   '上游没有在时限内返回结果，请求很可能已在服务端执行并计费。\n先到后台确认是否已出图或已扣费，确认没有结果再重试；同一张图重复提交会重复扣费。';
 const UNREACHABLE = '无法连接生成服务。\n请检查网络、代理和接口地址后重试。';
+const UNAVAILABLE = '生成服务暂时不可用。\n上游接口返回了服务错误，请稍后重试或切换模型。';
 const KEY = 'API Key 无效或没有权限。\n请在「设置 → 引擎」检查 Key 后重试。';
 const ADDRESS = '接口地址或模型名不正确。\n请在「设置 → 引擎」检查 Base URL 与模型名。';
 const NO_PICTURE = '服务没有返回图片。\n可能是模型不支持生图或内容被审核，请换模型后重试。';
@@ -17,10 +18,7 @@ const NO_PICTURE = '服务没有返回图片。\n可能是模型不支持生图�
 const MESSAGES: ReadonlyArray<[RegExp, string]> = [
   [/可能已计费|可能已在服务端执行/, BILLED],
   [/failed to fetch|networkerror|enotfound|econn|fetch failed/i, UNREACHABLE],
-  [
-    /\b50[234]\b|bad gateway|service unavailable|gateway timeout/i,
-    '生成服务暂时不可用。\n上游接口返回了服务错误，请稍后重试或切换模型。',
-  ],
+  [/\b50[234]\b|bad gateway|service unavailable|gateway timeout/i, UNAVAILABLE],
   [/\b40[13]\b|api\s*key/i, KEY],
   [
     /^(?=.*(生成请求超过|已停止继续尝试)).*(连接是通的|排队)/s,
@@ -52,6 +50,7 @@ const MESSAGES: ReadonlyArray<[RegExp, string]> = [
 const FAILURES: Partial<Record<EngineFailure, string>> = {
   unreachable: UNREACHABLE,
   key: KEY,
+  address: ADDRESS,
   credit: '账户余额或额度不足。\n请到服务商后台充值后重试，或换用其他引擎。',
   busy: '生成服务正忙，或请求过于频繁。\n请稍后重试，也可以减少并发。',
   refused: '内容没有通过服务商的审核，没有生成图片。\n请调整参考图或补充要求后重试。',
@@ -63,6 +62,9 @@ const ANSWERED: Partial<Record<EngineFailure, string>> = {
   'cut-short': '服务已回答，但图片没有收完整，可能已计费。\n先到后台确认是否已出图，再决定是否重试。',
 };
 
+/** A service that fails by itself says nothing of the reference picture. */
+const BROKEN_SERVICE = /返回 5\d\d\b/;
+
 /** Why a picture has not come and what to do, in two short lines. */
 export function explain(failure: unknown): string {
   if (failure instanceof Undelivered) {
@@ -70,7 +72,13 @@ export function explain(failure: unknown): string {
   }
   if (!(failure instanceof EngineError)) return formatGenError(failureText(failure));
   const { failure: kind, mayBeBilled, message } = failure;
+  if (kind === 'service' && !mayBeBilled && BROKEN_SERVICE.test(message)) return UNAVAILABLE;
   return (mayBeBilled ? (ANSWERED[kind] ?? BILLED) : FAILURES[kind]) ?? formatGenError(message);
+}
+
+/** The same in one line, for a message that goes by. */
+export function explainShortly(failure: unknown): string {
+  return explain(failure).replace('\n', '');
 }
 
 /** The same of a message that is known only as a text. */

@@ -5,7 +5,9 @@ import type { ImageFields } from '../../canvas/nodes/image/add-image';
 import { failureText, isRecord } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
+import { explainShortly } from '../errors/explanation';
 import { orderPicture, type Placed } from '../orders/orders';
+import { Undelivered } from '../orders/undelivered';
 import type { PendingVisual } from '../pending/pending-visuals';
 import type { GeneratorRun } from './active-runs';
 
@@ -118,9 +120,8 @@ async function make(task: Task, { run, tally, capture, what }: Making): Promise<
       return;
     }
     tally.failed += 1;
-    const message = failureText(failure);
-    logBoot(`[gen] ${name} 失败 · ${message}`);
-    say(`${task.failure}：${message}`, true);
+    logBoot(`[gen] ${name} 失败 · ${failureText(failure)}`);
+    say(`${failure instanceof Undelivered ? name : task.failure}：${explainShortly(failure)}`, true);
     await visual.fail(failure).catch((reason) => say(failureText(reason), true));
   }
 }
