@@ -24,12 +24,19 @@ export interface Missing {
   /** Which one of its batch, counted from 0. */
   index?: number;
   total?: number;
+  shot?: Shot;
+}
+
+/** One of the pictures that a source works from, by its id, and the place of a result among those of it. */
+export interface Shot {
+  camera: string;
+  variant: number;
 }
 
 /** Leaves word of a picture that has not come, where it was to be: in its project, on the canvas or not. Answers its id. */
 export async function placeErrorCard(
   scope: ProjectScope,
-  { box, failure, sourceId, recipe, index = 0, total = 1 }: Missing,
+  { box, failure, sourceId, recipe, index = 0, total = 1, shot }: Missing,
 ): Promise<string> {
   const raw = failureText(failure);
   logBoot(`[gen] 失败原始信息：${raw.slice(0, 500)}`);
@@ -49,6 +56,7 @@ export async function placeErrorCard(
       ...(recipe ? { recipe } : {}),
       batchIndex: index,
       batchTotal: total,
+      ...shot,
       ...(failure instanceof Undelivered && { order: failure.order }),
     };
   };

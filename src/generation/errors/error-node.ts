@@ -20,6 +20,9 @@ interface ErrorFields {
   /** Which one it was, counted from 0, and of how many. */
   vdBatchIndex: number;
   vdBatchTotal: number;
+  /** Of several pictures that its source works from, the one that it was to show anew; and its place among those of it. */
+  vdCameraId: string;
+  vdVariant: number;
   /** The picture has been made, and can be had under this id. */
   vdOrderId: string;
   vdLineHidden: boolean;
@@ -40,7 +43,10 @@ export const errorKind: NodeKind<ErrorNode> = {
 
   write: (card) => storedUnlessChanged(card, recordOf(card)),
 
-  remapIds: (record, newId) => ('source' in record ? { ...record, source: newId(record.source) } : record),
+  remapIds: (record, newId) => ({
+    ...record,
+    ...filled({ source: newId(record.source), camera: newId(record.camera) }),
+  }),
 
   mark: () => 'failed',
 
@@ -72,6 +78,8 @@ function fieldsOf(record: NodeRecord): ErrorFields {
     vdRecipe: clonePlain(record.recipe) ?? null,
     vdBatchIndex: amount(record.batchIndex) ?? 0,
     vdBatchTotal: amount(record.batchTotal) ?? 1,
+    vdCameraId: text(record.camera) ?? '',
+    vdVariant: amount(record.variant) ?? 0,
     vdOrderId: text(record.order) ?? '',
     vdLineHidden: !!record.lineHidden,
     vdRoom: text(record.room) ?? '',
@@ -91,6 +99,7 @@ function recordOf(card: ErrorNode): NodeRecord {
     ...filled({ rawError: card.vdRawError, source: card.vdSourceId, recipe: card.vdRecipe }),
     batchIndex: card.vdBatchIndex,
     batchTotal: card.vdBatchTotal,
-    ...filled({ order: card.vdOrderId, room: card.vdRoom, lineHidden: card.vdLineHidden, ...turned }),
+    ...filled({ camera: card.vdCameraId, variant: card.vdVariant, order: card.vdOrderId }),
+    ...filled({ room: card.vdRoom, lineHidden: card.vdLineHidden, ...turned }),
   };
 }

@@ -5,7 +5,7 @@ import { say } from '../../canvas/engine/say';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
-import { collectPicture, ordersFor } from '../orders/orders';
+import { collectPicture, isAwaited, ordersFor } from '../orders/orders';
 import { removeErrorCards } from './error-cards';
 import type { ErrorNode } from './error-node';
 
@@ -43,11 +43,15 @@ async function isCollected(scope: ProjectScope, card: ErrorNode): Promise<boolea
   const capture = beginCreationCapture();
   const left = (await ordersFor(scope)).find(({ id }) => id === card.vdOrderId);
   if (!left) return false;
+  if (isAwaited(left.id)) {
+    say('这张图片正在送来，请稍候');
+    return true;
+  }
   const place = () => ({ x: Math.round(card.x()), y: Math.round(card.y()) });
   try {
     const added = await collectPicture(scope, left.id, () => ({ ...left.order.image, ...place() }));
     if (!added) return false;
-    removeErrorCards(({ vdId }) => vdId === card.vdId);
+    removeErrorCards(({ vdOrderId }) => vdOrderId === left.id);
     if (added.node) addToCapture(capture, added.node);
     commitCreationCapture(capture, '取回生成结果');
     say('已取回生成的图片');

@@ -87,13 +87,18 @@ export async function orderPicture(
   }
 }
 
-/** The pictures that were ordered for a project and that nobody on this page waits for. */
+/** The pictures that were ordered for a project and are not known to be saved there. */
 export async function ordersFor({ project }: ProjectScope): Promise<Left[]> {
   const deliveries = await request('delivery:list');
   return deliveries.flatMap(({ id, note }) => {
     const order = orderIn(note);
-    return order?.projectId === project.id && !awaited.has(id) ? { id, order } : [];
+    return order?.projectId === project.id ? { id, order } : [];
   });
+}
+
+/** Whether somebody on this page waits for a picture, and brings it. */
+export function isAwaited(id: DeliveryId): boolean {
+  return awaited.has(id);
 }
 
 /**
@@ -107,7 +112,7 @@ export async function collectPicture(
 ): Promise<Placed | null> {
   awaited.add(id);
   try {
-    const address = addresses.get(id) ?? (await pictureOf(id, await keptReply(id)));
+    const address = await addressOf(id);
     if (address) return await bring(scope, id, address, describe);
     forgetOrder(id);
     return null;
@@ -144,6 +149,17 @@ async function comeAllTheSame(id: DeliveryId, failure: unknown): Promise<string>
   if (address) return address;
   forgetOrder(id);
   throw failure;
+}
+
+/** What is kept counts first: other pictures may have taken the place of the one that the page knows of. */
+async function addressOf(id: DeliveryId): Promise<string | null> {
+  const known = addresses.get(id) ?? null;
+  try {
+    return (await pictureOf(id, await keptReply(id))) ?? known;
+  } catch (failure) {
+    if (!known) throw failure;
+    return known;
+  }
 }
 
 async function keptReply(id: DeliveryId): Promise<ServiceReply | null> {

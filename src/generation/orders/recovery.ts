@@ -1,13 +1,17 @@
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
+import { type Box, fastVisualNodeRect, sharedBox } from '../../canvas/engine/view/boxes';
+import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
+import type { Point } from '../../canvas/engine/view/view';
+import { isRecord } from '../../contract/plain';
 import { EngineError } from '../../providers/engine-error';
 import { guarded } from '../../shell/guarded';
 import { lasting } from '../../shell/lasting-work';
-import { placeErrorCard, removeErrorCards } from '../errors/error-cards';
+import { placeErrorCard, removeErrorCards, type Shot } from '../errors/error-cards';
 import { isErrorNode } from '../errors/error-node';
 import { startPendingVisual } from '../pending/pending-visuals';
-import { collectPicture, forgetOrder, type Order, ordersFor } from './orders';
+import { collectPicture, forgetOrder, isAwaited, type Order, ordersFor } from './orders';
 
 /** Whatever a page or an application that has ended had ordered comes into its project when that is opened. */
 export function startRecovery(): void {
@@ -15,6 +19,7 @@ export function startRecovery(): void {
     const scope = projectScope();
     if (!scope) return;
     for (const { id, order } of await ordersFor(scope)) {
+      if (isAwaited(id)) continue;
       // It was saved, and nobody had the time to say so.
       if (nodeIndex.has(id)) forgetOrder(id);
       else void guarded(() => lasting({ scope, running: 1 }, recover(scope, id, order)));
@@ -23,19 +28,34 @@ export function startRecovery(): void {
 }
 
 async function recover(scope: ProjectScope, id: string, { image, card }: Order): Promise<void> {
-  const isToldOf = () => nodes.some(({ sceneNode }) => isErrorNode(sceneNode) && sceneNode.vdOrderId === id);
-  const placement = { x: image.x ?? 0, y: image.y ?? 0 };
-  const source = isToldOf() ? undefined : nodeIndex.get(image.source ?? '')?.sceneNode;
-  const visual = source && startPendingVisual(source, 0, 1, true, { scope, ...card, placement });
+  const teller = () =>
+    nodes.map(({ sceneNode }) => sceneNode).find((node) => isErrorNode(node) && node.vdOrderId === id);
+  const placement = teller()?.position() ?? freePlace({ x: image.x ?? 0, y: image.y ?? 0, ...card });
+  const source = teller() ? undefined : nodeIndex.get(image.source ?? '')?.sceneNode;
+  const shot = shotOf(image.generationContext);
+  const visual = source && startPendingVisual(source, 0, 1, true, { scope, ...card, placement, shot });
   try {
-    const added = await collectPicture(scope, id, () => ({ ...image, ...visual?.position() }));
+    const place = () => visual?.position() ?? teller()?.position() ?? placement;
+    const added = await collectPicture(scope, id, () => ({ ...image, ...place() }));
     if (!added) throw new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
     removeErrorCards(({ vdOrderId }) => vdOrderId === id);
     say(`已取回上次生成的「${image.label ?? '图片'}」`);
   } catch (failure) {
     if (visual) await visual.fail(failure);
-    else if (!isToldOf()) await placeErrorCard(scope, { box: () => ({ ...placement, ...card }), failure });
+    else if (!teller()) await placeErrorCard(scope, { box: () => ({ ...placement, ...card }), failure });
   } finally {
     visual?.stop();
   }
+}
+
+/** Where a picture was to be, unless the user has put something there since. */
+function freePlace(box: Box): Point {
+  const isTaken = nodes.some(({ sceneNode }) => sharedBox(fastVisualNodeRect(sceneNode), box));
+  return isTaken ? findFreeNodePlacement(box, box.width, box.height) : { x: box.x, y: box.y };
+}
+
+function shotOf(context: unknown): Shot | undefined {
+  if (!isRecord(context)) return undefined;
+  const { sourceNodeId, variantIndex } = context;
+  return typeof sourceNodeId === 'string' ? { camera: sourceNodeId, variant: Number(variantIndex) || 0 } : undefined;
 }

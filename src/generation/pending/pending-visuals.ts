@@ -6,7 +6,7 @@ import { registerComingNodes } from '../../canvas/engine/view/free-place';
 import { type Point, rafSync } from '../../canvas/engine/view/view';
 import { registerComingLines } from '../../canvas/graph/edges/flow';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
-import { placeErrorCard, removeErrorCards } from '../errors/error-cards';
+import { placeErrorCard, removeErrorCards, type Shot } from '../errors/error-cards';
 import { Undelivered } from '../orders/undelivered';
 import { openPendingPlace, type PendingPlace } from './pending-place';
 import { resultSlot } from './slots';
@@ -37,6 +37,7 @@ interface Meta {
   placement?: Point;
   /** How the result was to be made: a failure keeps it. */
   recipe?: unknown;
+  shot?: Shot;
 }
 
 const INERT: PendingVisual = {
@@ -67,7 +68,7 @@ export function startPendingVisual(
   batchIndex = 0,
   batchTotal = 1,
   active = true,
-  { scope = projectScope(), verb = '生成中', width, height, placement, recipe }: Meta = {},
+  { scope = projectScope(), verb = '生成中', width, height, placement, recipe, shot }: Meta = {},
 ): PendingVisual {
   if (!source || !scope) return INERT;
   const from = fastVisualNodeRect(source);
@@ -98,7 +99,7 @@ export function startPendingVisual(
       if (errorId) removeErrorCards(({ vdId }) => vdId === errorId);
     },
     async fail(failure) {
-      const missing = { box, failure, sourceId: source.vdId, recipe, index: batchIndex, total: batchTotal };
+      const missing = { box, failure, sourceId: source.vdId, recipe, index: batchIndex, total: batchTotal, shot };
       try {
         const id = await placeErrorCard(scope, missing);
         // By that card, a picture that has been paid for can still be had.

@@ -6,17 +6,21 @@ import { saveStatusText } from '../../canvas/engine/save-indicator';
 import { say } from '../../canvas/engine/say';
 import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
 import { rafSync } from '../../canvas/engine/view/view';
 import type { AddedImage } from '../../canvas/nodes/image/add-image';
 import { type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
 import { storeImage } from '../../canvas/nodes/image/store-image';
-import { clonePlain, failureText } from '../../contract/plain';
+import { clonePlain } from '../../contract/plain';
 import { generate } from '../../providers/requests/generate';
 import { lasting } from '../../shell/lasting-work';
 import { materialConnectionRoom } from '../connected';
+import { placeErrorCard } from '../errors/error-cards';
+import { explainShortly } from '../errors/explanation';
 import { showStatus } from '../generator/changes';
 import { isGeneratorNode } from '../generator/generator-node';
-import { orderPicture } from '../orders/orders';
+import { type Ordered, orderPicture } from '../orders/orders';
+import { Undelivered } from '../orders/undelivered';
 import type { GeneratorParams } from '../params/generator-params';
 import {
   type GenerationContext,
@@ -28,6 +32,9 @@ import { replacePicture } from './replace-picture';
 import { type RerollRequest, rerollRequest } from './reroll-request';
 
 const FADED = 0.45;
+
+/** Between a result and the new one, where that cannot take its place. */
+const GAP = 48;
 
 /** When the results began that are being made anew, by their ids. */
 const underWay = new Map<string, number>();
@@ -63,7 +70,7 @@ export async function rerollGeneratedImage(result: CanvasNode): Promise<void> {
   try {
     await lasting({ scope, running: 1 }, reroll(scope, result, source, current));
   } catch (failure) {
-    const message = failureText(failure);
+    const message = explainShortly(failure);
     say(`单张重绘失败：${message}`, true);
     saveStatusText('重绘失败', message);
   } finally {
@@ -88,22 +95,41 @@ async function reroll(
   saveStatusText('单张重绘中…', `正在重绘机位 ${number}${group || ' · 暂无同组参考'}`);
   const made = madeAnew(context, params, request);
   const { x, y, width, height } = fastVisualNodeRect(before);
-  await orderPicture(
-    scope,
-    {
-      card: { width, height },
-      // Only where the result is gone, or its project is not on the canvas.
-      describe: () => ({
-        label: `${vdLabel} · 重绘`,
-        x: x + width + 48,
-        y,
-        source: context.generatorId,
-        generationContext: made,
-      }),
-      place: (address) => placeAnew(scope, present, address, made),
+  const card = { width, height };
+  const beside = findFreeNodePlacement({ x: x + width + GAP, y }, width, height);
+  let isInPlace = false;
+  const ordered: Ordered = {
+    card,
+    // Only where the result is gone, or its project is not on the canvas: a further result of the same generator.
+    describe: () => ({
+      label: `${vdLabel} · 重绘`,
+      ...beside,
+      room: before.vdRoom,
+      source: context.generatorId,
+      generationContext: made,
+      ...(!isInPlace && { edge: { from: context.generatorId, port: 'source', role: 'result' } }),
+    }),
+    async place(address) {
+      const placed = await placeAnew(scope, present, address, made);
+      isInPlace = placed !== null;
+      return placed;
     },
-    (delivery) => generate(params.engineId, { ...request.asked, delivery }),
-  );
+  };
+  try {
+    await orderPicture(scope, ordered, (delivery) => generate(params.engineId, { ...request.asked, delivery }));
+  } catch (failure) {
+    // By a card of its own, it can be had without being made again.
+    if (failure instanceof Undelivered) {
+      const shot = { camera: context.sourceNodeId, variant: context.variantIndex };
+      await placeErrorCard(scope, {
+        box: () => ({ ...beside, ...card }),
+        failure,
+        sourceId: context.generatorId,
+        shot,
+      });
+    }
+    throw failure;
+  }
   const message = `已重绘机位 ${number}${group}`;
   const generator = scope.isOpen() ? nodeIndex.get(context.generatorId)?.sceneNode : undefined;
   if (isGeneratorNode(generator)) showStatus(generator, message);

@@ -7,6 +7,8 @@ import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { deleteNodes } from '../../canvas/nodes/history/deletion';
 import { buildImageNode, type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import { isErrorNode } from '../errors/error-node';
+import { retryErrorNode } from '../errors/retry';
 import { buildGeneratorGroup } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
 import { runGeneratorNode } from '../runs/run-generator';
@@ -71,6 +73,23 @@ test.each([
   if (result) await rerollGeneratedImage(result);
   expect(lastPrompt()).toContain(words);
   expect(lastPrompt()).not.toContain('同组一致性');
+});
+
+test('a new picture that cannot be stored is not paid for again: it comes by its card', async () => {
+  const [result] = await results(2);
+  if (!result) throw new Error('no result');
+  const before = [result.vdSrc, engine.calls.length];
+  const { 'img:write': write } = answers;
+  answers['img:write'] = () => ({ ok: false, msg: '保存失败：磁盘空间不足' });
+  await rerollGeneratedImage(result);
+  const card = nodes.map(({ sceneNode }) => sceneNode).find(isErrorNode);
+  expect(card?.vdError).toContain('不会重复计费');
+  answers['img:write'] = write as never;
+  if (card) await retryErrorNode(card);
+  expect([result.vdSrc, engine.calls.length - 1]).toEqual(before);
+  const made = nodes.at(-1)?.sceneNode;
+  expect(made?.vdLabel).toBe('奶油风 · 机位 1 · 重绘');
+  expect(generationResultContext(made)).toMatchObject({ cameraNumber: 1, rerollCount: 1 });
 });
 
 test('a failure leaves the result as it was; one that is deleted meanwhile does not take the new picture with it', async () => {

@@ -37,6 +37,9 @@ interface Active extends GeneratorRun {
 
 const active = new Set<Active>();
 
+/** The latest run of each generator, by its id. */
+const latest = new Map<string, Active>();
+
 /** Generators that come onto the canvas again are seen to work while they do, and no longer. */
 export function startActiveRuns(): void {
   followMutations('badges', () => {
@@ -69,10 +72,12 @@ export function beginRun({ vdId: generatorId }: CanvasNode): GeneratorRun | null
     end(status) {
       if (active.delete(run)) showRunning(run, false);
       const node = run.generator();
-      if (node && !runOf(scope, generatorId)) showStatus(node, status);
+      // What still follows of a cancelled run says nothing of the next one.
+      if (node && latest.get(generatorId) === run) showStatus(node, status);
     },
   };
   active.add(run);
+  latest.set(generatorId, run);
   showRunning(run, true);
   return run;
 }

@@ -13,8 +13,11 @@ import type { ReadyCamera, ReadyRun } from './preparation';
 import { resultPlaces } from './result-places';
 import { resultContext, resultLabel } from './result-record';
 
-/** A single picture of an earlier run that is to be made again: its place in that run, and on the canvas. */
+/** A single picture of an earlier run that is to be made again: which one, and its place on the canvas. */
 export interface Again {
+  /** Of the picture that it shows anew; without it, its place in that run tells. */
+  cameraId: string;
+  variant: number;
   index: number;
   total: number;
   at: Point;
@@ -40,6 +43,7 @@ interface Shot {
  */
 export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch): Task[] {
   const shots = batch.again ? shotAgain(ready, batch.again) : allShots(ready, batch.batch);
+  if (!shots.length) return [];
   const cards = shots.map(({ camera }) => expectedGeneratorOutputSize(ready.params, camera.input.source));
   const largest = {
     width: Math.max(...cards.map(({ width }) => width)),
@@ -48,9 +52,10 @@ export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch
   const places = batch.again ? [batch.again.at] : resultPlaces(generator, shots.length, largest);
   const tasks = shots.map((shot, index) => {
     const size = cards[index] ?? largest;
-    const meta = { scope: batch.run.scope, recipe: ready.recipe, ...size, placement: places[index] };
+    const which = { camera: shot.camera.input.source.vdId, variant: shot.variant };
+    const meta = { scope: batch.run.scope, recipe: ready.recipe, shot: which, ...size, placement: places[index] };
     const visual = startPendingVisual(generator, index, shots.length, false, meta);
-    return { variant: shot.variant, task: { ...taskFor(shot, ready, batch), size, visual } };
+    return { variant: shot.variant, task: { ...taskFor(generator, shot, ready, batch), size, visual } };
   });
   return tasks.sort((one, other) => one.variant - other.variant).map(({ task }) => task);
 }
@@ -59,13 +64,14 @@ function allShots({ cameras }: ReadyRun, batch: number): Shot[] {
   return cameras.flatMap((camera) => Array.from({ length: batch }, (_, variant) => ({ camera, variant })));
 }
 
-function shotAgain({ cameras }: ReadyRun, { index, total }: Again): Shot[] {
+function shotAgain({ cameras }: ReadyRun, { cameraId, variant, index, total }: Again): Shot[] {
+  if (cameraId) return cameras.flatMap((camera) => (camera.input.source.vdId === cameraId ? { camera, variant } : []));
   const perCamera = Math.max(1, Math.round(total / cameras.length));
   const camera = cameras[Math.floor(index / perCamera)] ?? cameras[0];
   return camera ? [{ camera, variant: index % perCamera }] : [];
 }
 
-function taskFor({ camera, variant }: Shot, ready: ReadyRun, { run, runId, batch }: Batch) {
+function taskFor(generator: CanvasNode, { camera, variant }: Shot, ready: ReadyRun, { run, runId, batch }: Batch) {
   const { generatorId } = run;
   const number = camera.input.sourceIndex + 1;
   const name = ready.mode === DESIGN_MODE_PLAN ? `楼层 ${number}F` : `机位 ${number}`;
@@ -79,7 +85,8 @@ function taskFor({ camera, variant }: Shot, ready: ReadyRun, { run, runId, batch
     },
     describe: () => ({
       label: resultLabel(ready, camera, variant, batch),
-      room: run.generator()?.vdRoom ?? '',
+      // Where it has gone meanwhile, its results are for the room that it was in.
+      room: (run.generator() ?? generator).vdRoom ?? '',
       source: generatorId,
       generationContext: resultContext(ready, camera, variant, { generatorId, runId }),
       edge: { from: generatorId, port: 'source', role: 'result' },

@@ -30,6 +30,8 @@ export interface ReadyRun {
   cameras: ReadyCamera[];
   /** Those that could not be read. */
   skipped: CameraInput[];
+  /** The style reference could not be read, either. */
+  isStyleMissing: boolean;
   referenceMode: 'atmosphere' | 'material';
   referenceStrength: number;
   appearance: ReferenceAppearance | null;
@@ -101,6 +103,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
       prompt: cameraPrompt(facts, recipe, facts.cameras[place] ?? { sourceIndex: input.sourceIndex }),
     })),
     skipped: all.filter(({ picture }) => !picture).map(({ input }) => input),
+    isStyleMissing: !!inputs.style && isOwnReference && !style,
     referenceMode,
     referenceStrength: strength,
     appearance,

@@ -1,4 +1,3 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
 import { say } from '../../canvas/engine/say';
 import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { randomBase36 } from '../../contract/ids';
@@ -15,10 +14,10 @@ import { makePictures } from './making';
 import { expandInputs, mergedInputs } from './merged-inputs';
 import { prepareRun, type ReadyRun } from './preparation';
 import { cancelledRun, endedRun, newProgress, type Progress, preparing, total, underWay } from './progress';
-import { type CameraInput, structureInputs, takeInputs } from './run-inputs';
+import { NO_STYLE, structureInputs, takeInputs } from './run-inputs';
 import { runTextToImageNode } from './run-text';
 import { runVisualGeneratorNode } from './run-visual';
-import { batchOf, refuse, startRun } from './starting';
+import { batchOf, refuse, startRun, tellOfResults } from './starting';
 
 /** Requests under way for one run. */
 const MOST_AT_ONCE = 4;
@@ -44,7 +43,16 @@ export async function runGeneratorNode(node: GeneratorNode, failed?: ErrorNode):
   if (mode === DESIGN_MODE_VISUAL) return runVisualGeneratorNode(node, failed);
   const { nodes: cameras } = structureInputs(node, mode);
   if (!cameras.length) return refuse('生成节点左侧还没有连接图片');
-  const again = failed && { index: failed.vdBatchIndex, total: failed.vdBatchTotal, at: failed.position() };
+  const again = failed && {
+    cameraId: failed.vdCameraId,
+    variant: failed.vdVariant,
+    index: failed.vdBatchIndex,
+    total: failed.vdBatchTotal,
+    at: failed.position(),
+  };
+  if (again?.cameraId && !cameras.some(({ vdId }) => vdId === again.cameraId)) {
+    return refuse('这张图所用的图片已不再连接到生成节点，无法重试');
+  }
   const [count, batch] = again ? [1, 1] : [cameras.length, batchOf(params)];
   const progress = newProgress(count, batch, mode === DESIGN_MODE_PLAN);
   return startRun(node, {
@@ -63,14 +71,15 @@ async function carryOut(run: GeneratorRun, wanted: Wanted, progress: Progress): 
   run.signal.addEventListener('abort', () => run.end(cancelledRun(progress)));
   run.say(preparing(progress));
   const ready = await prepare(wanted, progress);
-  if (!ready.cameras.length) {
+  const tasks = run.signal.aborted ? [] : cameraTasks(node, ready, { run, runId, batch: batchOf(params), again });
+  if (!tasks.length && !run.signal.aborted) {
     const what = progress.isPlan ? '楼层平面' : '结构机位';
     const message = `${what}全部读取失败，请检查图片文件是否还在项目里`;
     run.end(message);
     return refuse(message);
   }
-  if (!run.signal.aborted) {
-    const tasks = cameraTasks(node, ready, { run, runId, batch: batchOf(params), again });
+  if (tasks.length) {
+    if (!again) tellMissing(ready, progress.isPlan);
     const started = performance.now();
     run.say(`准备生成 0/${tasks.length}…`);
     await makePictures(tasks, {
@@ -91,14 +100,16 @@ async function prepare({ node, params, mode, again }: Wanted, progress: Progress
   const ready = await prepareRun(params, mode, takeInputs(node, params, mode));
   if (!again) progress.cameras = ready.cameras.length;
   progress.skipped = ready.skipped.length;
-  if (ready.skipped.length && ready.cameras.length) tellSkipped(ready.skipped, progress.isPlan);
   const conditioned = ready.cameras.filter(({ sent, picture }) => sent !== picture).length;
   const [all, materials] = [performance.now() - started, ready.materialTime].map(Math.round);
   logBoot(`[gen] 参考准备 ${all}ms · 材质拼图 ${materials}ms · 参考调色 ${conditioned} 机位`);
   return ready;
 }
 
-function tellSkipped(skipped: readonly CameraInput[], isPlan: boolean): void {
+/** Pictures are made without what could not be read, and the user knows it. */
+function tellMissing({ skipped, isStyleMissing }: ReadyRun, isPlan: boolean): void {
+  if (isStyleMissing) say(NO_STYLE, true);
+  if (!skipped.length) return;
   const names = skipped.map(({ sourceIndex, label }) =>
     isPlan ? `${sourceIndex + 1}F「${label}」` : `机位 ${sourceIndex + 1}「${label}」`,
   );
@@ -114,7 +125,6 @@ function finish(run: GeneratorRun, { engineId, model }: GeneratorParams, progres
   if (!made) return { made, failed, message: status, isCancelled };
   addCost(engineId, made, model);
   const message = `生成节点已完成 ${made} 张${failed ? `，失败 ${failed} 张` : ''}`;
-  if (run.scope.isOpen()) afterMutation(message);
-  else say(`「${run.scope.project.name}」的${message}`);
+  tellOfResults(run, message);
   return { made, failed, message, isCancelled };
 }

@@ -100,6 +100,9 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
   };
 }
 
+/** What the user is told when a run does without its style reference. */
+export const NO_STYLE = '风格参考图读取失败，本次生成没有参照它';
+
 const nothing = Promise.resolve('');
 
 /** A node's picture as it leaves the canvas, as a data URL. Read once more where that fails; empty when it cannot be had. */

@@ -1,4 +1,3 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
 import { generate } from '../../providers/requests/generate';
 import { graphInputNodeForPort, materialConnectionRoom } from '../connected';
 import type { ErrorNode } from '../errors/error-node';
@@ -14,7 +13,7 @@ import { newTally } from './making';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultPlaces } from './result-places';
 import { makeSeries } from './series';
-import { batchOf, refuse, startRun } from './starting';
+import { batchOf, startRun, tellOfResults } from './starting';
 
 /** Has a generator make pictures from words alone, one after the other. `failed` asks for a single one once more. */
 export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode): Promise<RunOutcome> {
@@ -23,7 +22,6 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
   const inputs = generatorInputs();
   const tool = graphInputNodeForPort(node, 'prompt');
   const words = (tool && inputs.prompt?.(tool)?.trim()) || node.vdPrompt.trim();
-  if (!words) return refuse('请先在节点面板填写提示词');
   const prompt = buildTextToImagePrompt(
     params,
     words,
@@ -35,6 +33,7 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
   const tally = newTally();
   return startRun(node, {
     engineId,
+    missing: words ? '' : '请先在节点面板填写提示词',
     failed,
     left: () => count - tally.made,
     async carryOut(run) {
@@ -59,7 +58,7 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
       else run.end(tally.failed ? '生成失败' : `已生成 ${made}/${count}`);
       if (made) addCost(engineId, made, model);
       const message = `文生图节点已生成 ${made} 张`;
-      if (made && run.scope.isOpen()) afterMutation(message);
+      if (made) tellOfResults(run, message);
       return { made, failed: tally.failed, message, isCancelled };
     },
   });

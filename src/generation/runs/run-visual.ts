@@ -1,4 +1,3 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/engine/constants';
 import { say } from '../../canvas/engine/say';
 import { analyze } from '../../providers/colours/reference-analysis';
@@ -15,19 +14,19 @@ import type { GeneratorRun, RunOutcome } from './active-runs';
 import { newTally, type Tally } from './making';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultPlaces } from './result-places';
-import { fullSizeOf, readPicture, referenceEdge } from './run-inputs';
+import { fullSizeOf, NO_STYLE, readPicture, referenceEdge } from './run-inputs';
 import { makeSeries } from './series';
-import { batchOf, refuse, startRun } from './starting';
+import { batchOf, refuse, startRun, tellOfResults } from './starting';
 
 /** Has a generator make base images for graphic design, one after the other. `failed` asks for a single one once more. */
 export async function runVisualGeneratorNode(node: GeneratorNode, failed?: ErrorNode): Promise<RunOutcome> {
   const params = effectiveGeneratorParams(node);
   const hasSubject = graphInputNodeForPort(node, 'structure') !== undefined;
-  if (!hasSubject && !params.visualPrompt?.trim()) return refuse('视觉平面模式至少需要主体参考图或视觉要求');
   const count = failed ? 1 : batchOf(params);
   const tally = newTally();
   return startRun(node, {
     engineId: params.engineId,
+    missing: hasSubject || params.visualPrompt?.trim() ? '' : '视觉平面模式至少需要主体参考图或视觉要求',
     failed,
     left: () => count - tally.made,
     carryOut: (run) => carryOut(run, node, params, { count, tally, failed }),
@@ -40,21 +39,30 @@ async function carryOut(
   params: GeneratorParams,
   { count, tally, failed }: { count: number; tally: Tally; failed?: ErrorNode },
 ): Promise<RunOutcome> {
-  const end = () => run.end(`视觉底图已生成 ${tally.made}/${count} · 可在版式输出中添加文字`);
+  const end = () => {
+    const status = `视觉底图已生成 ${tally.made}/${count}`;
+    run.end(run.signal.aborted ? `已取消 · ${status}` : `${status} · 可在版式输出中添加文字`);
+  };
   run.signal.addEventListener('abort', () => {
     end();
     say('已取消视觉平面生成');
   });
   const size = expectedGeneratorOutputSize(params, graphInputNodeForPort(node, 'structure'));
-  const places = failed ? [failed.position()] : resultPlaces(node, count, size);
-  const { asked, summary } = await prepare(node, params);
+  const again = failed?.position();
+  const { asked, summary, missing } = await prepare(node, params);
+  if (!run.signal.aborted && !asked.imageDataURL && !params.visualPrompt?.trim()) {
+    const message = '主体参考图全部读取失败，请检查图片文件是否还在项目里';
+    run.end(message);
+    return refuse(message);
+  }
   if (!run.signal.aborted) {
+    for (const message of missing) say(message, true);
     await makeSeries(run, node, {
       params,
       name: '视觉底图',
       failure: '视觉平面生成失败',
       size,
-      places,
+      places: again ? [again] : resultPlaces(node, count, size),
       tally,
       ask: (signal, delivery) => generate(params.engineId, { ...asked, signal, delivery }),
       describe: (index) => ({
@@ -70,36 +78,50 @@ async function carryOut(
   const { made } = tally;
   const { aborted: isCancelled } = run.signal;
   const message = `视觉平面已生成 ${made}/${count} 张底图`;
-  if (made && run.scope.isOpen()) afterMutation(tally.failed || isCancelled ? undefined : message);
+  if (made) tellOfResults(run, tally.failed || isCancelled ? undefined : message);
   return { made, failed: tally.failed, message, isCancelled };
 }
 
-/** What every request of the run asks for, and what the style reference looks like in words. */
-async function prepare(
-  node: GeneratorNode,
-  params: GeneratorParams,
-): Promise<{ asked: GenerateOptions; summary: string }> {
+/** What the requests of a run have in common. */
+interface Ready {
+  asked: GenerateOptions;
+  /** What the style reference looks like, in words. */
+  summary: string;
+  /** What the user is told of pictures that could not be read. */
+  missing: string[];
+}
+
+async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Ready> {
   const { size, aspect, model } = params;
   const edge = referenceEdge(size);
   const subjects = graphInputNodesForPort(node, 'structure').slice(0, MAX_GENERATOR_CAMERAS);
-  const sourceSize = subjects[0] && fullSizeOf(subjects[0]);
-  const [style = '', ...read] = await Promise.all(
-    [graphInputNodeForPort(node, 'style'), ...subjects].map((each) => (each ? readPicture(each, edge) : '')),
-  );
-  const pictures = read.filter(Boolean);
+  const styleNode = graphInputNodeForPort(node, 'style');
+  const reading = subjects.map(async (subject) => ({
+    size: fullSizeOf(subject),
+    label: subject.vdLabel || '图片',
+    picture: await readPicture(subject, edge),
+  }));
+  const style = (styleNode && (await readPicture(styleNode, edge))) ?? '';
+  const all = await Promise.all(reading);
+  const [first, ...others] = all.filter(({ picture }) => picture);
   const appearance = style ? await analyze(style).catch(() => null) : null;
-  const facts = { hasSubject: pictures.length > 0, hasStyleReference: style !== '', appearance };
+  const facts = { hasSubject: !!first, hasStyleReference: style !== '', appearance };
   const asked = {
     prompt: visualPrompt(params, facts),
-    imageDataURL: pictures[0],
+    imageDataURL: first?.picture,
     styleReferenceDataURL: style,
-    additionalReferenceDataURLs: pictures.slice(1),
+    additionalReferenceDataURLs: others.map(({ picture }) => picture),
     size,
     aspect,
     model,
-    sourceSize,
+    sourceSize: first?.size,
   };
-  return { asked, summary: appearance?.summary ?? '' };
+  const unread = all.filter(({ picture }) => !picture).map(({ label }) => `「${label}」`);
+  const missing = [
+    ...(unread.length ? [`已跳过 ${unread.join('、')}：图片读取失败，其余继续生成`] : []),
+    ...(styleNode && !style ? [NO_STYLE] : []),
+  ];
+  return { asked, summary: appearance?.summary ?? '', missing };
 }
 
 /** How a base image was made. It is no further view of the same room, to be refined there: no edge leads to it. */

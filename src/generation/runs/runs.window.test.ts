@@ -6,7 +6,7 @@ import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
 import { runningNodes } from '../../canvas/graph/edges/running';
-import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
+import { connect, disconnect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/nodes/groups/collapse';
 import { deleteNodes } from '../../canvas/nodes/history/deletion';
 import { buildImageNode, type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
@@ -107,12 +107,17 @@ test.each<[string, () => Promise<GeneratorNode>, string]>([
   expect([toasts(), engine.calls, isRunning(generator)]).toEqual([[message], [], false]);
 });
 
+/** The file of a picture has gone. */
+function losePicture(id: string): void {
+  const node = nodeIndex.get(id)?.sceneNode;
+  if (!node || !isImageNode(node)) throw new Error('no such picture');
+  node.vdSrc = '';
+  node.image(undefined);
+}
+
 test('a picture that cannot be read is left out, and the others keep their numbers', async () => {
   const generator = await generatorOf(3);
-  const gone = nodeIndex.get('camera 1')?.sceneNode;
-  if (!gone || !isImageNode(gone)) throw new Error('no camera');
-  gone.vdSrc = '';
-  gone.image(undefined);
+  losePicture('camera 1');
   await runGeneratorNode(generator);
   expect(labels()).toEqual(['奶油风 · 机位 1', '奶油风 · 机位 3']);
   expect(toasts()[0]).toBe('已跳过 机位 2「照片 1」：图片读取失败，其余继续生成');
@@ -141,6 +146,50 @@ test('a service that was asked too often is asked once more; what may have been 
   expect([errors().length, results().at(-1)?.position()]).toEqual([0, place]);
 });
 
+const refused = async () => refusal(400, 'safety system');
+
+test('the picture that has failed is asked for again, and no other', async () => {
+  const generator = await generatorOf(2, { concurrency: 1 });
+  engine.fates = [async () => picture(1), refused];
+  await runGeneratorNode(generator);
+  const retry = async () => {
+    const [card] = errors();
+    if (card) await retryErrorNode(card);
+  };
+  engine.fates = [refused];
+  await retry();
+  expect(errors()).toMatchObject([{ vdCameraId: 'camera 1' }]);
+  await retry();
+  const [, again] = results().map((node) => generationResultContext(node)?.sourceNodeId);
+  expect([again, errors()]).toEqual(['camera 1', []]);
+
+  engine.fates = [async () => picture(1), refused];
+  await runGeneratorNode(generator);
+  deleteNodes(new Set(['camera 1']));
+  const asked = engine.calls.length;
+  await retry();
+  expect([engine.calls.length, toasts().at(-1)]).toEqual([asked, '这张图所用的图片已不再连接到生成节点，无法重试']);
+});
+
+test('a picture that was lost with the application can be asked for again from its own camera', async () => {
+  const generator = await generatorOf(2, { concurrency: 1 });
+  const notes: string[] = [];
+  const noting = async ({ delivery = '' }) => {
+    notes.push(engine.kept.get(delivery)?.note ?? '');
+    return refused();
+  };
+  engine.fates = [noting, noting];
+  await runGeneratorNode(generator);
+  for (const card of errors()) deleteNodes(new Set([card.vdId]));
+  engine.kept.set('lost', { note: notes[1] });
+  dispatchEvent(new Event('project-ready'));
+  await vi.waitFor(() => expect(errors().length).toBe(1));
+  const [card] = errors();
+  expect(card?.vdError).toContain('请求很可能已在服务端执行并计费');
+  if (card) await retryErrorNode(card);
+  expect(labels()).toEqual(['奶油风 · 机位 2']);
+});
+
 test('a cancelled run ends at once, keeps what it has, and the next one works', async () => {
   const generator = await generatorOf(4, { concurrency: 2 });
   const never = new Promise<never>(() => {});
@@ -158,6 +207,25 @@ test('a cancelled run ends at once, keeps what it has, and the next one works', 
 
   cancelGeneratorById('generator');
   expect(await runGeneratorNode(generator)).toMatchObject({ made: 4 });
+});
+
+test('what still follows of a cancelled run says nothing of the next one', async () => {
+  const generator = await generatorOf(1);
+  let stored = () => {};
+  const { 'img:write': write } = answers;
+  answers['img:write'] = async (payload: never) => {
+    await new Promise<void>((resolve) => (stored = resolve));
+    return write?.(payload);
+  };
+  const first = runGeneratorNode(generator);
+  await vi.waitFor(() => expect(engine.kept.size).toBe(1));
+  await vi.waitFor(() => expect(generatorStatus(generator)).toContain('进行中'));
+  cancelGeneratorById('generator');
+  answers['img:write'] = write as never;
+  await runGeneratorNode(generator);
+  stored();
+  expect(await first).toMatchObject({ made: 1, isCancelled: true });
+  expect(generatorStatus(generator)).toMatch(/^已生成 1\/1/);
 });
 
 test('what had come when the run was cancelled is kept', async () => {
@@ -183,6 +251,7 @@ test('what had come when the run was cancelled is kept', async () => {
 
 test('a result that comes while its generator is away is connected to it when it is back', async () => {
   const generator = await generatorOf(2, { concurrency: 1 });
+  generator.vdRoom = '客厅';
   const leaving = async () => {
     deleteNodes(new Set(['generator']));
     afterMutation();
@@ -191,6 +260,7 @@ test('a result that comes while its generator is away is connected to it when it
   engine.fates = [async () => picture(1), leaving];
   await runGeneratorNode(generator);
   expect(results().map((node) => generationResultContext(node))).toEqual([null, null]);
+  expect(results().map(({ vdRoom }) => vdRoom)).toEqual(['客厅', '客厅']);
   await undo();
   expect(results().map((node) => generationResultContext(node)?.cameraNumber)).toEqual([1, 2]);
 });
@@ -205,8 +275,15 @@ test('a picture that cannot be stored has a card by which it comes without a new
   await retryErrorNode(card);
   expect(errors()).toEqual([card]);
 
-  answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
-  await retryErrorNode(card);
+  // Many others have come since: the picture is no longer where it was, but it is kept.
+  const before = engine.kept.get(card.vdOrderId);
+  engine.kept.set(card.vdOrderId, { ...before, ...picture(5) });
+  answers['img:write'] = ({ dataURL }: { dataURL: string }) =>
+    dataURL === before?.reply?.pictures[0]?.address
+      ? { ok: false, msg: '图片格式不支持' }
+      : { ok: true, name: dataURL, w: 30, h: 20 };
+  // An impatient hand.
+  await Promise.all([retryErrorNode(card), retryErrorNode(card)]);
   expect([errors(), labels(), engine.calls.length]).toEqual([[], ['奶油风 · 机位 1'], 1]);
   expect(generationResultContext(results()[0])?.generatorId).toBe('generator');
 });
@@ -240,6 +317,23 @@ test('a base image for graphic design is asked for in its own words, and stands 
   const words = JSON.stringify(second?.body ?? second?.form);
   expect(words).toContain('主色与色彩秩序：雾蓝。');
   expect(words).toContain('图1是产品、人物或画面主体基准');
+});
+
+test('without its subject, no base image is paid for', async () => {
+  const generator = await generatorOf(1, { designMode: 'visual' });
+  losePicture('camera 0');
+  const message = '主体参考图全部读取失败，请检查图片文件是否还在项目里';
+  expect(await runGeneratorNode(generator)).toMatchObject({ made: 0, message });
+  expect([engine.calls, toasts(), generatorStatus(generator)]).toEqual([[], [message], message]);
+});
+
+test('the user hears of a style reference that could not be read', async () => {
+  const generator = await generatorOf(2);
+  disconnect(({ from }) => from === 'camera 1');
+  connect({ from: 'camera 1', to: 'generator', port: 'style' });
+  losePicture('camera 1');
+  expect(await runGeneratorNode(generator)).toMatchObject({ made: 1 });
+  expect(toasts()[0]).toBe('风格参考图读取失败，本次生成没有参照它');
 });
 
 test('a generator that is merged while it works is connected with its results once it is back', async () => {

@@ -1,3 +1,4 @@
+import { afterMutation } from '../../canvas/engine/after-mutation';
 import { say } from '../../canvas/engine/say';
 import { loadConfigs } from '../../providers/engine-configs';
 import { lasting } from '../../shell/lasting-work';
@@ -12,6 +13,8 @@ const MOST = 4;
 
 interface Start {
   engineId: string;
+  /** What is missing beside the engine's key; empty when nothing is. */
+  missing?: string;
   /** The one picture that is asked for once more; without it, all of them are. */
   failed?: ErrorNode;
   /** How many pictures are still to come. */
@@ -20,9 +23,14 @@ interface Start {
 }
 
 /** Lets a generator work, unless it does already or its engine is not set up. The run counts as one from its first step. */
-export async function startRun(node: GeneratorNode, { engineId, failed, left, carryOut }: Start): Promise<RunOutcome> {
+export async function startRun(
+  node: GeneratorNode,
+  { engineId, missing, failed, left, carryOut }: Start,
+): Promise<RunOutcome> {
   if (!loadConfigs()[engineId]?.apiKey) return refuse('请先在设置中配置引擎 API Key');
+  if (missing) return refuse(missing);
   const run = beginRun(node);
+  if (!run && failed) return refuse('生成节点正在运行，完成后再重试这一张');
   if (!run) return { made: 0, failed: 0, message: '生成节点正在运行', isCancelled: false };
   const work = {
     scope: run.scope,
@@ -38,6 +46,12 @@ export async function startRun(node: GeneratorNode, { engineId, failed, left, ca
     run.end('生成失败');
     throw failure;
   }
+}
+
+/** The results of a run are there: they are saved, and the user hears of them, in another project too. */
+export function tellOfResults({ scope }: GeneratorRun, message?: string): void {
+  if (scope.isOpen()) afterMutation(message);
+  else if (message) say(`「${scope.project.name}」的${message}`);
 }
 
 /** Nothing is asked for, and the user is told why. */
