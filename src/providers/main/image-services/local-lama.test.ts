@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, closeSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -152,10 +152,17 @@ test.each([
 
 test('an interpreter that cannot be started is told', async () => {
   installRuntime();
-  chmodSync(join(root, 'runtime', PYTHON), 0o644);
+  const python = join(root, 'runtime', PYTHON);
   const { work, heard } = openWindow();
+  chmodSync(python, 0o644);
   expect(await repairLocally({ imageDataURL: PICTURE }, work)).toMatchObject({ ok: false, message: '退出代码 error' });
   expect(heard.at(-1)).toMatchObject({ phase: 'error', message: expect.stringContaining('EACCES') });
+
+  chmodSync(python, 0o755);
+  const beingWritten = openSync(python, 'r+');
+  expect(await repairLocally({ imageDataURL: PICTURE }, work)).toMatchObject({ ok: false, message: '退出代码 error' });
+  expect(heard.at(-1)).toMatchObject({ phase: 'error', message: expect.stringContaining('ETXTBSY') });
+  closeSync(beingWritten);
 });
 
 test('a cancel kills the running program, and the next one never starts', async () => {

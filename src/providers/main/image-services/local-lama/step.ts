@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcessByStdio, spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
 import { failureText } from '../../../../contract/plain';
 import type { Job } from '../jobs';
@@ -29,11 +29,13 @@ export async function runStep(
 ): Promise<StepEnd> {
   tell('running', label);
   signal.throwIfAborted();
-  const child = spawn(python, ['-X', 'utf8', ...words], {
-    cwd: root,
-    windowsHide: true,
-    stdio: ['ignore', 'pipe', 'pipe'],
-  });
+  const fail = (failure: unknown) => {
+    tell('error', failureText(failure, '本地 LaMa 启动失败'));
+    return 'error' as const;
+  };
+  const child = start(python, root, words);
+  // Some failures come at once, such as that of a program which Windows cannot read.
+  if (child instanceof Error) return { code: fail(child), detail: '退出代码 error' };
   const kill = () => child.kill('SIGKILL');
   signal.addEventListener('abort', kill);
   let isLate = false;
@@ -47,17 +49,28 @@ export async function runStep(
   };
   const [errors, output] = [child.stderr, child.stdout].map((stream) => keepEnd(stream, hear));
   const code = await new Promise<StepEnd['code']>((resolve) => {
-    child.on('error', (failure) => {
-      tell('error', failureText(failure, '本地 LaMa 启动失败'));
-      resolve('error');
-    });
+    child.on('error', (failure) => resolve(fail(failure)));
     child.on('close', resolve);
+    // What a killed program has started itself may hold its output open.
+    child.on('exit', (ended) => (isLate || signal.aborted) && resolve(ended));
   });
   clearTimeout(timer);
   signal.removeEventListener('abort', kill);
   signal.throwIfAborted();
   const said = errors?.() || output?.() || `退出代码 ${code}`;
   return { code: isLate ? 'late' : code, detail: said.slice(-SHOWN_LETTERS) };
+}
+
+function start(python: string, root: string, words: string[]): ChildProcessByStdio<null, Readable, Readable> | Error {
+  try {
+    return spawn(python, ['-X', 'utf8', ...words], {
+      cwd: root,
+      windowsHide: true,
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+  } catch (failure) {
+    return failure as Error;
+  }
 }
 
 /** Reads what a program says, line by line; answers what gives the end of it. */
