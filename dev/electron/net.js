@@ -11,6 +11,7 @@ const REDIRECTS = [301, 302, 303, 307, 308];
 class ClientRequest extends EventEmitter {
   #options;
   #ending = new AbortController();
+  #hasLeft = false;
 
   /** @param {Electron.ClientRequestConstructorOptions} options */
   constructor({ url = '', method = 'GET', headers = {} }) {
@@ -21,10 +22,16 @@ class ClientRequest extends EventEmitter {
   /** @param {string | Buffer} [body] */
   end(body) {
     this.#send(body).catch((failure) => {
+      this.#hasLeft = !neverConnected(failure);
       if (!this.#ending.signal.aborted) this.emit('error', failure);
       this.emit('close');
     });
     return this;
+  }
+
+  /** Known once the request has failed. */
+  getUploadProgress() {
+    return { active: true, started: this.#hasLeft, current: 0, total: 0 };
   }
 
   abort() {
@@ -63,6 +70,12 @@ class ClientRequest extends EventEmitter {
     stream.on('close', () => this.emit('close'));
     return message;
   }
+}
+
+/** Whether the way to the server was never open, or not yet secure. @param {unknown} failure @returns {boolean} */
+function neverConnected(failure) {
+  if (!(failure instanceof Error)) return false;
+  return /^connect |before secure/.test(failure.message) || neverConnected(failure.cause);
 }
 
 export const net = {

@@ -15,6 +15,12 @@ export const late = (milliseconds) => async (exchange) => {
   await send(exchange);
 };
 
+/** Answers this record. @param {unknown} record @returns {Trouble} */
+export const say =
+  (record) =>
+  ({ request, response }) =>
+    send({ answer: async () => json(record), request, response });
+
 /** Refuses, and quotes the key, as careless services do. @param {number} status @param {string} [message] @returns {Trouble} */
 export const refuse =
   (status, message = 'Refused') =>

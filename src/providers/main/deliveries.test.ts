@@ -1,27 +1,21 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { late, refuse, type Services, startServices, webPage } from '../../../dev/services/index.js';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { late, refuse, webPage } from '../../../dev/services/index.js';
 import { userDataPath } from '../../desktop/main/files';
-import { saveEngineConfigs } from '../../shell/main/engine-settings';
 import { dropDelivery, listDeliveries, noteDelivery, readDelivery } from './deliveries';
 import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
+import { openServices } from './test-services';
+
+vi.mock('./pause', () => import('./test-pause'));
 
 const KEY = 'marked-key-1';
 const url = 'https://api.openai.com/v1/images/generations';
 const body = { model: 'seedream', prompt: KEY, size: '160x100' };
 const folder = userDataPath('deliveries');
 
-let services: Services;
-beforeAll(async () => {
-  services = await startServices();
-});
-afterAll(() => services.stop());
-beforeEach(() => {
-  vi.stubEnv('STAND_IN_WEB', services.address);
-  saveEngineConfigs({ openai: { apiKey: KEY } });
-  rmSync(folder, { recursive: true, force: true });
-});
+const services = await openServices({ openai: { apiKey: KEY } });
+beforeEach(() => rmSync(folder, { recursive: true, force: true }));
 
 const call = (delivery: string) => callService({ engine: 'openai', url, body, limit: 20_000, delivery });
 const ids = async () => (await listDeliveries()).map(({ id, isUnderWay }) => `${id} ${isUnderWay}`);
@@ -35,7 +29,7 @@ test('an answer is kept until it is stored; the picture that it names takes its 
   expect(answer).toMatchObject({ status: 200, type: 'application/json' });
   const [{ url: picture }] = JSON.parse(String(answer?.body)).data;
 
-  services.next(refuse(500), /pictures/);
+  services.next(refuse(403), /pictures/);
   await fetchPicture({ url: picture, limit: 20_000, delivery: '客厅/1' });
   expect(await readDelivery('客厅/1')).toEqual(answer);
   await fetchPicture({ url: picture, limit: 20_000, delivery: '客厅/1' });

@@ -69,7 +69,9 @@ export async function readDelivery(id: DeliveryId): Promise<Answer | null> {
 }
 
 export async function dropDelivery(id: DeliveryId): Promise<undefined> {
-  for (const path of [pathOf(id), pathOf(id) + NOTE]) await patiently(() => rm(path, { force: true }));
+  for (const path of [pathOf(id), pathOf(id) + NOTE]) {
+    for (const each of [path, path + UNFINISHED]) await patiently(() => rm(each, { force: true }));
+  }
 }
 
 /** A refusal is worth nothing. What cannot be kept still reaches the window. */
@@ -88,8 +90,14 @@ async function keep(id: DeliveryId, answer: Answer): Promise<Answer> {
 /** It has to outlive this process, not the whole computer: nothing waits for the disk itself. */
 async function write(path: string, content: Buffer[]): Promise<void> {
   await mkdir(folder(), { recursive: true });
-  await writeFile(path + UNFINISHED, content);
-  await patiently(() => rename(path + UNFINISHED, path));
+  try {
+    await writeFile(path + UNFINISHED, content);
+    await patiently(() => rename(path + UNFINISHED, path));
+  } catch (failure) {
+    // On a full disk, its project needs the room.
+    await rm(path + UNFINISHED, { force: true }).catch(() => {});
+    throw failure;
+  }
 }
 
 async function readNote(name: string): Promise<Pick<Delivery, 'id' | 'at' | 'note'> | null> {

@@ -6,6 +6,9 @@ import type { Content } from './request-content';
 /** Far beyond any honest answer: only a server that never ends meets it. */
 const MOST_BYTES = 256 * 1024 * 1024;
 
+/** A connection that breaks sooner has not brought any work to a service, unless the request is known to have left. */
+const SOONEST_WORK = 5000;
+
 type Headers = Record<string, string>;
 
 /**
@@ -92,9 +95,10 @@ function send({ url, headers, content }: Exchange, signal: AbortSignal): Promise
       reject(signal.reason);
       request.abort();
     };
-    signal.addEventListener('abort', end);
-    request.on('close', () => signal.removeEventListener('abort', end));
-    request.on('error', (failure) => reject(networkFailure(failure)));
+    signal.addEventListener('abort', end, { once: true });
+    const begun = performance.now();
+    const hasLeft = () => request.getUploadProgress().started || performance.now() - begun > SOONEST_WORK;
+    request.on('error', (failure) => reject(networkFailure(failure, hasLeft())));
     request.on('redirect', (status, _method, next) => resolve({ status, next }));
     request.on('response', (response) => {
       readAnswer(response).then(resolve, (failure) => {
@@ -118,12 +122,12 @@ function readBody(response: IncomingMessage): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     const parts: Buffer[] = [];
     let size = 0;
+    response.on('end', () => resolve(Buffer.concat(parts)));
     response.on('data', (part) => {
       size += part.length;
       if (size > MOST_BYTES) reject(new NoAnswer('broken', '服务器的回答过大，已停止接收'));
       else parts.push(part);
     });
-    response.on('end', () => resolve(Buffer.concat(parts)));
     response.on('error', (failure: Error) => reject(connectionBroke(failure)));
   });
 }

@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, createServer as createTcpServer } from 'node:net';
 import { session } from 'electron';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import {
   cutShort,
   hangUp,
@@ -9,9 +9,7 @@ import {
   redirect,
   refuse,
   rubbish,
-  type Services,
   silence,
-  startServices,
   type Trouble,
   twice,
   webPage,
@@ -21,6 +19,9 @@ import { saveEngineConfigs } from '../../shell/main/engine-settings';
 import { receivedRoute } from './received-pictures';
 import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
+import { openServices } from './test-services';
+
+vi.mock('./pause', () => import('./test-pause'));
 
 const KEY = 'marked-key/with "signs" & <more>';
 const body = { model: 'gpt-image-1', prompt: '客厅', size: '320x200' };
@@ -28,20 +29,11 @@ const openai = (path: string) => `https://api.openai.com/v1${path}`;
 const call = (more: Partial<ServiceCall> = {}, signal?: AbortSignal) =>
   callService({ engine: 'openai', url: openai('/images/generations'), body, limit: 20_000, ...more }, signal);
 
-let services: Services;
-beforeAll(async () => {
-  services = await startServices();
-});
-afterAll(() => services.stop());
+const services = await openServices({});
 beforeEach(() => {
-  vi.stubEnv('STAND_IN_WEB', services.address);
-  services.requests.length = 0;
-  saveEngineConfigs({
-    openai: { apiKey: KEY },
-    custom: { apiKey: 'custom-key-1', baseURL: `${services.address}/v1` },
-  });
+  const custom = { apiKey: 'custom-key-1', baseURL: `${services.address}/v1` };
+  saveEngineConfigs({ openai: { apiKey: KEY }, custom });
 });
-afterEach(() => vi.unstubAllEnvs());
 
 /** How the picture begins that the page fetches from an address. */
 async function fetched({ address }: ReceivedPicture): Promise<string> {
@@ -122,6 +114,15 @@ test.each([
   vi.stubEnv('STAND_IN_WEB', '');
   saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
   expect(await call({ engine: 'custom', url: baseURL })).toMatchObject({ ok: false, failure: 'unreachable' });
+});
+
+test('a connection that breaks before it is secure has brought nothing to the service', async () => {
+  const server = createTcpServer((socket) => socket.once('data', () => socket.destroy()));
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const baseURL = `https://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
+  expect(await call({ engine: 'custom', url: baseURL })).toMatchObject({ ok: false, failure: 'unreachable' });
+  server.close();
 });
 
 test('through a proxy that opens no way to the service, nothing was sent', async () => {

@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import { imageTypeOf } from '../../contract/image-type';
 import { failureText } from '../../contract/plain';
 import type { ServiceRequests } from '../../contract/services';
@@ -6,10 +5,15 @@ import { admitPicture } from './addresses';
 import { deliver } from './deliveries';
 import { type Answer, type Exchange, exchange } from './exchange';
 import { NoAnswer } from './no-answer';
+import { pause } from './pause';
 import { receive } from './received-pictures';
 
-const ATTEMPTS = 3;
-const PAUSE_MS = 500;
+/** So many milliseconds before each further attempt. A network that comes back takes its time. */
+const PAUSES = [500, 1000, 2000, 4000, 8000, 15_000];
+/** So often a server may say that there is nothing, and is asked again. */
+const MOST_REFUSALS = 4;
+/** A time limit that ends so many milliseconds late has passed while the computer slept. */
+const ASLEEP = 5000;
 
 /** Fetches a picture that a service has named by its address. Fails only when the window no longer wants it. */
 export async function fetchPicture(
@@ -32,15 +36,27 @@ function onlyPicture(answer: Answer): Answer {
   return { ...answer, type };
 }
 
-/** What lies at a picture's address. It is paid for and costs nothing to fetch again: a connection may break. */
+/**
+ * What lies at a picture's address. It is paid for and costs nothing to fetch again: a connection may break, and a picture
+ * that was only just made may not be there yet.
+ */
 export async function download({ limit, ...request }: Omit<Exchange, 'admit'> & Partial<Exchange>): Promise<Answer> {
-  const end = Date.now() + limit;
-  for (let attempt = 1; ; attempt++) {
+  let end = Date.now() + limit;
+  for (let attempt = 0; ; attempt++) {
+    const wait = PAUSES[attempt];
     try {
-      return await exchange({ admit: admitPicture, ...request, limit: Math.max(1, end - Date.now()) });
+      const answer = await exchange({ admit: admitPicture, ...request, limit: Math.max(1, end - Date.now()) });
+      if (wait === undefined || attempt >= MOST_REFUSALS || !isPassing(answer.status)) return answer;
     } catch (failure) {
-      if (attempt === ATTEMPTS || !(failure instanceof NoAnswer) || failure.failure === 'time-out') throw failure;
+      if (wait === undefined || !(failure instanceof NoAnswer)) throw failure;
+      const hasSlept = Date.now() - end > ASLEEP;
+      if (failure.failure === 'time-out' && !hasSlept) throw failure;
+      if (hasSlept) end = Date.now() + limit;
     }
-    await pause(PAUSE_MS, undefined, { signal: request.signal });
+    await pause(wait, request.signal);
   }
+}
+
+function isPassing(status: number): boolean {
+  return status >= 500 || [404, 408, 425, 429].includes(status);
 }

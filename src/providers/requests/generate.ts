@@ -78,9 +78,9 @@ async function makeInJob(prepared: PreparedImageRequest, { signal, delivery }: G
   return (await pictureAt(url, [], { signal, delivery })).address;
 }
 
-/** A job that has taken too long goes on at the service. */
+/** A job that has taken too long goes on at the service, and one that nobody could follow may. */
 function failedJob(failure: unknown): never {
   const message = failureText(failure);
   const [, status = 0] = /HTTP (\d{3})/.exec(message) ?? [];
-  throw new EngineError(refusalOf(Number(status), message), message, message.includes('等待超过'));
+  throw new EngineError(refusalOf(Number(status), message), message, /等待超过|可能已计费/.test(message));
 }

@@ -361,8 +361,10 @@ test('RunningHub names the picture that its job has made', async () => {
   const job = { prompt: '客厅', size: '1K', aspect: '4:3', imageDataURL: CLEAR };
   expect(desktop.heard).toContainEqual(['runninghub:generate', expect.objectContaining(job)]);
   await expect(draw(MASKED)).rejects.toThrow('RunningHub 当前生图通道不支持遮罩重绘');
-  desktop.answers['runninghub:generate'] = () => Promise.reject(new Error('RunningHub 等待超过 10 分钟，请稍后查看'));
-  await expect(draw({})).rejects.toMatchObject({ mayBeBilled: true });
+  for (const message of ['RunningHub 等待超过 10 分钟', 'RunningHub 返回 HTTP 429：busy。任务已经提交（可能已计费）']) {
+    desktop.answers['runninghub:generate'] = () => Promise.reject(new Error(message));
+    await expect(draw({})).rejects.toMatchObject({ mayBeBilled: true });
+  }
 });
 
 test('a cancelled call ends at once, and the service is left', async () => {

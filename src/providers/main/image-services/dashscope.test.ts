@@ -1,36 +1,20 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { json, type Services, send, startServices, type Trouble } from '../../../../dev/services/index.js';
+import { expect, test, vi } from 'vitest';
+import { say } from '../../../../dev/services/index.js';
 import type { ImageServiceRequests } from '../../../contract/image-services';
-import { saveEngineConfigs } from '../../../shell/main/engine-settings';
+import { pauses } from '../test-pause';
+import { openServices, PNG } from '../test-services';
 import { repairWithDashScope } from './dashscope';
-import { pauses } from './test-pause';
 import { openWindow } from './test-window';
 
-vi.mock('./pause', () => import('./test-pause'));
+vi.mock('../pause', () => import('../test-pause'));
 
-const PNG =
-  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNkYAAAAAYAAjCB0C8AAAAASUVORK5CYII=';
 const ERASE = 'image-erase-completion';
 const SOUND = { imageDataURL: PNG, maskDataURL: PNG };
 
-let services: Services;
-beforeAll(async () => {
-  services = await startServices();
-});
-afterAll(() => services.stop());
-beforeEach(() => {
-  vi.stubEnv('STAND_IN_WEB', services.address);
-  services.requests.length = 0;
-  pauses.length = 0;
-  saveEngineConfigs({ bailian: { apiKey: 'key-of-bailian' } });
-});
+const services = await openServices({ bailian: { apiKey: 'key-of-bailian' } });
 
 const repair = (request: ImageServiceRequests['bailian:panorama-repair']['payload']) =>
   repairWithDashScope(request, openWindow().work);
-const say =
-  (record: object): Trouble =>
-  (exchange) =>
-    send({ ...exchange, answer: async () => json(record) });
 
 test('each model gets its own request', async () => {
   expect(await repair({ ...SOUND, foregroundDataURL: PNG, model: 'wanx', prompt: '吊顶'.repeat(500) })).toMatchObject({
@@ -104,7 +88,7 @@ test.each<[what: string, answer: object, message: string]>([
   ['is refused with nothing else', { code: 'Throttling' }, '阿里云百炼错误码 Throttling'],
 ])('a task that %s says why', async (_what, answer, message) => {
   services.next(say(answer), /tasks/);
-  expect(await repair(SOUND)).toMatchObject({ ok: false, message });
+  expect(await repair(SOUND)).toMatchObject({ ok: false, message: expect.stringContaining(message) });
 });
 
 test('a task that never ends is given up after three minutes', async () => {

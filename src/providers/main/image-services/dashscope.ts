@@ -2,13 +2,13 @@ import type { ImageServiceRequests } from '../../../contract/image-services';
 import { failureText } from '../../../contract/plain';
 import type { Work } from '../../../desktop/main/seam';
 import { exchangeWithKey, type KeyedExchange, keyFor } from '../keyed-exchange';
+import { pause } from '../pause';
 import { jsonContent } from '../request-content';
 import { baseAddress } from './base-address';
 import { findAddresses, type Search } from './find-addresses';
 import { type Job, type JobKind, runJob } from './jobs';
-import { pause } from './pause';
 import { fetchResult, isPicture } from './pictures';
-import { poll } from './poll';
+import { poll, unlessBusy } from './poll';
 import { firstText, readRecord, recordIn } from './service-record';
 import { submit } from './submit';
 
@@ -92,8 +92,7 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
   tell('running', '万相局部重绘运行中', { taskId });
 
   const readTask = () => ask(`/tasks/${encodeURIComponent(taskId)}`, { limit: 30_000, signal });
-  const done = await poll({ every: 1800, limit: 3 * 60_000, signal }, async () => {
-    const task = await readTask();
+  const done = await poll({ every: 1800, limit: 3 * 60_000, signal }, readTask, (task) => {
     const state = outputText(task, 'task_status').toUpperCase();
     tell('running', state || '运行中', { taskId });
     if (FAILED.includes(state)) throw new Error(failureReason(task, state));
@@ -117,7 +116,7 @@ async function findResult(done: Answered, readTask: () => Promise<Answered>, sig
     if (url) return url;
     if (readings === 3) throw new Error(`阿里云任务已完成，但结果中没有图片链接${fieldNames(output)}`);
     await pause(700, signal);
-    task = await readTask();
+    task = (await unlessBusy(readTask())) ?? task;
   }
 }
 

@@ -1,17 +1,9 @@
 import sharp from 'sharp';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import {
-  cutShort,
-  hangUp,
-  refuse,
-  type Services,
-  silence,
-  startServices,
-  webPage,
-} from '../../../../dev/services/index.js';
+import { expect, test, vi } from 'vitest';
+import { cutShort, hangUp, refuse, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
 import type { PanoramaRequest, PanoramaWorkflow, UpscaleRequest } from '../../../contract/image-services';
 import type { Work } from '../../../desktop/main/seam';
-import { saveEngineConfigs } from '../../../shell/main/engine-settings';
+import { openServices } from '../test-services';
 import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
 import { cancelJob, type JobKind } from './jobs';
 import { repairWithReplicate, replicateLamaJobs } from './replicate';
@@ -19,24 +11,16 @@ import { repairWithRunningHub, runninghubPanoramaJobs } from './runninghub/panor
 import { openWindow } from './test-window';
 import { topaz302Jobs, upscaleWithTopaz } from './topaz';
 
-vi.mock('./pause', () => import('./test-pause'));
+vi.mock('../pause', () => import('../test-pause'));
 
 const KEY = 'marked-key-1';
-const PNG = 'data:image/png;base64,';
-let picture: string;
-let services: Services;
-
-beforeAll(async () => {
-  services = await startServices();
-  const image = sharp({ create: { width: 150, height: 100, channels: 3, background: '#789' } });
-  picture = PNG + (await image.png().toBuffer()).toString('base64');
-});
-afterAll(() => services.stop());
-beforeEach(() => {
-  vi.stubEnv('STAND_IN_WEB', services.address);
-  services.requests.length = 0;
-  const apiKey = KEY;
-  saveEngineConfigs({ runninghub: { apiKey }, topaz302: { apiKey }, bailian: { apiKey }, replicate: { apiKey } });
+const image = sharp({ create: { width: 150, height: 100, channels: 3, background: '#789' } });
+const picture = `data:image/png;base64,${(await image.png().toBuffer()).toString('base64')}`;
+const services = await openServices({
+  runninghub: { apiKey: KEY },
+  topaz302: { apiKey: KEY },
+  bailian: { apiKey: KEY },
+  replicate: { apiKey: KEY },
 });
 
 /** Any of the services; each takes what it needs. */
@@ -44,6 +28,9 @@ type Run = (
   request: PanoramaRequest & PanoramaWorkflow & UpscaleRequest,
   work: Work<never>,
 ) => Promise<{ ok: boolean; requestId?: string; dataURL?: string; message?: string }>;
+
+/** Where the services are asked how far a job is. */
+const QUESTION = /query|status|tasks|predictions\/task/;
 
 const pictures = () => ({ imageDataURL: picture, maskDataURL: picture });
 
@@ -85,11 +72,11 @@ test.each(JOBS)(
   async (...[, run, kind, more]) => {
     const { work } = openWindow();
     const request = { requestId: 'job-1', ...pictures(), ...more };
-    services.next(silence, /query|status|tasks|predictions\/task/);
+    services.next(silence, QUESTION);
     const running = run(request, work).catch((failure) => ({ ok: false, canceled: true, message: failure.message }));
     const second = await run(request, work).catch((failure) => ({ ok: false, message: failure.message }));
     expect(second).toEqual({ ok: false, message: kind.busy });
-    await vi.waitFor(() => expect(services.requests.at(-1)?.path).toMatch(/query|status|tasks|predictions\/task/));
+    await vi.waitFor(() => expect(services.requests.at(-1)?.path).toMatch(QUESTION));
 
     expect(await cancelJob(kind, {})).toEqual({ ok: false, message: '任务不存在或已经结束' });
     expect(await cancelJob(kind, { requestId: 'job-1' })).toEqual({ ok: true });
@@ -112,16 +99,26 @@ test.each(JOBS)(
 );
 
 test.each(JOBS)(
-  '%s: a job that is paid for outlives a question that does not get through',
+  '%s: a job that is paid for outlives a night, a service that is busy, and a picture that is not there at once',
   async (...[, run, , more]) => {
-    services.next(hangUp, /query|status|tasks|predictions\/task/);
-    services.next(cutShort, /pictures/);
+    const night: Trouble = (exchange) => {
+      vi.setSystemTime(Date.now() + 8 * 3_600_000);
+      return hangUp(exchange);
+    };
+    for (const trouble of [night, refuse(429), refuse(502)]) services.next(trouble, QUESTION);
+    for (const trouble of [cutShort, refuse(404)]) services.next(trouble, /pictures/);
     const { work, page } = openWindow();
     // Nor does it need anybody to hear of it.
     page.isDestroyed = () => true;
     expect(await run({ ...pictures(), ...more }, work)).toMatchObject({ ok: true });
   },
 );
+
+test.each(JOBS)('%s: whoever cannot follow a job any more hears that it goes on', async (...[, run, , more]) => {
+  services.next(refuse(403), QUESTION);
+  const answer = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+  expect(answer.message).toMatch(/HTTP 403.*可能已计费/);
+});
 
 test.each(JOBS)(
   "%s: a refusal is told in the service's own words, without the key",

@@ -1,35 +1,19 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { json, refuse, type Services, send, startServices, type Trouble } from '../../../../dev/services/index.js';
-import { saveEngineConfigs } from '../../../shell/main/engine-settings';
+import { expect, test, vi } from 'vitest';
+import { refuse, say, send } from '../../../../dev/services/index.js';
+import { pauses } from '../test-pause';
+import { openServices, PNG } from '../test-services';
 import { checkReplicate, repairWithReplicate } from './replicate';
-import { pauses } from './test-pause';
 import { openWindow } from './test-window';
 
-vi.mock('./pause', () => import('./test-pause'));
+vi.mock('../pause', () => import('../test-pause'));
 
-const PNG =
-  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNkYAAAAAYAAjCB0C8AAAAASUVORK5CYII=';
 const SOUND = { imageDataURL: PNG, maskDataURL: PNG };
 const TOKEN = 'r8_marked-token';
 
-let services: Services;
-beforeAll(async () => {
-  services = await startServices();
-});
-afterAll(() => services.stop());
-beforeEach(() => {
-  vi.stubEnv('STAND_IN_WEB', services.address);
-  services.requests.length = 0;
-  pauses.length = 0;
-  // As it is copied from an example.
-  saveEngineConfigs({ replicate: { apiKey: ` bearer   ${TOKEN}` } });
-});
+// As it is copied from an example.
+const services = await openServices({ replicate: { apiKey: ` bearer   ${TOKEN}` } });
 
 const repair = (more: object = {}) => repairWithReplicate({ ...SOUND, ...more }, openWindow().work);
-const say =
-  (record: object): Trouble =>
-  (exchange) =>
-    send({ ...exchange, answer: async () => json(record) });
 
 test('the token is tried on the account and the model', async () => {
   expect(await checkReplicate({})).toEqual({ ok: true, account: 'designer', model: 'latest' });

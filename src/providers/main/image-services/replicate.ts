@@ -101,8 +101,8 @@ async function followPrediction(created: Answered, { signal, tell }: Job, token:
   const tellState = (prediction: Answered) =>
     tell('running', firstText(prediction, 'status') || 'processing', { predictionId });
   tellState(created);
-  const done = await poll({ every: 900, limit: 2 * 60_000, signal }, async () => {
-    const prediction = await replicateRequest(token, path, { headers: JSON_TYPE, limit: 30_000, signal });
+  const read = () => replicateRequest(token, path, { headers: JSON_TYPE, limit: 30_000, signal });
+  const done = await poll({ every: 900, limit: 2 * 60_000, signal }, read, (prediction) => {
     if (isOver(prediction)) return prediction;
     tellState(prediction);
   });

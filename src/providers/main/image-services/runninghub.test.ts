@@ -1,50 +1,25 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import {
-  hangUp,
-  json,
-  redirect,
-  refuse,
-  type Services,
-  send,
-  silence,
-  startServices,
-  type Trouble,
-  webPage,
-} from '../../../../dev/services/index.js';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { hangUp, redirect, refuse, say, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
 import settings from '../../../contract/service-settings.json';
-import { saveEngineConfigs } from '../../../shell/main/engine-settings';
+import { pauses } from '../test-pause';
+import { openServices, PNG } from '../test-services';
 import { checkRunningHub } from './runninghub/check';
 import { generateWithRunningHub, pixelSize } from './runninghub/generate';
 import { repairWithRunningHub } from './runninghub/panorama';
 import { upscaleWithRunningHub } from './runninghub/upscale';
-import { pauses } from './test-pause';
 import { openWindow } from './test-window';
 
-vi.mock('./pause', () => import('./test-pause'));
+vi.mock('../pause', () => import('../test-pause'));
 
-const PNG =
-  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNkYAAAAAYAAjCB0C8AAAAASUVORK5CYII=';
 const WEB = 'https://www.runninghub.ai';
 const MAINLAND = 'https://www.runninghub.cn';
 const KEY = 'key-of-runninghub';
 
-let services: Services;
-beforeAll(async () => {
-  services = await startServices();
-});
-afterAll(() => services.stop());
+const services = await openServices({ runninghub: { apiKey: KEY } });
 beforeEach(() => {
-  vi.stubEnv('STAND_IN_WEB', services.address);
   settings.runninghub.upscaleApp = '1234567890123456789';
-  services.requests.length = 0;
-  pauses.length = 0;
-  saveEngineConfigs({ runninghub: { apiKey: KEY } });
 });
 
-const say =
-  (record: object): Trouble =>
-  (exchange) =>
-    send({ ...exchange, answer: async () => json(record) });
 const asked = () => services.requests.map(({ host, path }) => host + path);
 
 test.each([

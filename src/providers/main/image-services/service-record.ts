@@ -1,6 +1,16 @@
 import { isRecord } from '../../../contract/plain';
 import type { Answer } from '../exchange';
 
+/** A service has answered that it does not do what it was asked. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
 /** How a service tells of its failures. */
 export interface Dialect {
   /** What the user is told that has answered, such as "302.AI". */
@@ -19,13 +29,13 @@ export function readRecord({ status, body }: Answer, { name, details, most, code
   if (status >= 200 && status < 300) {
     const code = firstText(record, 'code');
     if (!codes || !code || codes.fine.includes(code)) return record;
-    throw new Error((firstText(record, 'message', 'msg') || codes.name + code).slice(0, most));
+    throw new Refusal(status, (firstText(record, 'message', 'msg') || codes.name + code).slice(0, most));
   }
   const text = body.toString();
   const said = details.map((field) => textOf(record[field])).find(Boolean);
   // A page for people says nothing in few words.
   const detail = said ?? (/^\s*<(?:!doctype|html)/i.test(text) ? '对方返回的是网页，不是接口数据' : text);
-  throw new Error(`${name} 返回 HTTP ${status}：${detail.slice(0, most)}`);
+  throw new Refusal(status, `${name} 返回 HTTP ${status}：${detail.slice(0, most)}`);
 }
 
 /** The first of the fields that says something. */

@@ -1,12 +1,27 @@
 import { NoAnswer } from '../no-answer';
+import { Refusal } from './service-record';
+
+const WARNING = '（可能已计费），请先到服务的后台确认，不要立刻重复提交';
 
 /** The step that orders the work, and with it the bill. Where nobody knows whether it has arrived, the user learns that. */
 export async function submit<Result>(step: Promise<Result>): Promise<Result> {
   try {
     return await step;
   } catch (failure) {
-    if (!(failure instanceof NoAnswer) || failure.failure === 'unreachable') throw failure;
-    const warning = '任务可能已经提交（可能已计费），请先到服务的后台确认，不要立刻重复提交';
-    throw new NoAnswer(failure.failure, `${failure.message}。${warning}`);
+    if (failure instanceof NoAnswer && failure.failure !== 'unreachable') {
+      throw new NoAnswer(failure.failure, `${failure.message}。任务可能已经提交${WARNING}`);
+    }
+    if (failure instanceof Refusal && LOST_SIGHT.includes(failure.status)) {
+      throw new NoAnswer('broken', `${failure.message}。任务可能已经提交${WARNING}`);
+    }
+    throw failure;
   }
+}
+
+/** With these a server says that something broke after it had taken the request, or behind it. */
+const LOST_SIGHT = [500, 502, 504];
+
+/** What ends the following of a job that goes on at the service. */
+export function leftAlone(failure: Error): Error {
+  return new Error(`${failure.message}。任务已经提交${WARNING}`, { cause: failure });
 }

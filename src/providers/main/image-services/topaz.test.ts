@@ -1,26 +1,17 @@
 import sharp from 'sharp';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { json, type Services, send, startServices, type Trouble } from '../../../../dev/services/index.js';
+import { expect, test, vi } from 'vitest';
+import { say, send, type Trouble } from '../../../../dev/services/index.js';
 import type { ImageServiceRequests } from '../../../contract/image-services';
-import { saveEngineConfigs } from '../../../shell/main/engine-settings';
+import { openServices } from '../test-services';
 import { openWindow } from './test-window';
 import { checkTopaz302, upscaleWithTopaz } from './topaz';
 import { outputSize } from './topaz-size';
 
-vi.mock('./pause', () => import('./test-pause'));
+vi.mock('../pause', () => import('../test-pause'));
 
 type Upscale = ImageServiceRequests['topaz302:upscale']['payload'];
 
-let services: Services;
-beforeAll(async () => {
-  services = await startServices();
-});
-afterAll(() => services.stop());
-beforeEach(() => {
-  vi.stubEnv('STAND_IN_WEB', services.address);
-  services.requests.length = 0;
-  saveEngineConfigs({ topaz302: { apiKey: ' key-of-302 ' } });
-});
+const services = await openServices({ topaz302: { apiKey: ' key-of-302 ' } });
 
 async function photograph(width: number, height: number, orientation = 1) {
   const image = sharp({ create: { width, height, channels: 3, background: '#789' } }).withMetadata({ orientation });
@@ -61,14 +52,13 @@ test('the photograph and all wishes arrive', async () => {
 });
 
 /** The service tells no address; what its download answers then. */
-const DONE: Trouble = (exchange) => send({ ...exchange, answer: async () => json({ state: 'done' }) });
+const DONE = say({ state: 'done' });
 const PICTURE: Trouble = (exchange) =>
   send({
     ...exchange,
     answer: async () => ({ status: 200, type: 'application/octet-stream', body: Buffer.from('\x89PNG…', 'latin1') }),
   });
-const ADDRESS: Trouble = (exchange) =>
-  send({ ...exchange, answer: async () => json({ file_url: 'https://cdn.example/none.png' }) });
+const ADDRESS = say({ file_url: 'https://cdn.example/none.png' });
 
 test.each<[what: string, download: Trouble, answer: object]>([
   ['the picture itself', PICTURE, { ok: true, dataURL: expect.stringMatching(/^data:image\/png;base64,iVBO/) }],
@@ -78,6 +68,17 @@ test.each<[what: string, download: Trouble, answer: object]>([
   services.next(DONE, /status/);
   services.next(download, /download/);
   expect(await upscale({ imageDataURL: await photograph(30, 20) })).toMatchObject(answer);
+});
+
+test('the uploaded picture is not taken for the result, and a job without an end is not called done', async () => {
+  services.usual = (exchange) =>
+    (/status/.test(exchange.request.path)
+      ? say({ status: 'Processing', input: { url: services.requests[1]?.body.image } })
+      : send)(exchange);
+  const answer = await upscale({ imageDataURL: await photograph(30, 20) });
+  services.usual = send;
+  expect(answer).toMatchObject({ ok: false, message: expect.stringContaining('可能已计费') });
+  expect(services.requests.filter(({ path }) => path.includes('status')).length).toBeGreaterThan(100);
 });
 
 test.each([

@@ -12,7 +12,7 @@ import { type Job, type JobKind, runJob } from './jobs';
 import { fetchResult, fileField, isPicture, toDataURL } from './pictures';
 import { poll } from './poll';
 import { firstText, parseRecord, readRecord, recordIn } from './service-record';
-import { submit } from './submit';
+import { leftAlone, submit } from './submit';
 import { outputSize } from './topaz-size';
 
 type Upscale = ImageServiceRequests['topaz302:upscale'];
@@ -80,10 +80,16 @@ async function upscale(request: Upscale['payload'], { signal, tell }: Job, root:
 
   tell('running', 'Topaz 任务运行中');
   const task = encodeURIComponent(taskId);
-  const found = await poll({ every: 1800, limit: 5 * 60_000, signal }, async () =>
-    resultIn(await topaz302Request(`${root}/topazlabs/image/v1/status/${task}`, { apiKey, signal, limit: 30_000 })),
+  const found = await poll(
+    { every: 1800, limit: 5 * 60_000, signal },
+    () => topaz302Request(`${root}/topazlabs/image/v1/status/${task}`, { apiKey, signal, limit: 30_000 }),
+    (state) => resultIn(state, image),
   );
-  const result = found || (await askForResult(`${root}/topazlabs/image/v1/download/${task}`, signal, apiKey));
+  const result =
+    found ||
+    (await askForResult(`${root}/topazlabs/image/v1/download/${task}`, signal, apiKey).catch((failure) => {
+      throw found === null ? leftAlone(failure) : failure;
+    }));
   if (result.startsWith('data:')) return { dataURL: result, taskId };
 
   tell('download', '下载 Topaz 结果');
@@ -97,12 +103,13 @@ function taskIdIn(submitted: Record<string, unknown>): string {
 }
 
 /** Where the result lies; empty for a job that is done and does not say it, nothing for one that still runs. */
-function resultIn(state: Record<string, unknown>): string | undefined {
+function resultIn(state: Record<string, unknown>, uploaded: string): string | undefined {
   const word = firstText(state, 'status', 'state') || firstText(recordIn(state, 'data'), 'status', 'state');
   if (FAILED.includes(word.toUpperCase())) {
     throw new Error((firstText(state, 'message', 'error') || word).slice(0, DIALECT.most));
   }
-  const [address] = findAddresses(state, SEARCH);
+  // The service may also repeat what it was given.
+  const address = findAddresses(state, SEARCH).find((found) => found !== uploaded);
   return address ?? (DONE.includes(word.toUpperCase()) ? '' : undefined);
 }
 

@@ -44,8 +44,10 @@ export async function generateWithRunningHub(
     }),
   );
   if (!taskId) throw new Error('RunningHub 未返回任务编号');
-  const url = await poll({ every: 3000, limit: 10 * 60_000, signal }, async () =>
-    resultIn(await send('/openapi/v2/query', { taskId })),
+  const url = await poll(
+    { every: 3000, limit: 10 * 60_000, signal },
+    () => send('/openapi/v2/query', { taskId }),
+    resultIn,
   );
   if (!url) throw new Error('RunningHub 等待超过 10 分钟，请稍后在生成历史中查看任务');
   return url;

@@ -57,8 +57,8 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
 
   tell('running', '工作流运行中', { taskId });
   const query = jsonContent({ taskId });
-  const url = await poll({ every: 2500, limit: 15 * 60_000, signal }, async () => {
-    const task = await ask('/openapi/v2/query', { content: query, limit: 60_000, signal });
+  const read = () => ask('/openapi/v2/query', { content: query, limit: 60_000, signal });
+  const url = await poll({ every: 2500, limit: 15 * 60_000, signal }, read, (task) => {
     const state = firstText(task, 'status').toUpperCase();
     tell('running', state || '运行中', { taskId });
     return resultIn(task, state);

@@ -2,7 +2,7 @@ import { isRecord } from '../../../../contract/plain';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor } from '../../keyed-exchange';
 import { formContent } from '../../request-content';
 import { fileField, isPicture } from '../pictures';
-import { firstText, readRecord } from '../service-record';
+import { firstText, Refusal, readRecord } from '../service-record';
 import { jobRoot } from './hosts';
 
 export type Answered = Record<string, unknown>;
@@ -16,9 +16,6 @@ export interface JobDialect {
 }
 
 export type Ask = (path: string, request: Pick<KeyedExchange, 'content' | 'limit' | 'signal'>) => Promise<Answered>;
-
-/** The key does not open the job. */
-export class Refusal extends Error {}
 
 export function requireKey(apiKey?: string): KeyOwner {
   const owner = { engine: 'runninghub', apiKey };
@@ -34,7 +31,7 @@ export function requestsOf({ baseURL, apiKey }: { baseURL?: string; apiKey?: str
   const codes = { name: 'RunningHub 错误代码 ', fine: ['0', '200'] };
   return async (path, request) => {
     const answer = await exchangeWithKey({ ...owner, url: root + path, ...request });
-    if (answer.status === 401 || answer.status === 403) throw new Refusal(refusal(answer.status));
+    if (answer.status === 401 || answer.status === 403) throw new Refusal(answer.status, refusal(answer.status));
     const record = readRecord(answer, { name: 'RunningHub', details: ['message', 'msg'], most, codes });
     return isRecord(record.data) ? record.data : record;
   };

@@ -1,14 +1,13 @@
 import type { ImageServiceRequests } from '../../../../contract/image-services';
-import { failureText } from '../../../../contract/plain';
 import settings from '../../../../contract/service-settings.json';
 import type { Work } from '../../../../desktop/main/seam';
+import { pause } from '../../pause';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
-import { pause } from '../pause';
 import { poll } from '../poll';
-import { firstText, recordIn } from '../service-record';
+import { firstText, Refusal, recordIn } from '../service-record';
 import { submit } from '../submit';
-import { type Answered, type Ask, fileNameIn, type JobDialect, Refusal, requestsOf, upload } from './request';
+import { type Answered, type Ask, fileNameIn, type JobDialect, requestsOf, upload } from './request';
 
 type Upscale = ImageServiceRequests['runninghub:upscale'];
 
@@ -39,13 +38,13 @@ export async function upscaleWithRunningHub(
 
   const taskId = await order(ask, `/openapi/v2/run/ai-app/${upscaleApp}`, inputs(image, side), signal);
   const content = jsonContent({ taskId });
-  const urls = await poll({ every: 3000, limit: 15 * 60_000, signal }, async () => {
-    const task = await ask('/openapi/v2/query', { content, limit: 60_000, signal }).catch((failure) => {
-      // One reading that fails is no reason to lose what is paid for.
-      if (signal.aborted || failure instanceof Refusal) throw failure;
+  const read = () =>
+    ask('/openapi/v2/query', { content, limit: 60_000, signal }).catch((failure) => {
+      // Here only a key that is refused means anything. With an empty answer the waiting goes on.
+      if (!(failure instanceof Refusal) || [401, 403].includes(failure.status)) throw failure;
+      return {};
     });
-    return task && resultsIn(task);
-  });
+  const urls = await poll({ every: 3000, limit: 15 * 60_000, signal }, read, resultsIn);
   if (!urls) throw new Error('RunningHub 放大等待超过 15 分钟，请稍后在 RunningHub 任务列表查看');
   return { ok: true, urls, taskId, resolution };
 }
@@ -64,7 +63,8 @@ async function order(ask: Ask, path: string, nodeInfoList: object[], signal: Abo
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     if (attempt > 0) await pause(2000 + attempt * 4000, signal);
     const answer = await submit(ask(path, { content, limit: LIMIT, signal })).catch((failure) => {
-      if (attempt === ATTEMPTS - 1 || !isQueueFull(failureText(failure))) throw failure;
+      const isRefused = failure instanceof Refusal && isQueueFull(failure.message);
+      if (attempt === ATTEMPTS - 1 || !isRefused) throw failure;
     });
     const taskId = answer && firstText(answer, 'taskId');
     if (taskId) return taskId;
