@@ -5,10 +5,12 @@ import { buildPanelNode } from '../../canvas/nodes/panels/panel-node';
 import { filled, text } from '../../canvas/nodes/record-fields';
 import { keepStored } from '../../canvas/nodes/stored-record';
 import type { NodeRecord } from '../../contract/canvas-state';
-import { clonePlain, isRecord } from '../../contract/plain';
-import { type DesignMode, normalizeDesignMode } from '../modes/design-modes';
+import { clonePlain } from '../../contract/plain';
+import { type DesignMode, findStylePreset, normalizeDesignMode } from '../modes/design-modes';
 import { graphParamsDefaults } from '../params/defaults';
 import type { GeneratorParams } from '../params/generator-params';
+import { storedParams } from '../params/stored-params';
+import { recipeDefaults } from '../recipes/recipe';
 import { type ContinuationContext, isContinuation } from './continuation';
 
 interface GeneratorFields {
@@ -39,13 +41,8 @@ export function isGeneratorNode(node: CanvasNode | null | undefined): node is Ge
 /** Puts a generator on the canvas, whether it is new or stored. */
 export function buildGeneratorGroup(record: NodeRecord): GeneratorNode {
   const { params, textOnly, prompt, status, room, continuationContext } = record;
-  const given = isRecord(params) ? clonePlain(params) : {};
   const vdTextOnly = !!textOnly;
-  const vdParams: GeneratorParams = {
-    ...graphParamsDefaults(),
-    ...given,
-    designMode: normalizeDesignMode(given.designMode),
-  };
+  const vdParams = wholeParams(storedParams(params));
   const node = buildPanelNode(record, {
     vdParams,
     vdLabel: generatorTitle(vdParams, vdTextOnly),
@@ -57,6 +54,14 @@ export function buildGeneratorGroup(record: NodeRecord): GeneratorNode {
   });
   keepStored(node, record, describeGenerator(node));
   return node;
+}
+
+/** With the usual where nothing is said. A scene that is said only in part is that of the style otherwise. */
+function wholeParams(given: Partial<GeneratorParams>): GeneratorParams {
+  const designMode = normalizeDesignMode(given.designMode);
+  const params = { ...graphParamsDefaults(), ...given, designMode };
+  const { blocks = recipeDefaults().blocks } = findStylePreset(params.styleId, designMode);
+  return { ...params, blocks: { ...blocks, ...params.blocks } };
 }
 
 /** What a generator is called, by what it makes. */

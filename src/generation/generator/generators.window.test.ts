@@ -16,6 +16,7 @@ import { setSelection } from '../../canvas/nodes/selection/selection';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/nodes/test-nodes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { replaceRecipe } from '../recipes/current-recipe';
+import { recipeDefaults } from '../recipes/recipe';
 import { startGeneration } from '../start';
 import { createConceptNode, createGeneratorNode, createPlanNode, createTextToImageNode } from './create-generator';
 import { buildGeneratorGroup, type GeneratorNode } from './generator-node';
@@ -135,6 +136,27 @@ test('a stored generator comes back as it was, and is a space render where nothi
     params: { from: 'a later version' },
     continuationContext: { refinementRound: 2 },
   });
+});
+
+test('of a damaged record, a generator takes over what can be parameters', () => {
+  const damaged = {
+    designMode: 'plan',
+    model: 5,
+    batch: '2',
+    strength: 'much',
+    planWallHeight: '2800',
+    planConstraint: {},
+    styleId: 'warm',
+    blocks: { time: '早', people: null },
+    later: [1],
+  };
+  const { vdParams } = buildGeneratorGroup({ id: 'g', type: 'generator', params: damaged });
+  expect(vdParams).toMatchObject({ batch: 2, strength: 85, planWallHeight: 2800, later: [1] });
+  expect(vdParams.blocks).toEqual({ time: '早', view: '小区园景', people: '无', light: '自然柔光' });
+  expect([vdParams.model, vdParams.planConstraint]).toEqual([undefined, undefined]);
+  for (const params of ['words', null, [1]]) {
+    expect(buildGeneratorGroup({ id: 'g', type: 'generator', params }).vdParams).toEqual(recipeDefaults());
+  }
 });
 
 test.each<[params: object, summary: string]>([

@@ -4,11 +4,11 @@ import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { buildPanelNode } from '../../canvas/nodes/panels/panel-node';
 import { keepStored, storedUnlessChanged } from '../../canvas/nodes/stored-record';
 import type { NodeRecord } from '../../contract/canvas-state';
-import { clonePlain, isRecord } from '../../contract/plain';
+import { clonePlain } from '../../contract/plain';
 import { paramSummary } from '../generator/summary';
-import type { GeneratorParams } from './generator-params';
 import { type ParamNode, paramTitle } from './param-node';
 import { paramPanel } from './param-panel';
+import { storedParams } from './stored-params';
 
 export const paramKind: NodeKind<ParamNode> = {
   ...KIND_TRAITS.param,
@@ -28,7 +28,7 @@ export const paramKind: NodeKind<ParamNode> = {
 
 /** Puts a parameter node on the canvas, whether it is new or stored. */
 export function buildParamGroup(record: NodeRecord): ParamNode {
-  const vdParams: Partial<GeneratorParams> = isRecord(record.params) ? clonePlain(record.params) : {};
+  const vdParams = storedParams(record.params);
   const node = buildPanelNode(record, { vdParams, vdLabel: paramTitle(vdParams) });
   keepStored(node, record, recordOf(node));
   return node;

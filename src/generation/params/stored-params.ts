@@ -1,0 +1,63 @@
+import { copyStored, isRecord } from '../../contract/plain';
+import type { GeneratorParams } from './generator-params';
+
+type Read = (value: unknown) => unknown;
+
+const words: Read = (value) => (typeof value === 'string' ? value : undefined);
+const flag: Read = (value) => (typeof value === 'boolean' ? value : undefined);
+
+/** Some files have their numbers as texts. */
+const whole: Read = (value) => {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? Math.round(number) : undefined;
+};
+
+const scene: Read = (value) =>
+  isRecord(value)
+    ? Object.fromEntries(Object.entries(value).filter(([, text]) => typeof text === 'string'))
+    : undefined;
+
+const READ: Record<keyof GeneratorParams, Read> = {
+  designMode: words,
+  visualComposition: words,
+  visualWhitespace: words,
+  visualPalette: words,
+  visualPrompt: words,
+  styleId: words,
+  styleName: words,
+  blocks: scene,
+  weather: words,
+  referenceMode: words,
+  constraint: words,
+  strength: whole,
+  size: words,
+  aspect: words,
+  engineId: words,
+  model: words,
+  batch: whole,
+  concurrency: whole,
+  spaceStyleId: words,
+  spaceStyleName: words,
+  visualStyleId: words,
+  visualStyleName: words,
+  planProjection: words,
+  planStyleId: words,
+  planPaletteId: words,
+  planFollowProject: flag,
+  planWallHeight: whole,
+  planCameraAngle: whole,
+  planConstraint: words,
+  conceptView: words,
+  conceptNote: words,
+};
+
+/** What a file says of parameters. What cannot be one counts as not said; what this version does not know stays. */
+export function storedParams(stored: unknown): Partial<GeneratorParams> {
+  const params: Record<string, unknown> = isRecord(stored) ? copyStored(stored) : {};
+  for (const [name, read] of Object.entries(READ)) {
+    const value = read(params[name]);
+    if (value === undefined) delete params[name];
+    else params[name] = value;
+  }
+  return params;
+}
