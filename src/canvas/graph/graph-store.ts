@@ -128,7 +128,7 @@ export class GraphStore implements Graph {
     return true;
   }
 
-  /** Brings edges that were away back into their places in the order of all. */
+  /** Brings edges that were away back into their places in the order of all, and of those at their ends. */
   putInPlace(returned: readonly Taken<EdgeRecord>[]): void {
     const back = returned.filter(({ item }) => this.edges.has(item.id));
     const staying = this.edges.size - back.length;
@@ -139,10 +139,14 @@ export class GraphStore implements Graph {
       back.map(({ item, place }) => ({ item: item.id, place })),
     );
     const edges = new Map(this.edges);
+    const ends = new Set(back.flatMap(({ item }) => [this.outgoing.get(item.from), this.incoming.get(item.to)]));
     this.edges.clear();
+    for (const ids of ends) ids?.clear();
     for (const id of order) {
       const edge = edges.get(id);
-      if (edge) this.edges.set(id, edge);
+      if (!edge) continue;
+      this.edges.set(id, edge);
+      for (const ids of [this.outgoing.get(edge.from), this.incoming.get(edge.to)]) if (ends.has(ids)) ids?.add(id);
     }
   }
 

@@ -62,12 +62,13 @@ test('removed edges return to their places among the others, also when some of t
   newGraphStore();
   for (const to of 'bcdef') connect(edge(`a${to}`, 'a', to, 'source'));
   const order = () => [...graphStore().edges.keys()].join(' ');
+  const atStart = () => [...(graphStore().outgoing.get('a') ?? [])].join(' ');
   const removed = disconnect(({ id }) => ['ab', 'ad', 'ae'].includes(id));
   expect(order()).toBe('ac af');
   // In the meantime, something else has taken the only input of `d`.
   connect(edge('bd', 'b', 'd', 'source'));
   reconnect(removed);
-  expect(order()).toBe('ab ac ae af bd');
+  expect([order(), atStart()]).toEqual(['ab ac ae af bd', 'ab ac ae af']);
   warn.mockRestore();
 });
 
