@@ -1,5 +1,5 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import { pushUndoCommand } from '../../canvas/engine/history/history';
+import { type HistoryCommand, isNewestChange, pushUndoCommand } from '../../canvas/engine/history/history';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { clonePlain } from '../../contract/plain';
@@ -14,8 +14,8 @@ const REST = 1000;
 /** What is set on a node, by name; undefined for what is not set. */
 type Settings = Record<string, unknown>;
 
-/** The newest undo step, as long as what the user does may still belong to it. */
-interface OpenStep {
+/** An undo step that the user may still be making. */
+interface OpenStep extends HistoryCommand {
   id: string;
   /** The settings that it changes. */
   names: string;
@@ -76,13 +76,16 @@ function change(
   put(after);
   if (!goesOn(id, names.join(), after)) {
     const before = structuredClone(Object.fromEntries(names.map((name) => [name, current[name]])));
-    const step = { id, names: names.join(), after, at: performance.now(), field: writtenField() };
-    open = step;
-    const undo = () => {
-      open = null;
-      put(before);
+    const step: OpenStep = {
+      id,
+      names: names.join(),
+      after,
+      at: performance.now(),
+      field: writtenField(),
+      undo: () => put(before),
+      redo: () => put(step.after),
     };
-    pushUndoCommand({ undo, redo: () => put(step.after) });
+    begin(step);
   }
   afterMutation();
 }
@@ -93,9 +96,18 @@ function changesIn(current: object, wanted: object): [name: string, value: unkno
   return Object.entries(wanted).filter(([name, value]) => JSON.stringify(value) !== JSON.stringify(present[name]));
 }
 
+function begin(step: OpenStep): void {
+  open = step;
+  const end = () => {
+    if (open === step) open = null;
+  };
+  step.field?.addEventListener('blur', end, { once: true });
+  pushUndoCommand(step);
+}
+
 /** Whether a change belongs to the step before; that one then ends with it. */
 function goesOn(id: string, names: string, after: Settings): boolean {
-  if (open?.id !== id || open.names !== names) return false;
+  if (open?.id !== id || open.names !== names || !isNewestChange(open)) return false;
   const now = performance.now();
   const isSame = open.field ? open.field === writtenField() : now - open.at < REST;
   if (isSame) Object.assign(open, { after, at: now });

@@ -65,6 +65,13 @@ export function pushUndoCommand(command: HistoryCommand, moment = historyMoment(
   push({ kind: 'command', command, moment });
 }
 
+/** Whether this is the last thing that was done, with nothing to redo: what follows can still become part of it. */
+export function isNewestChange(command: HistoryCommand): boolean {
+  const { undo, redo } = openHistory();
+  const newest = undo.at(-1);
+  return !redo.length && newest?.kind === 'command' && newest.command === command;
+}
+
 /** This moment among the changes of the open project. */
 export function historyMoment(): number {
   const history = openHistory();
