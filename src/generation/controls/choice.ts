@@ -29,6 +29,11 @@ export interface Choice {
   choose?(value: string): void;
 }
 
+/** For a list that something else decides: what that is. */
+export function lockedBy(reason: string | false | undefined): Pick<Choice, 'isLocked' | 'tip'> {
+  return reason ? { isLocked: true, tip: reason } : {};
+}
+
 /** A list of which one entry is chosen. */
 export function choice({ name, tip = name, options, value, shown, isLocked = false, choose }: Choice): TemplateResult {
   const chosen = options.find((option) => option.value === value);

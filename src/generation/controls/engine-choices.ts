@@ -6,7 +6,7 @@ import { type SizeOption, sizeOptions } from '../../providers/registry/size-opti
 import type { GeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../params/generator-params';
 import type { ParamNode } from '../params/param-node';
-import { labelledChoice, type Option } from './choice';
+import { labelledChoice, lockedBy, type Option } from './choice';
 import { changeParams } from './edits';
 import { modelPicker } from './model-picker';
 import {
@@ -18,6 +18,7 @@ import {
   syncNodeModelToGlobal,
   USUAL_ENGINE,
 } from './models';
+import { sharedParams } from './shared-params';
 
 interface Working {
   node: GeneratorNode | ParamNode;
@@ -26,6 +27,8 @@ interface Working {
   /** Another model begins with a size and an aspect that it makes. */
   clamps?: boolean;
   names?: { engine: string; size: string };
+  /** There is little room for the name of the engine. */
+  isNarrow?: boolean;
 }
 
 interface EngineChoices {
@@ -41,10 +44,12 @@ const AS_SOURCE = '跟随原图';
 const NAMES = { engine: '模型商', size: '清晰度' };
 
 /** Who makes the pictures of a node, with which model, how large and how wide. */
-export function engineChoices({ node, withRef, clamps, names = NAMES }: Working): EngineChoices {
-  const { engineId = USUAL_ENGINE, model, size = 'auto', aspect = 'auto' } = node.vdParams;
-  const { models, current } = panelModels(engineId, model);
-  const sizes = sizeOptions(engineId, current, { withRef, autoLabel: AS_SOURCE });
+export function engineChoices({ node, withRef, clamps, names = NAMES, isNarrow }: Working): EngineChoices {
+  const { engineId = USUAL_ENGINE, size = 'auto', aspect = 'auto' } = node.vdParams;
+  const { models, current } = panelModels(engineId, node.vdParams.model);
+  const { given, lock } = sharedParams(node);
+  const { model = current } = given;
+  const sizes = sizeOptions(engineId, model, { withRef, autoLabel: AS_SOURCE });
   const change = (params: Partial<GeneratorParams>) => {
     const wanted = { engineId, size, aspect, ...params };
     changeParams(node, clamps ? { ...params, ...clampCapabilities(wanted, withRef) } : params);
@@ -63,15 +68,16 @@ export function engineChoices({ node, withRef, clamps, names = NAMES }: Working)
     engine: labelledChoice({
       name: names.engine,
       tip: `${names.engine}：${engineOf(engineId)?.label ?? engineId}`,
-      options: imageEngines(),
+      options: withStored(imageEngines(), engineId, '不能生成图片'),
       value: engineId,
-      shown: shortLabel(engineId),
+      shown: isNarrow ? shortLabel(engineId) : undefined,
       choose: (chosen) => change(engineChange(chosen)),
     }),
     model: modelPicker({
       engineId,
       models,
-      current,
+      current: model,
+      isOff: lock('model'),
       onSelect(chosen) {
         syncNodeModelToGlobal({ engineId, model: chosen });
         change({ model: chosen });
@@ -79,17 +85,19 @@ export function engineChoices({ node, withRef, clamps, names = NAMES }: Working)
     }),
     size: labelledChoice({
       name: names.size,
-      options: withStored(sizes.map(optionOf), size),
-      value: size,
+      ...lockedBy(lock('size')),
+      options: withStored(sizes.map(optionOf), given.size ?? size),
+      value: given.size ?? size,
       choose: chooseSize,
     }),
     aspect: labelledChoice({
       name: '比例',
+      ...lockedBy(lock('aspect')),
       options: withStored(
-        getAspects(engineId, current).map((value) => ({ value, label: value === 'auto' ? AS_SOURCE : value })),
-        aspect,
+        getAspects(engineId, model).map((value) => ({ value, label: value === 'auto' ? AS_SOURCE : value })),
+        given.aspect ?? aspect,
       ),
-      value: aspect,
+      value: given.aspect ?? aspect,
       choose: (chosen) => changeParams(node, { aspect: chosen }),
     }),
   };
@@ -111,7 +119,7 @@ function optionOf({ value, label, switchModel, switchAlias, latencySec }: SizeOp
 }
 
 /** What holds is shown, also where the model does not offer it. */
-function withStored(options: readonly Option[], value: string): readonly Option[] {
+function withStored(options: readonly Option[], value: string, note = '当前模型不提供'): readonly Option[] {
   if (options.some((option) => option.value === value)) return options;
-  return [...options, { value, label: value, note: '当前模型不提供' }];
+  return [...options, { value, label: value, note }];
 }

@@ -11,7 +11,7 @@ import type { NewPicture } from '../../canvas/nodes/image/store-image';
 import { bringPictures } from '../../canvas/nodes/import/batch';
 import { failureText } from '../../contract/plain';
 import type { ChosenImage } from '../../contract/requests';
-import { graphInputNodeForPort } from '../connected';
+import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 
 /** The inputs of a generator that take pictures. */
 export type PicturePort = 'structure' | 'style';
@@ -57,7 +57,8 @@ export async function attachCameraFiles(generator: CanvasNode, files: readonly P
   const coming = pictures.slice(0, Math.max(0, most - present));
   const left = pictures.length - coming.length;
   if (files.length && !pictures.length) say(`${name}添加失败：${NO_PICTURE}`, true);
-  if (left) say(`${left} 张未添加（最多连接 ${most} 个${name}）`, true);
+  const reason = `最多连接 ${most} 个${name}`;
+  if (left) say(files.length > 1 ? `${left} 张未添加（${reason}）` : `${name}添加失败：${reason}`, true);
   if (!coming.length) return;
   await bringPictures(
     coming.map((file, place) => incoming(file, `${name} ${present + place + 1}`)),
@@ -80,20 +81,22 @@ export function removeGeneratorInputConnection(generator: CanvasNode, port: Pict
   return true;
 }
 
-/** The style reference becomes the one picture that shows the room, and the first of those the style reference. */
+/** The style reference becomes the first picture that shows the room, and the first of those the style reference. */
 export function swapGeneratorReferenceInputs({ vdId: to }: CanvasNode): void {
   const generator = nodeIndex.get(to)?.sceneNode;
-  const [structure, style] = ['structure', 'style'].map((port) => generator && graphInputNodeForPort(generator, port));
-  if (!structure || !style) {
+  const [first, ...others] = generator ? graphInputNodesForPort(generator, 'structure') : [];
+  const style = generator && graphInputNodeForPort(generator, 'style');
+  if (!first || !style) {
     say('结构图和风格参考都连接后才能交换', true);
     return;
   }
+  const cameras = [...new Set([style, ...others])];
   try {
     replaceEdges(
       (edge) => edge.to === to && ['structure', 'style'].includes(edge.port),
       [
-        { from: style.vdId, to, port: 'structure', role: 'flow' },
-        { from: structure.vdId, to, port: 'style', role: 'style' },
+        ...cameras.map(({ vdId }) => ({ from: vdId, to, port: 'structure', role: 'flow' })),
+        { from: first.vdId, to, port: 'style', role: 'style' },
       ],
     );
     afterMutation('已交换结构图与风格参考');

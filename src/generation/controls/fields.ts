@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { type IconName, icon } from '../../shell/icons';
 
 interface Text {
   name: string;
@@ -7,20 +8,39 @@ interface Text {
   placeholder: string;
   /** One line of it is enough. */
   isShort?: boolean;
+  /** Why it cannot be written now. */
+  isOff?: string | false;
   write(text: string): void;
 }
 
 /** Words of the user's own. Each letter counts at once. */
-export function textField({ name, value, placeholder, isShort, write }: Text): TemplateResult {
+export function textField({ name, value, placeholder, isShort, isOff, write }: Text): TemplateResult {
   const take = ({ currentTarget }: Event) => {
     if (currentTarget instanceof HTMLInputElement || currentTarget instanceof HTMLTextAreaElement) {
       write(currentTarget.value);
     }
   };
   const field = isShort
-    ? html`<input class="field" .value=${live(value)} placeholder=${placeholder} autocomplete="off" @input=${take} />`
-    : html`<textarea class="field" .value=${live(value)} placeholder=${placeholder} @input=${take}></textarea>`;
-  return html`<label class="control-text"><span class="control-name">${name}</span>${field}</label>`;
+    ? html`
+        <input
+          class="field"
+          .value=${live(value)}
+          placeholder=${placeholder}
+          autocomplete="off"
+          ?disabled=${!!isOff}
+          @input=${take}
+        />
+      `
+    : html`
+        <textarea
+          class="field"
+          .value=${live(value)}
+          placeholder=${placeholder}
+          ?disabled=${!!isOff}
+          @input=${take}
+        ></textarea>
+      `;
+  return html`<label class="control-text" title=${isOff || nothing}><span class="control-name">${name}</span>${field}</label>`;
 }
 
 interface Slider {
@@ -63,6 +83,8 @@ interface Button {
   tip?: string;
   /** What stands in the button, where the name alone does not say it. */
   face?: TemplateResult;
+  /** What stands there in place of the name. */
+  glyph?: IconName;
 }
 
 interface Buttons {
@@ -88,10 +110,11 @@ export function choiceButtons({ name, look, buttons, value, isOff, choose }: But
             type="button"
             class=${button.id === value ? 'on' : ''}
             title=${isOff || button.tip || nothing}
+            aria-label=${button.glyph ? button.name : nothing}
             aria-pressed=${button.id === value}
             ?disabled=${!!isOff}
             @click=${() => choose(button.id)}
-          >${button.face ?? button.name}</button>
+          >${button.glyph ? icon(button.glyph, 14) : (button.face ?? button.name)}</button>
         `,
       )}
     </div>

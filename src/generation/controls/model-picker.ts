@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit-html';
 import { isRegisteredModel, vendorMeta } from '../../providers/registry/capabilities';
 import { aliasOf, findModelEntry } from '../../providers/registry/model-names';
-import { labelledChoice, type Option } from './choice';
+import { labelledChoice, lockedBy, type Option } from './choice';
 
 interface Picker {
   engineId: string;
@@ -9,14 +9,17 @@ interface Picker {
   models: readonly string[];
   /** The first of them where it is empty. */
   current: string;
+  /** Another node decides; this says so. */
+  isOff?: string | false;
   onSelect(model: string): void;
 }
 
 /** The models of an engine, grouped by who makes them. One that nobody here knows is marked. */
-export function modelPicker({ engineId, models, current, onSelect }: Picker): TemplateResult {
+export function modelPicker({ engineId, models, current, isOff, onSelect }: Picker): TemplateResult {
   const model = current || models[0] || '';
   return labelledChoice({
     name: '模型',
+    ...lockedBy(isOff),
     options: models.map((id) => optionOf(engineId, id)),
     value: model,
     shown: model ? nameOf(engineId, model) : '选择模型 ⚠',

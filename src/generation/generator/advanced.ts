@@ -7,6 +7,7 @@ import { labelledChoice } from '../controls/choice';
 import { changeParams } from '../controls/edits';
 import { textField } from '../controls/fields';
 import { engineChange, imageEngines, USUAL_ENGINE } from '../controls/models';
+import { sharedParams } from '../controls/shared-params';
 import { strengthSlider } from '../controls/strength';
 import { visualTexts } from '../controls/visual-texts';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
@@ -31,8 +32,10 @@ export function openGeneratorAdvanced({ vdId }: GeneratorNode): void {
   projectScope()?.showing.addEventListener('abort', close);
 }
 
-function settings({ vdParams }: GeneratorNode, change: Change, close: () => void): TemplateResult {
-  const { designMode, engineId = USUAL_ENGINE, strength, concurrency = 4, constraint = '' } = vdParams;
+function settings(node: GeneratorNode, change: Change, close: () => void): TemplateResult {
+  const { given, lock } = sharedParams(node);
+  const params = { ...node.vdParams, ...given };
+  const { designMode, engineId = USUAL_ENGINE, strength, concurrency = 4, constraint = '' } = params;
   const engines = {
     name: '生成引擎',
     options: imageEngines(),
@@ -50,8 +53,8 @@ function settings({ vdParams }: GeneratorNode, change: Change, close: () => void
     <p>这些参数不常修改，改动后立即生效。</p>
     <div class="advanced-settings">
       ${labelledChoice(engines)}
-      ${normalizeDesignMode(designMode) === DESIGN_MODE_VISUAL ? visualTexts(vdParams, change) : nothing}
-      ${strengthSlider(strength, (moved) => change({ strength: moved }))}
+      ${normalizeDesignMode(designMode) === DESIGN_MODE_VISUAL ? visualTexts(params, change, lock) : nothing}
+      ${strengthSlider(strength, (moved) => change({ strength: moved }), lock('strength'))}
       ${labelledChoice(concurrencies)}
       ${textField({
         name: '补充要求',

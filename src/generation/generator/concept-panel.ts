@@ -6,6 +6,7 @@ import { engineChoices, engineRows } from '../controls/engine-choices';
 import { choiceButtons, textField } from '../controls/fields';
 import { inlineInputFrameHTML } from '../controls/input-frames';
 import { leaveButton } from '../controls/leave-button';
+import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { viewButtons } from '../controls/view-buttons';
 import { withStyle } from '../modes/changes';
 import { CONCEPT_VIEWS, conceptViewFor, normalizeConceptView } from '../modes/concept-views';
@@ -20,12 +21,14 @@ export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 
   settleParams(node, { conceptView: view.id, styleId: params.styleId || preset.id });
   const sources = graphInputNodesForPort(node, 'structure');
   const style = graphInputNodeForPort(node, 'style');
+  const { otherMode: isOff, lock } = sharedParams(node);
   return {
     title: '概念效果图',
     detail: `${view.name} · ${preset.name}`,
     icon: 'eye',
     actions: leaveButton(),
     body: html`
+      ${sharedParamsNote(node)}
       <div class="choices">
         ${inlineInputFrameHTML(node, {
           port: 'structure',
@@ -38,6 +41,7 @@ export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 
         name: '概念视角',
         views: CONCEPT_VIEWS,
         value: view.id,
+        isOff,
         choose: (id) => changeParams(node, { conceptView: normalizeConceptView(id) }),
       })}
       <div>
@@ -51,6 +55,7 @@ export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 
             face: html`<b>${name}</b>`,
           })),
           value: preset.id,
+          isOff: lock('styleId'),
           choose: (id) => changeParams(node, withStyle(params, id)),
         })}
       </div>
@@ -58,6 +63,7 @@ export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 
       ${textField({
         name: '补充要求',
         value: params.conceptNote ?? '',
+        isOff,
         placeholder: '例如：只做客厅，暖木色，傍晚侧光',
         write: (text) => changeParams(node, { conceptNote: text }),
       })}

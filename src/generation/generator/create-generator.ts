@@ -28,6 +28,8 @@ interface Options {
   allowEmpty?: boolean;
   /** The caller ends the change, and tells the user. */
   silentAfter?: boolean;
+  /** What is called so in the log. */
+  what?: string;
 }
 
 const PLAN: Partial<GeneratorParams> = {
@@ -58,7 +60,7 @@ export function createGeneratorNode(
   source?: Source,
   at?: Point | null,
   override: Partial<GeneratorParams> = {},
-  { maxSources, allowEmpty = false, silentAfter = false }: Options = {},
+  { maxSources, allowEmpty = false, silentAfter = false, what = '生成' }: Options = {},
 ): GeneratorNode {
   const capture = beginCreationCapture();
   const isVisual = designModeOfNode(source) === DESIGN_MODE_VISUAL;
@@ -78,7 +80,7 @@ export function createGeneratorNode(
     const count = connected > 1 ? ` · 接入 ${connected} 张` : '';
     afterMutation(`已创建图片生成节点${count}（${isVisual ? '视觉平面' : '空间渲染'}）`);
   }
-  commitCreationCapture(capture, '创建生成节点');
+  commitCreationCapture(capture, `创建${what}节点`);
   select(node);
   return node;
 }
@@ -127,7 +129,7 @@ function createDrawing(
 ): GeneratorNode | null {
   if (!requireProject()) return null;
   const maxSources = params.designMode === 'plan' ? MAX_PLAN_FLOORS : MAX_GENERATOR_CAMERAS;
-  const node = createGeneratorNode(source, at, params, { silentAfter: true, allowEmpty: true, maxSources });
+  const node = createGeneratorNode(source, at, params, { silentAfter: true, allowEmpty: true, maxSources, what: name });
   afterMutation(`已创建${name}节点`);
   revealPersistentNodePanelIfClipped(node);
   return node;

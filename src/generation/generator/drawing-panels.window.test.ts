@@ -4,6 +4,7 @@ import '../../page/styles/index.css';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { undo } from '../../canvas/engine/history/history';
 import { selection } from '../../canvas/engine/selection';
+import { connect } from '../../canvas/graph/open-graph';
 import { openTestNodes, pictureURL } from '../../canvas/nodes/test-nodes';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import type { GeneratorParams } from '../params/generator-params';
@@ -99,6 +100,24 @@ test('a concept is looked at from where the user chooses', async () => {
     .element()
     .dispatchEvent(new MouseEvent('click', { bubbles: true }));
   expect(selection()).toEqual([]);
+});
+
+test('a generator says what its parameter node decides, and leads there', async () => {
+  const node = createConceptNode(null, at);
+  const record = { id: 'param', type: 'param', x: 700, y: 20, params: { designMode: 'space', size: '2K' } };
+  const shared = await paramKind.build(record, { deferMedia: false });
+  connect({ from: 'param', to: node?.vdId, port: 'params' });
+  await panelsDrawn();
+  // It is going to render rooms: nothing that is said of concepts counts.
+  await expect.element(page.getByText('参数节点使它按「空间渲染」生成')).toBeVisible();
+  await expect.element(button('生成 1 张渲染')).toBeVisible();
+  expect([button(/^室内人视/).element(), list('清晰度').first().element()]).toEqual([
+    expect.objectContaining({ disabled: true, title: '由参数节点控制' }),
+    expect.objectContaining({ disabled: true, title: '由参数节点控制', value: '2K' }),
+  ]);
+  expect(node?.vdParams).toMatchObject({ designMode: 'concept', size: 'auto' });
+  await button('去修改').click();
+  expect(selection()).toEqual([shared]);
 });
 
 test('a parameter node sets what its generators work by', async () => {

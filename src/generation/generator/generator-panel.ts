@@ -5,6 +5,7 @@ import { graphInputNodeForPort } from '../connected';
 import { conceptViewFor } from '../modes/concept-views';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, normalizeDesignMode } from '../modes/design-modes';
 import { planProjectionFor } from '../modes/plan-presets';
+import { connectedParamNode, paramsFromNodes } from '../params/effective-params';
 import type { GeneratorParams } from '../params/generator-params';
 import { generatorStatus } from '../runs/active-runs';
 import { runButton } from '../runs/run-button';
@@ -24,6 +25,9 @@ interface Look {
   /** What it says of itself before it has ever run. */
   idle: string;
 }
+
+/** How much higher a panel is with a word on the parameter node that it goes by. */
+const NOTE = 38;
 
 const GENERATOR: Look = {
   size: { width: 430, height: 490 },
@@ -54,17 +58,19 @@ export const generatorPanel: NodePanel<GeneratorNode> = {
 
   size(node) {
     const { size, more } = lookOf(node.vdParams);
-    return { ...size, height: size.height + (more?.(node) ?? 0) };
+    const note = connectedParamNode(node) ? NOTE : 0;
+    return { ...size, height: size.height + (more?.(node) ?? 0) + note };
   },
 
   render(node) {
     const { render, makes, idle } = lookOf(node.vdParams);
     const status = generatorStatus(node);
+    const { designMode = node.vdParams.designMode } = paramsFromNodes(node);
     return {
       ...render(node),
-      foot: runButton(node, makes?.(node.vdParams)),
-      // Who sees the panel needs no word on how to open it.
-      status: status.includes('点击节点') ? idle : status,
+      foot: runButton(node, designMode === node.vdParams.designMode ? makes?.(node.vdParams) : undefined),
+      // Who sees the panel needs no word on how to open it, and the hint beside it says how to move it.
+      status: status.includes('点击节点') ? idle : status.replace(/ · 拖动顶部标题.*$/, '') || idle,
     };
   },
 };

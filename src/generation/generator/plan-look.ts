@@ -3,6 +3,7 @@ import { live } from 'lit-html/directives/live.js';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { changeParams } from '../controls/edits';
 import { choiceButtons } from '../controls/fields';
+import { sharedParams } from '../controls/shared-params';
 import { PLAN_COLOR_PRESETS, planColorPresetFor, planStyleFor, planStylePresetsFor } from '../modes/plan-presets';
 import type { GeneratorNode } from './generator-node';
 import { analyzePlanStyleReference } from './style-colours';
@@ -18,11 +19,12 @@ export function planLook(node: GeneratorNode, style?: CanvasNode): TemplateResul
     const isFlat = params.planStyleId === 'plan-flat';
     changeParams(node, { ...params, planFollowProject: false, ...(isFlat && { planWallHeight: 1200 }) });
   };
-  const shared = { look: `preset-buttons${isOwn ? '' : ' following'}`, isOff: style && BY_REFERENCE };
+  const isOff = style ? BY_REFERENCE : sharedParams(node).otherMode;
+  const shared = { look: `preset-buttons${isOwn ? '' : ' following'}`, isOff };
   return html`
     ${style ? referenceColours(node, style) : nothing}
     <div>
-      <span class="control-name">风格预设 ${followSwitch(node, !!style)}</span>
+      <span class="control-name">风格预设 ${followSwitch(node, { isOff, isTaken: !!style })}</span>
       ${choiceButtons({
         ...shared,
         name: '风格预设',
@@ -56,19 +58,22 @@ export function planLook(node: GeneratorNode, style?: CanvasNode): TemplateResul
   `;
 }
 
-function followSwitch(node: GeneratorNode, isLocked: boolean): TemplateResult {
+function followSwitch(
+  node: GeneratorNode,
+  { isOff, isTaken }: { isOff: string | false; isTaken: boolean },
+): TemplateResult {
   const follow = ({ currentTarget }: Event) => {
     if (currentTarget instanceof HTMLInputElement) changeParams(node, { planFollowProject: currentTarget.checked });
   };
   return html`
-    <label class="follow" title=${isLocked ? BY_REFERENCE : '沿用当前项目的风格、材质、色板和光影'}>
+    <label class="follow" title=${isOff || '沿用当前项目的风格、材质、色板和光影'}>
       <input
         type="checkbox"
         .checked=${live(node.vdParams.planFollowProject ?? true)}
-        ?disabled=${isLocked}
+        ?disabled=${!!isOff}
         @change=${follow}
       />
-      ${isLocked ? '参考图接管' : '跟随当前空间'}
+      ${isTaken ? '参考图接管' : '跟随当前空间'}
     </label>
   `;
 }

@@ -8,6 +8,7 @@ import { engineChoices, engineRows } from '../controls/engine-choices';
 import { slider, textField } from '../controls/fields';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
 import { leaveButton } from '../controls/leave-button';
+import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { viewButtons } from '../controls/view-buttons';
 import {
   normalizePlanProjection,
@@ -33,17 +34,20 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
   const style = graphInputNodeForPort(node, 'style');
   const look = style ? '参考图配色接管' : planFollowProject ? '跟随项目风格' : planStyleFor(params).name;
   const isFlat = projection !== 'perspective';
+  const { otherMode: isOff } = sharedParams(node);
   return {
     title: '平面表现',
     detail: `${planProjectionFor(projection).name} · ${look}`,
     icon: 'grid',
     actions: leaveButton(),
     body: html`
+      ${sharedParamsNote(node)}
       ${inputs(node, floors, style)}
       ${viewButtons({
         name: '平面表现模式',
         views: PLAN_PROJECTIONS,
         value: projection,
+        isOff,
         choose: (id) => chooseProjection(node, id),
       })}
       ${planLook(node, style)}
@@ -54,6 +58,7 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
           value: planWallHeight(params),
           range: { ...PLAN_WALL_RANGE, step: 100 },
           shown: `${planWallHeight(params)} mm`,
+          isOff,
           move: (height) => changeParams(node, { planWallHeight: height }),
         })}
         ${slider({
@@ -61,13 +66,14 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
           value: planCameraAngle(params),
           range: PLAN_ANGLE_RANGE,
           shown: `${planCameraAngle(params)}°`,
-          isOff: isFlat && '只用于轻透视鸟瞰',
+          isOff: isOff || (isFlat && '只用于轻透视鸟瞰'),
           move: (angle) => changeParams(node, { planCameraAngle: angle }),
         })}
       </div>
       ${textField({
         name: '补充要求',
         value: params.planConstraint ?? '',
+        isOff,
         placeholder: '例如：保持所有家具位置，只替换地面和墙面材质',
         write: (text) => changeParams(node, { planConstraint: text }),
       })}

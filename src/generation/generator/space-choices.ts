@@ -1,10 +1,11 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { clonePlain } from '../../contract/plain';
-import { type Choice, choice, labelledChoice } from '../controls/choice';
+import { type Choice, choice, labelledChoice, lockedBy } from '../controls/choice';
 import { changeParams } from '../controls/edits';
+import { sharedParams } from '../controls/shared-params';
 import { withStyle } from '../modes/changes';
-import { DESIGN_MODE_VISUAL, findStylePreset, normalizeDesignMode, stylePresetsForMode } from '../modes/design-modes';
+import { findStylePreset, stylePresetsForMode } from '../modes/design-modes';
 import { VISUAL_WHITESPACES } from '../modes/style-presets';
 import { effectiveGeneratorLight } from '../params/effective-params';
 import { WEATHER_CASCADE } from '../recipes/blocks';
@@ -16,12 +17,14 @@ interface Inputs {
   style: CanvasNode | undefined;
 }
 
+const BY_PARAMS = '以参数节点为准';
 const BY_LIGHT = { tip: '由光影参数节点控制', note: '以光影参数为准' };
 
 /** The style that the pictures are made in, unless a reference or a light decides. */
 export function styleChoice(node: GeneratorNode, { isVisual, style }: Inputs): TemplateResult {
   const light = isVisual ? undefined : effectiveGeneratorLight(node);
-  const { designMode, styleId } = node.vdParams;
+  const { given, lock } = sharedParams(node);
+  const { designMode, styleId } = { ...node.vdParams, ...given };
   const name = isVisual ? '视觉风格' : '方案配方';
   const options = stylePresetsForMode(designMode).map((preset) => ({
     value: preset.id,
@@ -36,20 +39,25 @@ export function styleChoice(node: GeneratorNode, { isVisual, style }: Inputs): T
     const shown = `方案 · 跟随光影 · ${light.name || '自然日光'}`;
     return noted({ name, tip: BY_LIGHT.tip, options, value, shown, isLocked: true }, BY_LIGHT.note);
   }
+  const reason = lock(given.designMode === node.vdParams.designMode ? 'styleId' : 'designMode');
+  if (reason) return noted({ name, ...lockedBy(reason), options, value }, BY_PARAMS);
   return noted({ name, options, value, choose: (id) => changeParams(node, withStyle(node.vdParams, id)) }, '预设可选');
 }
 
 /** Of a room, the weather; of a base image, where it keeps clear for words. */
 export function secondChoice(node: GeneratorNode, { isVisual }: Inputs): TemplateResult {
   if (isVisual) {
+    const { given, lock } = sharedParams(node);
+    const reason = lock('visualWhitespace');
     return noted(
       {
         name: '文字留白方向',
+        ...lockedBy(reason),
         options: VISUAL_WHITESPACES.map((value) => ({ value, label: `留白 · ${value}` })),
-        value: node.vdParams.visualWhitespace || VISUAL_WHITESPACES[0],
+        value: given.visualWhitespace || node.vdParams.visualWhitespace || VISUAL_WHITESPACES[0],
         choose: (visualWhitespace) => changeParams(node, { visualWhitespace }),
       },
-      '用于后期排版',
+      reason ? BY_PARAMS : '用于后期排版',
     );
   }
   const light = effectiveGeneratorLight(node);
@@ -67,8 +75,7 @@ export function secondChoice(node: GeneratorNode, { isVisual }: Inputs): Templat
 }
 
 /** How many pictures are made, for each camera where there are several. */
-export function batchChoice(node: GeneratorNode, cameras: number): TemplateResult {
-  const isVisual = normalizeDesignMode(node.vdParams.designMode) === DESIGN_MODE_VISUAL;
+export function batchChoice(node: GeneratorNode, { isVisual, cameras }: { isVisual: boolean; cameras: number }) {
   const name = isVisual ? '版本' : cameras > 1 ? '每机位' : '数量';
   const value = `${Math.min(4, Math.max(1, node.vdParams.batch || 1))}`;
   const options = ['1', '2', '3', '4'].map((count) => ({ value: count, label: `× ${count}` }));

@@ -11,6 +11,7 @@ import { engineChoices, settledModel } from '../controls/engine-choices';
 import { swapGeneratorReferenceInputs } from '../controls/feeding';
 import { choiceButtons, textField } from '../controls/fields';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
+import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { settledStyle, withMode } from '../modes/changes';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import { openGeneratorAdvanced } from './advanced';
@@ -26,16 +27,17 @@ interface Inputs {
 
 /** The panel of a generator that renders rooms, makes base images for graphic design, or makes pictures from words. */
 export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelContent, 'status' | 'foot'> {
-  const isVisual = normalizeDesignMode(node.vdParams.designMode) === DESIGN_MODE_VISUAL;
+  const { given } = sharedParams(node);
+  const isVisual = normalizeDesignMode(given.designMode ?? node.vdParams.designMode) === DESIGN_MODE_VISUAL;
   const style = graphInputNodeForPort(node, 'style');
   const { nodes: cameras } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
   const inputs: Inputs = { isVisual, cameras, style };
   const room = node.vdRoom || graphInputSource(node)?.vdRoom || currentRoom() || '空间方案';
-  const engines = engineChoices({ node, withRef: cameras.length > 0 || !!style, clamps: true });
+  const engines = engineChoices({ node, withRef: cameras.length > 0 || !!style, clamps: true, isNarrow: true });
   settleParams(node, { ...settledStyle(node.vdParams), ...settledModel(engines) });
   const tip = isVisual ? '视觉设置：构图 / 留白 / 主色 / 视觉要求' : '高级设置：引擎 / 结构保持 / 补充要求';
   return {
-    title: generatorTitle(node.vdParams, node.vdTextOnly),
+    title: generatorTitle({ ...node.vdParams, ...given }, node.vdTextOnly),
     detail: isVisual ? '视觉平面 · 底图生成' : `${room} · 多机位一致性`,
     icon: 'generate',
     actions: html`
@@ -44,12 +46,13 @@ export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelConte
       </button>
     `,
     body: html`
+      ${sharedParamsNote(node)}
       ${modeSwitch(node)}
       ${node.vdTextOnly ? promptField(node) : references(node, inputs)}
       <div class="choices two">${styleChoice(node, inputs)}${secondChoice(node, inputs)}</div>
       <div class="choices model">${engines.engine}${engines.model}</div>
       <div class="choices three">
-        ${engines.size}${engines.aspect}${batchChoice(node, cameras.length)}
+        ${engines.size}${engines.aspect}${batchChoice(node, { isVisual, cameras: cameras.length })}
       </div>
     `,
     hint: '拖动顶部标题移动节点',
@@ -58,14 +61,16 @@ export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelConte
 
 function modeSwitch(node: GeneratorNode): TemplateResult {
   const { designMode } = node.vdParams;
+  const { given, lock } = sharedParams(node);
   return choiceButtons({
     name: '设计模式',
+    isOff: lock('designMode'),
     look: 'segments',
     buttons: [
       { id: 'space', name: '空间渲染' },
       { id: 'visual', name: '视觉平面' },
     ],
-    value: normalizeDesignMode(designMode),
+    value: normalizeDesignMode(given.designMode ?? designMode),
     choose(next) {
       if (next !== normalizeDesignMode(designMode)) changeParams(node, withMode(node.vdParams, next));
     },
@@ -134,7 +139,7 @@ function referenceModes(node: GeneratorNode, isVisual: boolean): TemplateResult 
       {
         id: 'atmosphere',
         name: '氛围参考',
-        face: icon('sun', 14),
+        glyph: 'sun',
         tip: isVisual
           ? '氛围：只继承光影、色彩和视觉氛围，主体与场景材质保持不变'
           : '氛围：只继承光影、色彩和氛围，保留机位图材质',
@@ -142,7 +147,7 @@ function referenceModes(node: GeneratorNode, isVisual: boolean): TemplateResult 
       {
         id: 'material',
         name: '材质与光影参考',
-        face: icon('material', 14),
+        glyph: 'material',
         tip: isVisual
           ? '材质：接管背景与场景表面材质，主体材质和识别特征保持不变'
           : '材质：继承材质、光影和软装表面，但物理结构仍以机位图为准',

@@ -1,12 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
-import { redo, undo } from '../../canvas/engine/history/history';
+import { pushUndoCommand, redo, undo } from '../../canvas/engine/history/history';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { putCard } from '../../canvas/engine/test-canvas';
 import { connect, graphStore } from '../../canvas/graph/open-graph';
 import { openTestNodes, pictureURL, storePicture, toasts } from '../../canvas/nodes/test-nodes';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
+import { changeParams } from '../controls/edits';
 import { registerGeneratorInputs } from '../inputs';
 import type { GeneratorParams } from '../params/generator-params';
 import { startGeneration } from '../start';
@@ -97,9 +98,29 @@ test('what is written in a stay is one step, and the cursor stays where it is', 
   await panelsDrawn();
   expect([words?.vdPrompt, document.activeElement]).toEqual(['木小屋', field.element()]);
   await userEvent.keyboard('{Escape}');
+  await userEvent.type(field, '，雪');
+  await userEvent.keyboard('{Escape}');
+  await undo();
+  await panelsDrawn();
+  expect([words?.vdPrompt, field.element()]).toEqual(['木小屋', expect.objectContaining({ value: '木小屋' })]);
   await undo();
   await panelsDrawn();
   expect([words?.vdPrompt, field.element()]).toEqual(['', expect.objectContaining({ value: '' })]);
+});
+
+test('what is set after another change is a step of its own, and leaves nothing to redo', async () => {
+  const both = () => [generator.vdParams.strength, generator.vdParams.batch];
+  changeParams(generator, { strength: 50 });
+  changeParams(generator, { strength: 60 });
+  changeParams(generator, { batch: 1 });
+  await undo();
+  changeParams(generator, { strength: 70 });
+  await redo();
+  expect(both()).toEqual([70, 3]);
+  pushUndoCommand({ undo: () => undefined, redo: () => undefined });
+  changeParams(generator, { strength: 80 });
+  await undo();
+  expect(both()).toEqual([70, 3]);
 });
 
 test('what decides in the place of a list is said there', async () => {
@@ -170,7 +191,7 @@ test('cameras are taken away one by one, and change places with the style refere
   expect(inputs()).toEqual(before);
   await panelsDrawn();
   await button('交换结构图与风格参考').click();
-  expect(inputs()).toEqual(['<i>s0</i> structure', '<i>p0</i> style']);
+  expect(inputs()).toEqual([...['s0', 'p1', 'p2'].map((name) => `<i>${name}</i> structure`), '<i>p0</i> style']);
   await undo();
   expect(inputs()).toEqual(before);
 });

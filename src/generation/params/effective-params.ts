@@ -1,3 +1,4 @@
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { clonePlain } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
@@ -6,7 +7,7 @@ import { generatorInputs } from '../inputs';
 import { findStylePreset, normalizeDesignMode } from '../modes/design-modes';
 import { WEATHER_CASCADE } from '../recipes/blocks';
 import type { GeneratorParams } from './generator-params';
-import { isParamNode } from './param-node';
+import { isParamNode, type ParamNode } from './param-node';
 
 /** What a connected parameter node sets, where it says something of it. The engine stays the generator's own. */
 const TAKEN = [
@@ -22,10 +23,7 @@ const TAKEN = [
 
 /** What a generator works by: its own parameters, those of a parameter node over them, and the light over these. */
 export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorParams {
-  const params = { ...generator.vdParams };
-  for (const source of graphInputNodesForPort(generator, 'params')) {
-    if (isParamNode(source)) takeOver(params, source.vdParams);
-  }
+  const params = { ...generator.vdParams, ...paramsFromNodes(generator) };
   const light = effectiveGeneratorLight(generator);
   if (!light) return params;
   const { time = params.blocks.time } = WEATHER_CASCADE.get(light.weather ?? '') ?? {};
@@ -36,20 +34,28 @@ export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorPar
   };
 }
 
+/** The parameter node that a generator is connected to. */
+export function connectedParamNode(generator: CanvasNode): ParamNode | undefined {
+  return graphInputNodesForPort(generator, 'params').find(isParamNode);
+}
+
+/** What a connected parameter node sets in the place of a generator's own parameters. */
+export function paramsFromNodes(generator: CanvasNode): Partial<GeneratorParams> {
+  const given = connectedParamNode(generator)?.vdParams;
+  if (!given) return {};
+  const { styleId, styleName } = given;
+  // It always sets the mode, also by saying nothing of it.
+  const designMode = normalizeDesignMode(given.designMode);
+  const { blocks } = findStylePreset(styleId, designMode);
+  return {
+    ...Object.fromEntries(TAKEN.flatMap((name) => (given[name] ? [[name, given[name]]] : []))),
+    designMode,
+    ...(styleId && { styleId, ...(styleName && { styleName }), ...(blocks && { blocks: clonePlain(blocks) }) }),
+  };
+}
+
 /** The light that is connected to a generator. */
 export function effectiveGeneratorLight(generator: GeneratorNode): LightConfig | undefined {
   const source = graphInputNodeForPort(generator, 'light');
   return source && generatorInputs().light?.(source);
-}
-
-function takeOver(params: GeneratorParams, given: Partial<GeneratorParams>): void {
-  const said = TAKEN.flatMap((name) => (given[name] ? [[name, given[name]]] : []));
-  Object.assign(params, Object.fromEntries(said));
-  // A parameter node always sets the mode, also by saying nothing of it.
-  params.designMode = normalizeDesignMode(given.designMode);
-  if (!given.styleId) return;
-  params.styleId = given.styleId;
-  params.styleName = given.styleName || params.styleName;
-  const { blocks } = findStylePreset(given.styleId, params.designMode);
-  if (blocks) params.blocks = clonePlain(blocks);
 }

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import type { GeneratorNode } from '../generator/generator-node';
@@ -22,7 +22,7 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
   const count = batchOf(params) * (isAlone ? 1 : Math.max(1, structureInputs(node, mode).nodes.length));
   const run = () => guarded(() => runGeneratorNode(node));
   return html`
-    <button class="button primary" type="button" @click=${run}>
+    <button class="button primary" type="button" title=${label ? `共 ${count} 张` : nothing} @click=${run}>
       ${icon('generate', 15)}${label ?? `生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}`}
     </button>
   `;

@@ -1,6 +1,7 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { say } from '../../canvas/engine/say';
 import { loadConfigs } from '../../providers/engine-configs';
+import { engineOf } from '../../providers/registry/engines';
 import { lasting } from '../../shell/lasting-work';
 import { clearErrorCardsForSource, removeErrorCards } from '../errors/error-cards';
 import type { ErrorNode } from '../errors/error-node';
@@ -27,6 +28,7 @@ export async function startRun(
   node: GeneratorNode,
   { engineId, missing, failed, left, carryOut }: Start,
 ): Promise<RunOutcome> {
+  if (!engineOf(engineId)?.image) return refuse(`「${engineId}」不能生成图片，请在节点上换一个模型商`);
   if (!loadConfigs()[engineId]?.apiKey) return refuse('请先在设置中配置引擎 API Key');
   if (missing) return refuse(missing);
   const run = beginRun(node);

@@ -1,0 +1,50 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { nodeIndex } from '../../canvas/engine/node-list';
+import { revealPersistentNodePanelIfClipped } from '../../canvas/nodes/panels/reveal';
+import { select } from '../../canvas/nodes/selection/selection';
+import { type GeneratorNode, generatorTitle } from '../generator/generator-node';
+import { normalizeDesignMode } from '../modes/design-modes';
+import { connectedParamNode, paramsFromNodes } from '../params/effective-params';
+import type { GeneratorParams } from '../params/generator-params';
+import type { ParamNode } from '../params/param-node';
+
+/** Why a parameter cannot be set on a generator; false where it can. */
+export type Lock = (name: keyof GeneratorParams) => string | false;
+
+interface SharedParams {
+  given: Partial<GeneratorParams>;
+  lock: Lock;
+  /** It makes another thing than it is there for: why what only that knows cannot be set. */
+  otherMode: string | false;
+}
+
+/** What a connected parameter node sets for a generator, which then cannot set it itself. */
+export function sharedParams(node: GeneratorNode | ParamNode): SharedParams {
+  const given = paramsFromNodes(node);
+  const lock: Lock = (name) => given[name] !== undefined && '由参数节点控制';
+  return {
+    given,
+    lock,
+    otherMode: given.designMode !== normalizeDesignMode(node.vdParams.designMode) && lock('designMode'),
+  };
+}
+
+/** Says what a connected parameter node decides, and leads there. */
+export function sharedParamsNote(node: GeneratorNode): TemplateResult | typeof nothing {
+  const source = connectedParamNode(node);
+  if (!source) return nothing;
+  const { given, otherMode } = sharedParams(node);
+  const edit = (event: Event) => {
+    // The panel would select its own node.
+    event.stopPropagation();
+    const there = nodeIndex.get(source.vdId)?.sceneNode;
+    select(there);
+    if (there) revealPersistentNodePanelIfClipped(there);
+  };
+  return html`
+    <p class="shared-params">
+      <span>${otherMode ? `参数节点使它按「${generatorTitle({ ...node.vdParams, ...given }, false)}」生成` : '灰色的参数由参数节点控制'}</span>
+      <button type="button" title="选中参数节点" @click=${edit}>去修改</button>
+    </p>
+  `;
+}
