@@ -31,7 +31,7 @@ function presets(shown: ShownEngine): TemplateResult {
   const { draft } = shown;
   const { id: current } = detectCustomProvider(draft.baseURL, draft.model);
   return html`
-    <div id="eng-url-presets" class="address-choices">
+    <div id="eng-url-presets" class="chips">
       ${CUSTOM_URL_PROVIDERS.map(
         ({ id, label, logo, baseURL }) => html`
           <button
@@ -60,7 +60,7 @@ function regions(shown: ShownEngine): TemplateResult {
     >${label}</button>
   `;
   return html`
-    <div class="address-choices">
+    <div class="chips">
       ${region('rh-ai', '国际版 .ai', '.ai', international)} ${region('rh-cn', '国内版 .cn', '.cn', mainland)}
     </div>
   `;
