@@ -1,5 +1,8 @@
 import { isRecord } from '../../contract/plain';
+import { isMirrorUrl } from '../addresses';
+import { loadConfigs } from '../engine-configs';
 import { readStoredJSON } from '../stored-json';
+import { engineOf } from './engines';
 import { realIdOf } from './model-names';
 import { BUILTIN_MODELS } from './model-registry';
 
@@ -24,20 +27,24 @@ export interface ModelAvailability {
 }
 
 export function readModelCatalog(engine: string): string[] {
-  const stored = readStoredJSON(MODEL_CATALOG_PREFIX + engine);
-  return Array.isArray(stored) ? stored.map(String).filter(Boolean) : [];
+  return modelCatalogStatus(engine).models;
 }
 
+/** Nothing is listed yet when the engine has moved to another service since: that one has models of its own. */
 export function modelCatalogStatus(engine: string): CatalogStatus {
-  const models = readModelCatalog(engine);
-  const stored = readStoredJSON(`${MODEL_CATALOG_PREFIX}${engine}_meta`);
-  const { syncedAt, source } = isRecord(stored) ? stored : {};
-  return {
-    count: models.length,
-    syncedAt: typeof syncedAt === 'number' ? syncedAt : 0,
-    source: typeof source === 'string' ? source : '',
-    models,
-  };
+  const about = readStoredJSON(`${MODEL_CATALOG_PREFIX}${engine}_meta`);
+  const { syncedAt, source } = isRecord(about) ? about : {};
+  const known = typeof source === 'string' ? source : '';
+  if (isElsewhere(engine, known)) return { count: 0, syncedAt: 0, source: '', models: [] };
+  const stored = readStoredJSON(MODEL_CATALOG_PREFIX + engine);
+  const models = Array.isArray(stored) ? stored.map(String).filter(Boolean) : [];
+  return { count: models.length, syncedAt: typeof syncedAt === 'number' ? syncedAt : 0, source: known, models };
+}
+
+function isElsewhere(engine: string, source: string): boolean {
+  const base = loadConfigs()[engine]?.baseURL || engineOf(engine)?.baseURL;
+  if (!source || !base || isMirrorUrl(source)) return false;
+  return URL.parse(source)?.host !== URL.parse(base)?.host;
 }
 
 /** What a designer can choose from: the models that are known, then those that the service has listed. */

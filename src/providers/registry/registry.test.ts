@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { saveConfig } from '../engine-configs';
 import { openTestWindow, type TestWindow } from '../test-window';
 import {
   getAspects,
@@ -106,6 +107,12 @@ test('the models of an engine are the known ones and those that its service has 
   page.stored.set('vd_models_volc', '["doubao-seedream-5-0-pro-layer-2k"]');
   expect(modelAvailability('volc', 'doubao-seedream-5-0-pro-layer-2k').status).toBe('available');
   expect(modelCatalogStatus('custom')).toMatchObject({ count: 4, syncedAt: 5, source: 'http://one/models' });
+
+  // The service at another address has models of its own, and may list none.
+  saveConfig('custom', { baseURL: 'http://one:8080/v1' });
+  expect([modelsForEngine('custom').length, modelAvailability('custom', 'gpt-5').status]).toEqual([4, 'unknown']);
+  saveConfig('custom', { baseURL: 'http://one/v1' });
+  expect(modelAvailability('custom', 'gpt-5').status).toBe('missing');
 
   page.stored.set('vd_models_custom', '["cut');
   page.stored.set('vd_models_custom_meta', '"odd"');

@@ -30,7 +30,9 @@ test.each([
 test.each([
   ['an error', { status: 401, text: '{"error":{"message":"bad key"}}' }, '模型目录返回 401：bad key'],
   ['a proxy’s page', { status: 502, text: '<html><h1>Bad gateway' }, '模型目录返回 502：对方返回的是网页'],
-  ['no models', { text: '{"data":[]}' }, '模型目录为空'],
+  ['no models', { text: '{"data":[]}' }, /模型目录为空$/],
+  ['a refusal sent as success', { text: '{"success":false,"message":"无效的令牌"}' }, '模型目录为空：无效的令牌'],
+  ['an endless list', { text: JSON.stringify({ data: ['m'.repeat(1_000_000)] }) }, '模型目录过大'],
 ])('%s ends the asking and keeps the former list', async (_what, reply, message) => {
   page.stored.set('vd_models_custom', '["former"]');
   page.services.set(`${ROOT}/v1/models`, reply);

@@ -9,6 +9,8 @@ import { MODEL_CATALOG_PREFIX } from './catalogue';
 import { engineOf } from './engines';
 
 const LIMIT = 30_000;
+/** Many thousands of models. The window's storage has room for five such lists, and others need it, too. */
+const LONGEST_LIST = 1_000_000;
 
 export interface SyncResult {
   ok: true;
@@ -55,7 +57,13 @@ async function listModels(label: string, call: ServiceCall): Promise<string[]> {
     throw new EngineError(failure, `${label} 模型目录返回 ${status}：${detail}`);
   }
   const models = idsIn(parseReply(text));
-  if (models.length === 0) throw new EngineError('service', `${label} 模型目录为空`);
+  if (models.length === 0) {
+    // Some services refuse with a status that tells of success.
+    const said = errorDetail(text);
+    const reason = said === text ? '' : `：${said.slice(0, 240)}`;
+    throw new EngineError(refusalOf(status, reason), `${label} 模型目录为空${reason}`);
+  }
+  if (JSON.stringify(models).length > LONGEST_LIST) throw new EngineError('service', `${label} 模型目录过大，没有保存`);
   return models;
 }
 
