@@ -24,10 +24,11 @@ export function draftOf(engine: EngineId): EngineDraft {
 /** Stores the fields. What the page does not show stays in the record. */
 export function saveEngineFrom(draft: EngineDraft, engine: EngineId): EngineSaveAnswer {
   const stored = loadConfigs()[engine];
+  const address = draft.baseURL.trim();
   return saveConfig(engine, {
     ...stored,
     apiKey: draft.apiKey.trim(),
-    baseURL: draft.baseURL.trim(),
+    baseURL: engine === 'runninghub' ? normalizeRunningHubBaseURL(address) : address,
     model: draft.model.trim(),
     visionModel: PROVIDERS[engine].visionModel ? draft.visionModel.trim() : stored?.visionModel,
   });

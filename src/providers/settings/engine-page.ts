@@ -89,16 +89,24 @@ function saveForGood(shown: ShownEngine): void {
 
 async function sync(shown: ShownEngine): Promise<void> {
   save(shown);
-  shown.change({ isSyncing: true, outcome: { text: '' } });
-  const outcome = await syncModels(shown.engine).then(
+  shown.change({ isSyncing: true });
+  const synced = syncModels(shown.engine).then(
     () => success('模型目录已同步'),
     (failure) => problem(failure, '模型目录同步失败'),
   );
-  shown.change({ isSyncing: false, outcome });
+  await tell(shown, '', synced);
+  shown.change({ isSyncing: false });
 }
 
 async function test(shown: ShownEngine): Promise<void> {
   save(shown);
-  shown.change({ outcome: { text: '测试中…' } });
-  shown.change({ outcome: await testConnection(shown.engine) });
+  await tell(shown, '测试中…', testConnection(shown.engine));
+}
+
+/** Tells how something ends, unless the user has tried something else in the meantime. */
+async function tell(shown: ShownEngine, meanwhile: string, ending: Promise<OutcomeLine>): Promise<void> {
+  const begun: OutcomeLine = { text: meanwhile };
+  shown.change({ outcome: begun });
+  const outcome = await ending;
+  shown.change(shown.outcome === begun ? { outcome } : {});
 }

@@ -31,7 +31,11 @@ export function enginePicker(shown: ShownEngine, choose: (engine: EngineId) => v
   };
   const take = (id: EngineId) => {
     close();
-    if (id !== engine) choose(id);
+    if (id === engine) return;
+    // Who works with the keyboard has the focus back by now, and finds it on the new page again.
+    const isByKey = document.activeElement === opener();
+    choose(id);
+    if (isByKey) opener().focus();
   };
   return html`
     <div class="form-row">
@@ -47,8 +51,15 @@ export function enginePicker(shown: ShownEngine, choose: (engine: EngineId) => v
             aria-expanded="false"
             @click=${() => (isShown('eng-picker-menu') ? close() : open())}
             @keydown=${openWithArrow}
-          ><img id="eng-picker-logo" src=${logoOf(engine, shown)} alt="" />${name(engine)}<span>▾</span></button>
-          <div id="eng-picker-menu" class="menu hidden" role="listbox" aria-label="选择引擎" ${ref(walk)}>
+          ><img id="eng-picker-logo" src=${logoOf(engine, shown)} alt="" />${name(engine)}<i class="caret"></i></button>
+          <div
+            id="eng-picker-menu"
+            class="menu hidden"
+            role="listbox"
+            aria-label="选择引擎"
+            @keydown=${({ key }: KeyboardEvent) => key === 'Tab' && close()}
+            ${ref(walk)}
+          >
             ${enginesInOrder(engine, configs).map(
               (id) => html`
                 <button type="button" role="option" aria-selected=${id === engine} @click=${() => take(id)}>
@@ -101,7 +112,7 @@ function leave(): void {
 function openWithArrow(event: KeyboardEvent): void {
   if (event.key !== 'ArrowDown') return;
   event.preventDefault();
-  open();
+  if (!isShown('eng-picker-menu')) open();
   part('eng-picker-menu', HTMLElement).querySelector('button')?.focus();
 }
 

@@ -1,7 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { isRegisteredModel, vendorMeta } from '../registry/capabilities';
+import { modelsForEngine } from '../registry/catalogue';
 import type { EngineId } from '../registry/engine-ids';
-import { visionModelsForEngine } from '../registry/model-lists';
+import { type VisionModelChoice, visionModelsForEngine } from '../registry/model-lists';
 import { aliasOf } from '../registry/model-names';
 import { aspectsText, sizesText } from './capability-text';
 import { detectCustomProvider } from './custom-vendors';
@@ -24,7 +25,12 @@ export function modelFields(shown: ShownEngine, changed: () => void): TemplateRe
   }
   if (engine === 'deepseek') {
     return html`
-      ${modelField(shown, changed, { field: 'model', label: '对话模型', placeholder: 'deepseek-v4-pro' })}
+      ${modelField(shown, changed, {
+        field: 'model',
+        label: '对话模型',
+        placeholder: 'deepseek-v4-pro',
+        offered: modelsForEngine(engine).map((id) => ({ id, alias: aliasOf(id) })),
+      })}
       ${modelField(shown, changed, {
         field: 'visionModel',
         label: '视觉模型（材质识别）',
@@ -51,15 +57,17 @@ interface ModelField {
   label: string;
   placeholder: string;
   note?: string;
+  /** Those that are known to read pictures, unless told otherwise. */
+  offered?: VisionModelChoice[];
 }
 
-/** Any model can be typed; those that are known to read pictures are offered. */
+/** Any model can be typed. */
 function modelField(
   shown: ShownEngine,
   changed: () => void,
-  { field, label, placeholder, note }: ModelField,
+  { field, label, placeholder, note, offered = visionModelsForEngine(shown.engine) }: ModelField,
 ): TemplateResult {
-  const { engine, draft } = shown;
+  const { draft } = shown;
   const id = field === 'model' ? 'eng-model' : 'eng-vision-model';
   return html`
     <div class="form-row">
@@ -76,7 +84,7 @@ function modelField(
         @change=${changed}
       />
       <datalist id="${id}-list">
-        ${visionModelsForEngine(engine).map((model) => html`<option value=${model.id}>${model.alias}</option>`)}
+        ${offered.map(({ id: model, alias }) => html`<option value=${model}>${alias}</option>`)}
       </datalist>
       ${note ? html`<p>${note}</p>` : nothing}
     </div>

@@ -33,7 +33,7 @@ export async function applyProxy({ mode, custom }: ProxyChoice): Promise<{ ok: b
   const choice = { mode, custom: custom.trim() };
   localStorage.setItem(PROXY, JSON.stringify(choice));
   const answer = await request('proxy:set', choice);
+  isApplied = answer.ok;
   if (!answer.ok) return { ok: false, line: `× ${answer.msg}` };
-  isApplied = true;
   return { ok: true, line: `✓ 已应用 ${answer.rules}${answer.bypass ? '（国内域名自动直连）' : ''}` };
 }

@@ -71,7 +71,7 @@ test('saving the fields keeps what the page does not show', async () => {
   });
   const draft = draftOf('runninghub');
   expect(draft).toMatchObject({ apiKey: KEPT_KEY, baseURL: 'https://www.runninghub.cn' });
-  saveEngineFrom({ ...draft, apiKey: ' new-key-1 ' }, 'runninghub');
+  saveEngineFrom({ ...draft, apiKey: ' new-key-1 ', baseURL: ' https://api.runninghub.cn/openapi ' }, 'runninghub');
   expect(page.saved[0]?.runninghub).toEqual({
     ...stored,
     apiKey: 'new-key-1',

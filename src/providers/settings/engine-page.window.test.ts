@@ -1,0 +1,54 @@
+import '../../page/styles/index.css';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Requests } from '../../contract/requests';
+import { openTestDesktop } from '../../shell/test-desktop';
+import { saveConfig } from '../engine-configs';
+import { renderEnginePage } from './engine-page';
+
+type Answer = Requests['service:call']['answer'];
+
+/** Ends the calls to services, in their order. */
+let answers: Array<(answer: Answer) => void>;
+let body: HTMLElement;
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="toasts"></div><div id="set-body"></div>';
+  body = document.getElementById('set-body') as HTMLElement;
+  answers = [];
+  openTestDesktop({ 'service:call': () => new Promise<Answer>((resolve) => answers.push(resolve)) });
+  saveConfig('custom', { apiKey: 'key', baseURL: 'https://own.example/v1' });
+  localStorage.setItem('vd_last_engine', 'custom');
+  renderEnginePage(body);
+});
+
+const press = (selector: string) => body.querySelector<HTMLElement>(selector)?.click();
+const text = (selector: string) => body.querySelector(selector)?.textContent;
+const reply = (status: number, text: string): Answer => ({
+  ok: true,
+  reply: { status, type: 'application/json', text, pictures: [] },
+});
+
+test('a test that ends late does not take the place of what was tried after it', async () => {
+  press('#eng-test');
+  press('#eng-test');
+  answers[1]?.(reply(401, 'no'));
+  await vi.waitFor(() => expect(text('#eng-test-result')).toMatch(/^× .*401：no/));
+  answers[0]?.(reply(200, '{"data":["one","two"]}'));
+  await vi.waitFor(() => expect(text('#eng-catalog-state')).toContain('2 个'));
+  expect(text('#eng-test-result')).toContain('401');
+});
+
+test('an engine is chosen with the keyboard, which then goes on from there', async () => {
+  const focused = () => document.activeElement?.id || document.activeElement?.textContent?.trim();
+  const isOpen = () => !body.querySelector('#eng-picker-menu')?.classList.contains('hidden');
+  body.querySelector<HTMLElement>('#eng-picker-btn')?.focus();
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}');
+  expect(focused()).toMatch(/^dov/);
+  await userEvent.keyboard('{Enter}');
+  expect(focused()).toBe('eng-picker-btn');
+  expect(text('#eng-picker-btn')).toMatch(/^dov/);
+
+  await userEvent.keyboard('{ArrowDown}{Tab}');
+  expect([focused(), isOpen()]).toEqual(['eng-key', false]);
+});
