@@ -1,7 +1,8 @@
 import type { CanvasNode } from '../node-kinds';
 import { type NodeEntry, nodeIndex, nodes } from '../node-list';
 import { mount, stage } from '../stage';
-import { type Box, boundsOf, unionOf, visualNodeRect } from './boxes';
+import { type Box, boundsOf, isWithin, unionOf, visualNodeRect } from './boxes';
+import { freeArea } from './free-area';
 import { setView, shownView, withinZoom } from './view';
 
 /** The view is so many times as large as the node that it is brought to. */
@@ -10,7 +11,7 @@ const ROOM_AROUND_NODE = 1.6;
 /** Shows every node, centred; an empty canvas goes back to its origin at zoom 1. */
 export function fitView(): void {
   const bounds = boundsOf(nodes.map(({ sceneNode }) => sceneNode).filter((node) => node.getStage()));
-  if (bounds) showBox(bounds, Math.min(zoomFor(bounds, 60), 1.2));
+  if (bounds) showBox(bounds, (area) => Math.min(zoomFor(bounds, 60, area), 1.2));
   else if (hasRoom()) setView({ x: 0, y: 0, scale: 1 }, 0);
 }
 
@@ -18,7 +19,7 @@ export function fitView(): void {
 export function fitToNodes(wanted: readonly CanvasNode[]): boolean {
   const bounds = unionOf(wanted.filter((node) => node.getStage()).map(visualNodeRect));
   if (!bounds || !Object.values(bounds).every(Number.isFinite)) return false;
-  showBox(bounds, Math.max(0.08, Math.min(zoomFor(bounds, 80), 1)));
+  showBox(bounds, (area) => Math.max(0.08, Math.min(zoomFor(bounds, 80, area), 1)));
   return true;
 }
 
@@ -28,9 +29,10 @@ export function fitToNodes(wanted: readonly CanvasNode[]): boolean {
  */
 export function focusNode({ sceneNode }: NodeEntry): void {
   const box = visualNodeRect(sceneNode);
-  const { width, height } = stage().size();
-  const filling = Math.min(width / (ROOM_AROUND_NODE * box.width), height / (ROOM_AROUND_NODE * box.height));
-  showBox(box, Math.max(Math.min(1, shownView().scale), filling));
+  const least = Math.min(1, shownView().scale);
+  showBox(box, ({ width, height }) =>
+    Math.max(least, Math.min(width / (ROOM_AROUND_NODE * box.width), height / (ROOM_AROUND_NODE * box.height))),
+  );
 }
 
 /** The same for a node's scene object; nothing when it is none of the canvas's nodes. */
@@ -39,20 +41,33 @@ export function focusCanvasNode(node: CanvasNode): void {
   if (entry?.sceneNode === node) focusNode(entry);
 }
 
-/** The zoom at which a box fills the view, but for a margin on each side, in world units. */
-function zoomFor(box: Box, margin: number): number {
-  const { width, height } = stage().size();
+/** The zoom at which a box fills an area, but for a margin on each side, in world units. */
+function zoomFor(box: Box, margin: number, { width, height }: Box): number {
   return Math.min(width / (box.width + 2 * margin), height / (box.height + 2 * margin));
 }
 
-/** Centres a box; a canvas that is hidden keeps its view. */
-function showBox(box: Box, wanted: number): void {
+/**
+ * Centres a box in the view, or beside the tool rail and what else floats there if that keeps it from being covered. A
+ * canvas that is hidden keeps its view.
+ */
+function showBox(box: Box, zoomIn: (area: Box) => number): void {
   if (!hasRoom()) return;
-  const { width, height } = stage().size();
-  const scale = withinZoom(wanted);
-  const x = width / 2 - (box.x + box.width / 2) * scale;
-  const y = height / 2 - (box.y + box.height / 2) * scale;
-  setView({ x, y, scale }, 0);
+  const free = freeArea();
+  const centred = centredIn({ x: 0, y: 0, ...stage().size() }, box, zoomIn);
+  const beside = centredIn(free, box, zoomIn);
+  const isClear = ({ x, y, scale }: typeof centred) =>
+    isWithin(
+      { x: x + box.x * scale, y: y + box.y * scale, width: box.width * scale, height: box.height * scale },
+      free,
+    );
+  setView(!isClear(centred) && isClear(beside) ? beside : centred, 0);
+}
+
+function centredIn(area: Box, box: Box, zoomIn: (area: Box) => number) {
+  const scale = withinZoom(zoomIn(area));
+  const x = area.x + area.width / 2 - (box.x + box.width / 2) * scale;
+  const y = area.y + area.height / 2 - (box.y + box.height / 2) * scale;
+  return { x, y, scale };
 }
 
 function hasRoom(): boolean {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { clearScene } from '../clearing';
 import { nodes, rebuildNodeIndex } from '../node-list';
-import { mount } from '../stage';
+import { mount, wrap } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';
 import { fitToNodes, fitView, focusCanvasNode } from './fitting';
 import { centerWorld, setView, view, zoom } from './view';
@@ -70,6 +70,26 @@ test.each([
   show();
   expect(zoom()).toBeCloseTo(scale, 6);
   expect(centre()).toEqual(middle);
+});
+
+test('what the tool rail would cover is shown beside it', () => {
+  const rail = Object.assign(document.createElement('div'), { id: 'vd-rail' });
+  rail.style.cssText = 'position: absolute; inset: 100px auto 100px 12px; width: 88px';
+  wrap().append(rail);
+  const wide = putCard('wide', 0, 0, 1000, 100);
+  rebuildNodeIndex();
+
+  fitView();
+  // 700 pixels are free, and a margin of 60 belongs to each side.
+  expect([zoom(), wide.getClientRect().x]).toEqual([0.625, 137.5]);
+  focusCanvasNode(wide);
+  expect(wide.getClientRect().x).toBeGreaterThan(100);
+
+  clearScene();
+  putCard('narrow', 0, 0, 100, 500);
+  fitView();
+  expect(centre()).toEqual([50, 250]);
+  rail.remove();
 });
 
 test('nodes that are not on the canvas cannot be shown, and a hidden canvas keeps its view', () => {

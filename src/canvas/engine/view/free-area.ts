@@ -1,0 +1,28 @@
+import { mount, stage, wrap } from '../stage';
+import { type Box, sharedBox } from './boxes';
+
+/** What floats at the canvas's edges for as long as the user works there. */
+const AT_THE_EDGES = '#vd-rail, #tb-user, .canvas-drawer.open, .key-hints';
+
+/** The part of the stage beside all that floats over it, in pixels. */
+export function freeArea(): Box {
+  const { left, top } = mount().getBoundingClientRect();
+  let free: Box = { x: 0, y: 0, ...stage().size() };
+  for (const element of wrap().querySelectorAll(AT_THE_EDGES)) {
+    const { x, y, width, height } = element.getBoundingClientRect();
+    const taken = { x: x - left, y: y - top, width, height };
+    if (sharedBox(taken, free)) free = largestBeside(taken, free);
+  }
+  return free;
+}
+
+function largestBeside(taken: Box, { x, y, width, height }: Box): Box {
+  const [right, bottom] = [taken.x + taken.width, taken.y + taken.height];
+  const beside: Box[] = [
+    { x: right, y, width: x + width - right, height },
+    { x, y, width: taken.x - x, height },
+    { x, y: bottom, width, height: y + height - bottom },
+    { x, y, width, height: taken.y - y },
+  ];
+  return beside.reduce((best, next) => (next.width * next.height > best.width * best.height ? next : best));
+}
