@@ -41,7 +41,8 @@ const editors = new Map<string, OpenEditor>();
 
 /** What is being written is not lost with the project or the window: it counts as unsaved. */
 export function startNodeEditors(): void {
-  const changed = () => [...editors.values()].filter(({ form, before }) => JSON.stringify(written(form)) !== before);
+  const isChanged = ({ form, before }: OpenEditor) => JSON.stringify(written(form)) !== before;
+  const changed = () => [...editors].flatMap(([id, editor]) => (nodeIndex.has(id) && isChanged(editor) ? editor : []));
   registerCanvasSaver({
     unsaved: () => changed().map(() => projectScope()?.project.name ?? ''),
     async save() {
@@ -50,7 +51,11 @@ export function startNodeEditors(): void {
     },
   });
   followMutations('overlays', () => {
-    for (const [id, editor] of editors) if (!nodeIndex.has(id)) editor.close();
+    // Undo brings a deleted node back, and with it what was being written there.
+    for (const [id, editor] of editors) {
+      if (nodeIndex.has(id) || isChanged(editor)) editor.form.classList.toggle('hidden', !nodeIndex.has(id));
+      else editor.close();
+    }
   });
 }
 

@@ -143,7 +143,7 @@ test('the editor opens in the window with the keys, and is left without a change
   expect([editor(), written(note)]).toMatchObject([null, { title: '工作记录二', text: '原文，再改' }]);
 });
 
-test('what is being written is kept when the project is saved to be left, and goes with its note', async () => {
+test('what is being written is kept when the project is saved to be left, and comes back with its note', async () => {
   const note = put();
   editNote(note);
   expect(unsavedProjects()).toEqual([]);
@@ -158,6 +158,17 @@ test('what is being written is kept when the project is saved to be left, and go
   hands.press('Delete');
   expect(editor()).toBeNull();
   await undo();
+  editNote(note);
+  await userEvent.keyboard('，还没写完');
+  select(note);
+  editor()?.querySelector('textarea')?.blur();
+  hands.press('Delete');
+  expect([editor()?.checkVisibility(), unsavedProjects()]).toEqual([false, []]);
+  await undo();
+  expect([editor()?.checkVisibility(), unsavedProjects()]).toEqual([true, ['别墅']]);
+  await page.getByRole('button', { name: '保存' }).click();
+  expect(notes().map((each) => each.vdText)).toEqual(['想法，还没写完']);
+
   editNote(note);
   changeProject(null);
   expect(editor()).toBeNull();
