@@ -6,6 +6,7 @@ import { pictureAddress } from '../../canvas/engine/media/pictures';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
+import { wheelNotches } from '../../canvas/engine/view/wheel';
 import { createZooming, whileDragged } from '../../canvas/nodes/lightbox/zooming';
 import { failureText } from '../../contract/plain';
 import { openLayer } from '../../shell/keys/layers';
@@ -157,9 +158,8 @@ function openViewer({ reference, generated, refLabel, genLabel }: Viewed): void 
 
   function zoom(event: WheelEvent): void {
     event.preventDefault();
-    if (event.deltaY === 0) return;
     const { x, y, width, height } = part('compare-stage', HTMLElement).getBoundingClientRect();
-    zooming?.step(event.deltaY < 0, { x: event.clientX - x - width / 2, y: event.clientY - y - height / 2 });
+    zooming?.step(wheelNotches(event), { x: event.clientX - x - width / 2, y: event.clientY - y - height / 2 });
   }
 
   function slide({ target }: Event): void {

@@ -24,7 +24,7 @@ export const variantKind: NodeKind<VariantNode> = {
   open: (card) => openLightbox(card, card.vdCur),
   viewed({ vdResults, vdCur, vdStyleName }) {
     const all = vdResults.map((_, resultIndex) => ({
-      label: vdResults.length > 1 ? `${vdStyleName} · ${resultIndex + 1}` : vdStyleName,
+      label: vdResults.length > 1 ? `${vdStyleName} / 变体 ${resultIndex + 1}/${vdResults.length}` : vdStyleName,
       resultIndex,
     }));
     // The one that is shown comes first.

@@ -8,11 +8,10 @@ import { beginFastPan, commitFastPan, updateFastPan } from './fast-pan';
 import { commitFastZoom, queueZoom } from './fast-zoom';
 import { panelsWorld } from './panels-world';
 import { followView, isPreview, stagePoint } from './view';
+import { wheelNotches } from './wheel';
 
 /** What one notch of a mouse's wheel zooms by. */
 const ZOOM_STEP = 1.15;
-/** What browsers say of one notch. */
-const NOTCH = 120;
 
 /** The bit of `PointerEvent.buttons` that a pan goes on with; null while nobody pans. */
 let panButton: number | null = null;
@@ -62,17 +61,8 @@ export function startNavigation(): void {
 function zoomAtPointer(event: WheelEvent): void {
   if (!isOnCanvas(event)) return;
   takeOver(event);
-  const factor = Math.min(ZOOM_STEP, Math.max(1 / ZOOM_STEP, zoomBy(event)));
-  if (factor !== 1) queueZoom(factor, stagePoint(event));
-}
-
-/** Touchpads send many small movements: each counts for as much as it is. */
-function zoomBy(event: WheelEvent): number {
-  // Two fingers that are spread come as a wheel with Ctrl held, and say by how much.
-  if (event.ctrlKey) return Math.exp(-event.deltaY / 100);
-  // How many pixels one notch scrolls differs from system to system; this does not.
-  const turned = Math.abs('wheelDeltaY' in event ? Number(event.wheelDeltaY) : event.deltaY);
-  return ZOOM_STEP ** ((-Math.sign(event.deltaY) * turned) / NOTCH);
+  const notches = wheelNotches(event);
+  if (notches) queueZoom(ZOOM_STEP ** notches, stagePoint(event));
 }
 
 function press(event: PointerEvent): void {

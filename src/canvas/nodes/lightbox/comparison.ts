@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { part } from '../../../shell/page-elements';
 import { say } from '../../engine/say';
+import { wheelNotches } from '../../engine/view/wheel';
 import { type LightboxItem, originalAddress, sizeText } from './gallery';
 import { createPictureFrame, readPicture } from './picture-frame';
 import { createZooming, whileDragged } from './zooming';
@@ -13,7 +14,7 @@ export interface Comparison {
   show(pair: Pair): Promise<boolean>;
   /** Lets go of both, and of those that are still being read. */
   clear(): void;
-  step(isInwards: boolean): void;
+  step(notches: number): void;
   reset(): void;
 }
 
@@ -70,7 +71,7 @@ export function createComparison(zoomed: (percent: number) => void): Comparison 
   layer.addEventListener('wheel', (event) => {
     event.preventDefault();
     const { x, y, width, height } = layer.getBoundingClientRect();
-    zooming.step(event.deltaY < 0, { x: event.clientX - x - width / 2, y: event.clientY - y - height / 2 });
+    zooming.step(wheelNotches(event), { x: event.clientX - x - width / 2, y: event.clientY - y - height / 2 });
   });
   range.addEventListener('input', () => split(Number(range.value)));
   part('lightbox-compare-reset', HTMLElement).addEventListener('click', zooming.reset);

@@ -117,6 +117,25 @@ test('the wheel enlarges within limits, and a double click goes back', async () 
   expect(caption()).toContain(' 10%');
   document.getElementById('lightbox-img')?.dispatchEvent(new MouseEvent('dblclick'));
   expect(caption()).toContain('100%');
+  // A touchpad: one way sideways, and ten small ones upwards.
+  stage?.dispatchEvent(new WheelEvent('wheel', { deltaX: 40 }));
+  expect(caption()).toContain('100%');
+  for (let part = 0; part < 10; part += 1) stage?.dispatchEvent(new WheelEvent('wheel', { deltaY: -12 }));
+  expect(caption()).toContain('112%');
+});
+
+test('a picture that is gone says so, and a long name leaves room for what else is known', async () => {
+  const gone = await createImageNode(
+    { id: 'gone', type: 'image', x: 0, y: 0, src: 'content-gone.png', label: '客厅'.repeat(500), ow: 300, oh: 200 },
+    pictureURL(300, 200),
+  );
+  afterMutation();
+  if (!gone) throw new Error('no project');
+  openLightbox(gone);
+  await expect.element(page.getByText('这张图片没有可读取的原图')).toBeVisible();
+  const { left, right } = document.getElementById('lightbox-meta')?.getBoundingClientRect() ?? new DOMRect();
+  expect(right - left).toBeGreaterThan(70);
+  expect(right).toBeLessThan(800);
 });
 
 test('a turned picture is seen and saved as on the canvas', async () => {

@@ -30,6 +30,7 @@ export function createPictureFrame(place: HTMLElement): PictureFrame {
       put(await read(thumbAddress(item, 1024)));
       await new Promise((resolve) => setTimeout(resolve, LEAFING));
       if (wish === mine) put(await read(originalAddress(item)));
+      if (wish === mine && !place.firstChild) place.textContent = '这张图片没有可读取的原图';
     },
     put(item, original) {
       wish += 1;

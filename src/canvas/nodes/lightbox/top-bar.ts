@@ -39,7 +39,7 @@ export function topBar({ current, pair, percent, hasStrip, ...acts }: TopBar): T
       </div>
       ${act('prev', '上一张 · ←', 'chevronDown', () => acts.move(-1))}
       ${act('next', '下一张 · →', 'chevronDown', () => acts.move(1))}
-      ${act('fit', '适应画面', 'fit', acts.fit)}
+      <button id="lightbox-fit" class="button quiet" type="button" title="适应画面" @click=${acts.fit}>适应</button>
       ${act('download', '下载图片', 'import', whileBusy(acts.download))}
       <button
         id="lightbox-toggle-strip"

@@ -4,6 +4,7 @@ import type { Command } from '../../../shell/keys/commands';
 import { openLayer } from '../../../shell/keys/layers';
 import { part } from '../../../shell/page-elements';
 import { createPopupMenu } from '../../engine/menu/popup-menu';
+import { wheelNotches } from '../../engine/view/wheel';
 import { downloadPicture, menuFor } from './acts';
 import { comparisonParts, createComparison, type Pair } from './comparison';
 import { filmstrip, scrollToCurrent, stripHead } from './filmstrip';
@@ -115,7 +116,7 @@ export function openViewer(gallery: readonly LightboxItem[], first: LightboxItem
 
   function zoom(event: WheelEvent): void {
     event.preventDefault();
-    if (!pair) zooming.step(event.deltaY < 0);
+    if (!pair) zooming.step(wheelNotches(event));
   }
 
   function pan(event: PointerEvent): void {
@@ -148,8 +149,8 @@ export function openViewer(gallery: readonly LightboxItem[], first: LightboxItem
   const commands: Command[] = [
     { id: 'previous', label: '上一张', keys: ['ArrowLeft'], run: () => move(-1) },
     { id: 'next', label: '下一张', keys: ['ArrowRight'], run: () => move(1) },
-    { id: 'closer', label: '放大', keys: ['+', '='], run: () => inUse().step(true) },
-    { id: 'farther', label: '缩小', keys: ['-'], run: () => inUse().step(false) },
+    { id: 'closer', label: '放大', keys: ['+', '='], run: () => inUse().step(1) },
+    { id: 'farther', label: '缩小', keys: ['-'], run: () => inUse().step(-1) },
     { id: 'fit', label: '适应画面', keys: ['0'], run: fit },
   ];
   const letGo = openLayer({

@@ -5,8 +5,8 @@ const MOST = 8;
 
 /** How much an element is enlarged, and how far it is moved, about its middle. */
 export interface Zooming {
-  /** One step in or out. The point that is given, counted from the middle, stays where it is. */
-  step(isInwards: boolean, around?: Point): void;
+  /** So many notches of a wheel nearer. The point that is given, counted from the middle, stays where it is. */
+  step(notches: number, around?: Point): void;
   move(by: Point): void;
   reset(): void;
 }
@@ -23,9 +23,9 @@ export function createZooming(element: HTMLElement, least: number, changed: (per
     changed(Math.round(zoom * 100));
   };
   return {
-    step(isInwards, { x, y } = offset) {
+    step(notches, { x, y } = offset) {
       const before = zoom;
-      zoom = Math.min(MOST, Math.max(least, isInwards ? zoom * STEP : zoom / STEP));
+      zoom = Math.min(MOST, Math.max(least, zoom * STEP ** notches));
       const grown = zoom / before;
       offset = { x: x - (x - offset.x) * grown, y: y - (y - offset.y) * grown };
       apply();
