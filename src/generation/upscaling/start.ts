@@ -1,4 +1,5 @@
 import { registerIslandButton } from '../../canvas/nodes/island/acts';
+import { selectedComparePair } from '../../canvas/nodes/selection/selected-media';
 import { registerCommand } from '../../shell/keys/commands';
 import { hdUpscaleSources, openHdUpscale } from './upscale-dialog';
 
@@ -9,7 +10,8 @@ export function startUpscaling(): void {
     label: '高清放大',
     menuLabel: '高清放大…',
     icon: 'upscale',
-    when: () => hdUpscaleSources().length > 0,
+    // Who selects two pictures wants to compare them.
+    when: () => hdUpscaleSources().length > 0 && !selectedComparePair(),
     run: openHdUpscale,
   });
   registerIslandButton({ command: 'hd', place: 13 });
