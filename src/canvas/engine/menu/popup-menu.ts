@@ -89,7 +89,14 @@ export function createPopupMenu(area: HTMLElement, id: string, name: string): Po
       const within = (wanted: number, most: number) => `${Math.max(MARGIN, Math.min(wanted, most - MARGIN))}px`;
       menu.style.left = within(clientX - left, width - menu.offsetWidth);
       menu.style.top = within(clientY - top, height - menu.offsetHeight);
-      letGo = openLayer({ element: menu, kind: 'menu', opener: opener ?? null, close });
+      const takeAway = openLayer({ element: menu, kind: 'menu', opener: opener ?? null, close });
+      const isOpen = new AbortController();
+      // It would stand somewhere else, or beside the window, and still have all keys.
+      for (const change of ['resize', 'blur']) addEventListener(change, close, isOpen);
+      letGo = () => {
+        isOpen.abort();
+        takeAway();
+      };
       (byKey ? menu.querySelector('button') : menu)?.focus();
     },
     close,

@@ -107,14 +107,14 @@ function openForm(
   return form;
 }
 
-/** Over the node where the user sees it, but always within the window. */
+/** Over the node where the user sees it, but always within the window, also when that gets smaller. */
 function placeAt(node: CanvasNode, form: HTMLElement, above: number): void {
   const { left, top } = wrap().getBoundingClientRect();
   const { x, y, scale } = shownView();
   const box = seenRect(node);
-  const within = (wanted: number, most: number) => `${Math.round(Math.max(MARGIN, Math.min(wanted, most)))}px`;
-  form.style.left = within(left + x + box.x * scale, innerWidth - form.offsetWidth - MARGIN_RIGHT);
-  form.style.top = within(top + y + box.y * scale - above, innerHeight - form.offsetHeight - MARGIN);
+  const within = (wanted: number, most: string) => `max(${MARGIN}px, min(${Math.round(wanted)}px, ${most}))`;
+  form.style.left = within(left + x + box.x * scale, `100vw - ${form.offsetWidth + MARGIN_RIGHT}px`);
+  form.style.top = within(top + y + box.y * scale - above, `100vh - ${form.offsetHeight + MARGIN}px`);
 }
 
 function written(form: HTMLFormElement): Record<string, string> {

@@ -61,7 +61,7 @@ test('a right click opens the menu of what is under the pointer, with what featu
   expect(menu()).toBeNull();
 });
 
-test('the menu stays in the canvas area, and a press beside it closes it', async () => {
+test('the menu stays in the canvas area, and goes with a press beside it or another size of the window', async () => {
   const entries = [{ id: 'note', label: '一', run() {} }];
   placeCtx(790, 590, entries);
   const { right, bottom } = menu()?.getBoundingClientRect() ?? new DOMRect();
@@ -72,6 +72,11 @@ test('the menu stays in the canvas area, and a press beside it closes it', async
   await mouse.press(100, 100);
   await mouse.release(100, 100);
   expect(menu()).toBeNull();
+
+  placeCtx(790, 590, entries);
+  await page.viewport(700, 500);
+  await expect.poll(menu).toBeNull();
+  await page.viewport(800, 600);
 });
 
 test('the menu is used by keys alone', async () => {

@@ -134,6 +134,9 @@ test('the editor opens in the window with the keys, and is left without a change
   editNote(note);
   const { left, top } = editor()?.getBoundingClientRect() ?? new DOMRect();
   expect([left, top]).toEqual([444, 12]);
+  await page.viewport(500, 600);
+  expect(editor()?.getBoundingClientRect().right).toBe(484);
+  await page.viewport(800, 600);
   await userEvent.keyboard('改了{Escape}');
   expect([editor(), written(note).text, historyDepth().undo]).toEqual([null, '原文', 0]);
 
