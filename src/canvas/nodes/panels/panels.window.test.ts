@@ -146,12 +146,13 @@ test('with Alt, a copy is dragged off the panel', async () => {
     await mouse.move(from.x + 200, from.y + 30);
     await nextFrame();
     expect(panels().map((panel) => panel.getBoundingClientRect().x)).toEqual([100, 300]);
-    await mouse.release(from.x + 250, from.y + 30);
+    // Over the panel that it was dragged off.
+    await mouse.release(from.x + 80, from.y + 30);
   });
   await vi.waitFor(() =>
     expect(nodes.map(({ sceneNode }) => sceneNode.position())).toEqual([
       { x: 100, y: 100 },
-      { x: 350, y: 130 },
+      { x: 180, y: 130 },
     ]),
   );
   await nextFrame();

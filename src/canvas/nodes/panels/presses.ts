@@ -1,4 +1,5 @@
 import { isTypingField } from '../../../shell/keys/focus';
+import { DRAG_THRESHOLD } from '../../engine/constants';
 import { selection } from '../../engine/selection';
 import { wrap } from '../../engine/stage';
 import { sharedBox } from '../../engine/view/boxes';
@@ -16,16 +17,20 @@ export function bindPresses(panel: OpenPanel): void {
     // Whoever works in a panel leaves the other selected ones selected.
     if (!selection().includes(panel.node)) select(panel.node);
   };
+  let pressed: MouseEvent | undefined;
   panel.element.addEventListener('pointerdown', (event) => {
+    pressed = event;
     if (event.button !== 0 || event.ctrlKey || event.metaKey) return;
     selectAlone();
     const port = panel.ports.find((each) => each === event.target);
     if (port) startGraphDrag(panel.node, sideOf(port), event);
     else if (isOnHead(event)) startPointerNodeDrag(panel.node, event);
   });
-  panel.element.addEventListener('click', ({ ctrlKey, metaKey, target }) => {
+  panel.element.addEventListener('click', (event) => {
+    const { ctrlKey, metaKey, target } = event;
     if (ctrlKey || metaKey) toggleNodeSelection(panel.node);
-    else selectAlone();
+    // A copy that was dragged off the panel has been selected by then, wherever it was let go.
+    else if (!event.detail || !pressed || !isDragged(pressed, event)) selectAlone();
     letGoAfterMouse(target instanceof Element ? target.closest('button') : null);
   });
   panel.element.addEventListener('change', ({ target }) => letGoAfterMouse(target));
@@ -54,6 +59,10 @@ export function bindKeys(panel: OpenPanel): void {
  */
 export function letGoAfterMouse(control: EventTarget | null): void {
   if (control instanceof HTMLElement && !control.matches(':focus-visible')) control.blur();
+}
+
+function isDragged(from: MouseEvent, to: MouseEvent): boolean {
+  return Math.max(Math.abs(to.clientX - from.clientX), Math.abs(to.clientY - from.clientY)) >= DRAG_THRESHOLD;
 }
 
 function isInView(element: Element): boolean {
