@@ -46,6 +46,7 @@ function settings(node: GeneratorNode, change: Change, close: () => void): Templ
     name: '并发出图',
     options: [1, 2, 4].map((count) => ({ value: `${count}`, label: `${count} 张同时生成` })),
     value: `${concurrency}`,
+    shown: `${concurrency} 张同时生成`,
     choose: (count: string) => change({ concurrency: Number(count) }),
   };
   return html`
