@@ -21,6 +21,16 @@ const HEAD_BYTES = 4096;
 const UNFINISHED = '.tmp';
 /** What the window has noted of an answer lies beside it, and is there before it. */
 const NOTE = '.note';
+/** So does a job that a service has taken on, until its answer is there. */
+const JOB = '.job';
+
+/** What is needed to follow a job on after a crash. */
+export interface OrderedJob {
+  /** The request that has begun it. */
+  kind: 'runninghub:generate' | 'runninghub:upscale' | 'topaz302:upscale';
+  taskId: string;
+  baseURL?: string;
+}
 
 const underWay = new Map<DeliveryId, { at: number; over: Promise<unknown> }>();
 
@@ -68,8 +78,31 @@ export async function readDelivery(id: DeliveryId): Promise<Answer | null> {
   }
 }
 
+/** Notes a job that is paid for from now on. */
+export async function keepJob(id: DeliveryId, job: OrderedJob): Promise<void> {
+  await write(pathOf(id) + JOB, [Buffer.from(JSON.stringify(job))]).catch((failure) =>
+    console.warn('[deliveries] a job is not kept', failureText(failure)),
+  );
+}
+
+/** The job that was under way under the id when the application ended; null when there was none. */
+export async function keptJob(id: DeliveryId): Promise<OrderedJob | null> {
+  try {
+    return JSON.parse(await readFile(pathOf(id) + JOB, 'utf8'));
+  } catch {
+    return null;
+  }
+}
+
+/** The job is over. What it has made counts, whatever the disk does. */
+export async function dropJob(id: DeliveryId): Promise<void> {
+  await patiently(() => rm(pathOf(id) + JOB, { force: true })).catch((failure) =>
+    console.warn('[deliveries] a job that is over is still on the disk', failureText(failure)),
+  );
+}
+
 export async function dropDelivery(id: DeliveryId): Promise<undefined> {
-  for (const path of [pathOf(id), pathOf(id) + NOTE]) {
+  for (const path of [pathOf(id), pathOf(id) + NOTE, pathOf(id) + JOB]) {
     for (const each of [path, path + UNFINISHED]) await patiently(() => rm(each, { force: true }));
   }
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { handle, nothing } from '../../desktop/main/seam';
 import { dropDelivery, listDeliveries, noteDelivery, readDelivery } from './deliveries';
-import { registerImageServiceRequests } from './image-services';
+import { collectJob, registerImageServiceRequests } from './image-services';
 import { probe } from './probe';
 import { replyOf } from './reply';
 import { callService } from './service-call';
@@ -35,8 +35,8 @@ export function registerServiceRequests(): void {
   handle('service:picture', picture, (wanted, { signal }) => fetchPicture(wanted, signal));
   handle('delivery:note', z.object({ id: deliveryId, note: z.string() }), noteDelivery);
   handle('delivery:list', nothing, listDeliveries);
-  handle('delivery:read', deliveryId, async (id) => {
-    const answer = await readDelivery(id);
+  handle('delivery:read', deliveryId, async (id, work) => {
+    const answer = (await readDelivery(id)) ?? (await collectJob(id, work));
     return answer ? { ok: true, reply: replyOf(answer) } : { ok: false };
   });
   handle('delivery:stored', deliveryId, dropDelivery);

@@ -1,19 +1,21 @@
 import { z } from 'zod';
 import type { ImageServiceRequests } from '../../../contract/image-services';
+import { failureText } from '../../../contract/plain';
 import type { DeliveryId } from '../../../contract/services';
 import { handle, nothing, type Work } from '../../../desktop/main/seam';
-import { deliver } from '../deliveries';
+import { deliver, dropJob, keepJob, keptJob, type OrderedJob } from '../deliveries';
+import type { Answer } from '../exchange';
 import { receive } from '../received-pictures';
 import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
-import { cancelJob, type JobKind } from './jobs';
+import { cancelJob, type JobKind, type Ordering } from './jobs';
 import { localLamaJobs, repairLocally } from './local-lama/repair';
 import { localLamaStatus } from './local-lama/runtime';
 import { checkReplicate, repairWithReplicate, replicateLamaJobs } from './replicate';
 import { checkRunningHub } from './runninghub/check';
-import { generateWithRunningHub } from './runninghub/generate';
+import { followGeneration, generateWithRunningHub } from './runninghub/generate';
 import { repairWithRunningHub, runninghubPanoramaJobs } from './runninghub/panorama';
-import { upscaleWithRunningHub } from './runninghub/upscale';
-import { checkTopaz302, topaz302Jobs, upscaleWithTopaz } from './topaz';
+import { followUpscale, upscaleWithRunningHub } from './runninghub/upscale';
+import { checkTopaz302, followTopaz, topaz302Jobs, upscaleWithTopaz } from './topaz';
 
 const text = z.string().optional();
 const access = { apiKey: text, baseURL: text };
@@ -40,12 +42,12 @@ export function registerImageServiceRequests(): void {
   handle(
     'runninghub:generate',
     generation,
-    keeping(generateWithRunningHub, (url) => [url]),
+    keeping('runninghub:generate', generateWithRunningHub, (url) => [url]),
   );
   handle(
     'runninghub:upscale',
     z.object(upscale),
-    keeping(upscaleWithRunningHub, ({ urls }) => urls),
+    keeping('runninghub:upscale', upscaleWithRunningHub, ({ urls }) => urls),
   );
   handle('runninghub:panorama-repair', z.object({ ...panorama, ...workflow }), atAddress(repairWithRunningHub));
   handleCancel('runninghub:panorama-cancel', runninghubPanoramaJobs);
@@ -57,11 +59,7 @@ export function registerImageServiceRequests(): void {
 
   handle('topaz302:check', z.object(access), checkTopaz302);
   const enlargement = z.object({ ...upscale, ...job, targetShortEdge: z.number().optional(), model: text });
-  handle(
-    'topaz302:upscale',
-    enlargement,
-    atAddress(keeping(upscaleWithTopaz, (answer) => (answer.ok ? [answer.dataURL] : []))),
-  );
+  handle('topaz302:upscale', enlargement, atAddress(keeping('topaz302:upscale', upscaleWithTopaz, enlarged)));
   handleCancel('topaz302:cancel', topaz302Jobs);
 
   const repaint = z.object({ ...panorama, foregroundDataURL: text, model: text });
@@ -92,18 +90,53 @@ function atAddress<Request, Result extends object>(
 }
 
 /** Keeps the pictures that a job makes until the window has stored them, as a service would answer them. */
-function keeping<Request extends { delivery?: DeliveryId }, Result>(
-  run: (request: Request, work: Work<never>) => Promise<Result>,
+function keeping<Request extends { delivery?: DeliveryId; baseURL?: string }, Result>(
+  kind: keyof typeof FOLLOWED,
+  run: (request: Request, work: Work<never> & Ordering) => Promise<Result>,
   picturesIn: (result: Result) => string[],
-): typeof run {
+): (request: Request, work: Work<never>) => Promise<Result> {
   return async (request, work) => {
-    const result = run(request, work);
-    if (!request.delivery) return result;
-    await deliver(request.delivery, async () => {
-      const data = picturesIn(await result).map((url) => ({ url }));
-      const body = Buffer.from(JSON.stringify({ data }));
-      return { status: data.length > 0 ? 200 : 404, type: 'application/json', body };
-    });
-    return result;
+    const { delivery: id, baseURL } = request;
+    if (!id) return run(request, work);
+    const result = run(request, { ...work, ordered: (taskId) => keepJob(id, { kind, taskId, baseURL }) });
+    try {
+      await deliver(id, async () => answerWith(picturesIn(await result)));
+      return await result;
+    } finally {
+      await dropJob(id);
+    }
   };
+}
+
+/** How a job is followed on that an ended application has left; answers its pictures. */
+const FOLLOWED = {
+  'runninghub:generate': async (job: OrderedJob, { signal }: Work<never>) => [
+    await followGeneration(job, job.taskId, signal),
+  ],
+  'runninghub:upscale': (job: OrderedJob, { signal }: Work<never>) => followUpscale(job, job.taskId, signal),
+  'topaz302:upscale': async (job: OrderedJob, work: Work<never>) => enlarged(await followTopaz(job, work)),
+};
+
+/** The answer to a job that was under way when the application ended; null when there was none, or none will come. */
+export async function collectJob(id: DeliveryId, work: Work<never>): Promise<Answer | null> {
+  const job = await keptJob(id);
+  const follow = job && FOLLOWED[job.kind];
+  if (!follow) return null;
+  try {
+    return await deliver(id, async () => answerWith(await follow(job, work)));
+  } catch (failure) {
+    console.warn('[services] a job from before has no result', failureText(failure));
+    return null;
+  } finally {
+    await dropJob(id);
+  }
+}
+
+function answerWith(pictures: string[]): Answer {
+  const body = Buffer.from(JSON.stringify({ data: pictures.map((url) => ({ url })) }));
+  return { status: pictures.length > 0 ? 200 : 404, type: 'application/json', body };
+}
+
+function enlarged(answer: ImageServiceRequests['topaz302:upscale']['answer']): string[] {
+  return answer.ok ? [answer.dataURL] : [];
 }

@@ -38,6 +38,13 @@ export interface Job {
   tell(phase: string, message: string, ids?: Pick<TaskProgressEvent, 'taskId' | 'predictionId'>): void;
 }
 
+/** What work for the window is given that may cost money. */
+export interface Ordering {
+  signal: AbortSignal;
+  /** Told which task the service has taken on, as soon as that is known. */
+  ordered?(taskId: string): Promise<void>;
+}
+
 /** Runs a job that the window can cancel. Whatever fails after that counts as the cancel. */
 export async function runJob<Result extends object>(
   { runs, progress, idPrefix, busy, cancelled, failed }: JobKind,

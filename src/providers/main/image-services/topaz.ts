@@ -3,12 +3,13 @@ import { imageTypeOf } from '../../../contract/image-type';
 import { failureText } from '../../../contract/plain';
 import type { Work } from '../../../desktop/main/seam';
 import { admitPicture } from '../addresses';
+import type { OrderedJob } from '../deliveries';
 import { exchangeWithKey, type KeyedExchange, keyFor, withKey } from '../keyed-exchange';
 import { type Content, formContent, jsonContent } from '../request-content';
 import { download } from '../service-picture';
 import { baseAddress } from './base-address';
 import { findAddresses } from './find-addresses';
-import { type Job, type JobKind, runJob } from './jobs';
+import { type Job, type JobKind, type Ordering, runJob } from './jobs';
 import { fetchResult, fileField, isPicture, toDataURL } from './pictures';
 import { poll } from './poll';
 import { firstText, parseRecord, readRecord, recordIn } from './service-record';
@@ -46,7 +47,10 @@ export async function checkTopaz302({ baseURL, apiKey }: Check['payload']): Prom
 }
 
 /** Has a picture enlarged, so that its short edge has the wanted length. */
-export async function upscaleWithTopaz(request: Upscale['payload'], work: Work<never>): Promise<Upscale['answer']> {
+export async function upscaleWithTopaz(
+  request: Upscale['payload'],
+  work: Work<never> & Ordering,
+): Promise<Upscale['answer']> {
   const { apiKey, baseURL, imageDataURL } = request;
   if (!keyFor({ engine: ENGINE, apiKey })) return { ok: false, message: '请先在设置中填写 302.AI API Key' };
   if (!isPicture(imageDataURL, ['png', 'jpg', 'jpeg', 'webp'])) {
@@ -58,10 +62,25 @@ export async function upscaleWithTopaz(request: Upscale['payload'], work: Work<n
   } catch (failure) {
     return { ok: false, message: failureText(failure) };
   }
-  return runJob(topaz302Jobs, request, work, (job) => upscale(request, job, root));
+  return runJob(topaz302Jobs, request, work, async (job) => {
+    const { taskId, image } = await order(request, job, root);
+    await work.ordered?.(taskId);
+    return follow(request.apiKey, job, root, { taskId, image });
+  });
 }
 
-async function upscale(request: Upscale['payload'], { signal, tell }: Job, root: string) {
+/** Waits for the result of a job that was ordered before the application ended. */
+export async function followTopaz({ baseURL, taskId }: OrderedJob, work: Work<never>): Promise<Upscale['answer']> {
+  return runJob(topaz302Jobs, {}, work, (job) => follow(undefined, job, topaz302ApiBase(baseURL), { taskId }));
+}
+
+interface Task {
+  taskId: string;
+  /** The address of the uploaded picture. */
+  image?: string;
+}
+
+async function order(request: Upscale['payload'], { signal, tell }: Job, root: string): Promise<Task> {
   const { apiKey } = request;
   // Before anything is sent: a picture that nobody can measure costs nothing then.
   const size = outputSize(request);
@@ -77,7 +96,10 @@ async function upscale(request: Upscale['payload'], { signal, tell }: Job, root:
   const wanted = jsonContent(enhancement(image, size, request.model));
   const taskId = taskIdIn(await submit(post('/topazlabs/image/v1/enhance/async', wanted)));
   if (!taskId) throw new Error('302.AI 未返回 Topaz 任务编号');
+  return { taskId, image };
+}
 
+async function follow(apiKey: string | undefined, { signal, tell }: Job, root: string, { taskId, image }: Task) {
   tell('running', 'Topaz 任务运行中');
   const task = encodeURIComponent(taskId);
   const found = await poll(
@@ -103,7 +125,7 @@ function taskIdIn(submitted: Record<string, unknown>): string {
 }
 
 /** Where the result lies; empty for a job that is done and does not say it, nothing for one that still runs. */
-function resultIn(state: Record<string, unknown>, uploaded: string): string | undefined {
+function resultIn(state: Record<string, unknown>, uploaded?: string): string | undefined {
   const word = firstText(state, 'status', 'state') || firstText(recordIn(state, 'data'), 'status', 'state');
   if (FAILED.includes(word.toUpperCase())) {
     throw new Error((firstText(state, 'message', 'error') || word).slice(0, DIALECT.most));

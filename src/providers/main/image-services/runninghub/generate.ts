@@ -1,12 +1,12 @@
 import type { ImageServiceRequests } from '../../../../contract/image-services';
 import { isRecord } from '../../../../contract/plain';
-import type { Work } from '../../../../desktop/main/seam';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
+import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText } from '../service-record';
 import { submit } from '../submit';
-import { type Answered, type JobDialect, requestsOf, upload } from './request';
+import { type Access, type Answered, type JobDialect, requestsOf, upload } from './request';
 
 type Generate = ImageServiceRequests['runninghub:generate'];
 
@@ -21,11 +21,10 @@ const SEARCH = { first: ['url', 'imageUrl', 'fileUrl', 'download_url'] };
 /** Has a picture made; answers its address. */
 export async function generateWithRunningHub(
   request: Generate['payload'],
-  { signal }: Pick<Work<never>, 'signal'>,
+  { signal, ordered }: Ordering,
 ): Promise<string> {
   const { prompt = '', imageDataURL, size, aspect } = request;
   const ask = requestsOf(request, DIALECT);
-  const send = (path: string, record: Answered) => ask(path, { content: jsonContent(record), limit: LIMIT, signal });
 
   let imageUrls: string[] | undefined;
   if (imageDataURL) {
@@ -34,21 +33,26 @@ export async function generateWithRunningHub(
     if (!url) throw new Error('RunningHub 图片上传成功但没有返回图片地址');
     imageUrls = [url];
   }
-  const { taskId } = await submit(
-    send(`/openapi/v2/seedream-v5-pro/${imageUrls ? 'image-to-image' : 'text-to-image'}`, {
-      prompt,
-      ...pixelSize(size, aspect),
-      resolution: size === '2K' ? '2k' : '1k',
-      outputFormat: 'png',
-      imageUrls,
-    }),
-  );
+  const content = jsonContent({
+    prompt,
+    ...pixelSize(size, aspect),
+    resolution: size === '2K' ? '2k' : '1k',
+    outputFormat: 'png',
+    imageUrls,
+  });
+  const path = `/openapi/v2/seedream-v5-pro/${imageUrls ? 'image-to-image' : 'text-to-image'}`;
+  const taskId = firstText(await submit(ask(path, { content, limit: LIMIT, signal })), 'taskId');
   if (!taskId) throw new Error('RunningHub 未返回任务编号');
-  const url = await poll(
-    { every: 3000, limit: 10 * 60_000, signal },
-    () => send('/openapi/v2/query', { taskId }),
-    resultIn,
-  );
+  await ordered?.(taskId);
+  return followGeneration(request, taskId, signal);
+}
+
+/** Waits for the picture of a task; answers its address. */
+export async function followGeneration(access: Access, taskId: string, signal: AbortSignal): Promise<string> {
+  const ask = requestsOf(access, DIALECT);
+  const content = jsonContent({ taskId });
+  const read = () => ask('/openapi/v2/query', { content, limit: LIMIT, signal });
+  const url = await poll({ every: 3000, limit: 10 * 60_000, signal }, read, resultIn);
   if (!url) throw new Error('RunningHub 等待超过 10 分钟，请稍后在生成历史中查看任务');
   return url;
 }

@@ -5,6 +5,12 @@ import { fileField, isPicture } from '../pictures';
 import { firstText, Refusal, readRecord } from '../service-record';
 import { jobRoot } from './hosts';
 
+/** The key and the address that a request names; else the stored ones count. */
+export interface Access {
+  apiKey?: string;
+  baseURL?: string;
+}
+
 export type Answered = Record<string, unknown>;
 
 /** How one of the service's jobs speaks to it. */
@@ -24,7 +30,7 @@ export function requireKey(apiKey?: string): KeyOwner {
 }
 
 /** Sends the requests of a job; whatever goes wrong fails with a sentence for the user. */
-export function requestsOf({ baseURL, apiKey }: { baseURL?: string; apiKey?: string }, dialect: JobDialect): Ask {
+export function requestsOf({ baseURL, apiKey }: Access, dialect: JobDialect): Ask {
   const owner = requireKey(apiKey);
   const root = jobRoot(baseURL);
   const { refusal, most } = dialect;

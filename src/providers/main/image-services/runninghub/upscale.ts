@@ -1,13 +1,13 @@
 import type { ImageServiceRequests } from '../../../../contract/image-services';
 import settings from '../../../../contract/service-settings.json';
-import type { Work } from '../../../../desktop/main/seam';
 import { pause } from '../../pause';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
+import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText, Refusal, recordIn } from '../service-record';
 import { submit } from '../submit';
-import { type Answered, type Ask, fileNameIn, type JobDialect, requestsOf, upload } from './request';
+import { type Access, type Answered, type Ask, fileNameIn, type JobDialect, requestsOf, upload } from './request';
 
 type Upscale = ImageServiceRequests['runninghub:upscale'];
 
@@ -24,7 +24,7 @@ const FAILED = ['FAILED', 'ERROR', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
 /** Has a picture enlarged; answers the addresses of what came out, the plain one first. */
 export async function upscaleWithRunningHub(
   request: Upscale['payload'],
-  { signal }: Pick<Work<never>, 'signal'>,
+  { signal, ordered }: Ordering,
 ): Promise<Upscale['answer']> {
   const { imageDataURL, resolution: named = '2k' } = request;
   const ask = requestsOf(request, DIALECT);
@@ -37,6 +37,13 @@ export async function upscaleWithRunningHub(
   if (!side) throw new Error(`不支持的分辨率：${named}`);
 
   const taskId = await order(ask, `/openapi/v2/run/ai-app/${upscaleApp}`, inputs(image, side), signal);
+  await ordered?.(taskId);
+  return { ok: true, urls: await followUpscale(request, taskId, signal), taskId, resolution };
+}
+
+/** Waits for the pictures of a task; answers their addresses. */
+export async function followUpscale(access: Access, taskId: string, signal: AbortSignal): Promise<string[]> {
+  const ask = requestsOf(access, DIALECT);
   const content = jsonContent({ taskId });
   const read = () =>
     ask('/openapi/v2/query', { content, limit: 60_000, signal }).catch((failure) => {
@@ -46,7 +53,7 @@ export async function upscaleWithRunningHub(
     });
   const urls = await poll({ every: 3000, limit: 15 * 60_000, signal }, read, resultsIn);
   if (!urls) throw new Error('RunningHub 放大等待超过 15 分钟，请稍后在 RunningHub 任务列表查看');
-  return { ok: true, urls, taskId, resolution };
+  return urls;
 }
 
 /** The inputs of the app, which has a node for the picture and one for the length of its short edge. */

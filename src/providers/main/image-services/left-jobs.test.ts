@@ -1,0 +1,60 @@
+import { ipcMain } from 'electron';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { refuse } from '../../../../dev/services/index.js';
+import { PAGE_ORIGIN } from '../../../desktop/main/page-protocol';
+import { registerServiceRequests } from '..';
+import { dropDelivery, keepJob, keptJob, type OrderedJob, readDelivery } from '../deliveries';
+import { openServices, PNG } from '../test-services';
+import type { Ordering } from './jobs';
+import { generateWithRunningHub } from './runninghub/generate';
+import { upscaleWithRunningHub } from './runninghub/upscale';
+import { openWindow } from './test-window';
+import { upscaleWithTopaz } from './topaz';
+
+vi.mock('../pause', () => import('../test-pause'));
+
+const services = await openServices({ runninghub: { apiKey: 'key-1' }, topaz302: { apiKey: 'key-2' } });
+registerServiceRequests();
+beforeEach(() => dropDelivery('left'));
+
+/** What the main process answers to the page. */
+async function ask(name: string, payload: unknown) {
+  const { page } = openWindow();
+  const event = { senderFrame: { url: `${PAGE_ORIGIN}/`, parent: null }, sender: page };
+  return (ipcMain as unknown as { answer(...request: unknown[]): Promise<unknown> }).answer(name, event, [payload]);
+}
+
+const ORDER = /to-image|ai-app|enhance/;
+const orders = () => services.requests.filter(({ path }) => ORDER.test(path));
+
+test.each<[OrderedJob['kind'], (work: ReturnType<typeof openWindow>['work'] & Ordering) => Promise<unknown>]>([
+  ['runninghub:generate', (work) => generateWithRunningHub({}, work)],
+  ['runninghub:upscale', (work) => upscaleWithRunningHub({ imageDataURL: PNG }, work)],
+  ['topaz302:upscale', (work) => upscaleWithTopaz({ imageDataURL: PNG, targetShortEdge: 64 }, work)],
+])('%s: a job that the application has left by ending is followed on, and not ordered again', async (kind, run) => {
+  const ordered = async (taskId: string) => {
+    await keepJob('left', { kind, taskId });
+    throw new Error('the application has ended');
+  };
+  await run({ ...openWindow().work, ordered }).catch(() => {});
+  expect(await ask('delivery:read', 'left')).toMatchObject({ answer: { ok: true, reply: { status: 200 } } });
+  expect(orders()).toHaveLength(1);
+  expect(await keptJob('left')).toBeNull();
+  expect(await readDelivery('left')).toMatchObject({ status: 200 });
+});
+
+test('a job is on the disk as long as it runs, and leaves its answer or nothing', async () => {
+  const seen = vi.fn();
+  services.next(async (exchange) => {
+    seen(await keptJob('left'));
+    await refuse(403)(exchange);
+  }, /query/);
+  expect(await ask('runninghub:generate', { prompt: '客厅', delivery: 'left' })).toHaveProperty('failure');
+  expect(seen).toHaveBeenCalledExactlyOnceWith({ kind: 'runninghub:generate', taskId: expect.any(String) });
+  expect(await ask('delivery:read', 'left')).toEqual({ answer: { ok: false } });
+
+  expect(await ask('runninghub:generate', { prompt: '客厅', delivery: 'left' })).toHaveProperty('answer');
+  expect(await keptJob('left')).toBeNull();
+  expect(await ask('delivery:read', 'left')).toMatchObject({ answer: { ok: true } });
+  expect(orders()).toHaveLength(2);
+});
