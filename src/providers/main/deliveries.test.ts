@@ -86,7 +86,7 @@ test('what is damaged or half written is no delivery; what cannot be written sti
   writeFileSync(folder, 'in the way');
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(await call('lost')).toMatchObject({ ok: true });
-  expect(warn).toHaveBeenCalledOnce();
+  expect(warn).toHaveBeenCalled();
   rmSync(folder);
   mkdirSync(folder);
 });

@@ -37,7 +37,10 @@ const underWay = new Map<DeliveryId, { at: number; over: Promise<unknown> }>();
 /** Gets an answer, and keeps it until the window says that it is stored. */
 export async function deliver(id: DeliveryId | undefined, get: () => Promise<Answer>): Promise<Answer> {
   if (!id) return get();
-  const answering = get().then((answer) => keep(id, answer));
+  const answering = get()
+    .then((answer) => keep(id, answer))
+    // Its answer is there, or none will come: whoever has waited for it must not follow the job on.
+    .finally(() => dropJob(id));
   const entry = { at: Date.now(), over: answering.catch(() => {}) };
   underWay.set(id, entry);
   try {
@@ -94,8 +97,8 @@ export async function keptJob(id: DeliveryId): Promise<OrderedJob | null> {
   }
 }
 
-/** The job is over. What it has made counts, whatever the disk does. */
-export async function dropJob(id: DeliveryId): Promise<void> {
+/** What a job has made counts, whatever the disk does then. */
+async function dropJob(id: DeliveryId): Promise<void> {
   await patiently(() => rm(pathOf(id) + JOB, { force: true })).catch((failure) =>
     console.warn('[deliveries] a job that is over is still on the disk', failureText(failure)),
   );

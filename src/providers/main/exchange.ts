@@ -9,6 +9,9 @@ const MOST_BYTES = 256 * 1024 * 1024;
 /** A connection that breaks sooner has not brought any work to a service, unless the request is known to have left. */
 const SOONEST_WORK = 5000;
 
+/** A time limit that ends so many milliseconds late has passed while the computer slept, and the connection with it. */
+const ASLEEP = 5000;
+
 type Headers = Record<string, string>;
 
 /**
@@ -25,6 +28,8 @@ export interface Exchange {
   content?: Content;
   /** After so many milliseconds it fails. */
   limit: number;
+  /** Then only those count in which nothing comes: a large picture on a slow line is not given up. */
+  isPatient?: boolean;
   signal?: AbortSignal;
   admit: Admission;
   /** How often the server may name another address in its place. */
@@ -43,27 +48,41 @@ export interface Answer {
  * does nothing but name another address, that one is asked instead.
  */
 export async function exchange(request: Exchange): Promise<Answer> {
+  const { limit, isPatient } = request;
   const ending = new AbortController();
-  const seconds = Math.round(request.limit / 1000);
-  const late = () => ending.abort(new NoAnswer('time-out', `请求超时：${seconds} 秒内没有收到完整的回答`));
+  let heard = Date.now();
+  const late = () => {
+    const hasSlept = Date.now() - heard > limit + ASLEEP;
+    const what = isPatient ? '数据' : '完整的回答';
+    ending.abort(
+      hasSlept
+        ? connectionBroke(new Error('电脑曾休眠'))
+        : new NoAnswer('time-out', `请求超时：${Math.round(limit / 1000)} 秒内没有收到${what}`),
+    );
+  };
   const leave = () => ending.abort(request.signal?.reason);
-  const timer = setTimeout(late, request.limit);
+  const timer = setTimeout(late, limit);
+  const hear = () => {
+    if (!isPatient) return;
+    heard = Date.now();
+    timer.refresh();
+  };
   request.signal?.addEventListener('abort', leave);
   try {
     request.signal?.throwIfAborted();
-    return await follow(request, ending.signal);
+    return await follow(request, { signal: ending.signal, hear });
   } finally {
     clearTimeout(timer);
     request.signal?.removeEventListener('abort', leave);
   }
 }
 
-async function follow(request: Exchange, signal: AbortSignal): Promise<Answer> {
+async function follow(request: Exchange, waiting: Waiting): Promise<Answer> {
   let { url, content } = request;
   const { redirects = 5 } = request;
   for (let hop = 0; hop <= redirects; hop++) {
     const headers = { ...request.headers, ...(await request.admit(webAddress(url))) };
-    const answer = await send({ ...request, url, headers, content }, signal);
+    const answer = await send({ ...request, url, headers, content }, waiting);
     if (!('next' in answer)) return answer;
     url = answer.next;
     // The result lies there. Any other status wants the same request once more at the other address.
@@ -72,10 +91,16 @@ async function follow(request: Exchange, signal: AbortSignal): Promise<Answer> {
   throw new Error('服务器转到了别的地址，请检查接口地址');
 }
 
+interface Waiting {
+  signal: AbortSignal;
+  /** Something has come. */
+  hear(): void;
+}
+
 /** Where the server wants to be asked instead. */
 type Redirect = { status: number; next: string };
 
-function send({ url, headers, content }: Exchange, signal: AbortSignal): Promise<Answer | Redirect> {
+function send({ url, headers, content }: Exchange, { signal, hear }: Waiting): Promise<Answer | Redirect> {
   return new Promise((resolve, reject) => {
     if (signal.aborted) {
       reject(signal.reason);
@@ -101,7 +126,7 @@ function send({ url, headers, content }: Exchange, signal: AbortSignal): Promise
     request.on('error', (failure) => reject(networkFailure(failure, hasLeft())));
     request.on('redirect', (status, _method, next) => resolve({ status, next }));
     request.on('response', (response) => {
-      readAnswer(response).then(resolve, (failure) => {
+      readAnswer(response, hear).then(resolve, (failure) => {
         reject(failure);
         request.abort();
       });
@@ -110,20 +135,21 @@ function send({ url, headers, content }: Exchange, signal: AbortSignal): Promise
   });
 }
 
-async function readAnswer(response: IncomingMessage): Promise<Answer> {
+async function readAnswer(response: IncomingMessage, hear: () => void): Promise<Answer> {
   const { statusCode: status, headers } = response;
   // Asked for its password, a proxy answers in the server's place.
   if (status === 407) throw new NoAnswer('unreachable', '网络连接失败：代理需要用户名和密码');
   const [type = ''] = String(headers['content-type'] ?? '').split(';');
-  return { status, type: type.trim().toLowerCase(), body: await readBody(response) };
+  return { status, type: type.trim().toLowerCase(), body: await readBody(response, hear) };
 }
 
-function readBody(response: IncomingMessage): Promise<Buffer> {
+function readBody(response: IncomingMessage, hear: () => void): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     const parts: Buffer[] = [];
     let size = 0;
     response.on('end', () => resolve(Buffer.concat(parts)));
     response.on('data', (part) => {
+      hear();
       size += part.length;
       if (size > MOST_BYTES) reject(new NoAnswer('broken', '服务器的回答过大，已停止接收'));
       else parts.push(part);

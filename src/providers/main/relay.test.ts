@@ -99,10 +99,14 @@ test('an answer that comes twice counts once, and the next request gets its own'
 test('a service that does not answer in time is given up, and so is one that nobody waits for any more', async () => {
   services.next(silence);
   expect(await call({ limit: 100 })).toMatchObject({ ok: false, failure: 'time-out' });
+  services.next(silence);
+  const sleeping = call({ limit: 100 });
+  vi.setSystemTime(Date.now() + 3_600_000);
+  expect(await sleeping).toMatchObject({ ok: false, failure: 'broken', msg: expect.stringContaining('休眠') });
   services.next(late(30_000));
   const cancel = new AbortController();
   const waiting = call({}, cancel.signal);
-  await vi.waitFor(() => expect(services.requests).toHaveLength(2));
+  await vi.waitFor(() => expect(services.requests).toHaveLength(3));
   cancel.abort(new Error('cancelled'));
   await expect(waiting).rejects.toThrow('cancelled');
 });
@@ -198,6 +202,21 @@ test('a picture is fetched without a key, and once more when the connection brea
   const fetching = await fetchPicture({ url, limit: 20_000 });
   expect(fetching.ok && (await fetched(fetching.picture))).toBe('PNG');
   expect(services.requests.map(({ key }) => key)).toEqual([KEY, '', '']);
+});
+
+test('a picture may come as slowly as it likes, as long as it comes', async () => {
+  services.next(async ({ response }) => {
+    response.writeHead(200, { 'content-type': 'image/png' });
+    for (const letter of '\x89PNG slowly') {
+      response.write(Buffer.from(letter, 'latin1'));
+      await new Promise((resolve) => setTimeout(resolve, 60));
+    }
+    response.end();
+  });
+  const url = 'https://pictures.example/1.png';
+  expect(await fetchPicture({ url, limit: 400 })).toMatchObject({ ok: true });
+  services.next(silence);
+  expect(await fetchPicture({ url, limit: 400 })).toMatchObject({ ok: false, msg: expect.stringContaining('超时') });
 });
 
 test.each<[what: string, trouble: Trouble, reason: string]>([

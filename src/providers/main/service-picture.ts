@@ -12,8 +12,6 @@ import { receive } from './received-pictures';
 const PAUSES = [500, 1000, 2000, 4000, 8000, 15_000];
 /** So often a server may say that there is nothing, and is asked again. */
 const MOST_REFUSALS = 4;
-/** A time limit that ends so many milliseconds late has passed while the computer slept. */
-const ASLEEP = 5000;
 
 /** Fetches a picture that a service has named by its address. Fails only when the window no longer wants it. */
 export async function fetchPicture(
@@ -40,18 +38,14 @@ function onlyPicture(answer: Answer): Answer {
  * What lies at a picture's address. It is paid for and costs nothing to fetch again: a connection may break, and a picture
  * that was only just made may not be there yet.
  */
-export async function download({ limit, ...request }: Omit<Exchange, 'admit'> & Partial<Exchange>): Promise<Answer> {
-  let end = Date.now() + limit;
+export async function download(request: Omit<Exchange, 'admit'> & Partial<Exchange>): Promise<Answer> {
   for (let attempt = 0; ; attempt++) {
     const wait = PAUSES[attempt];
     try {
-      const answer = await exchange({ admit: admitPicture, ...request, limit: Math.max(1, end - Date.now()) });
+      const answer = await exchange({ admit: admitPicture, isPatient: true, ...request });
       if (wait === undefined || attempt >= MOST_REFUSALS || !isPassing(answer.status)) return answer;
     } catch (failure) {
-      if (wait === undefined || !(failure instanceof NoAnswer)) throw failure;
-      const hasSlept = Date.now() - end > ASLEEP;
-      if (failure.failure === 'time-out' && !hasSlept) throw failure;
-      if (hasSlept) end = Date.now() + limit;
+      if (wait === undefined || !(failure instanceof NoAnswer) || failure.failure === 'time-out') throw failure;
     }
     await pause(wait, request.signal);
   }

@@ -32,7 +32,11 @@ export async function attempt({ engine, prepared, route, line, limit, waiting }:
   const passed = performance.now() - begun;
   logBoot(`[image] 收到响应 ${route} · HTTP ${reply.status} · 耗时 ${seconds(passed)}s`);
   if (!isFine(reply)) throw refusalIn(reply, { path, label: engine.label, passed });
-  return pictureIn(reply, engine.label, waiting);
+  return pictureIn(reply, engine.label, waiting).catch((failure) => {
+    // An error that is called an answer is an error all the same.
+    if (!(failure instanceof EngineError) || !mayHaveDrawn(500, passed)) throw failure;
+    throw new EngineError(failure.failure, failure.message, true);
+  });
 }
 
 function refusalIn(

@@ -269,7 +269,9 @@ test('an error that comes late may have come after the work', async () => {
   });
   answers = [{ status: 500, text: '{"error":{"message":"oops"}}' }];
   await expect(edit()).rejects.toMatchObject({ failure: 'service', mayBeBilled: true });
-  expect(calls).toHaveLength(1);
+  answers = [{ text: '{"error":{"message":"oops"}}' }];
+  await expect(edit()).rejects.toMatchObject({ failure: 'service', mayBeBilled: true });
+  expect(calls).toHaveLength(2);
   now = -1e6;
   answers = [{ status: 400 }];
   clock.mockImplementation(() => {

@@ -3,7 +3,7 @@ import type { ImageServiceRequests } from '../../../contract/image-services';
 import { failureText } from '../../../contract/plain';
 import type { DeliveryId } from '../../../contract/services';
 import { handle, nothing, type Work } from '../../../desktop/main/seam';
-import { deliver, dropJob, keepJob, keptJob, type OrderedJob } from '../deliveries';
+import { deliver, keepJob, keptJob, type OrderedJob } from '../deliveries';
 import type { Answer } from '../exchange';
 import { receive } from '../received-pictures';
 import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
@@ -99,12 +99,8 @@ function keeping<Request extends { delivery?: DeliveryId; baseURL?: string }, Re
     const { delivery: id, baseURL } = request;
     if (!id) return run(request, work);
     const result = run(request, { ...work, ordered: (taskId) => keepJob(id, { kind, taskId, baseURL }) });
-    try {
-      await deliver(id, async () => answerWith(picturesIn(await result)));
-      return await result;
-    } finally {
-      await dropJob(id);
-    }
+    await deliver(id, async () => answerWith(picturesIn(await result)));
+    return result;
   };
 }
 
@@ -127,8 +123,6 @@ export async function collectJob(id: DeliveryId, work: Work<never>): Promise<Ans
   } catch (failure) {
     console.warn('[services] a job from before has no result', failureText(failure));
     return null;
-  } finally {
-    await dropJob(id);
   }
 }
 

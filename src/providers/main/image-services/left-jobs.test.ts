@@ -1,7 +1,8 @@
 import { ipcMain } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { refuse } from '../../../../dev/services/index.js';
+import { refuse, silence } from '../../../../dev/services/index.js';
 import { PAGE_ORIGIN } from '../../../desktop/main/page-protocol';
+import { receiveCancels } from '../../../desktop/main/seam';
 import { registerServiceRequests } from '..';
 import { dropDelivery, keepJob, keptJob, type OrderedJob, readDelivery } from '../deliveries';
 import { openServices, PNG } from '../test-services';
@@ -15,14 +16,17 @@ vi.mock('../pause', () => import('../test-pause'));
 
 const services = await openServices({ runninghub: { apiKey: 'key-1' }, topaz302: { apiKey: 'key-2' } });
 registerServiceRequests();
+receiveCancels();
 beforeEach(() => dropDelivery('left'));
 
 /** What the main process answers to the page. */
-async function ask(name: string, payload: unknown) {
-  const { page } = openWindow();
-  const event = { senderFrame: { url: `${PAGE_ORIGIN}/`, parent: null }, sender: page };
-  return (ipcMain as unknown as { answer(...request: unknown[]): Promise<unknown> }).answer(name, event, [payload]);
+function ask(name: string, payload: unknown, call?: string): Promise<unknown> {
+  return (ipcMain as unknown as { answer(...request: unknown[]): Promise<unknown> }).answer(name, event, [
+    payload,
+    call,
+  ]);
 }
+const event = { senderFrame: { url: `${PAGE_ORIGIN}/`, parent: null }, sender: openWindow().page };
 
 const ORDER = /to-image|ai-app|enhance/;
 const orders = () => services.requests.filter(({ path }) => ORDER.test(path));
@@ -53,8 +57,16 @@ test('a job is on the disk as long as it runs, and leaves its answer or nothing'
   expect(seen).toHaveBeenCalledExactlyOnceWith({ kind: 'runninghub:generate', taskId: expect.any(String) });
   expect(await ask('delivery:read', 'left')).toEqual({ answer: { ok: false } });
 
+  // A page that has cancelled it asks at once whether there is something all the same.
+  services.next(silence, /query/);
+  const cancelled = ask('runninghub:generate', { prompt: '客厅', delivery: 'left' }, 'call-1');
+  await vi.waitFor(async () => expect(await keptJob('left')).not.toBeNull());
+  ipcMain.emit('request:cancel', event, 'call-1');
+  expect(await ask('delivery:read', 'left')).toEqual({ answer: { ok: false } });
+  expect(await cancelled).toHaveProperty('failure');
+
   expect(await ask('runninghub:generate', { prompt: '客厅', delivery: 'left' })).toHaveProperty('answer');
   expect(await keptJob('left')).toBeNull();
   expect(await ask('delivery:read', 'left')).toMatchObject({ answer: { ok: true } });
-  expect(orders()).toHaveLength(2);
+  expect(orders()).toHaveLength(3);
 });
