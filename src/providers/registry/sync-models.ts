@@ -54,7 +54,7 @@ async function listModels(label: string, call: ServiceCall): Promise<string[]> {
   if (!isAnswered || isWebPage(text)) {
     const detail = errorDetail(text).slice(0, 240);
     const failure = isAnswered ? 'address' : refusalOf(status, detail);
-    throw new EngineError(failure, `${label} 模型目录返回 ${status}：${detail}`);
+    throw new EngineError(failure, `${label} 模型目录返回 ${status}${detail && `：${detail}`}`);
   }
   const models = idsIn(parseReply(text));
   if (models.length === 0) {

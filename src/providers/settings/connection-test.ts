@@ -1,5 +1,6 @@
 import { request } from '../../desktop/seam';
-import { callService } from '../calls';
+import { withoutSlash } from '../addresses';
+import { callService, isWebPage } from '../calls';
 import { loadConfigs } from '../engine-configs';
 import { EngineError } from '../engine-error';
 import { modelAvailability } from '../registry/catalogue';
@@ -10,6 +11,9 @@ import { chat } from '../requests/chat';
 import { type OutcomeLine, problem, success } from './outcome-line';
 
 const LIMIT = 15_000;
+
+/** A hotel's network, or a wrong address, answers every question with a page of its own. */
+const NOT_THE_SERVICE = '对方返回的不是接口数据，请检查接口地址和网络';
 
 /** Each answers what it has found out, and fails with what is wrong. */
 const TESTS: Record<EngineId, (engine: EngineId) => Promise<string>> = {
@@ -56,11 +60,15 @@ async function testModelList(engine: EngineId): Promise<string> {
 
 /** Whether there is a service that does not refuse the key. These list no models. */
 async function testAddress(engine: EngineId): Promise<string> {
-  const base = loadConfigs()[engine]?.baseURL || PROVIDERS[engine].baseURL;
+  const { label, baseURL } = PROVIDERS[engine];
+  const config = loadConfigs()[engine];
+  if (!config?.apiKey) throw new Error(`请先填写「${label}」的 API Key`);
+  const base = config.baseURL || baseURL;
   if (!base) throw new Error('请先填写 Base URL');
-  const { status } = await callService({ engine, url: base.replace(/\/+$/, ''), limit: LIMIT });
+  const { status, text } = await callService({ engine, url: withoutSlash(base), limit: LIMIT });
   if (status === 401 || status === 403) throw new EngineError('key', `${status} Key 无效或无权限`);
   if (status >= 500) throw new Error(`服务暂时不可用（${status}）`);
+  if (status < 300 && isWebPage(text)) throw new Error(NOT_THE_SERVICE);
   return '地址可访问（未拉取模型列表，密钥会在生成时验证）';
 }
 
@@ -75,11 +83,13 @@ async function testRunningHub(): Promise<string> {
 async function testReplicate(): Promise<string> {
   const answer = await request('replicate:check', {});
   if (!answer.ok) throw new Error(answer.message || 'Replicate 连接失败');
+  if (!answer.account) throw new Error(NOT_THE_SERVICE);
   return 'Replicate Token 可用，LaMa 模型可访问';
 }
 
 async function testTopaz(): Promise<string> {
   const answer = await request('topaz302:check', {});
   if (!answer.ok) throw new Error(answer.message || '302.AI 连接失败');
+  if (!answer.models) throw new Error(NOT_THE_SERVICE);
   return '302.AI Key 可用';
 }

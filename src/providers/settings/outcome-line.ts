@@ -1,5 +1,5 @@
 import { failureText } from '../../contract/plain';
-import { EngineError, type EngineFailure } from '../engine-error';
+import { EngineError, type EngineFailure, refusalOf } from '../engine-error';
 
 /** How something has ended, in one line, and what the user can do about it. */
 export interface OutcomeLine {
@@ -19,9 +19,9 @@ const ADVICE: Partial<Record<EngineFailure, string>> = {
   busy: '请求过多或服务繁忙，请稍等片刻再试',
 };
 
-/** How failures read that come without a kind. */
+/** How failures of the network read that come without a kind. */
 const TELLS_OF_NETWORK =
-  /网络连接失败|超时|NetworkError|ENOTFOUND|ECONN|fetch(?:ed)? failed|failed to fetch|timed?[\s-]?out/i;
+  /网络连接失败|连接中断|超时|NetworkError|ENOTFOUND|ECONN|fetch(?:ed)? failed|failed to fetch|timed?[\s-]?out/i;
 
 export function success(text: string): OutcomeLine {
   return { text: `✓ ${text}` };
@@ -29,6 +29,12 @@ export function success(text: string): OutcomeLine {
 
 export function problem(failure: unknown, otherwise: string): OutcomeLine {
   const message = failureText(failure, otherwise);
-  const kind = failure instanceof EngineError ? failure.failure : TELLS_OF_NETWORK.test(message) && 'unreachable';
-  return { text: `× ${message}`, advice: kind ? ADVICE[kind] : undefined };
+  const kind = failure instanceof EngineError ? failure.failure : kindOf(message);
+  return { text: `× ${message}`, advice: ADVICE[kind] };
+}
+
+function kindOf(message: string): EngineFailure {
+  if (TELLS_OF_NETWORK.test(message)) return 'unreachable';
+  const [status] = /\b[45]\d\d\b/.exec(message) ?? [];
+  return refusalOf(Number(status), message);
 }

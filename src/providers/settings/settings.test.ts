@@ -96,6 +96,7 @@ test.each([
   ['volc', [{ status: 404 }], '✓ 地址可访问（未拉取模型列表，密钥会在生成时验证）'],
   ['volc', [{ status: 403 }], '× 403 Key 无效或无权限'],
   ['volc', [{ status: 502 }], '× 服务暂时不可用（502）'],
+  ['volc', [{ text: '<!doctype html>' }], '× 对方返回的不是接口数据，请检查接口地址和网络'],
 ] as const)('%s answering %j is told as %s', async (engine, [first, second], text) => {
   const { testConnection } = await open({ [engine]: { apiKey: KEPT_KEY, baseURL: OPENAI } });
   page.services.set(engine === 'volc' ? OPENAI : `${OPENAI}/models`, first);
@@ -110,10 +111,26 @@ test.each([
   ['replicate', { ok: false, message: '请填写 Replicate API Token' }, '× 请填写 Replicate API Token'],
   ['topaz302', { ok: false, message: '' }, '× 302.AI 连接失败'],
   ['topaz302', { ok: true, models: 3 }, '✓ 302.AI Key 可用'],
+  ['topaz302', { ok: true, models: 0 }, '× 对方返回的不是接口数据，请检查接口地址和网络'],
+  ['replicate', { ok: true, account: '' }, '× 对方返回的不是接口数据，请检查接口地址和网络'],
 ] as const)('%s checks its key: %j is told as %s', async (engine, answer, text) => {
   const { testConnection } = await open({});
   page.answers.set(`${engine}:check`, answer);
   expect((await testConnection(engine)).text).toBe(text);
+});
+
+test.each([
+  ['302.AI 返回 HTTP 402：Insufficient balance', '充值'],
+  ['API Key 无效或已过期（401）', 'API Key'],
+  ['Replicate 返回 HTTP 429：Too many', '稍等片刻'],
+  ['连接中断，没有收到完整的回答（ERR_FAILED）', '「代理设置」'],
+  ['请填写 302.AI API Key', undefined],
+])('after %j comes what to do', async (message, advice) => {
+  const { testConnection } = await open({});
+  page.answers.set('topaz302:check', { ok: false, message });
+  const outcome = await testConnection('topaz302');
+  if (advice) expect(outcome.advice).toContain(advice);
+  else expect(outcome.advice).toBeUndefined();
 });
 
 test('who reaches nothing at all is led to the proxy settings', async () => {
