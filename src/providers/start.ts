@@ -1,11 +1,17 @@
 import { registerSettingsPage } from '../shell/settings/pages';
 import { validateModelRegistry } from './registry/registry-check';
-import { renderEnginePage } from './settings/engine-page';
+import { leaveEnginePage, renderEnginePage } from './settings/engine-page';
 import { renderProxyPage } from './settings/proxy-page';
 
 /** Makes the AI engines ready to be set up and asked. */
 export function startProviders(): void {
   validateModelRegistry();
-  registerSettingsPage({ id: 'engine', place: 3, label: '引擎（API 配置）', render: renderEnginePage });
+  registerSettingsPage({
+    id: 'engine',
+    place: 3,
+    label: '引擎（API 配置）',
+    render: renderEnginePage,
+    left: leaveEnginePage,
+  });
   registerSettingsPage({ id: 'proxy', place: 6, label: '代理设置', render: renderProxyPage });
 }

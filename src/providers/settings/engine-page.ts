@@ -27,10 +27,16 @@ export function renderEnginePage(body: HTMLElement): void {
   showEngine(body, onPage?.engine ?? firstEngine(loadConfigs()));
 }
 
+/** Who closes the settings with a key just pasted would believe that it is stored. */
+export function leaveEnginePage(): void {
+  if (onPage?.isChanged) toast('引擎设置的改动没有保存', true);
+}
+
 function showEngine(body: HTMLElement, engine: EngineId): void {
   const shown: ShownEngine = {
     engine,
     draft: draftOf(engine),
+    isChanged: false,
     isKeyOpen: false,
     outcome: { text: '' },
     isSyncing: false,
@@ -77,7 +83,7 @@ function outcomeLine({ text, advice }: OutcomeLine): TemplateResult {
 /** Stores what the fields hold, and puts into them what is stored then. */
 function save(shown: ShownEngine): EngineSaveAnswer {
   const answer = saveEngineFrom(shown.draft, shown.engine);
-  shown.change({ draft: draftOf(shown.engine), isKeyOpen: false });
+  shown.change({ draft: draftOf(shown.engine), isChanged: false, isKeyOpen: false });
   if (!answer.ok) toast(answer.msg, true);
   return answer;
 }

@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser';
 import type { Requests } from '../../contract/requests';
 import { openTestDesktop } from '../../shell/test-desktop';
 import { saveConfig } from '../engine-configs';
-import { renderEnginePage } from './engine-page';
+import { leaveEnginePage, renderEnginePage } from './engine-page';
 
 type Answer = Requests['service:call']['answer'];
 
@@ -37,6 +37,17 @@ test('a test that ends late does not take the place of what was tried after it',
   answers[0]?.(reply(200, '{"data":["one","two"]}'));
   await vi.waitFor(() => expect(text('#eng-catalog-state')).toContain('2 个'));
   expect(text('#eng-test-result')).toContain('401');
+});
+
+test('who leaves with a key that is not stored is told so', () => {
+  const toasts = () => [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
+  leaveEnginePage();
+  expect(toasts()).toEqual([]);
+  const field = body.querySelector<HTMLInputElement>('#eng-key');
+  if (field) field.value = 'next-key';
+  field?.dispatchEvent(new InputEvent('input'));
+  leaveEnginePage();
+  expect(toasts()).toEqual(['引擎设置的改动没有保存']);
 });
 
 test('an engine is chosen with the keyboard, which then goes on from there', async () => {

@@ -50,9 +50,9 @@ export function keyField(shown: ShownEngine): TemplateResult {
 }
 
 async function openOrClose(shown: ShownEngine): Promise<void> {
-  const { engine, draft, isKeyOpen } = shown;
-  const stored = draft.apiKey ? await request('engines:readKey', engine) : '';
+  const stored = shown.draft.apiKey ? await request('engines:readKey', shown.engine) : '';
+  const { draft, isKeyOpen } = shown;
   const [from, to] = isKeyOpen ? [stored, KEPT_KEY] : [KEPT_KEY, stored];
-  shown.change({ isKeyOpen: !isKeyOpen });
-  if (stored && draft.apiKey === from) fill(shown, 'apiKey', to);
+  const apiKey = stored && draft.apiKey === from ? to : draft.apiKey;
+  shown.change({ isKeyOpen: !isKeyOpen, draft: { ...draft, apiKey } });
 }

@@ -3,7 +3,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import settings from '../../contract/service-settings.json';
 import { request } from '../../desktop/seam';
 import { choiceOf, settingRow } from '../../shell/settings/rows';
-import { applyProxy, PROXY_MODES, storedProxyChoice } from './proxy-choice';
+import { applyProxy, PROXY_MODES, type ProxyChoice, storedProxyChoice } from './proxy-choice';
 
 const ABROAD = `国外（${new URL(settings.baseURLs.openai).host}）`;
 const AT_HOME = '国内（火山方舟）';
@@ -28,6 +28,10 @@ export function renderProxyPage(body: HTMLElement): void {
     Object.assign(view, changes);
     render(template(), body);
   };
+  const change = (changes: Partial<ProxyChoice>) => {
+    Object.assign(choice, changes);
+    show({ applied: '点「应用」后生效', found: '' });
+  };
   const apply = async () => {
     const { ok, line } = await applyProxy(choice);
     show({ applied: line });
@@ -46,10 +50,7 @@ export function renderProxyPage(body: HTMLElement): void {
       ${settingRow(
         '代理模式',
         '国内访问海外模型需代理；火山官方直连可设“直连”。',
-        html`<div id="px-mode">${choiceOf('代理模式', PROXY_MODES, choice.mode, (mode) => {
-          choice.mode = mode;
-          show({});
-        })}</div>`,
+        html`<div id="px-mode">${choiceOf('代理模式', PROXY_MODES, choice.mode, (mode) => change({ mode }))}</div>`,
       )}
       <div id="px-custom-row" class="form-row ${choice.mode === 'custom' ? '' : 'hidden'}">
         <label for="px-custom">自定义代理地址（HTTP/SOCKS5）</label>
@@ -61,7 +62,7 @@ export function renderProxyPage(body: HTMLElement): void {
           spellcheck="false"
           .value=${choice.custom}
           @input=${({ target }: Event) => {
-            if (target instanceof HTMLInputElement) choice.custom = target.value;
+            if (target instanceof HTMLInputElement) change({ custom: target.value });
           }}
         />
       </div>

@@ -7,6 +7,8 @@ export interface ShownEngine {
   engine: EngineId;
   /** What the fields hold. */
   draft: EngineDraft;
+  /** Whether they hold anything that is not stored. */
+  isChanged: boolean;
   /** Whether the key can be read. */
   isKeyOpen: boolean;
   /** How the last test or the last look for models has ended. */
@@ -24,5 +26,5 @@ export function typeInto(shown: ShownEngine, field: keyof EngineDraft): (event: 
 }
 
 export function fill(shown: ShownEngine, field: keyof EngineDraft, text: string): void {
-  shown.change({ draft: { ...shown.draft, [field]: text } });
+  shown.change({ draft: { ...shown.draft, [field]: text }, isChanged: true });
 }
