@@ -11,12 +11,14 @@ import { commandEntry } from '../../engine/menu/offers';
 import { projectScope } from '../../engine/project-scope';
 import { seenRect } from '../../engine/scene/hand';
 import { followSelection, selection } from '../../engine/selection';
-import { stage, transformer, wrap } from '../../engine/stage';
+import { transformer, wrap } from '../../engine/stage';
+import type { Box } from '../../engine/view/boxes';
+import { freeArea } from '../../engine/view/free-area';
 import { followView, shownView } from '../../engine/view/view';
 import { isComparableNode } from '../selection/selection';
 import { islandActs } from './acts';
 
-/** Between the island and what it belongs to, and between it and the canvas's edges. */
+/** Between the island and what it belongs to, and between it and the edges of its room. */
 const GAP = 10;
 const MARGIN = 8;
 
@@ -26,6 +28,8 @@ const SMALL = 3;
 let island: HTMLElement | undefined;
 /** The island's size; none while nothing is to be done. */
 let size: { width: number; height: number } | null = null;
+/** Where it can be pressed: nothing floats over this part of the canvas. */
+let room: Box = { x: 0, y: 0, width: 0, height: 0 };
 
 /** Above the selected pictures floats what can be done with them. It is as large at every zoom. */
 export function showIsland(): void {
@@ -39,6 +43,7 @@ export function showIsland(): void {
   followMutations('overlays', syncIsland);
   followView('preview', placeIsland);
   followView('frame', placeIsland);
+  followView('settled', measureRoom);
   transformer().on('transformstart transformend', placeIsland);
 }
 
@@ -57,21 +62,30 @@ function syncIsland(): void {
   );
   island.classList.toggle('hidden', shown.length + more.length === 0);
   size = island.offsetWidth ? { width: island.offsetWidth, height: island.offsetHeight } : null;
+  measureRoom();
+}
+
+function measureRoom(): void {
+  if (!size) return;
+  room = freeArea();
   placeIsland();
 }
 
-/** Above the first selected node, but always within the canvas area. Whoever scales the nodes looks at their corners. */
+/** Above the first selected node, but always within its room. Whoever scales the nodes looks at their corners. */
 function placeIsland(): void {
   const [first] = selection();
   if (!island || !size || !first) return;
   const { x, y, scale } = shownView();
   const box = seenRect(first);
-  const within = (wanted: number, most: number) => Math.round(Math.max(MARGIN, Math.min(wanted, most - MARGIN)));
-  const left = within(x + (box.x + box.width / 2) * scale - size.width / 2, stage().width() - size.width);
+  const within = (wanted: number, least: number, most: number) =>
+    Math.round(Math.max(least + MARGIN, Math.min(wanted, most - MARGIN)));
+  const middle = x + (box.x + box.width / 2) * scale;
+  const left = within(middle - size.width / 2, room.x, room.x + room.width - size.width);
   const above = y + box.y * scale - size.height - GAP;
   // Nobody could take hold of a small picture at the upper edge under it.
-  const isInTheWay = above < MARGIN && box.height * scale < SMALL * size.height;
-  const top = within(isInTheWay ? y + (box.y + box.height) * scale + GAP : above, stage().height() - size.height);
+  const isInTheWay = above < room.y + MARGIN && box.height * scale < SMALL * size.height;
+  const below = y + (box.y + box.height) * scale + GAP;
+  const top = within(isInTheWay ? below : above, room.y, room.y + room.height - size.height);
   island.style.transform = `translate(${left}px, ${top}px)`;
   island.style.visibility = transformer().isTransforming() ? 'hidden' : '';
 }

@@ -4,6 +4,7 @@ import '../../../page/styles/index.css';
 import { afterMutation } from '../../engine/after-mutation';
 import { undo } from '../../engine/history/history';
 import { selection } from '../../engine/selection';
+import { wrap } from '../../engine/stage';
 import { setView } from '../../engine/view/view';
 import { createImageNode, type ImageNode } from '../image/image-node';
 import { select, setSelection } from '../selection/selection';
@@ -63,4 +64,14 @@ test.each([
   select(await picture('one'));
   setView(view);
   check(island()?.getBoundingClientRect() ?? new DOMRect());
+});
+
+test('the island never lies under the tool rail', async () => {
+  const rail = Object.assign(document.createElement('div'), { id: 'vd-rail' });
+  rail.style.cssText = 'position: absolute; inset: 100px auto 100px 12px; width: 48px';
+  wrap().append(rail);
+  select(await picture('one'));
+  setView({ x: -500, y: 0, scale: 1 });
+  expect(island()?.getBoundingClientRect().left).toBe(rail.getBoundingClientRect().right + 8);
+  rail.remove();
 });

@@ -32,7 +32,7 @@ export function comparisonParts(pair: Pair | null, percent: number): TemplateRes
         <label for="lightbox-compare-range">擦看</label>
         <input id="lightbox-compare-range" type="range" min="0" max="100" />
         <button id="lightbox-compare-reset" class="button quiet" type="button" title="滚轮缩放，Alt/中键拖拽平移">${percent}%</button>
-        <span id="lightbox-compare-legend">${pair ? `左：${pair[0].label} / 右：${pair[1].label}` : ''}</span>
+        <div id="lightbox-compare-legend">${pair ? html`<span>左：${pair[0].label}</span> / <span>右：${pair[1].label}</span>` : ''}</div>
       </div>
     </div>
   `;
