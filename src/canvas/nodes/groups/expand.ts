@@ -16,7 +16,7 @@ import { setSelection } from '../selection/selection';
 import { pushExchange, sideOf } from './exchange';
 import { findFreeWorldSpot } from './free-spot';
 import { rebuildCollapsedNode } from './group-card';
-import { type GroupNode, groupsOnCanvas, isGroupNode, keepForMembers, proxyEdges } from './group-node';
+import { type GroupNode, groupsOnCanvas, isGroupNode, keepForMembers, partFromCopies, proxyEdges } from './group-node';
 
 let collapsedBusy = false;
 
@@ -40,6 +40,7 @@ export async function expandCollapsedCard(card?: CanvasNode | null): Promise<voi
 }
 
 async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
+  partFromCopies(card);
   const { nodes: records, edges } = card.vdCollapsedTemplate;
   const { x, y } = card.position();
   const made: CanvasNode[] = [];

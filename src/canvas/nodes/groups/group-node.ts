@@ -66,8 +66,15 @@ export function realEdge(edge: EdgeRecord): EdgeRecord {
   return edge;
 }
 
-/** The record of a card whose members are its own: nodes and edges have their ids only once on a canvas. */
-export function withOwnMembers(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord {
+/**
+ * The record of a card whose members are its own: nodes and edges have their ids only once on a canvas. Like every other
+ * copy, it is connected to nothing that was not copied along, unless it `staysConnected`.
+ */
+export function withOwnMembers(
+  record: NodeRecord,
+  newId: (id: unknown) => unknown,
+  staysConnected = false,
+): NodeRecord {
   const { nodes: members, edges } = templateOf(record.template);
   const own = ownIds(newId);
   const renew = (id: unknown): unknown => own.get(id) ?? newId(id);
@@ -87,9 +94,34 @@ export function withOwnMembers(record: NodeRecord, newId: (id: unknown) => unkno
     })),
     edges: edges.map(ends),
   };
-  // A copy is connected to nothing that was not copied along, like every other.
-  const boundary = edgesOf(record.boundaryEdges).filter(({ from, to }) => renew(from) !== from && renew(to) !== to);
-  return { ...record, template, boundaryEdges: boundary.map((edge, place) => ends(edge, edges.length + place)) };
+  const boundary = edgesOf(record.boundaryEdges).filter(
+    ({ from, to }) => staysConnected || (renew(from) !== from && renew(to) !== to),
+  );
+  return {
+    ...record,
+    template,
+    boundaryEdges: boundary.map((edge, place) => ends(edge, edges.length + place)),
+    anchor: renew(record.anchor),
+  };
+}
+
+/**
+ * Earlier versions copied a card with the very members of its original. Before they come onto the canvas, all but one of
+ * these cards get members of their own.
+ */
+export function partFromCopies(card: GroupNode): void {
+  const ids = collapsedMemberIds(card);
+  const isCopy = (other: GroupNode) => other !== card && [...collapsedMemberIds(other)].some((id) => ids.has(id));
+  const copies = groupsOnCanvas().filter(isCopy);
+  if ([...ids].some((id) => nodeIndex.has(id))) copies.push(card);
+  for (const copy of copies) {
+    const { vdId: id, vdType: type, vdCollapsedTemplate: template, vdCollapsedAnchor: anchor } = copy;
+    const record = { id, type, template, anchor, boundaryEdges: copy.vdCollapsedBoundaryEdges };
+    const own = withOwnMembers(record, (same) => same, true);
+    copy.vdCollapsedTemplate = templateOf(own.template);
+    copy.vdCollapsedBoundaryEdges = edgesOf(own.boundaryEdges);
+    copy.vdCollapsedAnchor = String(own.anchor);
+  }
 }
 
 export function templateOf(stored: unknown): WorkflowTemplate {

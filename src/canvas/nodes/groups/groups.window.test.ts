@@ -152,6 +152,26 @@ test('a copied group has members of its own', async () => {
   expect(graphStore().serialize()).toMatchObject([{ from: photo?.id, to: mark?.id }]);
 });
 
+test('cards of an earlier version that share their members are expanded side by side', async () => {
+  put('outside', 3000, { type: 'generator' });
+  const edges = [{ id: 'in', from: 'photo', to: 'mark', port: 'image', role: 'flow' }];
+  const boundaryEdges = [{ id: 'out', from: 'mark', to: 'outside', port: 'structure', role: 'flow' }];
+  const members = ['photo', 'mark'].map((id) => ({ id, type: id === 'mark' ? 'tool' : 'image', x: 0, y: 0 }));
+  for (const [place, id] of ['original', 'copy'].entries()) {
+    put(id, 0, { type: 'collapsed', y: 1000 * place, template: { version: 1, nodes: members, edges }, boundaryEdges });
+  }
+  for (const [place, id] of ['copy', 'original'].entries()) {
+    choose(id);
+    await press();
+    await settled(4 + place);
+  }
+  expect(new Set(nodes.map(({ id }) => id)).size).toBe(5);
+  const ports = graphStore()
+    .serialize()
+    .map(({ to, port }) => [nodeIndex.get(to)?.type, port].join(' '));
+  expect(ports.sort()).toEqual(['generator structure', 'generator structure', 'tool image', 'tool image']);
+});
+
 test('what cannot be made stays in a card, which says how many', async () => {
   const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
   put('photo', 0);
