@@ -3,6 +3,7 @@ import type { TemplateResult } from 'lit-html';
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-state';
 import type { IconName } from '../../shell/icons';
 import type { Picture, Size } from './media/pictures';
+import type { Box } from './view/boxes';
 
 /** Longer sides that no thumbnail has: pictures of this size are made from their originals, for the few that fill the view. */
 export type SharpEdge = 2048 | 4096 | 8192 | 16384 | 32768;
@@ -208,6 +209,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   /** The full size of that picture, where the node knows it. */
   fullSize?(node: Live): Size | undefined;
   badges?(node: Live): readonly Badge[];
+  /** The part of the card whose corners the badges stand in, in its own units: all of it unless they would cover its head. */
+  badgeArea?: Box;
   /** What is drawn beside the node. The glow behind the selected ones is not among it: it follows by itself. */
   attachments?(node: Live): Attachment[];
   /** A new edge ends at the node. What is loaded, copied or brought back has its inputs already. */

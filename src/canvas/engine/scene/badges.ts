@@ -30,13 +30,15 @@ export function drawBadges(pen: CanvasRenderingContext2D, node: CanvasNode): voi
 
 /** Where a node's badges are on the stage, in pixels; `unit` is how large each of their own units is there. */
 export function placedBadges(node: CanvasNode): { badge: Badge; box: Box; unit: number }[] {
-  const badges = [...common.flatMap((each) => each(node)), ...(nodeKind(node.vdType)?.badges?.(node) ?? [])];
+  const kind = nodeKind(node.vdType);
+  const badges = [...common.flatMap((each) => each(node)), ...(kind?.badges?.(node) ?? [])];
   if (!badges.length) return [];
   const zoom = stage().scaleX();
   const card = fastVisualNodeRect(node);
   if (Math.min(card.width, card.height) * zoom < SMALLEST) return [];
-  const left = stage().x() + card.x * zoom;
-  const top = stage().y() + card.y * zoom;
+  const area = kind?.badgeArea ?? { ...card, x: 0, y: 0 };
+  const left = stage().x() + (card.x + area.x) * zoom;
+  const top = stage().y() + (card.y + area.y) * zoom;
   const unitOf = ({ growsWithCard }: Badge) => (growsWithCard ? zoom : 1);
   const used = { left: 0, right: 0 };
   return badges.map((badge) => {
@@ -44,7 +46,7 @@ export function placedBadges(node: CanvasNode): { badge: Badge; box: Box; unit: 
     const unit = unitOf(badge);
     const from = Math.max(inset * unit, used[side] && used[side] + GAP);
     used[side] = from + width * unit;
-    const x = side === 'left' ? left + from : left + card.width * zoom - used[side];
+    const x = side === 'left' ? left + from : left + area.width * zoom - used[side];
     // All in one corner stand on one line.
     const beside = badges.filter((other) => other.side === side);
     const middle = Math.max(...beside.map((other) => (other.inset + other.height / 2) * unitOf(other)));

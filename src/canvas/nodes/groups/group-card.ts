@@ -8,7 +8,8 @@ import { amount, filled, text } from '../record-fields';
 import { keepStored } from '../stored-record';
 import { edgesOf, type GroupNode, templateOf } from './group-node';
 
-const PREVIEW = { x: 16, y: 58, width: 288, height: 280 };
+/** Where the picture of one of the members is. */
+export const PREVIEW = { x: 16, y: 58, width: 288, height: 280 };
 const BUTTON = { x: 252, y: 372, width: 52, height: 26 };
 
 /** Makes the card of a group, and puts it on the canvas. */

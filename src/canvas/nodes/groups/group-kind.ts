@@ -3,7 +3,7 @@ import { pictureOn, showPictureOn } from '../cards/cover-picture';
 import { KIND_TRAITS } from '../kind-traits';
 import { storedUnlessChanged } from '../stored-record';
 import { expandCollapsedCard } from './expand';
-import { describeGroup, rebuildCollapsedNode } from './group-card';
+import { describeGroup, PREVIEW, rebuildCollapsedNode } from './group-card';
 import { type GroupNode, withOwnMembers } from './group-node';
 
 /** One card in the place of a group of nodes. */
@@ -18,6 +18,7 @@ export const groupKind: NodeKind<GroupNode> = {
     short: `合并节点 · ${count} 个节点 · 双击或按 Q 展开`,
     status: '合并节点 · 双击或按 Q 展开',
   }),
+  badgeArea: PREVIEW,
   picture: ({ vdCollapsedThumb }) => vdCollapsedThumb,
   element: pictureOn,
   showElement: showPictureOn,
