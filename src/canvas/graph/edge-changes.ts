@@ -1,4 +1,5 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
+import { failureText } from '../../contract/plain';
 import { pushUndoCommand } from '../engine/history/history';
 import type { CanvasNode } from '../engine/node-kinds';
 import { graphPortForConnection, isPlan, structureInputs, toolPictures } from './connection-rules';
@@ -32,11 +33,13 @@ export function removeEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean, 
 
 /**
  * Connects pictures at the named input of a node, as far as they fit: they come to those that are there or, where only one
- * fits, in its place. One undo step; the caller ends the change. Throws why not when none fits.
+ * fits, in its place. One undo step; the caller ends the change. Answers what to say of those that have no room, if there
+ * are any; throws why not when none fits.
  */
-export function connectCanvasImages(sources: readonly CanvasNode[], target: CanvasNode, port: string): void {
-  const { replaced, made } = fillInput(sources, target, port);
+export function connectCanvasImages(sources: readonly CanvasNode[], target: CanvasNode, port: string): string {
+  const { replaced, made, left } = fillInput(sources, target, port);
   if (made.length > 0) pushExchange(replaced, made);
+  return left;
 }
 
 /**
@@ -48,12 +51,13 @@ export function fillInput(
   target: CanvasNode,
   port: string,
   isSingle = port !== 'structure',
-): { replaced: ReturnType<typeof disconnect>; made: string[] } {
-  const isThere = ({ from }: Readonly<EdgeRecord>) => sources.some(({ vdId }) => vdId === from);
+): { replaced: ReturnType<typeof disconnect>; made: string[]; left: string } {
   const present = [...graphStore().edges.values()].filter((edge) => edge.to === target.vdId && edge.port === port);
-  if (isSingle && present.some(isThere)) return { replaced: [], made: [] };
+  const isThere = ({ vdId }: CanvasNode) => present.some(({ from }) => from === vdId);
+  if (isSingle && sources.some(isThere)) return { replaced: [], made: [], left: '' };
   const replaced = isSingle ? disconnect((edge) => edge === present[0]) : [];
   const made: string[] = [];
+  const left: CanvasNode[] = [];
   let refusal: unknown;
   for (const source of sources) {
     try {
@@ -61,9 +65,11 @@ export function fillInput(
       if (isSingle) break;
     } catch (failure) {
       refusal = failure;
+      if (!isSingle && !isThere(source)) left.push(source);
     }
   }
-  if (made.length > 0) return { replaced, made };
+  const reason = left.length ? `${left.length} 张未添加（${failureText(refusal)}）` : '';
+  if (made.length > 0) return { replaced, made, left: reason };
   reconnect(replaced);
   throw refusal;
 }

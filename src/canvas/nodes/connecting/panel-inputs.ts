@@ -42,8 +42,9 @@ export function connectAtPanel(nodes: readonly CanvasNode[], { target, port }: P
   const pictures = nodes.filter(isComparableNode);
   try {
     if (!pictures.length) throw new Error('这个区域不能连接当前图片');
-    connectCanvasImages(pictures, target, port);
+    const left = connectCanvasImages(pictures, target, port);
     afterMutation(port === 'style' ? '已连接到风格参考框' : '已连接到机位框');
+    if (left) say(left, true);
   } catch (refusal) {
     say(failureText(refusal), true);
   }

@@ -21,8 +21,9 @@ export function dropOnPanel(nodes: readonly CanvasNode[], pointer: Pointer): boo
   const { target, port } = input;
   const isStyle = port === 'style';
   try {
-    connectCanvasImages(nodes.filter(isComparableNode), target, port);
+    const left = connectCanvasImages(nodes.filter(isComparableNode), target, port);
     afterMutation(`已连接为${isStyle ? '风格参考' : isPlan(target) ? '楼层平面' : '机位'}`);
+    if (left) say(left, true);
   } catch (refusal) {
     say(`${isStyle ? '连接参考失败' : '机位连接失败'}：${failureText(refusal)}`, true);
   }

@@ -89,7 +89,8 @@ async function dragTo(name: string): Promise<void> {
 }
 
 test('pictures that are dragged onto an input of a panel are connected there, and stay where they were', async () => {
-  const [first, second] = await put(5);
+  const all = await put(5);
+  const [first, second] = all;
   await dragTo('input-port');
   expect([inputs(), toasts(), first?.position()]).toEqual([['p0 style style'], ['已连接为风格参考'], { x: 0, y: 200 }]);
   await undo();
@@ -100,6 +101,10 @@ test('pictures that are dragged onto an input of a panel are connected there, an
   expect(inputs()).toEqual(['p0 structure flow', 'p1 structure flow']);
   await dragTo('camera-slot');
   expect([inputs().length, toasts().at(-1), first?.x()]).toEqual([2, '机位连接失败：这个机位已经连接', 0]);
+
+  setSelection(all);
+  await dragTo('camera-slot');
+  expect([inputs().length, toasts().at(-1)]).toEqual([4, '1 张未添加（最多连接 4 个机位）']);
 });
 
 test('a picture file that is dropped on a node comes to its left and feeds it, until that has all that it takes', async () => {
