@@ -5,6 +5,7 @@ import { undo } from '../../canvas/engine/history/history';
 import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { setView } from '../../canvas/engine/view/view';
+import { showAddNodeMenu } from '../../canvas/nodes/connecting/add-node-menus';
 import { setSelection } from '../../canvas/nodes/selection/selection';
 import { hands } from '../../canvas/nodes/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
@@ -47,7 +48,9 @@ test('two selected pictures are compared in one card, whose line can be dragged,
   expect([card.vdCompare.split, card.x()]).toEqual([0.25, 1362]);
   expect(nodeKind('compare')?.write(card)).toMatchObject({ split: 0.25, refId: '现状', genId: '方案' });
 
-  await createCompareNode(before, after);
+  setSelection([before, after], true);
+  showAddNodeMenu(0, 0, after, { x: 0, y: 0 });
+  document.querySelector<HTMLElement>('[data-node="compare"]')?.click();
   expect([nodes.length, toasts().at(-1)]).toEqual([3, '已定位到已有对比节点']);
 
   nodeKind('compare')?.open?.(card);

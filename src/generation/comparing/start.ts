@@ -4,6 +4,7 @@ import { registerNodeMenu } from '../../canvas/engine/menu/offers';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { selection } from '../../canvas/engine/selection';
+import { registerDownstreamNodes } from '../../canvas/nodes/connecting/add-node-menus';
 import { registerIslandButton } from '../../canvas/nodes/island/acts';
 import { linkEntry } from '../../canvas/nodes/lineage/link-entries';
 import { deleteEntry } from '../../canvas/nodes/menus/common-entries';
@@ -28,6 +29,11 @@ export function startComparing(): void {
     run: () => createCompareNode(...selection()),
   });
   registerIslandButton({ command: 'compare', place: 17 });
+  registerDownstreamNodes((source) => {
+    const [reference, generated] = selection().filter(isComparableNode);
+    const when = isComparableNode(source) && !!generated;
+    return [{ place: 8, id: 'compare', label: '图像对比', when, run: () => createCompareNode(reference, generated) }];
+  });
   const message = '连线显示状态已更新';
   registerNodeMenu([compareKind.type], (card) => [
     linkEntry(card, 10, ['ref'], { name: '参考', message }),

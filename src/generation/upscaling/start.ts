@@ -1,5 +1,7 @@
+import { registerDownstreamNodes } from '../../canvas/nodes/connecting/add-node-menus';
 import { registerIslandButton } from '../../canvas/nodes/island/acts';
 import { selectedComparePair } from '../../canvas/nodes/selection/selected-media';
+import { isComparableNode, select } from '../../canvas/nodes/selection/selection';
 import { registerCommand } from '../../shell/keys/commands';
 import { hdUpscaleSources, openHdUpscale } from './upscale-dialog';
 
@@ -15,4 +17,16 @@ export function startUpscaling(): void {
     run: openHdUpscale,
   });
   registerIslandButton({ command: 'hd', place: 13 });
+  registerDownstreamNodes((source) => [
+    {
+      place: 11,
+      id: 'online-upscale',
+      label: '高清放大',
+      when: isComparableNode(source),
+      run() {
+        select(source);
+        openHdUpscale();
+      },
+    },
+  ]);
 }
