@@ -9,6 +9,7 @@ import { say } from '../../canvas/engine/say';
 import { wheelNotches } from '../../canvas/engine/view/wheel';
 import { createZooming, whileDragged } from '../../canvas/nodes/lightbox/zooming';
 import { failureText } from '../../contract/plain';
+import type { Command } from '../../shell/keys/commands';
 import { openLayer } from '../../shell/keys/layers';
 import { part } from '../../shell/page-elements';
 import type { CompareNode } from './compare-node';
@@ -77,7 +78,12 @@ function openViewer({ reference, generated, refLabel, genLabel }: Viewed): void 
       })
     : null;
   const unfollow = followFullscreen(draw);
-  const takeAway = openLayer({ element: mask, kind: 'screen', close: leaveStep });
+  const commands: Command[] = [
+    { id: 'closer', label: '放大', keys: ['+', '='], run: () => zooming?.step(1) },
+    { id: 'farther', label: '缩小', keys: ['-'], run: () => zooming?.step(-1) },
+    { id: 'fit', label: '适应画面', keys: ['0'], run: reset },
+  ];
+  const takeAway = openLayer({ element: mask, kind: 'screen', close: leaveStep, commands });
   close = () => {
     close = null;
     takeAway();
@@ -85,7 +91,8 @@ function openViewer({ reference, generated, refLabel, genLabel }: Viewed): void 
     mask.remove();
     if (compareFullscreenActive()) void setCompareFullscreen(false);
   };
-  mask.focus();
+  // The arrow keys move the line at once.
+  (reference ? part('compare-range', HTMLElement) : mask).focus();
 
   /** Escape leaves full screen first, and then the viewer. */
   function leaveStep(): void {

@@ -56,6 +56,16 @@ test('two selected pictures are compared in one card, whose line can be dragged,
   nodeKind('compare')?.open?.(card);
   await vi.waitFor(() => expect(document.getElementById('compare-fullscreen')?.textContent).toBe('退出全屏'));
   expect(document.getElementById('compare-legend')?.textContent).toBe('左侧：现状 · 右侧：方案');
+  const turn = (deltaY: number) =>
+    part('compare-stage', HTMLElement).dispatchEvent(new WheelEvent('wheel', { deltaY }));
+  const zoom = () => document.getElementById('compare-zoom-reset')?.textContent;
+  // A notch of the wheel, which a touchpad sends as many small steps.
+  for (let step = 0; step < 12; step += 1) turn(-10);
+  expect(zoom()).toBe('112%');
+  turn(-120);
+  expect(zoom()).toBe('125%');
+  await userEvent.keyboard('{ArrowRight}0');
+  expect([zoom(), part('compare-range', HTMLInputElement).value]).toEqual(['100%', '51']);
   await userEvent.keyboard('{Escape}');
   await vi.waitFor(() => expect(document.getElementById('compare-fullscreen')?.textContent).toBe('全屏'));
   await userEvent.keyboard('{Escape}');
