@@ -3,6 +3,7 @@ import type { GeneratorParams } from '../params/generator-params';
 import { recipeDefaults } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
 import { planPromptText } from './plan-prompt';
+import { recipePrompt } from './recipe-prompt';
 import { MARK_DIVISION, MATERIAL_BOUNDARY, STRUCTURE_LOCK } from './rules';
 import { cameraPrompt, type RunFacts, runRecipe } from './run-prompt';
 
@@ -60,4 +61,11 @@ test('one more picture of a group is asked for by the others, and not by the pre
   expect(asked).toContain('【硬装约束】保留壁炉');
   expect(asked).not.toContain('奶油风');
   expect(prompts({ siblings: { ...siblings, count: 0 } })[0]).toContain('奶油风');
+});
+
+test('a recipe that was aligned with a reference asks for its style, not for the preset that was chosen before', () => {
+  const recipe = { ...recipeDefaults(), styleId: 'wabi', styleName: '侘寂 · 深色' };
+  const given = { hasStyleReference: false, materialText: '' };
+  expect(recipePrompt(recipe, given)).toContain('侘寂 · 深色');
+  expect(recipePrompt({ ...recipe, styleName: '' }, given)).toContain('侘寂');
 });

@@ -12,9 +12,9 @@ interface Given {
   materialText: string;
 }
 
-/** What is asked for a picture that is made by a recipe. The style is that of the chosen preset, whatever it is called. */
+/** What is asked for a picture that is made by a recipe. */
 export function recipePrompt(recipe: Recipe, { hasStyleReference, materialText }: Given): string {
-  const { name: styleName } = findStylePreset(recipe.styleId, DESIGN_MODE_SPACE);
+  const styleName = recipe.styleName || findStylePreset(recipe.styleId, DESIGN_MODE_SPACE).name;
   const asked = renderPrompt(recipe.engineId, { ...curRecipeFrom(recipe), styleName });
   return [hasStyleReference && DIVISION, asked, materialText].filter(Boolean).join('\n');
 }

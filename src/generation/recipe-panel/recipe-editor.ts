@@ -86,13 +86,16 @@ function styleBase({ recipe, images, change }: Editing): TemplateResult {
   const reference = roomReferenceNode(images[0]?.vdRoom ?? '');
   const style = styleNameOf(reference);
   const clashes = style !== '' && recipe.styleName !== '' && style !== recipe.styleName;
+  // After a reference, a recipe can have a style that is no preset's.
+  const isPreset = STYLE_PRESETS.some(({ id, name }) => id === recipe.styleId && name === recipe.styleName);
   const align = () => change(() => reference && alignWith(recipe, reference));
   return html`
     <section>
       ${labelledChoice({
         name: '风格基底',
         options: STYLE_PRESETS.map(({ id, name }) => ({ value: id, label: name })),
-        value: recipe.styleId,
+        value: isPreset ? recipe.styleId : '',
+        shown: recipe.styleName,
         choose: (id) =>
           change(() => {
             const preset = STYLE_PRESETS.find((each) => each.id === id);

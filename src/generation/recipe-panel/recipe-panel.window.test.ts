@@ -101,6 +101,14 @@ test('a style that clashes with the room’s reference is brought in line with i
     blocks: { time: '清晨 · 柔光', view: '江景' },
   });
   expect(shown()).toContain('空间参考风格：侘寂 · 已一致');
+
+  // A style that is no preset's is shown as it is called, and each preset can be chosen in its place.
+  result('own', { styleName: '茶室' });
+  setNodeReferences({ anchor: null, rooms: { 客厅: { nodeId: 'own' } } });
+  await choose(image('b', '客厅'));
+  part('gp-align-ref', HTMLButtonElement).click();
+  const style = page.getByLabelText('风格基底').element() as HTMLSelectElement;
+  expect([style.value, style.querySelector('button')?.textContent.trim()]).toEqual(['', '茶室']);
 });
 
 test('only a second press within four seconds costs money, and only once', async () => {
