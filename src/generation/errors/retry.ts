@@ -1,7 +1,9 @@
+import { afterMutation } from '../../canvas/engine/after-mutation';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
+import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
@@ -23,7 +25,10 @@ export function registerRetry(road: Road): void {
 export async function retryErrorNode(card: ErrorNode): Promise<void> {
   const scope = projectScope();
   if (!scope) return;
-  if (card.vdOrderId && (await lasting({ scope, running: 1 }, isCollected(scope, card)))) return;
+  if (card.vdOrderId) {
+    if (!(await lasting({ scope, running: 1 }, isCollected(scope, card)))) giveUpOrder(card);
+    return;
+  }
   const source = nodeIndex.get(card.vdSourceId)?.sceneNode;
   if (!source) {
     say('找不到这张失败卡的原图，无法重试', true);
@@ -38,6 +43,16 @@ export async function retryErrorNode(card: ErrorNode): Promise<void> {
   say('请在来源节点上重新生成', true);
 }
 
+/** The card has promised that nothing is charged: whoever wants the picture made again says so once more. */
+function giveUpOrder(card: ErrorNode): void {
+  redrawAround([card], () => {
+    card.vdOrderId = '';
+    card.vdError = '图片已经取不回来了。\n再选「重试生成」会重新生成，并重新计费。';
+  });
+  afterMutation();
+  say('图片已经取不回来了，再选「重试生成」会重新生成，并重新计费', true);
+}
+
 /** False when the picture can no longer be had: it has to be made again. */
 async function isCollected(scope: ProjectScope, card: ErrorNode): Promise<boolean> {
   const capture = beginCreationCapture();
@@ -49,7 +64,7 @@ async function isCollected(scope: ProjectScope, card: ErrorNode): Promise<boolea
   }
   const place = () => ({ x: Math.round(card.x()), y: Math.round(card.y()) });
   try {
-    const added = await collectPicture(scope, left.id, () => ({ ...left.order.image, ...place() }));
+    const added = await collectPicture(scope, left, () => ({ ...left.order.image, ...place() }));
     if (!added) return false;
     removeErrorCards(({ vdOrderId }) => vdOrderId === left.id);
     if (added.node) addToCapture(capture, added.node);

@@ -1,12 +1,14 @@
 import { followSaves } from '../../canvas/engine/delivery';
 import type { Size } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
 import type { ProjectScope } from '../../canvas/engine/project-scope';
 import { addImage, type ImageFields, type StoredPicture } from '../../canvas/nodes/image/add-image';
 import { newImageId } from '../../canvas/nodes/image/image-node';
 import { failureText, isRecord } from '../../contract/plain';
 import type { DeliveryId, ServiceReply } from '../../contract/services';
 import { request } from '../../desktop/seam';
+import { parseReply } from '../../providers/calls';
 import { EngineError } from '../../providers/engine-error';
 import { pictureIn } from '../../providers/requests/answers';
 import { oweEdge, startOwedEdges } from './owed-edges';
@@ -21,10 +23,14 @@ export interface Order {
   /** Where the picture belongs, and how large its card is expected to be. */
   image: ImageFields;
   card: Size;
+  /** Where the picture lies, for one that has come along with another. */
+  address?: string;
+  /** Where another one belongs that the service may send along. */
+  twin?: ImageFields;
 }
 
 /** An order that has outlived whoever gave it. */
-interface Left {
+export interface Left {
   id: DeliveryId;
   order: Order;
 }
@@ -33,6 +39,7 @@ interface Left {
 export interface Ordered {
   describe(stored?: StoredPicture): ImageFields;
   card: Size;
+  twin?: ImageFields;
   /** Brings the picture onto the canvas as something else than a plain one. Null when that cannot be any more. */
   place?(address: string, id: DeliveryId): Promise<Placed | null>;
 }
@@ -70,21 +77,53 @@ export function startOrders(): void {
  */
 export async function orderPicture(
   scope: ProjectScope,
-  { describe, card, place }: Ordered,
+  ordered: Ordered,
   make: (id: DeliveryId) => Promise<string>,
 ): Promise<Placed> {
   const id = newImageId();
+  return followOrder(scope, { id, order: orderOf(scope, ordered) }, ordered, make);
+}
+
+/** Brings a picture that has come along with an ordered one, as an order of its own. `place` is its place in the answer. */
+export async function bringTwin(
+  scope: ProjectScope,
+  { id, place, address }: { id: DeliveryId; place: number; address: string },
+  ordered: Ordered,
+): Promise<Placed> {
+  const left = { id: twinIdOf(id, place), order: { ...orderOf(scope, ordered), address } };
+  return followOrder(scope, left, ordered, async () => address);
+}
+
+function orderOf({ project }: ProjectScope, { describe, card, twin }: Ordered): Order {
+  return { projectId: project.id, image: describe(), card, twin };
+}
+
+function twinIdOf(id: DeliveryId, place: number): DeliveryId {
+  return `${id}-${place}`;
+}
+
+async function followOrder(
+  scope: ProjectScope,
+  left: Left,
+  { describe, place }: Ordered,
+  make: (id: DeliveryId) => Promise<string>,
+): Promise<Placed> {
+  const { id } = left;
   awaited.add(id);
   try {
-    const order: Order = { projectId: scope.project.id, image: describe(), card };
-    await request('delivery:note', { id, note: JSON.stringify(order) }).catch((failure) =>
-      console.warn('[generation] an order is not on the disk', failureText(failure)),
-    );
+    await note(left);
     const address = await make(id).catch((failure) => comeAllTheSame(id, failure));
     return await bring(scope, id, address, describe, place);
   } finally {
     awaited.delete(id);
   }
+}
+
+/** Without it, the picture comes all the same, unless the application ends before that. */
+async function note({ id, order }: Left): Promise<void> {
+  await request('delivery:note', { id, note: JSON.stringify(order) }).catch((failure) =>
+    console.warn('[generation] an order is not on the disk', failureText(failure)),
+  );
 }
 
 /** The pictures that were ordered for a project and are not known to be saved there. */
@@ -107,18 +146,37 @@ export function isAwaited(id: DeliveryId): boolean {
  */
 export async function collectPicture(
   scope: ProjectScope,
-  id: DeliveryId,
+  { id, order }: Left,
   describe: () => ImageFields,
 ): Promise<Placed | null> {
   awaited.add(id);
   try {
-    const address = await addressOf(id);
+    const address = order.address ?? (await addressOf(id));
     if (address) return await bring(scope, id, address, describe);
     forgetOrder(id);
     return null;
   } finally {
     awaited.delete(id);
   }
+}
+
+/** The other pictures of an answer that nobody has taken, each as an order of its own. */
+export async function leftTwins({ id, order: { twin, ...order } }: Left): Promise<Left[]> {
+  if (!twin) return [];
+  const named = namedIn(await keptReply(id)).map((address, place) => ({
+    id: twinIdOf(id, place),
+    order: { ...order, image: twin, address },
+  }));
+  const left = named.slice(1).filter((each) => !isAwaited(each.id) && !nodeIndex.has(each.id));
+  await Promise.all(left.map(note));
+  return left;
+}
+
+/** The addresses that a kept answer names one after the other. */
+function namedIn(reply: ServiceReply | null): string[] {
+  const body = reply && parseReply(reply.text);
+  const named = isRecord(body) && Array.isArray(body.data) ? body.data : [];
+  return named.flatMap((item) => (isRecord(item) && typeof item.url === 'string' ? item.url : []));
 }
 
 /** The picture lies in its project, or there will be none. */

@@ -11,32 +11,35 @@ import { lasting } from '../../shell/lasting-work';
 import { placeErrorCard, removeErrorCards, type Shot } from '../errors/error-cards';
 import { isErrorNode } from '../errors/error-node';
 import { startPendingVisual } from '../pending/pending-visuals';
-import { collectPicture, forgetOrder, isAwaited, type Order, ordersFor } from './orders';
+import { collectPicture, forgetOrder, isAwaited, type Left, leftTwins, ordersFor } from './orders';
 
 /** Whatever a page or an application that has ended had ordered comes into its project when that is opened. */
 export function startRecovery(): void {
   addEventListener('project-ready', async () => {
     const scope = projectScope();
     if (!scope) return;
-    for (const { id, order } of await ordersFor(scope)) {
-      if (isAwaited(id)) continue;
+    for (const left of await ordersFor(scope)) {
+      if (isAwaited(left.id)) continue;
       // It was saved, and nobody had the time to say so.
-      if (nodeIndex.has(id)) forgetOrder(id);
-      else void guarded(() => lasting({ scope, running: 1 }, recover(scope, id, order)));
+      if (nodeIndex.has(left.id)) forgetOrder(left.id);
+      else void guarded(() => lasting({ scope, running: 1 }, recover(scope, left)));
     }
   });
 }
 
-async function recover(scope: ProjectScope, id: string, { image, card }: Order): Promise<void> {
+async function recover(scope: ProjectScope, left: Left): Promise<void> {
+  const { id, order } = left;
+  const { image, card } = order;
   const teller = () =>
     nodes.map(({ sceneNode }) => sceneNode).find((node) => isErrorNode(node) && node.vdOrderId === id);
   const placement = teller()?.position() ?? freePlace({ x: image.x ?? 0, y: image.y ?? 0, ...card });
   const source = teller() ? undefined : nodeIndex.get(image.source ?? '')?.sceneNode;
   const shot = shotOf(image.generationContext);
   const visual = source && startPendingVisual(source, 0, 1, true, { scope, ...card, placement, shot });
+  const twins = (await leftTwins(left)).map((twin) => recover(scope, twin));
   try {
     const place = () => visual?.position() ?? teller()?.position() ?? placement;
-    const added = await collectPicture(scope, id, () => ({ ...image, ...place() }));
+    const added = await collectPicture(scope, left, () => ({ ...image, ...place() }));
     if (!added) throw new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
     removeErrorCards(({ vdOrderId }) => vdOrderId === id);
     say(`已取回上次生成的「${image.label ?? '图片'}」`);
@@ -45,6 +48,7 @@ async function recover(scope: ProjectScope, id: string, { image, card }: Order):
     else if (!teller()) await placeErrorCard(scope, { box: () => ({ ...placement, ...card }), failure });
   } finally {
     visual?.stop();
+    await Promise.all(twins);
   }
 }
 

@@ -14,9 +14,9 @@ import {
 } from '../../canvas/nodes/history/creation';
 import type { ImageNode } from '../../canvas/nodes/image/image-node';
 import { select } from '../../canvas/nodes/selection/selection';
+import { isUntouched } from '../../canvas/nodes/selection/untouched';
 import { failureText } from '../../contract/plain';
 import { drawerBody } from '../../shell/chrome/drawers';
-import { isEditableActiveElement } from '../../shell/keys/focus';
 import { isErrorNode } from '../errors/error-node';
 import { setGenBadge } from '../errors/gen-badge';
 import { type PendingVisual, startPendingVisual } from '../pending/pending-visuals';
@@ -102,7 +102,9 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
         const added = await addVariant(scope, address, describe);
         checkSize(recipe.size, added);
         show(`${prefix}${name}已生成`, `${prefix}${name}`);
-        if (place === 0 && added.node && isUntouched(selected)) select(added.node);
+        const isDrawerOpen = drawerBody('right').checkVisibility({ visibilityProperty: true });
+        // Whoever goes on with the recipe of the selected images is not taken away from them.
+        if (place === 0 && added.node && !isDrawerOpen && isUntouched(selected)) select(added.node);
         return added;
       },
     };
@@ -150,14 +152,4 @@ function takeErrorCards(capture: CreationCapture, imageId: string): void {
     const isNew = !capture.present.nodes.has(id);
     if (isNew && isErrorNode(node) && node.vdSourceId === imageId && !node.vdOrderId) addToCapture(capture, node);
   }
-}
-
-/**
- * Whoever has selected something else by now, is writing, or goes on with the recipe of the selected images, is not taken
- * away from it.
- */
-function isUntouched(selected: readonly CanvasNode[]): boolean {
-  const now = selection();
-  const isSame = now.length === selected.length && now.every((node) => selected.includes(node));
-  return isSame && !isEditableActiveElement() && !drawerBody('right').checkVisibility({ visibilityProperty: true });
 }

@@ -99,10 +99,18 @@ test('a room’s reference says what its results look like, but not its own', as
 
 test('what has failed leaves a card, by which it is made again there; the others come', async () => {
   const image = await photograph('a');
-  engine.fates = [async () => refusal(400, 'safety system')];
-  await runGenerate([image], recipe);
-  expect([cards().length, errors().length]).toEqual([1, 1]);
+  let answer = () => {};
+  const late = new Promise<void>((resolve) => (answer = resolve));
+  engine.fates = [async () => refusal(400, 'safety system'), () => late.then(() => picture(1))];
+  const run = runGenerate([image], recipe);
+  await vi.waitFor(() => expect(errors().length).toBe(1));
   const [card] = errors();
+  // As long as others are being made, the card stays.
+  if (card) await retryErrorNode(card);
+  expect([errors().length, toasts().at(-1)]).toEqual([1, '这张图还在生成，完成后再重试']);
+  answer();
+  await run;
+  expect([cards().length, errors().length]).toEqual([1, 1]);
   const place = card?.position();
   if (card) await retryErrorNode(card);
   expect([errors(), cards().length, cards().at(-1)?.position()]).toEqual([[], 2, place]);

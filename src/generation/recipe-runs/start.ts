@@ -6,7 +6,7 @@ import { removeErrorCards } from '../errors/error-cards';
 import type { ErrorNode } from '../errors/error-node';
 import { registerRetry } from '../errors/retry';
 import { type Recipe, wholeRecipe } from '../recipes/recipe';
-import { startImageWork } from './images-at-work';
+import { imageStatus, startImageWork } from './images-at-work';
 import { runGenerate } from './run-generate';
 
 /** Lets images be made anew by a recipe. */
@@ -18,6 +18,10 @@ export function startRecipeRuns(): void {
     return () => {
       if (!loadConfigs()[recipe.engineId]?.apiKey) {
         say('请先在 设置 → 引擎 配置 Key，再重试', true);
+        return;
+      }
+      if (imageStatus(source) !== undefined) {
+        say('这张图还在生成，完成后再重试', true);
         return;
       }
       const at = card.position();

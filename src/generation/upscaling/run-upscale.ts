@@ -1,22 +1,28 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../canvas/engine/media/outputs';
+import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
+import type { Size } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import { nodeIndex } from '../../canvas/engine/node-list';
 import { type ProjectScope, requireProject } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
+import { selection } from '../../canvas/engine/selection';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
+import type { Point } from '../../canvas/engine/view/view';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
-import { addImage, type ImageFields, type StoredPicture } from '../../canvas/nodes/image/add-image';
-import { isImageNode } from '../../canvas/nodes/image/image-node';
+import type { StoredPicture } from '../../canvas/nodes/image/add-image';
 import { select } from '../../canvas/nodes/selection/selection';
-import { failureText, isRecord } from '../../contract/plain';
+import { isUntouched } from '../../canvas/nodes/selection/untouched';
+import { failureText } from '../../contract/plain';
+import { loadConfigs } from '../../providers/engine-configs';
+import { EngineError } from '../../providers/engine-error';
+import { readImageSize } from '../../providers/pictures/upload';
 import { upscale } from '../../providers/requests/upscale';
 import { lasting } from '../../shell/lasting-work';
-import { orderPicture, type Placed } from '../orders/orders';
+import { bringTwin, orderPicture, type Placed } from '../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../pending/pending-visuals';
-import { hdEdgePixels, hdScaleLabel, type Resolution } from './resolutions';
-
-export type UpscaleEngine = 'topaz302' | 'runninghub';
+import { describeEnlarged, type Source, TWIN, takeSource, type UpscaleEngine, type Wanted } from './enlarged';
+import { hdEdgePixels, type Resolution } from './resolutions';
 
 interface Options {
   engineId: UpscaleEngine;
@@ -29,15 +35,21 @@ export interface UpscaleOutcome {
   failed: number;
 }
 
-const CHANNELS: Record<UpscaleEngine, string> = { topaz302: 'Topaz via 302.AI', runninghub: 'RunningHub' };
+const SERVICES: Record<UpscaleEngine, string> = { topaz302: '302.AI', runninghub: 'RunningHub' };
 
 const GAP = 60;
-/** Between a picture and its sharpened twin. */
-const TWIN = 40;
+
+/** One picture to be enlarged, with the place that is kept for the result. */
+interface Job {
+  scope: ProjectScope;
+  source: Source;
+  size: Size;
+  place: PendingVisual;
+}
 
 /** Has pictures enlarged, one after another; each comes beside its source, in the project in which this was begun. */
 export async function runHdUpscale(
-  sources: readonly CanvasNode[],
+  nodes: readonly CanvasNode[],
   resolution: Resolution,
   status: (text: string) => void,
   { engineId, shouldStop = () => false }: Options,
@@ -45,131 +57,119 @@ export async function runHdUpscale(
   const scope = requireProject();
   const outcome: UpscaleOutcome = { made: 0, failed: 0 };
   if (!scope) return outcome;
-  const work = {
-    scope,
-    get running() {
-      return Math.max(1, sources.length - outcome.made - outcome.failed);
-    },
+  if (!loadConfigs()[engineId]?.apiKey?.trim()) throw new Error(`请先在设置中填写 ${SERVICES[engineId]} API Key`);
+  const capture = beginCreationCapture();
+  const selected = selection();
+  const jobs = nodes.map((node, index) => jobFor(scope, node, index, nodes.length));
+  let first = '';
+  const take = ({ id, node }: Placed) => {
+    if (node) addToCapture(capture, node);
+    first ||= id;
+    outcome.made += 1;
   };
-  await lasting(work, carryOut());
-  return outcome;
 
-  async function carryOut(): Promise<void> {
-    const capture = beginCreationCapture();
-    const places = sources.map((source, index) => placeFor(source, index, sources.length));
-    let first: Placed | undefined;
-    for (const [index, source] of sources.entries()) {
-      const place = places[index];
-      if (!scope || !place) continue;
+  let left = jobs.length;
+  const carryOut = async () => {
+    for (const [index, job] of jobs.entries()) {
       if (shouldStop()) {
-        for (const each of places) each.cancel();
+        for (const { place } of jobs) place.cancel();
         break;
       }
-      place.activate();
-      status(`正在放大 ${index + 1}/${sources.length} · ${labelOf(source)}（短边 ${hdEdgePixels(resolution)}）`);
+      job.place.activate();
+      const edge = hdEdgePixels(resolution);
+      status(`正在放大 ${index + 1}/${jobs.length} · ${job.source.label}（短边 ${edge}）`);
       try {
-        for (const added of await enlarge(scope, source, place, { engineId, resolution })) {
-          addToCapture(capture, { vdId: added.id });
-          first ??= added;
-          outcome.made += 1;
-        }
-        place.stop();
+        await enlarge(job, { engineId, resolution }, take);
       } catch (failure) {
         outcome.failed += 1;
         say(`第 ${index + 1} 张放大失败：${failureText(failure)}`, true);
-        await place.fail(failure).catch((reason) => say(failureText(reason), true));
+        await job.place.fail(failure).catch((reason) => say(failureText(reason), true));
       }
+      left -= 1;
     }
-    status(`完成 ${outcome.made} 张${outcome.failed ? ` · 失败 ${outcome.failed} 张` : ''}`);
-    commitCreationCapture(capture, '高清放大');
-    if (!outcome.made) return;
-    if (scope?.isOpen()) afterMutation(`高清放大完成 ${outcome.made} 张`);
-    if (first?.node) select(first.node);
+  };
+  const work = {
+    scope,
+    get running() {
+      return Math.max(1, left);
+    },
+  };
+  await lasting(work, carryOut());
+
+  status(`完成 ${outcome.made} 张${outcome.failed ? ` · 失败 ${outcome.failed} 张` : ''}`);
+  commitCreationCapture(capture, '高清放大');
+  if (!outcome.made) return outcome;
+  const message = `高清放大完成 ${outcome.made} 张`;
+  if (!scope.isOpen()) {
+    say(`「${scope.project.name}」${message}`);
+    return outcome;
+  }
+  afterMutation(message);
+  const result = nodeIndex.get(first)?.sceneNode;
+  if (result && isUntouched(selected)) select(result);
+  return outcome;
+}
+
+function jobFor(scope: ProjectScope, node: CanvasNode, index: number, total: number): Job {
+  const { x, y, width, height } = fastVisualNodeRect(node);
+  const size = { width: Math.max(180, width || 320), height: Math.max(120, height || 180) };
+  const placement = findFreeNodePlacement({ x: x + width + GAP, y }, size.width, size.height);
+  const place = startPendingVisual(node, index, total, index === 0, { scope, verb: '放大中', ...size, placement });
+  return { scope, source: takeSource(node), size, place };
+}
+
+/** `take` is told of each picture that comes: the enlarged one, and the sharpened one that a service may send along. */
+async function enlarge(job: Job, wanted: Wanted, take: (added: Placed) => void): Promise<void> {
+  const { scope, source, size: card, place } = job;
+  const picture = (await source.read().catch(() => '')) || (await mediaOutputDataURL(source.node, 2048));
+  const input = picture && (await readImageSize(picture));
+  if (!input) throw new Error('来源图片读取失败');
+  const describe = (twin: number, at: () => Point) => (stored?: StoredPicture) =>
+    describeEnlarged({ ...wanted, source, input: { width: input.w, height: input.h }, at: at(), twin }, stored);
+  const twins: Promise<Placed | null>[] = [];
+
+  const besidePlace = (twin: number) => {
+    const { x, y } = place.position();
+    return { x: x + twin * TWIN, y: y + twin * TWIN };
+  };
+  const bringAlong = async (id: string, address: string, twin: number) => {
+    const placement = besidePlace(twin);
+    const beside = startPendingVisual(source.node, 0, 1, true, { scope, verb: '放大中', ...card, placement });
+    try {
+      const ordered = { describe: describe(twin, beside.position), card };
+      const added = await bringTwin(scope, { id, place: twin, address }, ordered);
+      beside.stop();
+      return added;
+    } catch (failure) {
+      say(`锐化版没有送到画布：${failureText(failure)}`, true);
+      await beside.fail(failure).catch((reason) => say(failureText(reason), true));
+      return null;
+    }
+  };
+
+  const ordered = { describe: describe(0, place.position), twin: describe(1, () => besidePlace(1))(), card };
+  try {
+    const made = await orderPicture(scope, ordered, async (id) => {
+      const [first = '', ...others] = await askFor(picture, wanted, id);
+      twins.push(...others.map((address, index) => bringAlong(id, address, index + 1)));
+      return first;
+    });
+    take(made);
+    place.stop();
+  } finally {
+    for (const twin of await Promise.all(twins)) if (twin) take(twin);
   }
 }
 
-export function labelOf(source: CanvasNode): string {
-  return source.vdLabel || '图片';
-}
-
-function placeFor(source: CanvasNode, index: number, total: number): PendingVisual {
-  const { x, y, width, height } = fastVisualNodeRect(source);
-  const size = { width: Math.max(180, width || 320), height: Math.max(120, height || 180) };
-  const placement = findFreeNodePlacement({ x: x + width + GAP, y }, size.width, size.height);
-  return startPendingVisual(source, index, total, index === 0, { verb: '放大中', ...size, placement });
-}
-
-interface Wanted {
-  engineId: UpscaleEngine;
-  resolution: Resolution;
-}
-
-/** The enlarged picture, and the sharpened one that a service may send along. */
-async function enlarge(
-  scope: ProjectScope,
-  source: CanvasNode,
-  place: PendingVisual,
-  wanted: Wanted,
-): Promise<Placed[]> {
-  const imageDataURL = (await mediaOutputDataURL(source).catch(() => '')) || (await mediaOutputDataURL(source, 2048));
-  if (!imageDataURL) throw new Error('来源图片读取失败');
-  const describe = (twin: number) => (stored?: StoredPicture) => describeEnlarged(source, place, wanted, twin, stored);
-  let twins: string[] = [];
-  const { width, height } = fastVisualNodeRect(source);
-  const made = await orderPicture(scope, { describe: describe(0), card: { width, height } }, async (delivery) => {
-    const answer = await upscale(wanted.engineId, { imageDataURL, resolution: wanted.resolution, delivery });
-    if (!answer.ok) throw new Error(answer.message || '放大服务没有返回图片');
-    const [first, ...others] = 'urls' in answer ? answer.urls : [answer.dataURL];
-    if (!first) throw new Error('放大服务没有返回图片');
-    twins = others;
-    return first;
-  });
-  const all: Placed[] = [made];
-  for (const [index, address] of twins.entries()) all.push(await addImage(scope, address, describe(index + 1)));
-  return all;
-}
-
-function describeEnlarged(
-  source: CanvasNode,
-  place: PendingVisual,
+/** Answers the addresses of all that the service has made. */
+async function askFor(
+  imageDataURL: string,
   { engineId, resolution }: Wanted,
-  twin: number,
-  stored?: StoredPicture,
-): ImageFields {
-  const { x, y } = place.position();
-  const edge = hdEdgePixels(resolution);
-  const before = isImageNode(source) ? source.vdUpscale : null;
-  const { w: inputWidth, h: inputHeight } = mediaNodeSizeForOutput(source);
-  const step = {
-    provider: engineId,
-    channel: CHANNELS[engineId],
-    resolution,
-    targetShortEdge: edge,
-    inputWidth,
-    inputHeight,
-    sharpened: twin > 0,
-    createdAt: new Date().toISOString(),
-  };
-  const { id: nodeId = '', w: outputWidth = 0, h: outputHeight = 0 } = stored ?? {};
-  const actualScale = inputWidth && inputHeight ? (outputWidth / inputWidth + outputHeight / inputHeight) / 2 : 0;
-  const chain = isRecord(before) && Array.isArray(before.chain) ? before.chain : [];
-  return {
-    label: `高清放大 ${hdScaleLabel(resolution)} · 短边${edge} · ${labelOf(source)}${twin ? ' · 锐化版' : ''}`,
-    x: Math.round(x + twin * TWIN),
-    y: Math.round(y + twin * TWIN),
-    room: source.vdRoom ?? '',
-    source: source.vdId,
-    toolKind: 'upscale',
-    upscale: {
-      version: 1,
-      ...step,
-      requestedScale: hdScaleLabel(resolution),
-      variant: twin ? 'sharpened' : 'standard',
-      sourceNodeId: source.vdId,
-      sourceLabel: labelOf(source),
-      sourceUpscaleId: before ? source.vdId : '',
-      chain: [...chain, { ...step, outputWidth, outputHeight, actualScale, nodeId }].slice(-8),
-    },
-    edge: { from: source.vdId, port: 'source', role: 'flow' },
-  };
+  delivery: string,
+): Promise<readonly string[]> {
+  const answer = await upscale(engineId, { imageDataURL, resolution, delivery });
+  if (!answer.ok) throw new Error(answer.message || '放大服务没有返回图片');
+  const addresses = 'urls' in answer ? answer.urls : [answer.dataURL];
+  if (!addresses[0]) throw new EngineError('no-picture', '放大服务没有返回图片', true);
+  return addresses;
 }

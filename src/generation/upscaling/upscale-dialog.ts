@@ -8,8 +8,9 @@ import { loadConfigs } from '../../providers/engine-configs';
 import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine';
 import { type Dialog, openDialog } from '../../shell/dialogs';
 import { choiceOf, settingRow } from '../../shell/settings/rows';
+import type { UpscaleEngine } from './enlarged';
 import { hdScaleLabel, RESOLUTIONS, type Resolution } from './resolutions';
-import { runHdUpscale, type UpscaleEngine } from './run-upscale';
+import { runHdUpscale } from './run-upscale';
 
 const NAMES: Record<UpscaleEngine, string> = { topaz302: '302.AI Topaz', runninghub: 'RunningHub' };
 
@@ -50,25 +51,33 @@ export function openHdUpscale(): void {
   const content = () => html`
     <h2>高清放大</h2>
     <p>Topaz / RunningHub 独立放大通道</p>
-    ${settingRow(
-      '放大引擎',
-      '',
-      choiceOf('放大引擎', LABELS, engineId, (id) => choose(() => (engineId = id))),
-    )}
-    ${settingRow(
-      '输出清晰度',
-      '',
-      choiceOf(
+    <div ?inert=${isRunning}>
+      ${settingRow(
+        '放大引擎',
+        '',
+        choiceOf('放大引擎', LABELS, engineId, (id) => choose(() => (engineId = id))),
+      )}
+      ${settingRow(
         '输出清晰度',
-        Object.fromEntries(RESOLUTIONS.map((each) => [each, hdScaleLabel(each)])) as Record<Resolution, string>,
-        resolution,
-        (chosen) => choose(() => (resolution = chosen)),
-      ),
-    )}
+        '',
+        choiceOf(
+          '输出清晰度',
+          Object.fromEntries(RESOLUTIONS.map((each) => [each, hdScaleLabel(each)])) as Record<Resolution, string>,
+          resolution,
+          (chosen) => choose(() => (resolution = chosen)),
+        ),
+      )}
+    </div>
     <p id="hd-upscale-note">1×=短边1024 · 2×=短边2048 · 4×=短边4096；按原图比例输出，实际倍数随原图短边变化。将处理 ${sources.length} 张。</p>
     <p id="hd-upscale-status" class="status-line" role="status">${status || state()}</p>
     <footer>
-      <button id="hd-upscale-cancel" class="button" type="button" @click=${close}>取消</button>
+      <button
+        id="hd-upscale-cancel"
+        class="button"
+        type="button"
+        title=${isRunning ? '放大会继续，结果仍会放到画布上' : ''}
+        @click=${close}
+      >${isRunning ? '关闭' : '取消'}</button>
       <button
         id="hd-upscale-run"
         class="button primary"

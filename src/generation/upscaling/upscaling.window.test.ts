@@ -1,44 +1,63 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { refreshCanvas } from '../../canvas/engine/after-mutation';
+import { clearScene } from '../../canvas/engine/clearing';
+import { registerRecordWriter } from '../../canvas/engine/delivery';
 import { undo } from '../../canvas/engine/history/history';
 import { nodeKind, registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { selection } from '../../canvas/engine/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { setSelection } from '../../canvas/nodes/selection/selection';
-import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import {
+  openFreshProject,
+  openProject,
+  openTestNodes,
+  pictureURL,
+  storePicture,
+  toasts,
+} from '../../canvas/nodes/test-nodes';
+import type { NewRecords } from '../../contract/canvas-state';
 import { saveConfig } from '../../providers/engine-configs';
-import { errorKind } from '../errors/error-node';
+import { errorKind, isErrorNode } from '../errors/error-node';
+import { retryErrorNode } from '../errors/retry';
+import { startRecovery } from '../orders/recovery';
+import { openTestEngine } from '../test-engine';
+import { runHdUpscale } from './run-upscale';
 import { openHdUpscale } from './upscale-dialog';
 
 const answers = openTestNodes();
+const engine = openTestEngine(answers);
 registerNodeKind(errorKind);
-beforeEach(openFreshProject);
+beforeEach(() => {
+  openFreshProject();
+  engine.kept.clear();
+  saveConfig('runninghub', { apiKey: '' });
+  saveConfig('topaz302', { apiKey: '' });
+  answers['img:write'] = storePicture;
+});
 
-async function put(id: string, x: number): Promise<void> {
-  const src = pictureURL(60, 40);
+async function put(id: string, x: number, src = pictureURL(60, 40)): Promise<void> {
   await nodeKind('image')?.build({ id, type: 'image', x, y: 0, ow: 60, oh: 40, src, label: id }, { deferMedia: true });
   refreshCanvas();
 }
 
+const selectAll = () =>
+  setSelection(
+    nodes.map(({ sceneNode }) => sceneNode),
+    true,
+  );
 const button = (id: string) => document.getElementById(id) as HTMLButtonElement;
 
 test('each picture comes enlarged beside its source, with where it is from; one that fails keeps no other from coming', async () => {
-  saveConfig('runninghub', { apiKey: '' });
   saveConfig('topaz302', { apiKey: 'any-key' });
   let asked = 0;
   answers['topaz302:upscale'] = () => {
     asked += 1;
     return asked === 1 ? { ok: false, message: '余额不足' } : { ok: true, dataURL: pictureURL(120, 80), taskId: '1' };
   };
-  answers['delivery:note'] = () => true;
-  answers['delivery:stored'] = () => true;
-  answers['delivery:read'] = () => ({ ok: false });
   await put('餐厅', 0);
   await put('客厅', 2000);
-  setSelection(
-    nodes.map(({ sceneNode }) => sceneNode),
-    true,
-  );
+  selectAll();
   openHdUpscale();
   expect(document.getElementById('hd-upscale-status')?.textContent).toBe('302.AI Topaz 已配置');
   button('hd-upscale-run').click();
@@ -60,4 +79,90 @@ test('each picture comes enlarged beside its source, with where it is from; one 
   expect(graphStore().serialize()).toMatchObject([{ from: '客厅', to: made?.id }]);
   await undo();
   expect(nodeIndex.has(made?.id ?? '')).toBe(false);
+});
+
+test('a picture whose turn comes when another project is open is read from its own', async () => {
+  saveConfig('topaz302', { apiKey: 'any-key' });
+  const sent: string[] = [];
+  let answer = () => {};
+  answers['topaz302:upscale'] = ({ imageDataURL }: { imageDataURL: string }) => {
+    const done = { ok: true, dataURL: pictureURL(120, 80), taskId: '1' };
+    return sent.push(imageDataURL) > 1 ? done : new Promise((resolve) => (answer = () => resolve(done)));
+  };
+  const original = pictureURL(90, 60, '#804020');
+  const file = await (await fetch(original)).blob();
+  const read = vi
+    .spyOn(window, 'fetch')
+    .mockImplementation(async (address) => new Response(String(address).includes('%E5%88%AB%E5%A2%85') ? file : null));
+  await put('餐厅', 0);
+  await put('客厅', 2000, 'content-1.png');
+  selectAll();
+  const run = runHdUpscale([...selection()], '2k', () => {}, { engineId: 'topaz302' });
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  const written: NewRecords[] = [];
+  registerRecordWriter(async (_, records) => {
+    written.push(records());
+    return true;
+  });
+  clearScene();
+  openProject('茶室');
+  answer();
+  expect(await run).toEqual({ made: 2, failed: 0 });
+  read.mockRestore();
+  expect(sent[1]).toBe(original);
+  expect(written).toMatchObject([{ nodes: [{ source: '餐厅' }] }, { nodes: [{ source: '客厅' }] }]);
+  expect(toasts()).toContain('「别墅」高清放大完成 2 张');
+});
+
+test('a sharpened picture comes along, and is not lost when it cannot be stored at once', async () => {
+  saveConfig('runninghub', { apiKey: 'any-key' });
+  const [plain, sharp] = [pictureURL(120, 80), pictureURL(120, 80, '#204080')];
+  answers['runninghub:upscale'] = () => ({ ok: true, urls: [plain, sharp], taskId: '1', resolution: '2k' });
+  answers['img:write'] = (given: { dataURL: string }) =>
+    given.dataURL === sharp ? { ok: false, msg: '磁盘已满' } : storePicture(given);
+  await put('客厅', 0);
+  selectAll();
+  const outcome = await runHdUpscale([...selection()], '2k', () => {}, { engineId: 'runninghub' });
+  expect(outcome).toEqual({ made: 1, failed: 0 });
+  const [card] = nodes.flatMap(({ sceneNode }) => (isErrorNode(sceneNode) ? sceneNode : []));
+  expect(card?.vdError).toContain('磁盘已满');
+  answers['img:write'] = storePicture;
+  if (card) await Promise.all([retryErrorNode(card), retryErrorNode(card)]);
+  const labels = nodes.map(({ sceneNode }) => sceneNode.vdLabel);
+  expect(labels).toEqual(['客厅', '高清放大 2× · 短边2048 · 客厅', '高清放大 2× · 短边2048 · 客厅 · 锐化版']);
+});
+
+test('of an answer that came while the application was away, both pictures are brought', async () => {
+  saveConfig('runninghub', { apiKey: 'any-key' });
+  const pictures = new Map([
+    ['https://cdn.example/1.png', pictureURL(120, 80)],
+    ['https://cdn.example/2.png', pictureURL(120, 80, '#204080')],
+  ]);
+  answers['img:write'] = ({ dataURL }: { dataURL: string }) =>
+    storePicture({ dataURL: pictures.get(dataURL) ?? dataURL });
+  answers['service:picture'] = ({ url }: { url: string }) => ({
+    ok: true,
+    picture: { address: pictures.get(url), size: { w: 120, h: 80 } },
+  });
+  let ask = (_: unknown) => {};
+  const asked = new Promise((resolve) => (ask = resolve));
+  answers['runninghub:upscale'] = (order: unknown) => {
+    ask(order);
+    return new Promise(() => {});
+  };
+  await put('客厅', 0);
+  selectAll();
+  void runHdUpscale([...selection()], '2k', () => {}, { engineId: 'runninghub' });
+  await asked;
+  // The page that has asked is no more, and its order lies on the disk with the answer.
+  const [[id, { note }] = ['', {}]] = [...engine.kept];
+  const text = JSON.stringify({ data: [...pictures.keys()].map((url) => ({ url })) });
+  engine.kept.delete(id);
+  engine.kept.set('left', { note, reply: { status: 200, type: 'application/json', text, pictures: [] } });
+  startRecovery();
+  dispatchEvent(new Event('project-ready'));
+  await vi.waitFor(() => expect(nodes).toHaveLength(3));
+  expect(new Set(nodes.map(({ sceneNode }) => sceneNode.vdLabel))).toEqual(
+    new Set(['客厅', '高清放大 2× · 短边2048 · 客厅', '高清放大 2× · 短边2048 · 客厅 · 锐化版']),
+  );
 });

@@ -1,13 +1,14 @@
 import Konva from 'konva';
 import { logBoot } from '../../../shell/boot-log';
 import { type CanvasNode, nodeKind } from '../node-kinds';
+import { projectScope } from '../project-scope';
 import { absolute, isTooLarge } from './decoding/aside';
 import { type Baking, bake, bakedSize, staysAsItIs } from './decoding/baking';
 import { oneOriginalAtATime } from './decoding/original-turns';
 import { withSpareWorker } from './decoding/spare-worker';
 import { rememberedMediaOutput, rememberMediaOutput } from './output-cache';
 import { isPicture, isStoredPicture, loadImageElement, naturalSize, type Picture, pictureSize } from './pictures';
-import { getImageRuntime, getSourcePreviewImage } from './runtimes';
+import { getSourcePreviewImage, imageRuntimeForProject } from './runtimes';
 import {
   type MediaTransform,
   mediaNodeSource,
@@ -43,12 +44,20 @@ export async function mediaOutputDataURL(node: Node, options: MediaOutputOptions
 
 /** The same of nothing but the original: also empty when that cannot be read. */
 export async function originalOutputDataURL(node: Node, options: MediaOutputOptions | number = {}): Promise<string> {
+  return takeOriginal(node, options)();
+}
+
+/**
+ * Takes what a node shows now, turned as it is now. Its original is read when the answer is called, also when its project
+ * has left the canvas by then.
+ */
+export function takeOriginal(node: Node, options: MediaOutputOptions | number = {}): () => Promise<string> {
   const { src, key, maxEdge, quality } = mediaOutputCacheContext(node, options);
-  if (!node || !src) return '';
-  // As the node is now: it may be turned while its original is read.
+  if (!node || !src) return async () => '';
   const baking = { ...mediaNodeTransform(node), maxEdge, quality };
-  const make = async () => bakeOriginal(await readOriginal(src), mediaNodeSource(node), baking);
-  return rememberedMediaOutput(key) ?? rememberMediaOutput(key, make());
+  const [shown, projectPath] = [mediaNodeSource(node), projectScope()?.project.path];
+  const make = async () => bakeOriginal(await readOriginal(src, projectPath), shown, baking);
+  return async () => rememberedMediaOutput(key) ?? rememberMediaOutput(key, make());
 }
 
 /** What an output is remembered by; `''` without a node. */
@@ -72,9 +81,9 @@ export async function readMediaOriginal(node: Node, resultIndex?: number): Promi
   return original || !node ? original : shownOriginal(node);
 }
 
-async function readOriginal(source: string): Promise<string> {
+async function readOriginal(source: string, projectPath = projectScope()?.project.path): Promise<string> {
   if (!source || !isStoredPicture(source)) return source;
-  const original = await getImageRuntime()
+  const original = await imageRuntimeForProject(projectPath ?? '')
     ?.readDataURL(source)
     .catch(() => '');
   if (!original) logBoot(`[media] 原文件读取失败，尝试节点缓存：${source}`);

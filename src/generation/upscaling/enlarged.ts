@@ -1,0 +1,90 @@
+import { takeOriginal } from '../../canvas/engine/media/outputs';
+import type { Size } from '../../canvas/engine/media/pictures';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import type { Point } from '../../canvas/engine/view/view';
+import type { ImageFields, StoredPicture } from '../../canvas/nodes/image/add-image';
+import { isImageNode } from '../../canvas/nodes/image/image-node';
+import { isRecord } from '../../contract/plain';
+import { hdEdgePixels, hdScaleLabel, type Resolution } from './resolutions';
+
+export type UpscaleEngine = 'topaz302' | 'runninghub';
+
+export interface Wanted {
+  engineId: UpscaleEngine;
+  resolution: Resolution;
+}
+
+/** A picture as it is when its enlargement is begun: the canvas can be another one when its turn comes. */
+export interface Source {
+  node: CanvasNode;
+  label: string;
+  room: string;
+  /** How it was enlarged itself. */
+  before: unknown;
+  /** Its original. */
+  read(): Promise<string>;
+}
+
+const CHANNELS: Record<UpscaleEngine, string> = { topaz302: 'Topaz via 302.AI', runninghub: 'RunningHub' };
+
+/** Between a picture and its sharpened twin. */
+export const TWIN = 40;
+
+export function takeSource(node: CanvasNode): Source {
+  return {
+    node,
+    label: node.vdLabel || '图片',
+    room: node.vdRoom ?? '',
+    before: isImageNode(node) ? node.vdUpscale : null,
+    read: takeOriginal(node),
+  };
+}
+
+interface Enlarged extends Wanted {
+  source: Source;
+  /** What was sent. */
+  input: Size;
+  at: Point;
+  /** Which one of them this is, counted from 0. */
+  twin: number;
+}
+
+/** The node of an enlarged picture, with where it is from. */
+export function describeEnlarged(
+  { source, input, at, twin, engineId, resolution }: Enlarged,
+  { id: nodeId = '', w: outputWidth = 0, h: outputHeight = 0 }: Partial<StoredPicture> = {},
+): ImageFields {
+  const { node, label, room, before } = source;
+  const edge = hdEdgePixels(resolution);
+  const step = {
+    provider: engineId,
+    channel: CHANNELS[engineId],
+    resolution,
+    targetShortEdge: edge,
+    inputWidth: input.width,
+    inputHeight: input.height,
+    sharpened: twin > 0,
+    createdAt: new Date().toISOString(),
+  };
+  const actualScale = (outputWidth / input.width + outputHeight / input.height) / 2;
+  const chain = isRecord(before) && Array.isArray(before.chain) ? before.chain : [];
+  return {
+    label: `高清放大 ${hdScaleLabel(resolution)} · 短边${edge} · ${label}${twin ? ' · 锐化版' : ''}`,
+    x: Math.round(at.x),
+    y: Math.round(at.y),
+    room,
+    source: node.vdId,
+    toolKind: 'upscale',
+    upscale: {
+      version: 1,
+      ...step,
+      requestedScale: hdScaleLabel(resolution),
+      variant: twin ? 'sharpened' : 'standard',
+      sourceNodeId: node.vdId,
+      sourceLabel: label,
+      sourceUpscaleId: before ? node.vdId : '',
+      chain: [...chain, { ...step, outputWidth, outputHeight, actualScale, nodeId }].slice(-8),
+    },
+    edge: { from: node.vdId, port: 'source', role: 'flow' },
+  };
+}
