@@ -117,17 +117,29 @@ test('a picture whose turn comes when another project is open is read from its o
 test('a sharpened picture comes along, and is not lost when it cannot be stored at once', async () => {
   saveConfig('runninghub', { apiKey: 'any-key' });
   const [plain, sharp] = [pictureURL(120, 80), pictureURL(120, 80, '#204080')];
-  answers['runninghub:upscale'] = () => ({ ok: true, urls: [plain, sharp], taskId: '1', resolution: '2k' });
+  let asked = 0;
+  answers['runninghub:upscale'] = () => {
+    asked += 1;
+    return { ok: true, urls: [plain, sharp], taskId: '1', resolution: '2k' };
+  };
   answers['img:write'] = (given: { dataURL: string }) =>
     given.dataURL === sharp ? { ok: false, msg: '磁盘已满' } : storePicture(given);
   await put('客厅', 0);
   selectAll();
   const outcome = await runHdUpscale([...selection()], '2k', () => {}, { engineId: 'runninghub' });
   expect(outcome).toEqual({ made: 1, failed: 0 });
+  // Nothing is paid for by a press on a card that has promised to cost nothing.
   const [card] = nodes.flatMap(({ sceneNode }) => (isErrorNode(sceneNode) ? sceneNode : []));
   expect(card?.vdError).toContain('磁盘已满');
+  if (!card) return;
+  const order = card.vdOrderId;
+  card.vdOrderId = 'unknown';
+  await retryErrorNode(card);
+  expect([asked, toasts().at(-1)]).toEqual([1, '图片已经取不回来了，再选「重试生成」会重新生成，并重新计费']);
+
+  card.vdOrderId = order;
   answers['img:write'] = storePicture;
-  if (card) await Promise.all([retryErrorNode(card), retryErrorNode(card)]);
+  await Promise.all([retryErrorNode(card), retryErrorNode(card)]);
   const labels = nodes.map(({ sceneNode }) => sceneNode.vdLabel);
   expect(labels).toEqual(['客厅', '高清放大 2× · 短边2048 · 客厅', '高清放大 2× · 短边2048 · 客厅 · 锐化版']);
 });
