@@ -71,7 +71,7 @@ test('the island never lies under the tool rail', async () => {
   rail.style.cssText = 'position: absolute; inset: 100px auto 100px 12px; width: 48px';
   wrap().append(rail);
   select(await picture('one'));
-  setView({ x: -500, y: 0, scale: 1 });
+  setView({ x: -600, y: 0, scale: 1 });
   expect(island()?.getBoundingClientRect().left).toBe(rail.getBoundingClientRect().right + 8);
   rail.remove();
 });
