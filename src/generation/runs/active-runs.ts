@@ -33,7 +33,12 @@ export interface GeneratorRun {
 interface Active extends GeneratorRun {
   readonly controller: AbortController;
   status: string;
+  /** When it began or ended, on the page's clock. */
+  turned: number;
 }
+
+/** Until so many milliseconds after a generator has begun or ended its work, a press can be meant for what was before. */
+const REACTION = 500;
 
 const active = new Set<Active>();
 
@@ -60,6 +65,7 @@ export function beginRun({ vdId: generatorId }: CanvasNode): GeneratorRun | null
     controller,
     signal: controller.signal,
     status: '',
+    turned: performance.now(),
     generator() {
       const node = scope.isOpen() ? nodeIndex.get(generatorId)?.sceneNode : undefined;
       return isGeneratorNode(node) ? node : undefined;
@@ -70,7 +76,10 @@ export function beginRun({ vdId: generatorId }: CanvasNode): GeneratorRun | null
       if (node) invalidatePersistentPanels([node]);
     },
     end(status) {
-      if (active.delete(run)) showRunning(run, false);
+      if (active.delete(run)) {
+        run.turned = performance.now();
+        showRunning(run, false);
+      }
       const node = run.generator();
       // What still follows of a cancelled run says nothing of the next one.
       if (node && latest.get(generatorId) === run) showStatus(node, status);
@@ -85,6 +94,11 @@ export function beginRun({ vdId: generatorId }: CanvasNode): GeneratorRun | null
 /** What a generator says of itself: how its run goes, or how the last one went. */
 export function generatorStatus(node: GeneratorNode): string {
   return runOf(projectScope(), node.vdId)?.status || node.vdStatusText;
+}
+
+/** Whether a generator has begun or ended its work just now. */
+export function hasJustTurned({ vdId }: CanvasNode): boolean {
+  return performance.now() - (latest.get(vdId)?.turned ?? Number.NEGATIVE_INFINITY) < REACTION;
 }
 
 export function isRunning({ vdId }: CanvasNode): boolean {

@@ -4,33 +4,47 @@ import { icon } from '../../shell/icons';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import { effectiveGeneratorParams } from '../params/effective-params';
-import { cancelGeneratorById, isRunning } from './active-runs';
+import { cancelGeneratorById, hasJustTurned, isRunning } from './active-runs';
 import { runGeneratorNode } from './run-generator';
 import { structureInputs } from './run-inputs';
 import { batchOf } from './starting';
 
-/** Starts a generator, and says what it will make: so many pictures, or something else; while it works, ends that. */
+/**
+ * Starts a generator, and says what it will make: so many pictures, or something else; while it works, ends that. It is the
+ * same button throughout, which keeps the focus. A second press of an impatient hand, or one that comes a moment too late,
+ * neither ends a run nor pays for another.
+ */
 export function runButton(node: GeneratorNode, label?: string): TemplateResult {
-  if (isRunning(node)) {
-    const cancel = oncePressed(() => cancelGeneratorById(node.vdId));
-    return html`<button class="button" type="button" @click=${cancel}>取消生成</button>`;
-  }
+  const isBusy = isRunning(node);
+  const press = () => {
+    if (hasJustTurned(node)) return;
+    if (isBusy) cancelGeneratorById(node.vdId);
+    else void guarded(() => runGeneratorNode(node));
+  };
+  const { count, words } = whatItMakes(node);
+  return html`
+    <button
+      class=${isBusy ? 'button' : 'button primary'}
+      type="button"
+      title=${label && !isBusy ? `共 ${count} 张` : nothing}
+      @click=${press}
+      @keydown=${onlyOnce}
+    >
+      ${isBusy ? '取消生成' : html`${icon('generate', 15)}${label ?? words}`}
+    </button>
+  `;
+}
+
+/** A key that is held down presses a button again and again. */
+function onlyOnce(event: KeyboardEvent): void {
+  if (event.repeat && event.key === 'Enter') event.preventDefault();
+}
+
+function whatItMakes(node: GeneratorNode) {
   const params = effectiveGeneratorParams(node);
   const mode = normalizeDesignMode(params.designMode);
   const isVisual = mode === DESIGN_MODE_VISUAL;
   const isAlone = isVisual || node.vdTextOnly;
   const count = batchOf(params) * (isAlone ? 1 : Math.max(1, structureInputs(node, mode).nodes.length));
-  const run = oncePressed(() => guarded(() => runGeneratorNode(node)));
-  return html`
-    <button class="button primary" type="button" title=${label ? `共 ${count} 张` : nothing} @click=${run}>
-      ${icon('generate', 15)}${label ?? `生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}`}
-    </button>
-  `;
-}
-
-/** The second press of a double click meets the other button, and is not meant for it. */
-function oncePressed(act: () => unknown): (event: MouseEvent) => void {
-  return ({ detail }) => {
-    if (detail < 2) act();
-  };
+  return { count, words: `生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}` };
 }

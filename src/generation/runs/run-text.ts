@@ -49,7 +49,9 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
         ask: (signal, delivery) => generate(engineId, { prompt, size, aspect, model, signal, delivery }),
         describe: () => ({ label: `文生图 · ${params.styleName}`, room: node.vdRoom, source: node.vdId }),
         place: (address, id, at) =>
-          addVariant(run.scope, address, (name) => variantRecord(node, { id, names: [name], recipe, at })),
+          addVariant(run.scope, address, (name, shown) =>
+            variantRecord(node, { id, names: [name], recipe, at, shown }),
+          ),
         tell: () => run.say(tally.made ? `已生成 ${tally.made}/${count}` : `生成中 0/${count}…`),
       });
       const { aborted: isCancelled } = run.signal;

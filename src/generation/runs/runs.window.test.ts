@@ -5,7 +5,6 @@ import { loadImageElement } from '../../canvas/engine/media/pictures';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
-import { setView } from '../../canvas/engine/view/view';
 import { runningNodes } from '../../canvas/graph/edges/running';
 import { connect, disconnect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/nodes/groups/collapse';
@@ -21,7 +20,6 @@ import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start';
 import { openTestEngine, picture, refusal } from '../test-engine';
-import { panelsDrawn } from '../test-panels';
 import { cancelGeneratorById, generatorStatus, isRunning } from './active-runs';
 import { readCosts } from './generation-log';
 import { runGeneratorNode } from './run-generator';
@@ -107,22 +105,6 @@ test.each<[string, () => Promise<GeneratorNode>, string]>([
   const generator = await make();
   expect(await runGeneratorNode(generator)).toMatchObject({ made: 0, message });
   expect([toasts(), engine.calls, isRunning(generator)]).toEqual([[message], [], false]);
-});
-
-test('a double click starts a run and leaves it at that, and another one ends it for good', async () => {
-  const generator = await generatorOf(1);
-  setView({ x: -880, y: 0, scale: 1 });
-  await panelsDrawn();
-  engine.fates = [() => new Promise(() => undefined)];
-  const doubleClick = async () => {
-    for (const detail of [1, 2]) {
-      const button = document.querySelector('.vd-node-panel .node-footer button');
-      button?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
-      await panelsDrawn();
-    }
-    return isRunning(generator);
-  };
-  expect([await doubleClick(), await doubleClick()]).toEqual([true, false]);
 });
 
 /** The file of a picture has gone. */

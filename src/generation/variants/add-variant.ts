@@ -14,17 +14,18 @@ import type { VariantNode } from './variant-node';
 export async function addVariant(
   scope: ProjectScope,
   picture: string,
-  describe: (name: string) => NodeRecord,
+  describe: (name: string, size: { w: number; h: number }) => NodeRecord,
 ): Promise<{ id: string; w: number; h: number; node: VariantNode | null }> {
   const stored = await storeImage(scope.project, picture);
   if (!stored.ok) throw new Error(stored.msg);
   const { name, w, h } = stored;
+  const record = () => describe(name, { w, h });
   const place = () => {
-    const card = rebuildVariant(describe(name));
+    const card = rebuildVariant(record());
     raise([card]);
     afterMutation();
     return card;
   };
-  const node = await deliver(scope, place, () => ({ nodes: [describe(name)], edges: [] }));
-  return { id: describe(name).id, w, h, node };
+  const node = await deliver(scope, place, () => ({ nodes: [record()], edges: [] }));
+  return { id: record().id, w, h, node };
 }

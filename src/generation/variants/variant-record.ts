@@ -6,12 +6,19 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import { fmtTime } from '../../shell/page-elements';
 
+interface Size {
+  w: number;
+  h: number;
+}
+
 interface Made {
   id: string;
   /** The stored pictures. */
   names: string[];
   recipe: { engineId: string; styleName: string; aspect: string };
   at: Point;
+  /** In pixels, of the picture that is shown: a generator has no shape of its own. */
+  shown?: Size;
   /** The room's style reference that they were made by. */
   reference?: { version: unknown; nodeId: unknown };
 }
@@ -25,13 +32,13 @@ const ASPECTS = new Map([
 ]);
 
 /** The record of a new card of results, made from a node. */
-export function variantRecord(source: CanvasNode, { id, names, recipe, at, reference }: Made): NodeRecord {
+export function variantRecord(source: CanvasNode, { id, names, recipe, at, shown, reference }: Made): NodeRecord {
   return {
     id,
     type: 'variant',
     x: Math.round(at.x),
     y: Math.round(at.y),
-    vdW: cardWidth(recipe.aspect, source),
+    vdW: cardWidth(recipe.aspect, source, shown),
     vdH: NODE_CARD_H,
     results: names,
     cur: 0,
@@ -45,9 +52,9 @@ export function variantRecord(source: CanvasNode, { id, names, recipe, at, refer
   };
 }
 
-/** As wide as the aspect asks; where it follows the source, as wide as that one, within bounds. */
-function cardWidth(aspect: string, source: CanvasNode): number {
+/** As wide as the aspect asks; else as wide as the source, or the picture itself, within bounds. */
+function cardWidth(aspect: string, source: CanvasNode, { w = 0, h = 1 }: Partial<Size> = {}): number {
   const { width, height } = fastVisualNodeRect(source);
-  const asSource = source.vdParams ? 0 : Math.min(1.7, Math.max(0.75, width / height || 0));
-  return Math.max(NODE_CARD_MIN_W, Math.round(NODE_CARD_H * (ASPECTS.get(aspect) ?? asSource)));
+  const shape = Math.min(1.7, Math.max(0.75, (source.vdParams ? w / h : width / height) || 0));
+  return Math.max(NODE_CARD_MIN_W, Math.round(NODE_CARD_H * (ASPECTS.get(aspect) ?? shape)));
 }

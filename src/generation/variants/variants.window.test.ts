@@ -33,6 +33,10 @@ test('a new card is as wide as its aspect asks, or as its source within bounds',
     variantRecord(source, { id: 'v', names: [], recipe: { engineId: 'e', styleName: '', aspect }, at: { x: 0, y: 0 } })
       .vdW;
   expect(['16:9', '9:16', '3:2', 'auto'].map(width)).toEqual([725, 300, 612, 694]);
+  // A generator has no shape.
+  const generator = Object.assign(source, { vdParams: {} });
+  const made = { id: 'v', names: [], recipe: { engineId: 'e', styleName: '', aspect: 'auto' }, at: { x: 0, y: 0 } };
+  expect(variantRecord(generator, { ...made, shown: { w: 1024, h: 1024 } }).vdW).toBe(408);
 });
 
 test('the result that is pressed in the row is shown, saved, and made final as a picture of its own', async () => {

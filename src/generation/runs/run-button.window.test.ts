@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import '../../page/styles/index.css';
+import { afterMutation } from '../../canvas/engine/after-mutation';
+import { nodes } from '../../canvas/engine/node-list';
+import { openTestNodes, storePicture } from '../../canvas/nodes/test-nodes';
+import { buildGeneratorGroup } from '../generator/generator-node';
+import { startGeneration } from '../start';
+import { openTestEngine, picture } from '../test-engine';
+import { button, openPanelProject, panelsDrawn } from '../test-panels';
+import { isRunning } from './active-runs';
+
+await page.viewport(1000, 800);
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
+startGeneration();
+
+const afterAWhile = () => new Promise((resolve) => setTimeout(resolve, 600));
+
+test('a double click begins a run, and another one ends it; the button keeps the focus', async () => {
+  answers['img:write'] = storePicture;
+  openPanelProject();
+  const params = { engineId: 'custom', model: 'flux-pro', batch: 1 };
+  const record = { id: 'generator', type: 'generator', x: 480, y: 100, textOnly: true, prompt: '海边的木屋', params };
+  const generator = buildGeneratorGroup(record);
+  afterMutation();
+  await panelsDrawn();
+  let answer = () => {};
+  engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(1))))];
+  await button(/生成 1 张/).dblClick();
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  const pressed = button('取消生成').element() as HTMLElement;
+  pressed.focus();
+  answer();
+  await vi.waitFor(() => expect(isRunning(generator)).toBe(false));
+  await panelsDrawn();
+  expect(document.activeElement).toBe(pressed);
+  // Meant for the run that has just ended.
+  pressed.click();
+  expect([isRunning(generator), nodes.length]).toEqual([false, 2]);
+
+  engine.fates = [() => new Promise(() => undefined)];
+  for (const isBusy of [true, false]) {
+    await afterAWhile();
+    await button(isBusy ? /生成 1 张/ : '取消生成').dblClick();
+    expect(isRunning(generator)).toBe(isBusy);
+  }
+});
