@@ -18,12 +18,38 @@ export function imageSizeFromHeader(bytes: Uint8Array, format: ImageFormat): Ima
   return format !== 'avif' && isWhole(data, format) ? sizeIn(data, format) : null;
 }
 
-/** The same for the beginning of a picture, however much of it is missing. BMP is understood too. */
+/**
+ * The size in which a picture is shown, by its beginning, however much of it is missing. BMP is understood too. A camera
+ * that was held upright stores its picture lying.
+ */
 export function imageSizeFromStart(bytes: Uint8Array): ImageSize | null {
   const data = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  return (
-    sizeIn(data, 'png') ?? sizeIn(data, 'gif') ?? sizeIn(data, 'bmp') ?? sizeIn(data, 'jpg') ?? sizeIn(data, 'webp')
-  );
+  const size =
+    sizeIn(data, 'png') ?? sizeIn(data, 'gif') ?? sizeIn(data, 'bmp') ?? sizeIn(data, 'jpg') ?? sizeIn(data, 'webp');
+  return size && orientationOf(bytes) > 4 ? { w: size.h, h: size.w } : size;
+}
+
+/** How the stored pixels have to be turned or mirrored to be shown, as cameras note it: 1 for not at all. */
+export function orientationOf(bytes: Uint8Array): number {
+  const data = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  try {
+    for (const { marker, at } of jpegSegments(data)) {
+      if (marker === 0xe1 && data.getUint32(at + 2) === tag('Exif')) return orientationIn(data, at + 8);
+    }
+  } catch (failure) {
+    // Notes that end too early say nothing.
+    if (!(failure instanceof RangeError)) throw failure;
+  }
+  return 1;
+}
+
+function orientationIn(data: DataView, start: number): number {
+  const isLittle = data.getUint16(start) === 0x4949;
+  const first = start + data.getUint32(start + 4, isLittle);
+  for (let at = first + 2, left = data.getUint16(first, isLittle); left > 0; at += 12, left--) {
+    if (data.getUint16(at, isLittle) === 0x0112) return data.getUint16(at + 8, isLittle);
+  }
+  return 1;
 }
 
 function sizeIn(data: DataView, format: keyof typeof SIZES): ImageSize | null {
@@ -62,7 +88,15 @@ function bmpSize(data: DataView): ImageSize | null {
 }
 
 function jpegSize(data: DataView): ImageSize | null {
-  if (data.getUint16(0) !== 0xffd8) return null;
+  for (const { marker, at } of jpegSegments(data)) {
+    if (isStartOfFrame(marker)) return { w: data.getUint16(at + 5), h: data.getUint16(at + 3) };
+  }
+  return null;
+}
+
+/** The parts of a JPEG before its pixels, with the places where their lengths stand. */
+function* jpegSegments(data: DataView): Generator<{ marker: number; at: number }> {
+  if (data.getUint16(0) !== 0xffd8) return;
   let at = 2;
   while (at + 8 < data.byteLength) {
     if (data.getUint8(at) !== 0xff) {
@@ -73,11 +107,10 @@ function jpegSize(data: DataView): ImageSize | null {
     const marker = data.getUint8(at++);
     if (marker === 0xd8 || marker === 0x01 || (marker >= 0xd0 && marker <= 0xd7)) continue;
     const length = data.getUint16(at);
-    if (length < 2 || at + length > data.byteLength) return null;
-    if (isStartOfFrame(marker)) return { w: data.getUint16(at + 5), h: data.getUint16(at + 3) };
+    if (length < 2 || at + length > data.byteLength) return;
+    yield { marker, at };
     at += length;
   }
-  return null;
 }
 
 function isStartOfFrame(marker: number): boolean {

@@ -1,4 +1,4 @@
-import { type ImageSize, imageSizeFromStart } from '../../contract/image-header';
+import { type ImageSize, imageSizeFromStart, orientationOf } from '../../contract/image-header';
 import { decodeBase64, normalizeImageDataURL, payloadOf } from './image-text';
 
 /** So many characters hold the size of nearly every picture. */
@@ -10,9 +10,19 @@ const PATIENCE = 8000;
 
 /** The size that the beginning of a picture gives, without decoding it. The rest is not looked at. */
 export function imageSizeFromDataURLHeader(text: string): ImageSize | null {
-  const url = normalizeImageDataURL(text.slice(0, PREFIX + HEADER));
-  const size = /^data:image\//i.test(url) && imageSizeFromStart(decodeBase64(payloadOf(url).slice(0, HEADER)));
+  const size = imageSizeFromStart(startOf(text));
   return size && size.w > 0 && size.h > 0 ? size : null;
+}
+
+/** Whether a picture is shown as its pixels lie. Not everybody reads what a camera has noted of how it was held. */
+export function liesUpright(text: string): boolean {
+  return orientationOf(startOf(text)) === 1;
+}
+
+/** Nothing for a text that is no picture. */
+function startOf(text: string): Uint8Array {
+  const url = normalizeImageDataURL(text.slice(0, PREFIX + HEADER));
+  return decodeBase64(/^data:image\//i.test(url) ? payloadOf(url).slice(0, HEADER) : '');
 }
 
 /** The size of a picture that has to be decoded for it; null when that is not possible. For a worker. */

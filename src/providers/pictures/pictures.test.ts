@@ -7,6 +7,7 @@ import { imageDataURLSignatureValid, normalizeImageDataURL } from './image-text'
 const drawing = sharp({ create: { width: 90, height: 61, channels: 3, background: '#c96a5a' } });
 const png = (await drawing.clone().png().toBuffer()).toString('base64');
 const jpeg = (await drawing.clone().jpeg({ progressive: true }).toBuffer()).toString('base64');
+const standing = (await drawing.clone().withMetadata({ orientation: 6 }).jpeg().toBuffer()).toString('base64');
 const urlSafe = `${jpeg.replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '').slice(0, 300)}\n${jpeg.replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '').slice(300)}`;
 
 test.each([
@@ -32,6 +33,7 @@ function header(size: number, parts: Record<number, string | number[]>): string 
 test.each([
   ['PNG', png, { w: 90, h: 61 }],
   ['a progressive JPEG', jpeg, { w: 90, h: 61 }],
+  ['a photograph from a camera held upright', standing, { w: 61, h: 90 }],
   ['GIF', header(12, { 0: 'GIF89a', 6: [90, 0, 61, 0] }), { w: 90, h: 61 }],
   ['BMP from the top down', header(30, { 0: 'BM', 18: [90, 0, 0, 0, 195, 255, 255, 255] }), { w: 90, h: 61 }],
   ['WebP', (await drawing.clone().webp().toBuffer()).toString('base64'), { w: 90, h: 61 }],

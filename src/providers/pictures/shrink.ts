@@ -1,5 +1,5 @@
 import { asDataURL, drawn, fitted } from '../../shell/workers/off-screen';
-import { decode } from './image-size';
+import { decode, liesUpright } from './image-size';
 import { normalizeImageDataURL } from './image-text';
 
 interface Shrinking {
@@ -8,7 +8,7 @@ interface Shrinking {
   type: string;
 }
 
-/** A smaller copy; null when the picture goes out as it is. For a worker. */
+/** A smaller and upright copy; null when the picture goes out as it is. For a worker. */
 export async function shrunk({ url: text, maxSide, type }: Shrinking): Promise<string | null> {
   const url = normalizeImageDataURL(text);
   // What moves or is made of lines would be lost.
@@ -16,7 +16,7 @@ export async function shrunk({ url: text, maxSide, type }: Shrinking): Promise<s
   const picture = await decode(url);
   if (!picture) return null;
   try {
-    if (Math.max(picture.width, picture.height) <= maxSide) return null;
+    if (Math.max(picture.width, picture.height) <= maxSide && liesUpright(url)) return null;
     const canvas = drawn(picture, fitted(picture, maxSide));
     const format = type === 'image/png' ? { type } : { type: 'image/jpeg', quality: 0.92 };
     return await asDataURL(await canvas.convertToBlob(format));

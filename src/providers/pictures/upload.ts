@@ -1,6 +1,6 @@
 import type { ImageSize } from '../../contract/image-header';
 import { aside } from '../aside/aside';
-import { imageSizeFromDataURLHeader } from './image-size';
+import { imageSizeFromDataURLHeader, liesUpright } from './image-size';
 
 const UPLOAD_MAX_SIDE = 2048;
 
@@ -11,10 +11,10 @@ export async function readImageSize(text: string): Promise<ImageSize | null> {
 
 /**
  * The picture with at most so many pixels on its longer side, so that it is soon sent: as PNG, which keeps what is
- * transparent, or as JPEG. One that is small enough, or that cannot be drawn, comes back as it is.
+ * transparent, or as JPEG. One that is small enough and lies upright, or that cannot be drawn, comes back as it is.
  */
 export async function shrinkDataUrlForUpload(url: string, maxSide = UPLOAD_MAX_SIDE, type = ''): Promise<string> {
   const size = imageSizeFromDataURLHeader(url);
-  if (size && Math.max(size.w, size.h) <= maxSide) return url;
+  if (size && Math.max(size.w, size.h) <= maxSide && liesUpright(url)) return url;
   return (await aside('shrunk', { url, maxSide, type }).catch(() => null)) ?? url;
 }

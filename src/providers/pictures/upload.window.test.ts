@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { asDataURL, emptyCanvas } from '../../shell/workers/off-screen';
+import { readImageSize, shrinkDataUrlForUpload } from './upload';
+
+/** A camera's note that its picture is to be turned by a quarter. */
+const TURNED = [0xff, 0xe1, 0, 34, ...letters('Exif\0\0II*\0'), 8, 0, 0, 0, 1, 0, 0x12, 1, 3, 0, 1, 0, 0, 0, 6];
+
+function letters(text: string): number[] {
+  return [...text].map((letter) => letter.charCodeAt(0));
+}
+
+async function photograph(width: number, height: number, notes: number[] = []): Promise<string> {
+  const { canvas, context } = emptyCanvas({ width, height });
+  context.fillRect(0, 0, width / 2, height);
+  const jpeg = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/jpeg' })).arrayBuffer());
+  const padding = notes.length > 0 ? Array(36 - notes.length).fill(0) : [];
+  const parts = [jpeg.slice(0, 2), Uint8Array.from([...notes, ...padding]), jpeg.slice(2)];
+  return asDataURL(new Blob(parts, { type: 'image/jpeg' }));
+}
+
+test('a picture is sent small and upright; one that is both already goes as it is', async () => {
+  const sent = async (picture: string) => {
+    const small = await shrinkDataUrlForUpload(picture, 300);
+    return [small === picture, await readImageSize(small)];
+  };
+  expect(await sent(await photograph(300, 200))).toEqual([true, { w: 300, h: 200 }]);
+  expect(await sent(await photograph(600, 400))).toEqual([false, { w: 300, h: 200 }]);
+  const lying = await photograph(240, 160, TURNED);
+  expect(await sent(lying)).toEqual([false, { w: 160, h: 240 }]);
+  // Its own pixels stand now, and no note says that they are to be turned.
+  expect(atob((await shrinkDataUrlForUpload(lying)).split(',')[1] ?? '')).not.toContain('Exif');
+});
