@@ -122,10 +122,14 @@ function send({ url, headers, content }: Exchange, { signal, hear }: Waiting): P
     };
     signal.addEventListener('abort', end, { once: true });
     const begun = performance.now();
-    const hasLeft = () => request.getUploadProgress().started || performance.now() - begun > SOONEST_WORK;
-    request.on('error', (failure) => reject(networkFailure(failure, hasLeft())));
+    let isAnswered = false;
+    request.on('error', (failure) => {
+      const hasLeft = isAnswered || request.getUploadProgress().started || performance.now() - begun > SOONEST_WORK;
+      reject(networkFailure(failure, hasLeft));
+    });
     request.on('redirect', (status, _method, next) => resolve({ status, next }));
     request.on('response', (response) => {
+      isAnswered = true;
       readAnswer(response, hear).then(resolve, (failure) => {
         reject(failure);
         request.abort();
