@@ -31,6 +31,16 @@ export const hands = {
     mouseEvent('click', at, held);
   },
 
+  /** With a finger. */
+  tap(at: Point): void {
+    const touch = new Touch({ identifier: 1, target: target(at), clientX: at.x, clientY: at.y });
+    const more = { bubbles: true, cancelable: true, changedTouches: [touch] };
+    target(at).dispatchEvent(new PointerEvent('pointerdown', { ...common(at), pointerId: 2, pointerType: 'touch' }));
+    target(at).dispatchEvent(new TouchEvent('touchstart', { ...more, touches: [touch] }));
+    target(at).dispatchEvent(new PointerEvent('pointerup', { ...common(at), pointerId: 2, pointerType: 'touch' }));
+    target(at).dispatchEvent(new TouchEvent('touchend', more));
+  },
+
   /** `meanwhile` is done before the button goes up. */
   drag(from: Point, to: Point, held: Held = {}, meanwhile?: () => void): void {
     point('down', from, held);

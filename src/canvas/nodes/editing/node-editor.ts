@@ -20,18 +20,20 @@ interface NodeEditorOptions {
   saveLabel: string;
   /** How far above the node's upper left corner the panel begins, in pixels. */
   above?: number;
-  /** Writes what the fields hold onto the node. */
-  save(written: Record<string, string>): void;
+  /** Writes what the fields hold onto the node. Of `before`, which they held as the panel opened, the node may have other by now. */
+  save(written: Written, before: Written): void;
 }
 
 /** Between the panel and the window's edges. */
 const MARGIN = 12;
 const MARGIN_RIGHT = 16;
 
+/** What the fields hold, by their names. */
+type Written = Readonly<Record<string, string>>;
+
 interface OpenEditor {
   form: HTMLFormElement;
-  /** What the fields held as it opened. */
-  before: string;
+  before: Written;
   save(): void;
   close(): void;
 }
@@ -41,7 +43,7 @@ const editors = new Map<string, OpenEditor>();
 
 /** What is being written is not lost with the project or the window: it counts as unsaved. */
 export function startNodeEditors(): void {
-  const isChanged = ({ form, before }: OpenEditor) => JSON.stringify(written(form)) !== before;
+  const isChanged = ({ form, before }: OpenEditor) => JSON.stringify(written(form)) !== JSON.stringify(before);
   const changed = () => [...editors].flatMap(([id, editor]) => (nodeIndex.has(id) && isChanged(editor) ? editor : []));
   registerCanvasSaver({
     unsaved: () => changed().map(() => projectScope()?.project.name ?? ''),
@@ -81,7 +83,7 @@ function openForm(
     letGo();
   };
   const saveAndClose = () => {
-    save(written(form));
+    save(written(form), before);
     close();
   };
   form.addEventListener('submit', (event) => {
@@ -99,10 +101,11 @@ function openForm(
     `,
     form,
   );
+  const before = written(form);
   wrap().append(form);
   placeAt(node, form, above);
   const letGo = openLayer({ element: form, kind: 'panel', close });
-  editors.set(node.vdId, { form, before: JSON.stringify(written(form)), save: saveAndClose, close });
+  editors.set(node.vdId, { form, before, save: saveAndClose, close });
   projectScope()?.showing.addEventListener('abort', close);
   return form;
 }
@@ -117,6 +120,6 @@ function placeAt(node: CanvasNode, form: HTMLElement, above: number): void {
   form.style.top = within(top + y + box.y * scale - above, `100vh - ${form.offsetHeight + MARGIN}px`);
 }
 
-function written(form: HTMLFormElement): Record<string, string> {
+function written(form: HTMLFormElement): Written {
   return Object.fromEntries([...new FormData(form)].map(([name, value]) => [name, String(value)]));
 }

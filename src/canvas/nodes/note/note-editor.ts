@@ -37,18 +37,22 @@ export function editNote(note: NoteNode): void {
     `,
     hint: 'Ctrl + Enter 保存',
     saveLabel: '保存',
-    save: (written) => commit(id, written),
+    // What the user has left alone may have been written anew meanwhile: by a tool's later answer, or by undo.
+    save: (written, before) =>
+      commit(id, Object.fromEntries(Object.entries(written).filter(([name, value]) => value !== before[name]))),
   });
 }
 
-function commit(id: string, { kind, title = '', text = '' }: Record<string, string>): void {
+function commit(id: string, { kind, title, text }: Partial<Record<string, string>>): void {
   const note = nodeIndex.get(id)?.sceneNode;
-  if (!isNote(note) || !isNoteKindName(kind)) return;
-  const vdNoteTitle = title.trim() || NOTE_KINDS[kind];
-  const isOtherKind = kind !== note.vdNoteKind;
-  if (!isOtherKind && text === note.vdText && vdNoteTitle === note.vdNoteTitle) return;
+  if (!isNote(note)) return;
+  const vdNoteKind = isNoteKindName(kind) ? kind : note.vdNoteKind;
+  const vdNoteTitle = title === undefined ? note.vdNoteTitle : title.trim() || NOTE_KINDS[vdNoteKind];
+  const vdText = text ?? note.vdText;
+  const isOtherKind = vdNoteKind !== note.vdNoteKind;
+  if (!isOtherKind && vdText === note.vdText && vdNoteTitle === note.vdNoteTitle) return;
   const ticks = isOtherKind ? { vdNoteTodoDone: [] } : {};
-  changeNote(note, { vdText: text, vdNoteTitle, vdNoteKind: kind, ...ticks }, '记录节点已更新');
+  changeNote(note, { vdText, vdNoteTitle, vdNoteKind, ...ticks }, '记录节点已更新');
 }
 
 /** Not the Enter that ends the composition of Chinese characters. */

@@ -93,6 +93,9 @@ test('what is pressed on a card neither selects nor drags it, and works only whe
   const box = pointOf(note, '量窗洞');
   hands.drag(box, { x: box.x + 80, y: box.y });
   expect([written(note).todoDone, note.x(), selection()]).toEqual([[true], 100, []]);
+  hands.tap(box);
+  expect([written(note).todoDone, selection()]).toEqual([[], []]);
+  hands.tap(box);
   setView({ x: 0, y: 0, scale: 0.3 });
   clickOn(note, '量窗洞');
   expect([written(note).todoDone, selection()]).toEqual([[true], [note]]);
@@ -192,6 +195,12 @@ test("a tool's answer comes beside its picture, and a later one takes its place"
   await undo();
   await undo();
   expect([first.vdText, notes().length]).toEqual(['暖光', 1]);
+  // Also while the user gives it another title.
+  editNote(first);
+  await page.getByLabelText('记录标题').fill('灯光');
+  addTextResultNode('中性光', '反推提示词', 'photo', 'reverse');
+  await page.getByRole('button', { name: '保存' }).click();
+  expect(written(first)).toMatchObject({ title: '灯光', text: '中性光' });
   select(first);
   const openTool = vi.fn();
   registerAnsweringTools(openTool);
