@@ -4,6 +4,7 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { requireProject } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { selection } from '../../canvas/engine/selection';
+import { fastVisualNodeRect, sharedBox } from '../../canvas/engine/view/boxes';
 import { toolNodePlacement } from '../../canvas/engine/view/free-place';
 import { clampGraphNodeWorld } from '../../canvas/engine/view/on-screen';
 import { centerWorld, type Point } from '../../canvas/engine/view/view';
@@ -82,6 +83,7 @@ export function createGeneratorNode(
   }
   commitCreationCapture(capture, `创建${what}节点`);
   select(node);
+  if (!silentAfter) revealPersistentNodePanelIfClipped(node);
   return node;
 }
 
@@ -118,6 +120,7 @@ export function createTextToImageNode(
   afterMutation(from ? '已创建引用提示词的文生图节点' : '已创建文生图节点');
   commitCreationCapture(capture, '创建文生图节点');
   select(node);
+  revealPersistentNodePanelIfClipped(node);
   return node;
 }
 
@@ -152,10 +155,12 @@ export function isConnected(source: CanvasNode, generator: GeneratorNode, role: 
   }
 }
 
-/** The upper left corner of a new generator, with all of it in view. */
+/** The upper left corner of a new generator, with all of it in view unless it would lie on its picture then. */
 function placeFor(params: GeneratorParams, at?: Point | null, source?: Source): Point {
   const { width, height } = generatorSize(params);
   if (!at && source) return toolNodePlacement(source, width, height);
   const [x, y] = centerWorld();
-  return clampGraphNodeWorld(at ?? { x: x - width / 2, y: y - height / 2 }, width, height);
+  const inView = clampGraphNodeWorld(at ?? { x: x - width / 2, y: y - height / 2 }, width, height);
+  const isOnSource = source && sharedBox({ ...inView, width, height }, fastVisualNodeRect(source));
+  return at && isOnSource ? at : inView;
 }

@@ -96,6 +96,14 @@ test.each<[what: string, make: () => GeneratorNode | null, title: string, inputs
   expect([nodes.length, inputs()]).toEqual([count, fed]);
 });
 
+test('a new panel does not lie on its picture, and is seen as a whole, also where there is little room', () => {
+  setView({ x: 0, y: 0, scale: 1 });
+  const beside = { x: 712, y: 0 };
+  const plan = createPlanNode(only(pictures(1, { w: 612, h: 408 })), beside);
+  expect(plan?.position()).toEqual(beside);
+  expect(plan && isWithin({ ...beside, ...plan.size() }, seenWorld(12))).toBe(true);
+});
+
 test('two generators that are made within a millisecond have ids of their own, whatever chance says', () => {
   vi.spyOn(Date, 'now').mockReturnValue(1);
   const chance = vi.spyOn(Math, 'random');

@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../../engine/node-kinds';
 import { seenRect } from '../../engine/scene/hand';
 import { isWithin } from '../../engine/view/boxes';
-import { focusCanvasNode } from '../../engine/view/fitting';
+import { fitToNodes, focusCanvasNode } from '../../engine/view/fitting';
 import { seenWorld } from '../../engine/view/on-screen';
 
 /** Nearer to the edge of the canvas area, in pixels, a panel counts as cut off. */
@@ -11,5 +11,7 @@ const MARGIN = 12;
 export function revealPersistentNodePanelIfClipped(node: CanvasNode): boolean {
   if (isWithin(seenRect(node), seenWorld(MARGIN))) return false;
   focusCanvasNode(node);
+  // At this size it has no room: to see all of it is worth more.
+  if (!isWithin(seenRect(node), seenWorld(MARGIN))) fitToNodes([node]);
   return true;
 }
