@@ -45,7 +45,8 @@ const NAMES = { engine: '模型商', size: '清晰度' };
 
 /** Who makes the pictures of a node, with which model, how large and how wide. */
 export function engineChoices({ node, withRef, clamps, names = NAMES, isNarrow }: Working): EngineChoices {
-  const { engineId = USUAL_ENGINE, size = 'auto', aspect = 'auto' } = node.vdParams;
+  const engineId = node.vdParams.engineId || USUAL_ENGINE;
+  const [size, aspect] = [node.vdParams.size || 'auto', node.vdParams.aspect || 'auto'];
   const { models, current } = panelModels(engineId, node.vdParams.model);
   const { given, lock } = sharedParams(node);
   const { model = current } = given;

@@ -32,7 +32,7 @@ const READ: Record<keyof GeneratorParams, Read> = {
   strength: whole,
   size: words,
   aspect: words,
-  engineId: words,
+  engineId: (value) => words(value) || undefined,
   model: words,
   batch: whole,
   concurrency: whole,
