@@ -26,7 +26,7 @@ export function errorFace(card: ErrorNode): readonly Piece[] {
     ...line,
     y: height - x - 14,
     height: 14,
-    text: '框选后可删除 · 调整引擎或模型后重试',
+    text: card.vdOrderId ? '右键选「重试生成」取回' : '框选后可删除 · 调整引擎或模型后重试',
     tone: 'faint',
   };
   return [
@@ -44,7 +44,7 @@ export function errorFace(card: ErrorNode): readonly Piece[] {
       ...line,
       y: titleY,
       height: 20,
-      text: '这张没有生成出来',
+      text: card.vdOrderId ? '这张已生成，还没有送到' : '这张没有生成出来',
       size: isCompact ? 15 : 18,
       isBold: true,
       tone: 'danger',
@@ -55,8 +55,9 @@ export function errorFace(card: ErrorNode): readonly Piece[] {
 }
 
 /** Which picture of its batch it was. */
-function failedPlace({ vdBatchIndex: index, vdBatchTotal: total }: ErrorNode): string {
-  return total > 1 ? `第 ${index + 1}/${total} 张 · 生成失败` : '生成失败';
+function failedPlace({ vdBatchIndex: index, vdBatchTotal: total, vdOrderId }: ErrorNode): string {
+  const state = vdOrderId ? '等待取回' : '生成失败';
+  return total > 1 ? `第 ${index + 1}/${total} 张 · ${state}` : state;
 }
 
 function inMiddle(words: Words): Words {

@@ -78,7 +78,9 @@ export function explain(failure: unknown): string {
 
 /** The same in one line, for a message that goes by. */
 export function explainShortly(failure: unknown): string {
-  return explain(failure).replace('\n', '');
+  return explain(failure)
+    .replace(/(?<![。！？…])\n/, '。')
+    .replace('\n', '');
 }
 
 /** The same of a message that is known only as a text. */

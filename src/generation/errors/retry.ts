@@ -58,6 +58,8 @@ async function isCollected(scope: ProjectScope, card: ErrorNode): Promise<boolea
   const capture = beginCreationCapture();
   const left = (await ordersFor(scope)).find(({ id }) => id === card.vdOrderId);
   if (!left) return false;
+  // It has come while the menu was open.
+  if (nodeIndex.has(left.id)) return true;
   if (isAwaited(left.id)) {
     say('这张图片正在送来，请稍候');
     return true;

@@ -34,6 +34,8 @@ export interface Tally {
   active: number;
   made: number;
   failed: number;
+  /** Why, as the user has been told. */
+  reasons: Set<string>;
   /** How long each picture took that has been made, in milliseconds. */
   times: number[];
   /** How large the pictures are that have been made: `2048×1344`. */
@@ -41,7 +43,7 @@ export interface Tally {
 }
 
 export function newTally(): Tally {
-  return { active: 0, made: 0, failed: 0, times: [], sizes: new Set() };
+  return { active: 0, made: 0, failed: 0, reasons: new Set(), times: [], sizes: new Set() };
 }
 
 interface Making {
@@ -121,7 +123,10 @@ async function make(task: Task, { run, tally, capture, what }: Making): Promise<
     }
     tally.failed += 1;
     logBoot(`[gen] ${name} 失败 · ${failureText(failure)}`);
-    say(`${failure instanceof Undelivered ? name : task.failure}：${explainShortly(failure)}`, true);
+    const reason = explainShortly(failure);
+    // The cards that follow say the same.
+    if (!tally.reasons.has(reason)) say(`${failure instanceof Undelivered ? name : task.failure}：${reason}`, true);
+    tally.reasons.add(reason);
     await visual.fail(failure).catch((reason) => say(failureText(reason), true));
   }
 }

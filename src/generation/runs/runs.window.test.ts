@@ -284,6 +284,7 @@ test('a picture that cannot be stored has a card by which it comes without a new
       : { ok: true, name: dataURL, w: 30, h: 20 };
   // An impatient hand.
   await Promise.all([retryErrorNode(card), retryErrorNode(card)]);
+  await retryErrorNode(card);
   expect([errors(), labels(), engine.calls.length]).toEqual([[], ['奶油风 · 机位 1'], 1]);
   expect(generationResultContext(results()[0])?.generatorId).toBe('generator');
 });
