@@ -12,6 +12,9 @@ const SOONEST_WORK = 5000;
 /** A time limit that ends so many milliseconds late has passed while the computer slept, and the connection with it. */
 const ASLEEP = 5000;
 
+/** Some servers put it before a JSON, which cannot be read then. */
+const BYTE_ORDER_MARK = Buffer.from('\ufeff');
+
 type Headers = Record<string, string>;
 
 /**
@@ -151,7 +154,11 @@ function readBody(response: IncomingMessage, hear: () => void): Promise<Buffer> 
   return new Promise((resolve, reject) => {
     const parts: Buffer[] = [];
     let size = 0;
-    response.on('end', () => resolve(Buffer.concat(parts)));
+    response.on('end', () => {
+      const body = Buffer.concat(parts);
+      const { length } = BYTE_ORDER_MARK;
+      resolve(body.subarray(0, length).equals(BYTE_ORDER_MARK) ? body.subarray(length) : body);
+    });
     response.on('data', (part) => {
       hear();
       size += part.length;

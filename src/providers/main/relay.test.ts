@@ -1,5 +1,7 @@
 import { createServer } from 'node:http';
 import { type AddressInfo, createServer as createTcpServer } from 'node:net';
+import { setImmediate } from 'node:timers/promises';
+import { gzipSync } from 'node:zlib';
 import { session } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
 import {
@@ -87,6 +89,19 @@ test.each<[what: string, trouble: Trouble, answer: object]>([
   expect(answer).toMatchObject(expected);
   expect(JSON.stringify(answer)).not.toContain('marked-key');
   expect(services.requests).toHaveLength(1);
+});
+
+test('an answer may come compressed, byte by byte and with a mark before it', async () => {
+  const text = JSON.stringify({ data: ['客厅'] });
+  services.next(async ({ response }) => {
+    response.writeHead(200, { 'content-type': 'application/json', 'content-encoding': 'gzip' });
+    for (const byte of gzipSync(`\ufeff${text}`)) {
+      response.write(Buffer.of(byte));
+      await setImmediate();
+    }
+    response.end();
+  });
+  expect(await call()).toMatchObject({ ok: true, reply: { text } });
 });
 
 test('an answer that comes twice counts once, and the next request gets its own', async () => {

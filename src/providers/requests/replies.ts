@@ -4,6 +4,9 @@ import { RECEIVED } from '../../contract/services';
 /** A picture that has been taken out of an answer, wherever its address stands among the words. */
 const ADDRESS = new RegExp(`${RECEIVED}/[\\w-]{36}`);
 
+/** The same of one that lies with the service. Other links among the words lead to pages. */
+const SHOWN_LINK = /!\[[^\]]*\]\((https?:\/\/[^\s)]+)/i;
+
 /** Finds the picture in an answer, on whatever way it was asked for: the address where it is, or null. */
 export function parseImagesResponse(reply: unknown): string | null {
   const { data, images } = recordOf(reply);
@@ -21,7 +24,9 @@ function parseChatImage(reply: unknown): string | null {
   return (
     text(recordOf(recordOf(first).image_url).url) ??
     parts.map(imageOfPart).find((found) => found) ??
-    ((typeof content === 'string' && ADDRESS.exec(content)?.[0]) || text(recordOf(image).url))
+    (typeof content === 'string' ? ADDRESS.exec(content)?.[0] : null) ??
+    text(recordOf(image).url) ??
+    ((typeof content === 'string' && SHOWN_LINK.exec(content)?.[1]) || null)
   );
 }
 
