@@ -49,13 +49,13 @@ async function ask(label: string, call: ServiceCall): Promise<string> {
   const reply = await callService(call);
   const { status, text } = reply;
   if (status === 404) throw new EngineError('address', '对话接口不存在（404）');
-  if (status < 200 || status > 299 || isWebPage(text)) {
+  const body = parseReply(text);
+  const words = status >= 200 && status <= 299 && wordsOf(body);
+  if (words) return words;
+  if (status < 200 || status > 299 || isWebPage(text) || (isRecord(body) && body.error)) {
     const detail = errorDetail(text).slice(0, 220);
     throw new EngineError(refusalOf(status, detail), `${label} 返回 ${status}：${detail}`);
   }
-  const body = parseReply(text);
-  const words = wordsOf(body);
-  if (words) return words;
   const reason = choiceOf(body).finish_reason;
   const told = `模型没有返回文字内容${reason ? `（finish_reason=${reason}）` : ''}`;
   const cut = '模型输出被截断，请减少图片数量或缩短提示词后重试';

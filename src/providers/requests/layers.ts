@@ -118,12 +118,13 @@ async function askForLayers(
   const begun = performance.now();
   const reply = await callService({ engine: id, url, body, limit: LIMIT });
   const { status, text, pictures } = reply;
-  if (!isFine(reply)) {
-    const hasDrawn = mayHaveDrawn(status, performance.now() - begun);
+  const answer = parseReply(text);
+  const isRefusal = isRecord(answer) && !!answer.error;
+  if (!isFine(reply) || isRefusal) {
+    const hasDrawn = mayHaveDrawn(isRefusal ? 500 : status, performance.now() - begun);
     const detail = errorDetail(text).slice(0, LONGEST_DETAIL);
     throw new EngineError(refusalOf(status, detail), `${label} 图层分离返回 ${status}：${detail}`, hasDrawn);
   }
-  const answer = parseReply(text);
   const items: unknown[] = isRecord(answer) && Array.isArray(answer.data) ? answer.data : [];
   if (items.length < 2) {
     throw new EngineError('no-picture', `图层分离接口没有返回背景和元素层：${text.slice(0, 240)}`, true);
