@@ -23,6 +23,8 @@ export interface NodeFields {
   vdSourceId?: string;
   /** What a tool does, or has done to a picture. */
   vdToolKind?: string;
+  /** Which of the pictures that were ordered together it is, counted from 0. */
+  vdBatchIndex?: number;
   /** What a node generates by; each kind knows more of it. */
   vdParams?: { readonly designMode?: unknown };
   /** The user has hidden the line from the node that this one was made from. */

@@ -3,6 +3,7 @@ import { nodeIndex, nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { fastVisualNodeRect } from '../../engine/view/boxes';
 import { fitView, focusCanvasNode } from '../../engine/view/fitting';
+import { structureCameraAssignments } from '../badges/camera-numbers';
 import { allLinks, type Link, networkOf } from './links';
 import { moveNodes } from './moving';
 import { type Member, type Stage, stageLayout } from './stage-layout';
@@ -44,7 +45,10 @@ export function arrangePipelineStages(): void {
     return;
   }
   const hub = hubOf(anchor, network, links);
-  const members = network.filter((node) => node !== hub).map((node) => memberOf(node, hub, links));
+  const cameras = structureCameraAssignments();
+  const members = network
+    .filter((node) => node !== hub)
+    .map((node) => memberOf(node, hub, links, cameras.get(node.vdId)));
   const inside = new Set(network);
   const others = nodes.map(({ sceneNode }) => sceneNode).filter((node) => node.getStage() && !inside.has(node));
   const places = stageLayout(fastVisualNodeRect(hub), members, others.map(fastVisualNodeRect));
@@ -64,27 +68,25 @@ function hubOf(anchor: CanvasNode, network: readonly CanvasNode[], links: readon
   return network.filter(isHub).toSorted((one, other) => count(other) - count(one))[0] ?? anchor;
 }
 
-function memberOf(node: CanvasNode, hub: CanvasNode, links: readonly Link[]): Member {
+function memberOf(node: CanvasNode, hub: CanvasNode, links: readonly Link[], camera?: number): Member {
   const box = fastVisualNodeRect(node);
   const { stage: own, order = LAST, isHub } = nodeKind(node.vdType)?.arranging ?? {};
   const tool = node.vdToolKind?.toLowerCase() ?? '';
-  const cameras = links.filter(({ port }) => port === STRUCTURE);
-  const camera = cameras.findIndex(({ from }) => from === node.vdId);
   const intoHub = links.filter(({ from, to }) => from === node.vdId && to === hub.vdId);
   const isResult = links.some(({ from, to }) => from === hub.vdId && to === node.vdId);
 
   const byConnection = (): Stage => {
     if (tool || (isHub && !own)) return TOOL_STAGES.get(tool) ?? 'enhanced';
-    if (camera >= 0) return 'structure';
+    if (camera) return 'structure';
     return isResult ? 'results' : 'references';
   };
   const byInput = intoHub.some(({ port }) => port === STRUCTURE) ? 'structure' : 'references';
   const stage = intoHub.length > 0 ? byInput : (own ?? byConnection());
 
   const orders: Partial<Record<Stage, number[]>> = {
-    structure: [camera < 0 ? NO_CAMERA : camera, box.y],
+    structure: [camera ?? NO_CAMERA, box.y],
     references: [order, box.y],
-    results: [box.y, box.x],
+    results: [node.vdBatchIndex ?? 0, box.y, box.x],
     enhanced: [ENHANCING.get(tool) ?? LAST, box.y],
     design: [order, box.y],
   };
