@@ -73,7 +73,7 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
   if (unmade.length > 0) came.add(leftOver(card, unmade).vdId);
   rebuildNodeIndex();
   const isIn = ({ from, to }: { from: string; to: string }) => came.has(from) || came.has(to);
-  const own = collapsedRestoreEdges(edges, boundary);
+  const own = collapsedRestoreEdges(edges, boundary).filter(isIn);
   keepForMembers(own);
   exchangeEdges(() => false, [...own, ...groupsOnCanvas().flatMap(proxyEdges).filter(isIn)]);
   pushExchange(old, came);
