@@ -9,6 +9,7 @@ import { clientToWorld, followView, type Point } from '../../engine/view/view';
 import { offerPorts } from '../../graph/ports/port-drawing';
 import { graphPortNearWorldPoint, type PortSide } from '../../graph/ports/ports';
 import { glowAsOffered } from '../selection/glow';
+import { isComparableNode } from '../selection/selection';
 import { clearPreview, type Landing, showPreview } from './connection-preview';
 import { type Beginning, canEnd, connectAll } from './pairs';
 import { connectAtPanel, markPanelInput, panelInputAt, panelNodeAt } from './panel-inputs';
@@ -101,7 +102,7 @@ function land(ended: GraphDrag, at: Point): void {
 /** What lies under the pointer: an input of a panel, the port that the edge would end at, any other port, or a node. */
 function landingAt({ nodes: batch, side }: Beginning, { x, y }: Point): Landing {
   const input = side === 'out' ? panelInputAt(x, y) : undefined;
-  if (input) return { input, node: input.target, fits: true };
+  if (input) return { input, node: input.target, fits: batch.some(isComparableNode) };
   const world = clientToWorld(x, y);
   const port = graphPortNearWorldPoint(world.x, world.y, opposite(side)) ?? graphPortNearWorldPoint(world.x, world.y);
   const node = port?.node ?? panelNodeAt(x, y) ?? nodeAtClientPoint(x, y)?.sceneNode;
@@ -114,7 +115,7 @@ function refresh(): void {
   if (!drag) return;
   const { x, y } = drag.pointer;
   const landing = landingAt(drag, drag.pointer);
-  markPanelInput(landing.input);
+  markPanelInput(landing.fits ? landing.input : undefined);
   showPreview(drag, clientToWorld(x, y), landing);
   stage().container().style.cursor = landing.fits ? 'copy' : landing.node ? 'not-allowed' : 'crosshair';
 }

@@ -18,14 +18,15 @@ export function markPanelUnder(nodes: readonly CanvasNode[], pointer: Pointer): 
 export function dropOnPanel(nodes: readonly CanvasNode[], pointer: Pointer): boolean {
   const input = inputUnder(nodes, pointer);
   if (!input) return false;
-  const { target, port } = input;
-  const isStyle = port === 'style';
+  const { element, target, port } = input;
+  const isCamera = element.matches('[data-camera-slot]');
+  const frame = port === 'style' ? '风格参考' : '结构参考';
   try {
     const left = connectCanvasImages(nodes.filter(isComparableNode), target, port);
-    afterMutation(`已连接为${isStyle ? '风格参考' : isPlan(target) ? '楼层平面' : '机位'}`);
+    afterMutation(`已连接为${!isCamera ? frame : isPlan(target) ? '楼层平面' : '机位'}`);
     if (left) say(left, true);
   } catch (refusal) {
-    say(`${isStyle ? '连接参考失败' : '机位连接失败'}：${failureText(refusal)}`, true);
+    say(`${isCamera ? '机位连接失败' : '连接参考失败'}：${failureText(refusal)}`, true);
   }
   return true;
 }
