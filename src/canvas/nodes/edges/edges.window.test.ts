@@ -100,10 +100,14 @@ test('the edge under the pointer offers to be disconnected; over a card or a por
   await hover(400, 104);
   await hover(158, 104);
   expect([markedEdges('hovered').size, button(), cursor()]).toEqual([0, null, 'crosshair']);
+  // Time stands still while the pointer leaves: a busy machine would take too long for it.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await hover(400, 104);
   await hover(400, 200);
   expect(button()).not.toBeNull();
-  await vi.waitFor(() => expect([button(), markedEdges('hovered').size]).toEqual([null, 0]));
+  vi.advanceTimersByTime(220);
+  vi.useRealTimers();
+  expect([button(), markedEdges('hovered').size]).toEqual([null, 0]);
   putCard('over it', 350, 50).moveToTop();
   await hover(400, 104);
   expect([button(), cursor()]).toEqual([null, '']);
