@@ -12,7 +12,7 @@ import { rebuildNodeIndex } from '../canvas/engine/node-list';
 import { projectScope } from '../canvas/engine/project-scope';
 import { sceneStats, setForceVisible, syncScene } from '../canvas/engine/scene/scene-runtime';
 import { applyNodeQuality } from '../canvas/engine/textures/applying';
-import { rectIntersects } from '../canvas/engine/view/boxes';
+import { fastVisualNodeRect, rectIntersects } from '../canvas/engine/view/boxes';
 import { fitToNodes, fitView } from '../canvas/engine/view/fitting';
 import { setZoom } from '../canvas/engine/view/view';
 import {
@@ -30,8 +30,12 @@ import {
   SCHEMA_VERSION,
 } from '../canvas/graph/core';
 import { GraphStore } from '../canvas/graph/graph-store';
-import { captureSelectionTemplate, instantiateTemplate } from '../canvas/nodes/copies/templates';
+import { arrangeSelected, autoLayoutGraph } from '../canvas/nodes/arranging/arrange';
+import { feedFromOutside } from '../canvas/nodes/connecting/file-input';
+import { captureSelectionTemplate, instantiateNodeRecord, instantiateTemplate } from '../canvas/nodes/copies/templates';
+import { disconnectSelectedEdges, selectEdges } from '../canvas/nodes/edges/edge-selection';
 import { addImageFromDataURL } from '../canvas/nodes/image/add-from-data-url';
+import { saveProjectImageDataURL } from '../canvas/nodes/image/store-image';
 import { importDataURLs, importFromDialog } from '../canvas/nodes/import/import';
 import { modelUsage } from '../canvas/nodes/model-usage';
 import { addNoteAtCenter, addTextResultNode } from '../canvas/nodes/note/add-note';
@@ -43,6 +47,7 @@ import {
   selectedMediaInfoFull,
 } from '../canvas/nodes/selection/selected-media';
 import { selectNodeById } from '../canvas/nodes/selection/selection';
+import type { NodeRecord } from '../contract/canvas-state';
 import type { ProjectRecord } from '../contract/projects';
 import { logBoot } from '../shell/boot-log';
 import { setCanvasDrawer } from '../shell/chrome/drawers';
@@ -116,6 +121,20 @@ const VDCanvas = {
   importDataURLs,
   captureSelectionTemplate,
   instantiateTemplate,
+  instantiateNodeRecord: (record: NodeRecord) => instantiateNodeRecord(record),
+  saveProjectImageDataURL,
+  attachImageToNode: async (id: string, dataURL: string, label = '拖入图片') => {
+    const node = nodeById(id);
+    return !!node && feedFromOutside(node, dataURL, label);
+  },
+  selectEdgeById: (id: string) => selectEdges([id]),
+  disconnectSelectedEdge: disconnectSelectedEdges,
+  nodeLayoutSize: (node: CanvasNode) => {
+    const { width, height } = fastVisualNodeRect(node);
+    return { w: Math.round(width), h: Math.round(height) };
+  },
+  arrangeSelected,
+  autoLayoutGraph,
   addNoteAtCenter,
   addTextResultNode,
   selectNodeById,

@@ -6,6 +6,7 @@ import { fastVisualNodeRect } from '../../engine/view/boxes';
 import { findFreeNodePlacement } from '../../engine/view/free-place';
 import { freePicturePort } from '../../graph/connection-rules';
 import type { ImageNode } from '../image/image-node';
+import type { NewPicture } from '../image/store-image';
 import { bringPictures } from '../import/batch';
 import { connectMade } from './add-node-menus';
 import { panelNodeAt } from './panel-inputs';
@@ -19,22 +20,26 @@ export function fileTargetAt(x: number, y: number): CanvasNode | undefined {
   return node && nodeKind(node.vdType)?.takesFiles ? node : undefined;
 }
 
-/** Puts a picture file on the canvas left of a node, and connects the two. */
-export async function feedFromFile(target: CanvasNode, file: File): Promise<void> {
+/**
+ * Puts a picture that is not on the canvas yet left of a node, and connects the two. False when the node has all the
+ * pictures that it takes.
+ */
+export async function feedFromOutside(target: CanvasNode, picture: NewPicture, name: string): Promise<boolean> {
   if (!freePicturePort(target)) {
     say('这个节点当前不需要再添加图片', true);
-    return;
+    return false;
   }
-  await bringPictures([{ fileName: file.name, picture: file, label: () => file.name || '节点输入图' }], {
+  await bringPictures([{ fileName: name, picture, label: () => name || '节点输入图' }], {
     step: '拖图到节点',
     doneOne: `图片已拖入「${target.vdLabel || '节点'}」`,
     failed: '拖入图片失败：',
-    made(picture) {
-      placeBefore(target, picture);
+    made(node) {
+      placeBefore(target, node);
       const port = freePicturePort(target);
-      connectMade('图片已导入', picture, target, port === 'style' ? 'style' : 'flow', port);
+      connectMade('图片已导入', node, target, port === 'style' ? 'style' : 'flow', port);
     },
   });
+  return true;
 }
 
 /** Puts a new picture where it can be seen to feed a node: to its left, as near as there is room. */

@@ -57,14 +57,15 @@ export function clearEdgeSelection(): void {
   updateSelectionInfo();
 }
 
-/** Disconnects what the selected edges connect. Undone, they are selected again. */
-export function disconnectSelectedEdges(): void {
+/** Disconnects what the selected edges connect; false when none is selected. Undone, they are selected again. */
+export function disconnectSelectedEdges(): boolean {
   const ids = new Set(selectedEdges());
   const count = removeEdges(
     ({ id }) => ids.has(id),
     () => selectEdges(ids),
   );
   if (count > 0) afterMutation(count > 1 ? `已断开 ${count} 条连线` : '已断开连线');
+  return count > 0;
 }
 
 function describeEdges(): string | undefined {

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
+import { nodes } from '../../engine/node-list';
 import { changeProject } from '../../engine/project-scope';
 import { selection } from '../../engine/selection';
 import { setView } from '../../engine/view/view';
 import { selectedMediaInfo } from '../selection/selected-media';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../test-nodes';
 import { addImageFromDataURL } from './add-from-data-url';
+import { saveProjectImageDataURL } from './store-image';
 
 const answers = openTestNodes();
 beforeEach(openFreshProject);
@@ -31,9 +33,18 @@ test('a picture comes into the middle of the view, and the next one beside the n
   expect(toasts()).toHaveLength(1);
 });
 
-test('without a project, and when the picture cannot be stored, it fails with the reason', async () => {
-  answers['img:write'] = () => ({ ok: false, msg: '磁盘已满' });
-  await expect(addImageFromDataURL(pictureURL(3, 2))).rejects.toThrow('磁盘已满');
-  changeProject(null);
-  await expect(addImageFromDataURL(pictureURL(3, 2))).rejects.toThrow('请先打开项目');
+test('a picture can be stored without a node', async () => {
+  const picture = pictureURL(3, 2);
+  expect(await saveProjectImageDataURL(picture)).toEqual({ name: picture, w: 1, h: 1 });
+  expect(nodes).toEqual([]);
 });
+
+test.each([addImageFromDataURL, saveProjectImageDataURL])(
+  'without a project, and when the picture cannot be stored, it fails with the reason',
+  async (store) => {
+    answers['img:write'] = () => ({ ok: false, msg: '磁盘已满' });
+    await expect(store(pictureURL(3, 2))).rejects.toThrow('磁盘已满');
+    changeProject(null);
+    await expect(store(pictureURL(3, 2))).rejects.toThrow('请先打开项目');
+  },
+);

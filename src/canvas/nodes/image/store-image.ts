@@ -5,6 +5,7 @@ import type { ChosenImage } from '../../../contract/requests';
 import { request } from '../../../desktop/seam';
 import { logBoot } from '../../../shell/boot-log';
 import { rememberThumbs } from '../../engine/media/runtimes';
+import { projectScope } from '../../engine/project-scope';
 import { refusalOf } from './picture-files';
 
 /** A picture that is no file of the project yet: a data URL, a dropped or pasted file, or one from the import dialog. */
@@ -30,6 +31,16 @@ export async function storeImage(
   // In the file, a photograph can lie on its side.
   const upright = thumbs?.[1024] ?? { width: w, height: h };
   return { ok: true, name, w: upright.width, h: upright.height };
+}
+
+/** Makes a picture a file of the open project, without a node that shows it. Fails with the reason. */
+export async function saveProjectImageDataURL(dataURL: string): Promise<{ name: string; w: number; h: number }> {
+  const project = projectScope()?.project;
+  if (!project) throw new Error('请先打开项目');
+  const stored = await storeImage(project, dataURL);
+  if (!stored.ok) throw new Error(stored.msg || '图片保存失败');
+  const { name, w, h } = stored;
+  return { name, w, h };
 }
 
 async function store(projectPath: string, picture: NewPicture, thumbsLater: boolean): Promise<Answer> {

@@ -3,7 +3,7 @@ import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { wrap } from '../../engine/stage';
 import { clientToWorld } from '../../engine/view/view';
-import { feedFromFile, fileTargetAt } from '../connecting/file-input';
+import { feedFromOutside, fileTargetAt } from '../connecting/file-input';
 import { isPictureFile } from '../image/picture-files';
 import { bringPictures } from './batch';
 
@@ -32,7 +32,7 @@ function takeDrop(event: DragEvent): void {
   const target = fileTargetAt(event.clientX, event.clientY);
   const [file] = files;
   if (target && file && files.length === 1) {
-    void feedFromFile(target, file);
+    void feedFromOutside(target, file, file.name);
     return;
   }
   void bringPictures(
