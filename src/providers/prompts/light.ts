@@ -8,7 +8,7 @@ export const LIGHT_FIXTURE_GROUPS = [
   { id: 'decor', label: '装饰灯', fixtures: '落地灯、台灯和壁灯' },
 ] as const;
 
-/** The light of a room, as the user has set it. */
+/** The light of a room, as the user has set it. It may come from an old record, in which nothing is certain. */
 export interface LightConfig {
   name?: string;
   /** In kelvin. */
@@ -51,18 +51,19 @@ export function renderLightPrompt(
   return composePromptSections(engine, model, 'light', sections);
 }
 
-function daylight({ name, temperature, intensity = 65, softness = 55, direction }: LightConfig): string {
-  return `${name || '自然日光'}，色温约${temperature || 5600}K，整体照度${intensity}%，阴影柔度${softness}%，主光方向为${direction || '窗侧主光'}。`;
+function daylight({ name, temperature, intensity, softness, direction }: LightConfig): string {
+  return `${name || '自然日光'}，色温约${temperature || 5600}K，整体照度${intensity ?? 65}%，阴影柔度${softness ?? 55}%，主光方向为${direction || '窗侧主光'}。`;
 }
 
-function lamps({ lightingMode, lightingGroups = [] }: LightConfig): string {
+function lamps({ lightingMode, lightingGroups }: LightConfig): string {
   if (lightingMode === 'off') {
     return '所有人工照明关闭；结构图中已有的灯具实体、数量和位置全部保留，但不得发光、投射光斑、形成灯带辉光或家具底部溢光。室内只保留窗边自然光和少量环境反射，并保持空间细节可辨识。';
   }
   if (lightingMode !== 'on') {
     return '人工照明状态与原图及当前时段自然匹配；原图已明确开启的灯具保持开启，原图未明确的灯具按场景需要适度补光。不得新增、删除、移动或重塑任何灯具。';
   }
-  const chosen = LIGHT_FIXTURE_GROUPS.filter(({ id }) => lightingGroups.includes(id));
+  const groups = Array.isArray(lightingGroups) ? lightingGroups : [];
+  const chosen = LIGHT_FIXTURE_GROUPS.filter(({ id }) => groups.includes(id));
   const lit = chosen.length > 0 ? chosen : LIGHT_FIXTURE_GROUPS;
   const dark = LIGHT_FIXTURE_GROUPS.filter((group) => !lit.includes(group));
   const rest = dark.length > 0 ? `${named(dark)}保持关闭且不产生光照。` : '不得新增灯具或改变灯具位置。';

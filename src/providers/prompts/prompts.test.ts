@@ -116,6 +116,9 @@ test('lamps by their groups', () => {
   const all = '只点亮筒灯、射灯和吸顶灯、天花灯带、柜底灯和洗墙灯、落地灯、台灯和壁灯；不得新增灯具或改变灯具位置。';
   expect(light({ lightingMode: 'on' })).toContain(all);
   expect(light({ lightingMode: 'on', lightingGroups: [] })).toContain(all);
+  const stored = JSON.parse('{ "lightingMode": "on", "lightingGroups": null, "intensity": null }');
+  expect(light(stored)).toContain(all);
+  expect(light(stored)).toContain('整体照度65%');
   expect(light({ lightingMode: 'on', lightingGroups: ['decor', 'moon'] })).toContain(
     '只点亮落地灯、台灯和壁灯；筒灯、射灯和吸顶灯、天花灯带、柜底灯和洗墙灯保持关闭且不产生光照。',
   );
