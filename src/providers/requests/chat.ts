@@ -24,6 +24,9 @@ export interface ChatQuestion {
   maxTokens?: number;
 }
 
+/** The model has answered, but its thoughts have used up the limit. */
+export class NoWordsLeft extends EngineError {}
+
 /** Asks an engine's service something in words, or with pictures; answers its words. Fails with an `EngineError`. */
 export async function chat(id: string, { messages, model: wanted, maxTokens }: ChatQuestion): Promise<string> {
   const { baseURL, label, model } = setUpEngine(id, wanted, '请先填写接口地址（Base URL）');
@@ -57,9 +60,8 @@ async function ask(label: string, call: ServiceCall): Promise<string> {
     throw new EngineError(refusalOf(status, detail), `${label} 返回 ${status}：${detail}`);
   }
   const reason = choiceOf(body).finish_reason;
-  const told = `模型没有返回文字内容${reason ? `（finish_reason=${reason}）` : ''}`;
-  const cut = '模型输出被截断，请减少图片数量或缩短提示词后重试';
-  throw new EngineError('service', reason === 'length' ? cut : told, true);
+  if (reason === 'length') throw new NoWordsLeft('service', '模型输出被截断，请减少图片数量或缩短提示词后重试', true);
+  throw new EngineError('service', `模型没有返回文字内容${reason ? `（finish_reason=${reason}）` : ''}`, true);
 }
 
 function choiceOf(body: unknown): Record<string, unknown> {

@@ -7,7 +7,7 @@ import { modelAvailability } from '../registry/catalogue';
 import type { EngineId } from '../registry/engine-ids';
 import { PROVIDERS } from '../registry/engines';
 import { syncModels } from '../registry/sync-models';
-import { chat } from '../requests/chat';
+import { chat, NoWordsLeft } from '../requests/chat';
 import { type OutcomeLine, problem, success } from './outcome-line';
 
 const LIMIT = 15_000;
@@ -47,7 +47,11 @@ async function testModel(engine: EngineId): Promise<string> {
   if (listed instanceof Error) throw listed;
   const asked = known.visionModel ?? model;
   if (!asked) throw new Error('请先填写要测试的模型');
-  await chat(engine, { model: asked, maxTokens: 8, messages: [{ role: 'user', content: '只回复 OK' }] });
+  try {
+    await chat(engine, { model: asked, maxTokens: 8, messages: [{ role: 'user', content: '只回复 OK' }] });
+  } catch (failure) {
+    if (!(failure instanceof NoWordsLeft)) throw failure;
+  }
   return `接口、密钥和当前模型可用 · 模型目录 ${listed.count} 个`;
 }
 
