@@ -17,9 +17,15 @@ const STAR: Badge = {
   growsWithCard: true,
   tip: '定稿',
   draw(pen) {
-    Object.assign(pen, { fillStyle: '#E8C468', shadowColor: 'rgba(0, 0, 0, 0.5)', shadowBlur: 6 });
+    const star = glyphPath('star');
     pen.scale(20 / 24, 20 / 24);
-    pen.fill(glyphPath('star'));
+    // Its edge is seen on white walls, too.
+    Object.assign(pen, { shadowColor: 'rgba(0, 0, 0, 0.5)', shadowBlur: 6 });
+    Object.assign(pen, { strokeStyle: 'rgba(60, 40, 0, 0.55)', lineWidth: 3, lineJoin: 'round' });
+    pen.stroke(star);
+    pen.shadowColor = 'transparent';
+    pen.fillStyle = '#E8C468';
+    pen.fill(star);
   },
 };
 

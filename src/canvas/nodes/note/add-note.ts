@@ -16,17 +16,18 @@ import { buildNoteGroup, resultKey } from './note-kind';
 import { isNote, type NoteNode } from './note-node';
 
 /** Puts an empty note on the canvas, its upper left corner at this point of the world. */
-export async function addNote(at: Point): Promise<void> {
+export async function addNote(at: Point): Promise<NoteNode | undefined> {
   const scope = requireProject();
   await scope?.loaded;
-  if (!scope?.isOpen()) return;
+  if (!scope?.isOpen()) return undefined;
   const capture = beginCreationCapture();
-  makeNote({ ...at, title: '工作记录', room: currentRoom() });
+  const note = makeNote({ ...at, title: '工作记录', room: currentRoom() });
   afterMutation('记录节点已创建');
   commitCreationCapture(capture, '创建记录节点');
+  return note;
 }
 
-export function addNoteAtCenter(): Promise<void> {
+export function addNoteAtCenter(): Promise<NoteNode | undefined> {
   const [x, y] = centerWorld();
   return addNote({ x, y });
 }

@@ -112,7 +112,14 @@ test('a double click on a thing to do is meant for its text', async () => {
   await userEvent.keyboard('{Escape}');
 });
 
-test('by keyboard, the menu of a note does what a press on its card does', async () => {
+test('by keyboard, a note is made and written, and its menu does what a press on its card does', async () => {
+  await userEvent.keyboard('{Shift>}{F10}{/Shift}');
+  page.getByRole('menuitem', { name: '新建便签' }).element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(selection).toHaveLength(1);
+  await userEvent.keyboard('{Enter}量房{Control>}{Enter}{/Control}');
+  expect(notes().map(({ vdText }) => vdText)).toEqual(['量房']);
+
   const note = put({ noteKind: 'todo', text: '量窗洞\n打样' });
   select(note);
   await userEvent.keyboard('{Shift>}{F10}{/Shift}{ArrowDown}{Enter}');

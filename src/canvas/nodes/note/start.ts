@@ -1,6 +1,7 @@
 import { type PlacedEntry, registerCanvasMenu, registerNodeMenu } from '../../engine/menu/offers';
 import { registerNodeKind } from '../../engine/node-kinds';
 import { deleteEntry, sourceEntry } from '../menus/common-entries';
+import { select } from '../selection/selection';
 import { addNote, addNoteAtCenter } from './add-note';
 import { switchNoteStatus, tickTask } from './note-changes';
 import { noteKind } from './note-kind';
@@ -9,10 +10,9 @@ import { isNote, type NoteNode, noteTaskLines } from './note-node';
 /** Lets the user write notes on the canvas. */
 export function startNotes(): void {
   registerNodeKind(noteKind);
-  // By key there is no point under the pointer.
-  registerCanvasMenu((at) => [
-    { place: 20, id: 'note', label: '新建便签', run: () => (at ? addNote(at) : addNoteAtCenter()) },
-  ]);
+  // By key there is no point under the pointer, and no other way to select the note and write on it.
+  const addByKey = async () => select(await addNoteAtCenter());
+  registerCanvasMenu((at) => [{ place: 20, id: 'note', label: '新建便签', run: at ? () => addNote(at) : addByKey }]);
   registerNodeMenu([noteKind.type], (note) => [
     sourceEntry(note, 10),
     ...(isNote(note) ? controlEntries(note) : []),
