@@ -34,6 +34,7 @@ export async function askForPicture(
   const failures: EngineError[] = [];
 
   for (const route of fruitfulFirst(id, model, routesFor(prepared, rememberedRoute(id)))) {
+    const before = failures.length;
     for (const line of candidatesWithMirror(id, baseURL)) {
       waiting.signal?.throwIfAborted();
       // The second line is for when the first cannot be reached.
@@ -58,6 +59,10 @@ export async function askForPicture(
         if (isFinal(failure) || begun > end) throw finalFailure(failures, prepared, budget / 1000);
       }
     }
+    // Nothing lies there: the next pictures need not be sent to it first.
+    const ofRoute = failures.slice(before);
+    if (ofRoute.length > 0 && ofRoute.every(({ failure }) => failure === 'address'))
+      rememberFruitless(id, model, route);
     // On another way, the same servers are as far away.
     if (failures.at(-1)?.failure === 'unreachable' && !hasAnswered(failures)) break;
   }

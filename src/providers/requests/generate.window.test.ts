@@ -321,6 +321,19 @@ test('the next call begins where the last one has had its picture, and not where
   await edit({ model });
   expect(asked()).toEqual(['v1/images/edits']);
 
+  const draw = () => generate('volc', { prompt: '客厅', imageDataURL: SOURCE });
+  answers = Array(4).fill({ status: 404 });
+  await draw();
+  expect(asked().map((url) => url.replace(/.*v3/, ''))).toEqual([
+    '/v1/images/edits',
+    '/images/edits',
+    '/v1/images/edits',
+    '/images/edits',
+    '/v1/chat/completions',
+  ]);
+  await draw();
+  expect(asked().map((url) => url.replace(/.*v3/, ''))).toEqual(['/v1/chat/completions']);
+
   localStorage.clear();
   answers = [WORDS];
   await expect(edit({ model })).rejects.toThrow('只返回了文字');

@@ -5,7 +5,7 @@ import type { Route } from './routes';
 /** Under it stands the way that has last given a picture, by the engine's id. */
 const ROUTE_PREFIX = 'vd_route_';
 
-/** The ways on which a model of an engine has answered without a picture, until the application closes. */
+/** The ways that lead a model of an engine nowhere, or to answers without a picture, until the application closes. */
 const fruitless = new Set<string>();
 
 export function rememberedRoute(engine: string): string | null {
