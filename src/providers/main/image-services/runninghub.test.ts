@@ -97,6 +97,12 @@ test.each<[what: string, trouble: Trouble, message: string]>([
   await expect(generateWithRunningHub({}, openWindow().work)).rejects.toThrow(message);
 });
 
+test('a generation that is not taken on tells why', async () => {
+  services.next(say({ errorCode: '1501', errorMessage: 'Too many requests' }));
+  const message = 'RunningHub 未返回任务编号：Too many requests';
+  await expect(generateWithRunningHub({}, openWindow().work)).rejects.toThrow(message);
+});
+
 test('an enlargement waits for a place in the queue, and passes over a question that fails', async () => {
   const full = say({ errorCode: 421, errorMessage: 'busy' });
   services.next(full, /ai-app/);

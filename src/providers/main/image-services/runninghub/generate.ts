@@ -6,7 +6,7 @@ import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText } from '../service-record';
 import { submit } from '../submit';
-import { type Access, type Answered, type JobDialect, requestsOf, upload } from './request';
+import { type Access, type Answered, type JobDialect, requestsOf, taskIdIn, upload } from './request';
 
 type Generate = ImageServiceRequests['runninghub:generate'];
 
@@ -41,8 +41,7 @@ export async function generateWithRunningHub(
     imageUrls,
   });
   const path = `/openapi/v2/seedream-v5-pro/${imageUrls ? 'image-to-image' : 'text-to-image'}`;
-  const taskId = firstText(await submit(ask(path, { content, limit: LIMIT, signal })), 'taskId');
-  if (!taskId) throw new Error('RunningHub 未返回任务编号');
+  const taskId = taskIdIn(await submit(ask(path, { content, limit: LIMIT, signal })));
   await ordered?.(taskId);
   return followGeneration(request, taskId, signal);
 }

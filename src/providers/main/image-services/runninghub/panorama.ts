@@ -7,7 +7,16 @@ import { fetchResult } from '../pictures';
 import { poll } from '../poll';
 import { firstText, recordIn } from '../service-record';
 import { submit } from '../submit';
-import { type Answered, type Ask, fileNameIn, type JobDialect, requestsOf, requireKey, upload } from './request';
+import {
+  type Answered,
+  type Ask,
+  fileNameIn,
+  type JobDialect,
+  requestsOf,
+  requireKey,
+  taskIdIn,
+  upload,
+} from './request';
 
 type Repair = ImageServiceRequests['runninghub:panorama-repair'];
 
@@ -51,8 +60,7 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
     usePersonalQueue: String(usePersonalQueue),
   });
   const path = `/openapi/v2/run/ai-app/${encodeURIComponent(appId)}`;
-  const taskId = firstText(await submit(ask(path, { content, limit: LIMIT, signal })), 'taskId');
-  if (!taskId) throw new Error('RunningHub 未返回任务编号');
+  const taskId = taskIdIn(await submit(ask(path, { content, limit: LIMIT, signal })));
   run.taskId = taskId;
 
   tell('running', '工作流运行中', { taskId });

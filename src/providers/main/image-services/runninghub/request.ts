@@ -56,6 +56,14 @@ export async function upload(
   return ask('/openapi/v2/media/upload/binary', { content, limit, signal });
 }
 
+/** The task that the service has taken on. Fails with its reason when there is none. */
+export function taskIdIn(submitted: Answered): string {
+  const taskId = firstText(submitted, 'taskId');
+  if (taskId) return taskId;
+  const reason = firstText(submitted, 'errorMessage', 'errorCode').slice(0, 180);
+  throw new Error(`RunningHub 未返回任务编号${reason && `：${reason}`}`);
+}
+
 /** What the service calls an uploaded file. */
 export function fileNameIn(uploaded: Answered): string {
   return firstText(uploaded, 'fileName', 'file_name');
