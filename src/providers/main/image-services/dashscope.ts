@@ -8,7 +8,7 @@ import { baseAddress } from './base-address';
 import { findAddresses, type Search } from './find-addresses';
 import { type Job, type JobKind, runJob } from './jobs';
 import { fetchResult, isPicture } from './pictures';
-import { poll, unlessBusy } from './poll';
+import { passing, poll } from './poll';
 import { firstText, readRecord, recordIn } from './service-record';
 import { submit } from './submit';
 
@@ -116,7 +116,8 @@ async function findResult(done: Answered, readTask: () => Promise<Answered>, sig
     if (url) return url;
     if (readings === 3) throw new Error(`阿里云任务已完成，但结果中没有图片链接${fieldNames(output)}`);
     await pause(700, signal);
-    task = (await unlessBusy(readTask())) ?? task;
+    const later = await readTask().catch(passing);
+    if (!(later instanceof Error)) task = later;
   }
 }
 

@@ -3,9 +3,11 @@ import { expect, test, vi } from 'vitest';
 import { cutShort, hangUp, refuse, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
 import type { PanoramaRequest, PanoramaWorkflow, UpscaleRequest } from '../../../contract/image-services';
 import type { Work } from '../../../desktop/main/seam';
+import { NoAnswer } from '../no-answer';
 import { openServices } from '../test-services';
 import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
 import { cancelJob, type JobKind } from './jobs';
+import { poll } from './poll';
 import { repairWithReplicate, replicateLamaJobs } from './replicate';
 import { repairWithRunningHub, runninghubPanoramaJobs } from './runninghub/panorama';
 import { openWindow } from './test-window';
@@ -132,6 +134,18 @@ test.each(JOBS)(
     expect(lost.message).toMatch(/任务编号/);
   },
 );
+
+test('who is offline for longer than a job may take still gets its result', async () => {
+  const offline = Array(30).fill(new NoAnswer('unreachable', '这台电脑没有联网'));
+  const ask = vi.fn(async () => {
+    const failure = offline.pop();
+    if (failure) throw failure;
+    return 'done';
+  });
+  expect(await poll({ every: 1000, limit: 10_000 }, ask, (answer) => answer)).toBe('done');
+  expect(await poll({ every: 1000, limit: 10_000 }, ask, () => undefined)).toBeNull();
+  expect(ask).toHaveBeenCalledTimes(41);
+});
 
 test('jobs without an id run side by side, however quickly they start', async () => {
   const { work } = openWindow();

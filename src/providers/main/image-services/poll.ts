@@ -5,6 +5,8 @@ import { leftAlone } from './submit';
 
 /** No question takes longer. What lies between two of them beyond that, the computer has slept. */
 const LONGEST_QUESTION = 60_000;
+/** While no server can be reached, the time counts so much less: nobody can know what the job is doing. */
+const OFFLINE = 10;
 
 interface Patience {
   /** So many milliseconds before each question. */
@@ -26,27 +28,22 @@ export async function poll<Answer, Result>(
   for (let left = limit; left > 0; ) {
     const begun = Date.now();
     await pause(every, signal);
-    const answer = await unlessBusy(ask());
-    const result = answer === undefined ? undefined : read(answer);
+    const answer = await ask().catch(passing);
+    const result = answer instanceof Error ? undefined : read(answer);
     if (result !== undefined) return result;
-    left -= Math.min(Math.max(every, Date.now() - begun), every + LONGEST_QUESTION);
+    const passed = Math.min(Math.max(every, Date.now() - begun), every + LONGEST_QUESTION);
+    left -= answer instanceof NoAnswer && answer.failure === 'unreachable' ? passed / OFFLINE : passed;
   }
   return null;
 }
 
 /**
- * The answer to a question about a job that is paid for. One that does not get through, or that the service has no time
- * for, is not the end of it: there is none then.
+ * A failure that is not the end of a job which is paid for: a question has not got through, or the service has no time for
+ * it. Fails with any other.
  */
-export async function unlessBusy<Answer>(question: Promise<Answer>): Promise<Answer | undefined> {
-  try {
-    return await question;
-  } catch (failure) {
-    if (failure instanceof NoAnswer || (failure instanceof Refusal && isPassing(failure.status))) return undefined;
-    throw failure instanceof Refusal ? leftAlone(failure) : failure;
-  }
-}
-
-function isPassing(status: number): boolean {
-  return status >= 500 || [408, 425, 429].includes(status);
+export function passing(failure: unknown): Error {
+  if (failure instanceof NoAnswer) return failure;
+  if (!(failure instanceof Refusal)) throw failure;
+  if (failure.status >= 500 || [408, 425, 429].includes(failure.status)) return failure;
+  throw leftAlone(failure);
 }
