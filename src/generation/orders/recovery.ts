@@ -11,6 +11,7 @@ import { lasting } from '../../shell/lasting-work';
 import { placeErrorCard, removeErrorCards, type Shot } from '../errors/error-cards';
 import { isErrorNode } from '../errors/error-node';
 import { startPendingVisual } from '../pending/pending-visuals';
+import { addCost } from '../runs/generation-log';
 import { collectPicture, forgetOrder, isAwaited, type Left, leftTwins, ordersFor } from './orders';
 
 /** Whatever a page or an application that has ended had ordered comes into its project when that is opened. */
@@ -42,6 +43,7 @@ async function recover(scope: ProjectScope, left: Left): Promise<void> {
     const added = await collectPicture(scope, left, () => ({ ...image, ...place() }));
     if (!added) throw new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
     removeErrorCards(({ vdOrderId }) => vdOrderId === id);
+    logMade(image.generationContext);
     say(`已取回上次生成的「${image.label ?? '图片'}」`);
   } catch (failure) {
     if (visual) await visual.fail(failure);
@@ -56,6 +58,12 @@ async function recover(scope: ProjectScope, left: Left): Promise<void> {
 function freePlace(box: Box): Point {
   const isTaken = nodes.some(({ sceneNode }) => sharedBox(fastVisualNodeRect(sceneNode), box));
   return isTaken ? findFreeNodePlacement(box, box.width, box.height) : { x: box.x, y: box.y };
+}
+
+/** The run that it belongs to has not come to its end. */
+function logMade(context: unknown): void {
+  const { engineId, model } = isRecord(context) ? context : {};
+  if (typeof engineId === 'string') addCost(engineId, 1, String(model ?? ''));
 }
 
 function shotOf(context: unknown): Shot | undefined {

@@ -13,13 +13,16 @@ export interface PendingPlace {
   line(): ComingLine | null;
   /** Somebody works on the result from now on. */
   activate(): void;
+  /** The result is there, and is being stored: on a slow disk, that is what is waited for. */
+  store(): void;
   /** Another second has passed. */
   tick(): void;
   close(): void;
 }
 
 /** Shows the place of a result that is made from a node. `which` is its number in the batch. */
-export function openPendingPlace({ vdId }: CanvasNode, at: Box, verb: string, which: string): PendingPlace {
+export function openPendingPlace({ vdId }: CanvasNode, at: Box, making: string, which: string): PendingPlace {
+  let verb = making;
   /** Null while it waits for its turn. */
   let seconds: number | null = null;
   const card = openPendingCard(at);
@@ -35,6 +38,9 @@ export function openPendingPlace({ vdId }: CanvasNode, at: Box, verb: string, wh
       return source ? { curve: curveBetween(seenRect(source), card.box()), isFlowing: seconds !== null } : null;
     },
     activate: () => seconds ?? count(0),
+    store() {
+      verb = '正在保存';
+    },
     tick() {
       if (seconds !== null) count(seconds + 1);
     },

@@ -15,6 +15,8 @@ import { resultSlot } from './slots';
 export interface PendingVisual {
   /** Its turn has come. */
   activate(): void;
+  /** The result has come, and is being stored. */
+  store(): void;
   /** Where the user wants the result: also after the place has been given up. */
   position(): Point;
   /** The result is there. */
@@ -42,6 +44,7 @@ interface Meta {
 
 const INERT: PendingVisual = {
   activate() {},
+  store() {},
   position: () => ({ x: 0, y: 0 }),
   stop() {},
   cancel() {},
@@ -89,6 +92,7 @@ export function startPendingVisual(
   let errorId = '';
   return {
     activate,
+    store: () => place?.store(),
     position() {
       const { x, y } = box();
       return { x, y };

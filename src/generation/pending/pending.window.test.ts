@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { afterMutation } from '../../canvas/engine/after-mutation';
@@ -63,6 +63,16 @@ test('what fails leaves a card in its place, unless nobody wants to know', async
   select(card ?? null);
   hands.press('Delete');
   expect(nodes.length).toBe(1);
+});
+
+test('on a slow disk, the user sees that the result is there', async () => {
+  const visual = startPendingVisual(source(), 0, 1, true, CARD);
+  visual.store();
+  await vi.waitFor(
+    () => expect(shown()).toEqual([expect.stringMatching(/^正在保存 · 第 1\/1 张 · 已等待 \ds$/)]),
+    3000,
+  );
+  visual.stop();
 });
 
 test('without a source there is nothing to be seen', async () => {

@@ -105,6 +105,7 @@ async function make(task: Task, { run, tally, capture, what }: Making): Promise<
     const added = await orderPicture(run.scope, ordered, async (delivery) => {
       const address = await task.ask(run.signal, delivery);
       answered = performance.now();
+      visual.store();
       return address;
     });
     visual.stop();
