@@ -1,4 +1,5 @@
 import Konva from 'konva';
+import type { Box } from '../../canvas/engine/view/boxes';
 import { buildCard, placeOf } from '../../canvas/nodes/cards/card';
 import { paintPieces } from '../../canvas/nodes/cards/painting';
 import { colorOf } from '../../canvas/nodes/cards/tones';
@@ -6,7 +7,7 @@ import { filled } from '../../canvas/nodes/record-fields';
 import { keepStored } from '../../canvas/nodes/stored-record';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { COMPARE_IMG_H, type CompareNode, comparedOf, compareFooterText, compareWidth } from './compare-node';
-import { comparedPicture, drawCovering } from './pictures';
+import { comparedPicture, drawCovering, type Side } from './pictures';
 
 const HANDLE = 14;
 
@@ -50,17 +51,8 @@ function drawPair(pen: CanvasRenderingContext2D, card: CompareNode): void {
   pen.beginPath();
   pen.roundRect(0, 0, box.width, box.height, 12);
   pen.clip();
-  const reference = comparedPicture(card, 'ref');
-  if (reference) drawCovering(pen, reference, box);
-  const generated = comparedPicture(card, 'gen');
-  if (generated) {
-    pen.save();
-    pen.beginPath();
-    pen.rect(0, 0, at, box.height);
-    pen.clip();
-    drawCovering(pen, generated, box);
-    pen.restore();
-  }
+  drawSide(pen, card, 'ref', { ...box, x: at, width: box.width - at });
+  drawSide(pen, card, 'gen', { ...box, width: at });
   pen.fillStyle = colorOf('accent');
   pen.fillRect(at - 1, 0, 2, box.height);
   pen.restore();
@@ -84,6 +76,22 @@ function drawPair(pen: CanvasRenderingContext2D, card: CompareNode): void {
     ],
     Math.hypot(a, b),
   );
+}
+
+/** One of the two pictures, as far as it is seen; or why there is none. */
+function drawSide(pen: CanvasRenderingContext2D, card: CompareNode, side: Side, seen: Box): void {
+  const { picture, missing } = comparedPicture(card, side);
+  pen.save();
+  pen.beginPath();
+  pen.rect(seen.x, seen.y, seen.width, seen.height);
+  pen.clip();
+  if (picture) drawCovering(pen, picture, { x: 0, y: 0, width: card.width(), height: COMPARE_IMG_H });
+  else if (missing) {
+    const { a, b } = pen.getTransform();
+    const line = { x: seen.x + 16, y: seen.height / 2 + 24, width: Math.max(0, seen.width - 32), height: 40 };
+    paintPieces(pen, [{ ...line, text: missing, tone: 'sub', align: 'center', lineHeight: 1.5 }], Math.hypot(a, b));
+  }
+  pen.restore();
 }
 
 function drawHandle(pen: CanvasRenderingContext2D, x: number, y: number): void {

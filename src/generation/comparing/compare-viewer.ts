@@ -1,14 +1,11 @@
 import './compare-viewer.css';
 import { html, nothing, render } from 'lit-html';
 import { followClear } from '../../canvas/engine/clearing';
-import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
-import { pictureAddress } from '../../canvas/engine/media/pictures';
 import { nodeIndex } from '../../canvas/engine/node-list';
-import { projectScope } from '../../canvas/engine/project-scope';
-import { say } from '../../canvas/engine/say';
 import { wheelNotches } from '../../canvas/engine/view/wheel';
+import { itemsOf, type LightboxItem, storedItem } from '../../canvas/nodes/lightbox/gallery';
+import { createPictureFrame } from '../../canvas/nodes/lightbox/picture-frame';
 import { createZooming, whileDragged } from '../../canvas/nodes/lightbox/zooming';
-import { failureText } from '../../contract/plain';
 import type { Command } from '../../shell/keys/commands';
 import { openLayer } from '../../shell/keys/layers';
 import { part } from '../../shell/page-elements';
@@ -24,41 +21,40 @@ followClear(closeComparePanel);
 
 /** Shows the two pictures of a card on each other, as large as the screen. */
 export async function openCompareNodeFullscreen(card: CompareNode): Promise<void> {
-  try {
-    if (!(await openCompareNodeFull(card))) return;
-    await setCompareFullscreen(true);
-    // Escape can be faster than the window.
-    if (!close) await setCompareFullscreen(false);
-  } catch (failure) {
-    say(`无法打开全屏对比：${failureText(failure)}`, true);
-  }
+  // Of a double click, the second one.
+  if (close) return;
+  openCompareNodeFull(card);
+  await setCompareFullscreen(true);
+  // Escape can be faster than the window.
+  if (!close) await setCompareFullscreen(false);
 }
 
 export function closeComparePanel(): void {
   close?.();
 }
 
-/** False when there is nothing to be opened any more. */
-async function openCompareNodeFull(card: CompareNode): Promise<boolean> {
-  const { refId, genId, refSrc, genSrc, refLabel, genLabel } = card.vdCompare;
-  const showing = projectScope()?.showing;
-  const [reference, generated] = await Promise.all([addressOf(refId, refSrc), addressOf(genId, genSrc)]);
-  // Another project, or of a double click the second one.
-  if (showing?.aborted || close) return false;
-  openViewer({ reference, generated, refLabel: refLabel || '参考图', genLabel: genLabel || '生成图' });
-  return true;
+function openCompareNodeFull({ vdCompare }: CompareNode): void {
+  const { refId, genId, refSrc, genSrc } = vdCompare;
+  const [refLabel, genLabel] = [vdCompare.refLabel || '参考图', vdCompare.genLabel || '生成图'];
+  openViewer({
+    reference: seenPicture(refId, refSrc, refLabel),
+    generated: seenPicture(genId, genSrc, genLabel),
+    refLabel,
+    genLabel,
+  });
 }
 
-/** The picture as its node shows it, or as it is stored when the node has gone. Empty without one. */
-async function addressOf(id: string, src: string): Promise<string> {
+/** The picture as its node shows it, or as it is stored when the node has gone. Null without one. */
+function seenPicture(id: string, src: string, label: string): LightboxItem | null {
   const node = nodeIndex.get(id)?.sceneNode;
-  const output = node && (await mediaOutputDataURL(node).catch(() => ''));
-  return output || (src && pictureAddress(projectScope()?.project.path ?? '', src));
+  const [shown] = node ? itemsOf(node) : [];
+  if (shown?.src) return { ...shown, label };
+  return src ? storedItem(src, label) : null;
 }
 
 interface Viewed {
-  reference: string;
-  generated: string;
+  reference: LightboxItem | null;
+  generated: LightboxItem | null;
   refLabel: string;
   genLabel: string;
 }
@@ -69,7 +65,13 @@ function openViewer({ reference, generated, refLabel, genLabel }: Viewed): void 
   const mask = document.createElement('div');
   Object.assign(mask, { id: 'compare-mask', role: 'dialog', ariaModal: 'true', ariaLabel: '对比', tabIndex: -1 });
   document.body.append(mask);
-  draw();
+  split(position);
+  for (const [id, picture] of [
+    ['compare-base', reference],
+    ['compare-top', generated],
+  ] as const) {
+    if (reference && picture) void createPictureFrame(part(id, HTMLElement)).show(picture);
+  }
 
   const zooming = reference
     ? createZooming(part('compare-zoom', HTMLElement), LEAST_ZOOM, (now) => {
@@ -81,6 +83,8 @@ function openViewer({ reference, generated, refLabel, genLabel }: Viewed): void 
   const commands: Command[] = [
     { id: 'closer', label: '放大', keys: ['+', '='], run: () => zooming?.step(1) },
     { id: 'farther', label: '缩小', keys: ['-'], run: () => zooming?.step(-1) },
+    { id: 'left', label: '左移', keys: ['ArrowLeft'], run: () => split(position - 1) },
+    { id: 'right', label: '右移', keys: ['ArrowRight'], run: () => split(position + 1) },
     { id: 'fit', label: '适应画面', keys: ['0'], run: reset },
   ];
   const takeAway = openLayer({ element: mask, kind: 'screen', close: leaveStep, commands });
@@ -91,8 +95,7 @@ function openViewer({ reference, generated, refLabel, genLabel }: Viewed): void 
     mask.remove();
     if (compareFullscreenActive()) void setCompareFullscreen(false);
   };
-  // The arrow keys move the line at once.
-  (reference ? part('compare-range', HTMLElement) : mask).focus();
+  mask.focus();
 
   /** Escape leaves full screen first, and then the viewer. */
   function leaveStep(): void {
@@ -126,12 +129,12 @@ function openViewer({ reference, generated, refLabel, genLabel }: Viewed): void 
 
   function pictures() {
     const second = html`
-      <img id="compare-top" src=${generated} alt=${genLabel} />
+      <div id="compare-top" class="lightbox-frame"></div>
       <div id="compare-divider"><span id="compare-handle">↔</span></div>
     `;
     return html`
       <div id="compare-stage" @pointerdown=${press} @wheel=${zoom} @dblclick=${toggleFullscreen}>
-        <div id="compare-zoom"><img id="compare-base" src=${reference} alt=${refLabel} />${generated ? second : nothing}</div>
+        <div id="compare-zoom"><div id="compare-base" class="lightbox-frame"></div>${generated ? second : nothing}</div>
       </div>
       <div id="compare-controls">
         <div class="compare-tabs">

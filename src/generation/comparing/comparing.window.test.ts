@@ -89,8 +89,10 @@ test('a result is called by its style, and is still compared when the other pict
   setSelection([before]);
   await userEvent.keyboard('{Delete}');
   if (card) nodeKind('compare')?.open?.(card);
-  const reference = await vi.waitFor(() => part('compare-base', HTMLImageElement));
-  expect(reference.src).toBe(pictureURL(600, 400, '#804020'));
+  await expect
+    .poll(() => document.querySelector<HTMLImageElement>('#compare-base img')?.src)
+    .toBe(pictureURL(600, 400, '#804020'));
+  expect(part('compare-mask', HTMLElement).style.getPropertyValue('--compare-pos')).toBe('50%');
   const line = part('compare-range', HTMLInputElement);
   line.value = '10';
   line.dispatchEvent(new InputEvent('input'));

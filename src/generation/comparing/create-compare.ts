@@ -1,19 +1,19 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
-import { loadImageElement } from '../../canvas/engine/media/pictures';
+import { getSourcePreviewImage } from '../../canvas/engine/media/runtimes';
 import { type CanvasNode, shownPicture } from '../../canvas/engine/node-kinds';
 import { nodes, rebuildNodeIndex } from '../../canvas/engine/node-list';
 import { requireProject } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { raise } from '../../canvas/engine/stacking';
-import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import { fastVisualNodeRect, sharedBox } from '../../canvas/engine/view/boxes';
 import { focusCanvasNode } from '../../canvas/engine/view/fitting';
+import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { select } from '../../canvas/nodes/selection/selection';
 import { randomBase36 } from '../../contract/ids';
 import { failureText } from '../../contract/plain';
 import { buildCompareGroup } from './compare-card';
-import { type CompareNode, isCompareNode } from './compare-node';
+import { COMPARE_IMG_H, COMPARE_W, type CompareNode, isCompareNode } from './compare-node';
 
 const GAP = 50;
 
@@ -40,7 +40,7 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
   const capture = beginCreationCapture();
   const { showing } = scope;
   try {
-    for (const node of [reference, generated]) await loadImageElement(await mediaOutputDataURL(node, 1024));
+    await Promise.all([refSrc, genSrc].map((src) => getSourcePreviewImage(src)));
   } catch (failure) {
     say(`对比节点创建失败：${failureText(failure, '图片无法读取')}`, true);
     return null;
@@ -48,11 +48,15 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
   if (showing.aborted) return null;
   const { x, y, width } = fastVisualNodeRect(generated);
   const [refLabel, genLabel] = [reference.vdLabel || '参考图', generated.vdLabel || '生成图'];
+  // Beside the second picture, unless something else lies there.
+  const beside = { x: x + width + GAP, y, width: COMPARE_W, height: COMPARE_IMG_H };
+  const isTaken = nodes.some(({ sceneNode }) => sharedBox(fastVisualNodeRect(sceneNode), beside));
+  const place = isTaken ? findFreeNodePlacement(beside, beside.width, beside.height) : beside;
   const card = buildCompareGroup({
     id: `cmp${Date.now()}${randomBase36(3)}`,
     type: 'compare',
-    x: Math.round(x + width + GAP),
-    y: Math.round(y),
+    x: Math.round(place.x),
+    y: Math.round(place.y),
     refSrc,
     genSrc,
     refLabel,

@@ -1,8 +1,11 @@
 import { mediaOutputCacheKey, mediaOutputDataURL } from '../../canvas/engine/media/outputs';
 import { loadImageElement, type Picture, pictureSize } from '../../canvas/engine/media/pictures';
-import { getDisplayImage } from '../../canvas/engine/media/runtimes';
+import { getSourcePreviewImage } from '../../canvas/engine/media/runtimes';
+import { mediaNodeTransform } from '../../canvas/engine/media/sources';
+import { shownPicture } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { redrawNodes } from '../../canvas/engine/scene/redrawing-nodes';
+import { reasonOf } from '../../canvas/engine/textures/failures';
 import type { Box } from '../../canvas/engine/view/boxes';
 import type { CompareNode } from './compare-node';
 
@@ -14,34 +17,48 @@ interface Held {
   /** What the picture was read from: another one is read when its node shows another. */
   from: string;
   picture?: Picture;
+  /** Why there is none. */
+  missing?: string;
 }
+
+/** A drive can be back soon: so many milliseconds later, a picture that could not be read is asked for again. */
+const AGAIN = 5000;
 
 const held = new WeakMap<CompareNode, Record<Side, Held>>();
 
 /** The picture of one side as its node shows it now. One that is not there yet is read, and the card drawn anew with it. */
-export function comparedPicture(card: CompareNode, side: Side): Picture | undefined {
+export function comparedPicture(card: CompareNode, side: Side): Pick<Held, 'picture' | 'missing'> {
   const sides = held.get(card) ?? { ref: { from: '' }, gen: { from: '' } };
   held.set(card, sides);
   const src = side === 'ref' ? card.vdCompare.refSrc : card.vdCompare.genSrc;
   const node = nodeIndex.get(side === 'ref' ? card.vdCompare.refId : card.vdCompare.genId)?.sceneNode;
+  const shownSrc = (node && shownPicture(node)) || src;
   const from = (node && mediaOutputCacheKey(node, SHARPEST)) || src;
   const before = sides[side];
-  if (before.from === from) return before.picture;
-  const reading: Held = { from, picture: before.picture };
+  if (before.from === from) return before;
+  const reading: Held = { ...before, from };
   sides[side] = reading;
-  void read().then(
-    (picture) => {
-      if (sides[side] !== reading) return;
-      reading.picture = picture;
-      if (card.getStage()) redrawNodes([card]);
-    },
-    (failure) => console.warn('[compare] a picture could not be read', failure),
-  );
-  return reading.picture;
+  const take = (picture?: Picture, missing?: string) => {
+    if (sides[side] !== reading) return;
+    const isNews = picture || reading.missing !== missing;
+    Object.assign(reading, { picture, missing });
+    if (isNews && card.getStage()) redrawNodes([card]);
+  };
+  void read().then(take, (failure) => {
+    console.warn('[compare] a picture could not be read', failure);
+    take(undefined, reasonOf(failure));
+    setTimeout(() => Object.assign(reading, { from: '' }), AGAIN);
+  });
+  return reading;
 
   async function read(): Promise<Picture> {
-    const output = node && (await mediaOutputDataURL(node, SHARPEST));
-    return output ? loadImageElement(output) : getDisplayImage(src, SHARPEST);
+    const { rotation, flipX, flipY } = mediaNodeTransform(node);
+    // What the canvas shows of it already is there at once.
+    const isTurned = rotation !== 0 || flipX || flipY;
+    const output = node && isTurned ? await mediaOutputDataURL(node, SHARPEST) : '';
+    const shown = output ? await loadImageElement(output) : await getSourcePreviewImage(shownSrc, SHARPEST);
+    if (!shown) throw new Error('there is none');
+    return shown;
   }
 }
 

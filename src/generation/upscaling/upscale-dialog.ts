@@ -1,4 +1,6 @@
-import { html } from 'lit-html';
+import './upscale-dialog.css';
+import { html, nothing } from 'lit-html';
+import { mediaNodeSizeForOutput } from '../../canvas/engine/media/outputs';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { say } from '../../canvas/engine/say';
 import { selection } from '../../canvas/engine/selection';
@@ -9,7 +11,7 @@ import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine'
 import { type Dialog, openDialog } from '../../shell/dialogs';
 import { choiceOf, settingRow } from '../../shell/settings/rows';
 import type { UpscaleEngine } from './enlarged';
-import { hdScaleLabel, RESOLUTIONS, type Resolution } from './resolutions';
+import { hdEdgePixels, hdScaleLabel, RESOLUTIONS, type Resolution } from './resolutions';
 import { runHdUpscale } from './run-upscale';
 
 const NAMES: Record<UpscaleEngine, string> = { topaz302: '302.AI Topaz', runninghub: 'RunningHub' };
@@ -43,6 +45,12 @@ export function openHdUpscale(): void {
   const hasKey = () => !!loadConfigs()[engineId]?.apiKey?.trim();
   const state = () =>
     hasKey() ? `${NAMES[engineId]} 已配置` : `尚未配置 ${NAMES[engineId]} API Key，请先到“设置 > 引擎”填写`;
+  /** Those that the service would only make smaller. */
+  const large = () =>
+    sources.filter((source) => {
+      const { w, h } = mediaNodeSizeForOutput(source);
+      return Math.min(w, h) >= hdEdgePixels(resolution);
+    }).length;
   const choose = (change: () => void) => {
     change();
     status = '';
@@ -69,6 +77,7 @@ export function openHdUpscale(): void {
       )}
     </div>
     <p id="hd-upscale-note">1×=短边1024 · 2×=短边2048 · 4×=短边4096；按原图比例输出，实际倍数随原图短边变化。将处理 ${sources.length} 张。</p>
+    ${large() ? html`<p class="warning">其中 ${large()} 张的短边已有 ${hdEdgePixels(resolution)} 或更多，选这一档不会变大。</p>` : nothing}
     <p id="hd-upscale-status" class="status-line" role="status">${status || state()}</p>
     <footer>
       <button

@@ -11,7 +11,8 @@ export function showFailure(node: CanvasNode, failure: unknown): void {
   if (nodeKind(node.vdType)?.element?.(node) !== sign) showTexture(node, sign, 'placeholder');
 }
 
-function reasonOf(failure: unknown): string {
+/** Why a picture cannot be shown, in a few words for its card. */
+export function reasonOf(failure: unknown): string {
   if (isMissing(failure)) return '找不到图片文件，可能已被移动或删除';
   return isTooLarge(failure) ? '图片过大，无法显示' : '图片无法解码，可能已损坏';
 }

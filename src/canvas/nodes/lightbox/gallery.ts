@@ -49,6 +49,23 @@ export function itemsOf(node: CanvasNode): LightboxItem[] {
   }));
 }
 
+/** The picture of a node that has gone. */
+export function storedItem(src: string, label: string): LightboxItem {
+  const turned = { rotation: 0, flipX: false, flipY: false };
+  return {
+    key: src,
+    nodeId: '',
+    resultIndex: undefined,
+    src,
+    label,
+    detail: '',
+    room: '',
+    isFinal: false,
+    turned,
+    size: undefined,
+  };
+}
+
 /** How large the picture is as it is seen: "4000×3000 px". Empty while nobody knows. */
 export function sizeText({ size, turned }: LightboxItem): string {
   if (!size) return '';
