@@ -12,6 +12,9 @@ export interface Line {
 const MOST_TEXTS = 4000;
 const MOST_LETTERS = 20_000;
 
+/** No card has room for more of one text. The rest of a whole file that was pasted into a note is not even looked at. */
+const MOST_SEEN = 10_000;
+
 /** By the text, then by the room and the type: to break a text anew takes longer than to draw it. */
 const lines = new Map<string, Map<string, Line[]>>();
 const widths = new Map<string, Map<string, number>>();
@@ -30,7 +33,7 @@ export function typeset(words: Words): Line[] {
   const key = `${font} ${width} ${most}`;
   const set =
     known.get(key) ??
-    linesOf(text, width, letterWidths(font), most).map((line) => ({
+    linesOf(text.slice(0, MOST_SEEN), width, letterWidths(font), most).map((line) => ({
       text: line,
       width: measure(line.trimEnd(), font),
     }));

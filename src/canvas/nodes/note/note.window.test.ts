@@ -7,7 +7,7 @@ import { historyDepth, redo, undo } from '../../engine/history/history';
 import { nodes } from '../../engine/node-list';
 import { changeProject } from '../../engine/project-scope';
 import { selection } from '../../engine/selection';
-import { mount } from '../../engine/stage';
+import { layers, mount } from '../../engine/stage';
 import { setView } from '../../engine/view/view';
 import { clickOn, pointOf, textsOn } from '../cards/test-cards';
 import { createImageNode } from '../image/image-node';
@@ -136,6 +136,14 @@ test.each([
   const shown = textsOn(put({ noteKind: 'todo', text }));
   expect(shown.filter((each) => each.startsWith('第'))).toHaveLength(rows);
   expect(shown.includes('还有更多待办，双击查看全部')).toBe(hasMore);
+});
+
+test('of a whole file that was pasted into a note, only what can be seen is set', () => {
+  const measured = vi.spyOn(CanvasRenderingContext2D.prototype, 'measureText');
+  put({ text: 'iVBORw0KGgo'.repeat(100_000) });
+  layers().main.draw();
+  expect(Math.max(...measured.mock.calls.map(([text]) => text.length))).toBeLessThan(20_000);
+  measured.mockRestore();
 });
 
 test('the editor opens in the window with the keys, and is left without a change', async () => {
