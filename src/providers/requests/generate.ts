@@ -82,5 +82,6 @@ async function makeInJob(prepared: PreparedImageRequest, { signal, delivery }: G
 function failedJob(failure: unknown): never {
   const message = failureText(failure);
   const [, status = 0] = /HTTP (\d{3})/.exec(message) ?? [];
-  throw new EngineError(refusalOf(Number(status), message), message, /等待超过|可能已计费/.test(message));
+  const kind = /queue|并发/i.test(message) ? 'busy' : refusalOf(Number(status), message);
+  throw new EngineError(kind, message, /等待超过|可能已计费/.test(message));
 }

@@ -384,6 +384,9 @@ test('RunningHub names the picture that its job has made', async () => {
     desktop.answers['runninghub:generate'] = () => Promise.reject(new Error(message));
     await expect(draw({})).rejects.toMatchObject({ mayBeBilled: true });
   }
+  desktop.answers['runninghub:generate'] = () =>
+    Promise.reject(new Error('RunningHub 未返回任务编号：TASK_QUEUE_MAXED'));
+  await expect(draw({})).rejects.toMatchObject({ failure: 'busy', mayBeBilled: false });
 });
 
 test('a cancelled call ends at once, and the service is left', async () => {
