@@ -1,7 +1,7 @@
 import './input-frames.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
-import { resolveMediaThumbDataURL } from '../../canvas/engine/media/previews';
+import { turnedMediaThumbDataURL } from '../../canvas/engine/media/previews';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { choosePictures } from '../../canvas/nodes/import/choosing';
@@ -159,7 +159,7 @@ function selectSource(event: Event, id: string): void {
 function previewOf(source: CanvasNode): TemplateResult {
   // The same promise for the same picture: it is not taken away while the panel is drawn anew.
   return html`
-    <img data-preview-id=${source.vdId} src=${until(resolveMediaThumbDataURL(source, EDGE), nothing)} alt="" />
+    <img data-preview-id=${source.vdId} src=${until(turnedMediaThumbDataURL(source, EDGE), nothing)} alt="" />
     <small>${source.vdLabel || '已连接'}</small>
   `;
 }

@@ -14,7 +14,13 @@ import {
   transformedMediaPreviewDataURL,
 } from './outputs';
 import { loadDataURLImage, type Picture, placeholderPicture } from './pictures';
-import { cardPreviewDataURL, displayThumbDataURL, resolveMediaThumbDataURL, thumbDataURLFromElement } from './previews';
+import {
+  cardPreviewDataURL,
+  displayThumbDataURL,
+  resolveMediaThumbDataURL,
+  thumbDataURLFromElement,
+  turnedMediaThumbDataURL,
+} from './previews';
 import { colorAt, dataURLOf, photographFile } from './test-photographs';
 
 openTestCanvas();
@@ -123,6 +129,8 @@ test('a placeholder never stands for a picture that cannot be read', async () =>
   clearMediaOutputCache();
   expect(await seen(await mediaOutputDataURL(shown))).toBe('png 512×384 g r b b');
   expect(await seen(await resolveMediaThumbDataURL(shown))).toBe('jpeg 96×72 g r b b');
+  shown.rotation(90);
+  expect(await seen(await turnedMediaThumbDataURL(shown))).toBe('jpeg 72×96 b g b r');
   expect(await seen(displayThumbDataURL(shown))).toBe('jpeg 512×384 g r b b');
 });
 

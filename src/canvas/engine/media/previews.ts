@@ -1,10 +1,12 @@
 import Konva from 'konva';
 import { type CanvasNode, nodeKind } from '../node-kinds';
+import { bake } from './decoding/baking';
 import { isPicture, type Picture, pictureSize } from './pictures';
 import { getSourcePreviewImage } from './runtimes';
-import { mediaNodeSource, mediaSourceToken } from './sources';
+import { mediaNodeSource, mediaNodeTransform, mediaSourceToken, mediaTransformToken } from './sources';
 
 const QUALITY = 0.72;
+const THUMB_QUALITY = 0.76;
 
 /** Small pictures by source and size, for as long as the page lives: a source never changes what it shows. */
 const resolvedThumbCache = new Map<string, Promise<string>>();
@@ -42,25 +44,47 @@ export function cardPreviewDataURL(card: CanvasNode, edge = 96): string {
 
 /** A small JPEG of a node's picture, from wherever it can be had; empty when there is none. */
 export function resolveMediaThumbDataURL(node: CanvasNode | null | undefined, edge = 96): Promise<string> {
+  return resolveThumb(node, edge, async (picture) => thumbDataURLFromElement(picture, edge, THUMB_QUALITY));
+}
+
+/** The same, turned and mirrored as the canvas shows it, and as it leaves the canvas. */
+export function turnedMediaThumbDataURL(node: CanvasNode | null | undefined, edge = 96): Promise<string> {
+  const look = { ...mediaNodeTransform(node), maxEdge: edge };
+  if (!look.rotation && !look.flipX && !look.flipY) return resolveMediaThumbDataURL(node, edge);
+  const turn = (picture: Picture) =>
+    bake(picture, pictureSize(picture), {
+      ...look,
+      type: 'image/jpeg',
+      quality: THUMB_QUALITY,
+      background: '#ffffff',
+    });
+  return resolveThumb(node, edge, turn, mediaTransformToken(node));
+}
+
+function resolveThumb(
+  node: CanvasNode | null | undefined,
+  edge: number,
+  draw: (picture: Picture) => Promise<string>,
+  look = '',
+): Promise<string> {
   if (!node) return Promise.resolve('');
   const source = mediaNodeSource(node);
-  const key = `${source ? mediaSourceToken(source) : node.vdId}|${edge}`;
+  const key = [source ? mediaSourceToken(source) : node.vdId, edge, look].join('|');
   const known = resolvedThumbCache.get(key);
   if (known) return known;
-  const thumb = makeThumb(node, source, edge);
+  const thumb = pictureFor(node, source, edge).then((picture) => (picture ? draw(picture) : ''));
   resolvedThumbCache.set(key, thumb);
   // The next one who asks finds it made, or tries again.
   void thumb.then((made) => made || resolvedThumbCache.delete(key));
   return thumb;
 }
 
-async function makeThumb(node: CanvasNode, source: string, edge: number): Promise<string> {
+async function pictureFor(node: CanvasNode, source: string, edge: number): Promise<Picture | null> {
   const picture = await getSourcePreviewImage(source, edge).catch((failure) => {
     console.warn('[images] a picture cannot be read', failure);
     return null;
   });
-  const shown = picture ?? ownPicture(nodeKind(node.vdType)?.element?.(node));
-  return shown ? thumbDataURLFromElement(shown, edge, 0.76) : '';
+  return picture ?? ownPicture(nodeKind(node.vdType)?.element?.(node));
 }
 
 /** What is shown, unless it only stands in for a picture. */

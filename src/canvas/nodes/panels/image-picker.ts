@@ -5,7 +5,7 @@ import { walkWithArrows } from '../../../shell/chrome/walk-with-arrows';
 import { openDialog } from '../../../shell/dialogs';
 import { icon } from '../../../shell/icons';
 import { afterMutation } from '../../engine/after-mutation';
-import { resolveMediaThumbDataURL } from '../../engine/media/previews';
+import { turnedMediaThumbDataURL } from '../../engine/media/previews';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { type NodeEntry, nodeIndex, nodes } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
@@ -82,7 +82,7 @@ function showThumbs(list: HTMLElement | null): IntersectionObserver {
 }
 
 async function showThumb(tile: HTMLElement): Promise<void> {
-  const thumb = await resolveMediaThumbDataURL(nodeIndex.get(tile.dataset.id ?? '')?.sceneNode, EDGE).catch(() => '');
+  const thumb = await turnedMediaThumbDataURL(nodeIndex.get(tile.dataset.id ?? '')?.sceneNode, EDGE).catch(() => '');
   const picture = tile.querySelector('img');
   if (thumb && picture) picture.src = thumb;
   else tile.title = '缩略图不可用';
