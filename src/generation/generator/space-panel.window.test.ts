@@ -195,3 +195,13 @@ test('cameras are taken away one by one, and change places with the style refere
   await undo();
   expect(inputs()).toEqual(before);
 });
+
+test('an engine that has been set up meanwhile is offered as such', async () => {
+  const engines = list('模型商');
+  const notes = () => [...engines.element().querySelectorAll('option small')].map(({ textContent }) => textContent);
+  const before = notes().length;
+  saveConfig('runninghub', { apiKey: 'any' });
+  engines.element().focus();
+  await panelsDrawn();
+  expect(notes().length).toBe(before - 1);
+});

@@ -96,6 +96,8 @@ function openPanel(node: CanvasNode): OpenPanel {
   const panel = { node, element, ports };
   bindPresses(panel);
   bindKeys(panel);
+  // What has been set up elsewhere meanwhile, such as an engine, is offered as soon as the user works here.
+  element.addEventListener('focusin', () => invalidatePersistentPanels([panel.node]));
   persistentNodePanels.set(node.vdId, panel);
   layer.append(element);
   return panel;
