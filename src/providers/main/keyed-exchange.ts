@@ -19,6 +19,16 @@ export function keyFor({ engine, apiKey }: KeyOwner): string {
 }
 
 /**
+ * The key for all requests of a job, which all go to one server: the user may change the engine's settings meanwhile.
+ * Fails where the stored key may not go.
+ */
+export function keyForJob(owner: KeyOwner, home: string): string {
+  const address = new URL(home);
+  if (!isNamed(owner.apiKey) && !isOwnServer(owner.engine, address)) refuse(address);
+  return keyFor(owner);
+}
+
+/**
  * A request with the user's key. In what comes back no key of this run is left, however the server has put it there.
  */
 export async function exchangeWithKey(request: KeyedExchange): Promise<Answer> {

@@ -1,7 +1,7 @@
 import type { ImageServiceRequests } from '../../../contract/image-services';
 import { failureText } from '../../../contract/plain';
 import type { Work } from '../../../desktop/main/seam';
-import { exchangeWithKey, type KeyedExchange, keyFor } from '../keyed-exchange';
+import { exchangeWithKey, type KeyedExchange, keyFor, keyForJob } from '../keyed-exchange';
 import { pause } from '../pause';
 import { jsonContent } from '../request-content';
 import { baseAddress } from './base-address';
@@ -50,10 +50,9 @@ export async function repairWithDashScope(request: Repair['payload'], work: Work
   if (message) return { ok: false, message };
   try {
     const root = bailianApiBase(request.baseURL);
-    const ask: Ask = async (path, more) => {
-      const { apiKey } = request;
-      return readRecord(await exchangeWithKey({ engine: ENGINE, apiKey, url: root + path, ...more }), DIALECT);
-    };
+    const apiKey = keyForJob({ engine: ENGINE, apiKey: request.apiKey }, root);
+    const ask: Ask = async (path, more) =>
+      readRecord(await exchangeWithKey({ engine: ENGINE, apiKey, url: root + path, ...more }), DIALECT);
     return await runJob(bailianPanoramaJobs, request, work, (job) => repair(request, job, ask));
   } catch (failure) {
     return { ok: false, message: failureText(failure) };

@@ -1,8 +1,9 @@
 import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
-import { cutShort, hangUp, refuse, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
+import { cutShort, hangUp, refuse, send, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
 import type { PanoramaRequest, PanoramaWorkflow, UpscaleRequest } from '../../../contract/image-services';
 import type { Work } from '../../../desktop/main/seam';
+import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { NoAnswer } from '../no-answer';
 import { openServices } from '../test-services';
 import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
@@ -67,6 +68,15 @@ test.each(JOBS)('%s: a job answers its picture, and tells how far it is', async 
   const keys = services.requests.map(({ path, key }) => (path.startsWith('/pictures/') ? `picture ${key}` : key));
   expect(new Set(keys)).toEqual(new Set([KEY, 'picture ']));
   expect(kind.runs.size).toBe(0);
+});
+
+test.each(JOBS)('%s: a job goes on with the key that it began with', async (...[, run, , more]) => {
+  const forgetKeys: Trouble = (exchange) => {
+    saveEngineConfigs({});
+    return send(exchange);
+  };
+  services.next(forgetKeys, QUESTION);
+  expect(await run({ ...pictures(), ...more }, openWindow().work)).toMatchObject({ ok: true });
 });
 
 test.each(JOBS)(

@@ -4,7 +4,7 @@ import { failureText } from '../../../contract/plain';
 import type { Work } from '../../../desktop/main/seam';
 import { admitPicture } from '../addresses';
 import type { OrderedJob } from '../deliveries';
-import { exchangeWithKey, type KeyedExchange, keyFor, withKey } from '../keyed-exchange';
+import { exchangeWithKey, type KeyedExchange, keyFor, keyForJob, withKey } from '../keyed-exchange';
 import { type Content, formContent, jsonContent } from '../request-content';
 import { download } from '../service-picture';
 import { baseAddress } from './base-address';
@@ -63,15 +63,19 @@ export async function upscaleWithTopaz(
     return { ok: false, message: failureText(failure) };
   }
   return runJob(topaz302Jobs, request, work, async (job) => {
-    const { taskId, image } = await order(request, job, root);
+    const apiKey = keyForJob({ engine: ENGINE, apiKey: request.apiKey }, root);
+    const { taskId, image } = await order({ ...request, apiKey }, job, root);
     await work.ordered?.(taskId);
-    return follow(request.apiKey, job, root, { taskId, image });
+    return follow(apiKey, job, root, { taskId, image });
   });
 }
 
 /** Waits for the result of a job that was ordered before the application ended. */
 export async function followTopaz({ baseURL, taskId }: OrderedJob, work: Work<never>): Promise<Upscale['answer']> {
-  return runJob(topaz302Jobs, {}, work, (job) => follow(undefined, job, topaz302ApiBase(baseURL), { taskId }));
+  return runJob(topaz302Jobs, {}, work, async (job) => {
+    const root = topaz302ApiBase(baseURL);
+    return follow(keyForJob({ engine: ENGINE }, root), job, root, { taskId });
+  });
 }
 
 interface Task {
@@ -99,7 +103,7 @@ async function order(request: Upscale['payload'], { signal, tell }: Job, root: s
   return { taskId, image };
 }
 
-async function follow(apiKey: string | undefined, { signal, tell }: Job, root: string, { taskId, image }: Task) {
+async function follow(apiKey: string, { signal, tell }: Job, root: string, { taskId, image }: Task) {
   tell('running', 'Topaz 任务运行中');
   const task = encodeURIComponent(taskId);
   const found = await poll(
@@ -136,7 +140,7 @@ function resultIn(state: Record<string, unknown>, uploaded?: string): string | u
 }
 
 /** The service also hands out a result itself: the picture, or its address. */
-async function askForResult(url: string, signal: AbortSignal, apiKey?: string): Promise<string> {
+async function askForResult(url: string, signal: AbortSignal, apiKey: string): Promise<string> {
   const admit = withKey({ engine: ENGINE, apiKey }, url, admitPicture);
   const { status, body } = await download({ url, signal, limit: LIMIT, admit });
   if (status < 300 && imageTypeOf(body)) return toDataURL(body);

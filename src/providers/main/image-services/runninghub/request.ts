@@ -23,10 +23,12 @@ export interface JobDialect {
 
 export type Ask = (path: string, request: Pick<KeyedExchange, 'content' | 'limit' | 'signal'>) => Promise<Answered>;
 
-export function requireKey(apiKey?: string): KeyOwner {
-  const owner = { engine: 'runninghub', apiKey };
-  if (!keyFor(owner)) throw new Error('请先在引擎设置中填写 RunningHub API Key');
-  return owner;
+/** A job goes on with the key that it began with, whatever the user changes in the meantime. */
+export function requireKey(named?: string): KeyOwner {
+  const engine = 'runninghub';
+  const apiKey = keyFor({ engine, apiKey: named });
+  if (!apiKey) throw new Error('请先在引擎设置中填写 RunningHub API Key');
+  return { engine, apiKey };
 }
 
 /** Sends the requests of a job; whatever goes wrong fails with a sentence for the user. */
