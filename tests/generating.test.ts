@@ -1,13 +1,11 @@
-import { mkdtempSync, readdirSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { expect, onTestFinished, test } from 'vitest';
-import { startServices } from '../dev/services/index.js';
+import { expect, test } from 'vitest';
 import type { mediaOutputDataURL } from '../src/canvas/engine/media/outputs';
 import type { importDataURLs } from '../src/canvas/nodes/import/import';
 import type { VDProviders } from '../src/page/engine-objects';
-import { photograph, startStudio } from './driver';
+import { openOffice, photograph } from './driver';
 
 interface StudioWindow {
   VDProviders: typeof VDProviders;
@@ -19,14 +17,8 @@ interface StudioWindow {
 }
 
 test('a photograph goes to each engine, and what it makes lies on the canvas and in the project', async () => {
-  const services = await startServices();
-  onTestFinished(() => services.stop());
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
-  const studio = await startStudio({ web: services.address });
+  const { studio, services, folder, project } = await openOffice();
   const { page } = studio;
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('样板间', folder);
   await studio.dropPictures([await photograph(folder, '客厅.jpg', { width: 3000, height: 2000 })]);
   await page.getByText('1 个对象').waitFor();
   await page.keyboard.press('Control+k');
@@ -45,7 +37,7 @@ test('a photograph goes to each engine, and what it makes lies on the canvas and
   });
   await page.getByText('5 个对象').waitFor();
 
-  const content = join(folder, '样板间', 'Content');
+  const content = join(project, 'Content');
   const stored = readdirSync(content).filter((name) => name.endsWith('.png'));
   const sizes = await Promise.all(stored.map((name) => sharp(join(content, name)).metadata()));
   expect(sizes.map(({ width, height }) => `${width}×${height}`).sort()).toEqual([

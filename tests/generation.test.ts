@@ -1,31 +1,23 @@
 import { createHash } from 'node:crypto';
-import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import sharp from 'sharp';
-import { expect, onTestFinished, test } from 'vitest';
-import { type Services, startServices } from '../dev/services/index.js';
+import { expect, test } from 'vitest';
 import type { captureSelectionTemplate } from '../src/canvas/nodes/copies/templates';
-import { type Studio, startStudio } from './driver';
+import { type Office, openOffice, type Studio, startStudio } from './driver';
 
 interface StudioWindow {
   VDCanvas: { captureSelectionTemplate: typeof captureSelectionTemplate };
 }
 
 /** A project with two photographs of rooms, connected with a generator that makes two pictures of each. */
-async function readyStudio(): Promise<{ studio: Studio; services: Services; project: string }> {
-  const services = await startServices();
-  onTestFinished(() => services.stop());
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
-  const studio = await startStudio({ web: services.address });
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('样板间', folder);
-  await studio.setUpEngine();
-  await studio.connectRooms(folder);
-  await studio.choosePictures(2);
-  return { studio, services, project: join(folder, '样板间') };
+async function readyStudio(): Promise<Office> {
+  const office = await openOffice();
+  await office.studio.setUpEngine();
+  await office.studio.connectRooms(office.folder);
+  await office.studio.choosePictures(2);
+  return office;
 }
 
 const hash = (picture: Buffer) => createHash('sha256').update(picture).digest('hex');

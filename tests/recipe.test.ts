@@ -1,29 +1,17 @@
-import { mkdtempSync, readdirSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
-import { startServices } from '../dev/services/index.js';
-import type { VDProviders } from '../src/page/engine-objects';
-import { photograph, startStudio } from './driver';
+import { expect, test } from 'vitest';
+import { openOffice, photograph } from './driver';
 
 test('two photographs are made anew by one recipe, with the drawer beside them', async () => {
-  const services = await startServices();
-  onTestFinished(() => services.stop());
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
-  const studio = await startStudio({ web: services.address });
+  const { studio, services, folder, project } = await openOffice();
   const { page } = studio;
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('样板间', folder);
   await studio.dropPictures([
     await photograph(folder, '客厅.jpg'),
     await photograph(folder, '卧室.jpg', { color: '#a0522d' }),
   ]);
   await page.getByText('2 个对象').waitFor();
-  await page.evaluate(() => {
-    const { VDProviders: engines } = window as unknown as { VDProviders: typeof VDProviders };
-    engines.saveConfig('dazevi', { apiKey: 'any-key', baseURL: 'https://relay.example' });
-  });
+  await studio.setUpEngine();
   await page.keyboard.press('Control+a');
   await studio.pressRail('配方生成');
 
@@ -42,7 +30,7 @@ test('two photographs are made anew by one recipe, with the drawer beside them',
   await page.getByRole('button', { name: '再点一次确认生成 2 张' }).click();
   await page.getByText('全部 2 张图生成完毕').waitFor();
   await page.getByText('4 个对象').waitFor();
-  expect(readdirSync(join(folder, '样板间', 'Content')).filter((name) => /\.(png|jpg)$/.test(name)).length).toBe(4);
+  expect(readdirSync(join(project, 'Content')).filter((name) => /\.(png|jpg)$/.test(name)).length).toBe(4);
   const asked = services.requests.filter(({ method, path }) => method === 'POST' && path.includes('edits'));
   expect(asked.length).toBe(2);
 

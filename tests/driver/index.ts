@@ -1,4 +1,8 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
+import { type Services, startServices } from '../../dev/services/index.js';
 import { removeUserData } from './run-application';
 import { openStudio, type Studio, type StudioOptions } from './studio';
 
@@ -19,4 +23,25 @@ export async function startStudio(options: StudioOptions = {}): Promise<Studio> 
     if (studio.errors.length > 0) throw new Error(`Meanwhile, in the application:\n${studio.errors.join('\n')}`);
   });
   return studio;
+}
+
+/** What a test of pictures begins with. */
+export interface Office {
+  studio: Studio;
+  services: Services;
+  /** Where the user keeps files, and the open project below it. */
+  folder: string;
+  project: string;
+}
+
+/** The application on its very first day, with an open project and the AI services of this machine. */
+export async function openOffice(): Promise<Office> {
+  const services = await startServices();
+  onTestFinished(() => services.stop());
+  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
+  const studio = await startStudio({ web: services.address });
+  await studio.acceptAgreement();
+  await studio.register();
+  await studio.createProject('样板间', folder);
+  return { studio, services, folder, project: join(folder, '样板间') };
 }
