@@ -42,6 +42,9 @@ test('a new plan follows its project, until a style or a palette is chosen', asy
   const detail = () => panelElement().querySelector('.ni-detail')?.textContent;
   expect([pressed(), detail()]).toEqual([['彩平图'], '彩平图 · 跟随项目风格']);
   expect(slider('鸟瞰俯角').element()).toHaveProperty('disabled', true);
+  await expect.element(button('生成 彩平图')).toBeVisible();
+  await connectPictures(node, 3);
+  await expect.element(button('生成 彩平图 · 共 3 张')).toBeVisible();
   await button(/^奶油原木/).click();
   await panelsDrawn();
   expect([pressed(), node.vdParams.planFollowProject]).toEqual([['彩平图', '扁平建筑图', '奶油原木'], false]);

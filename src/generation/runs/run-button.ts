@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import type { GeneratorNode } from '../generator/generator-node';
@@ -21,16 +21,14 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
     if (isBusy) cancelGeneratorById(node.vdId);
     else void guarded(() => runGeneratorNode(node));
   };
-  const { count, words } = whatItMakes(node);
   return html`
     <button
       class=${isBusy ? 'button' : 'button primary'}
       type="button"
-      title=${label && !isBusy ? `共 ${count} 张` : nothing}
       @click=${press}
       @keydown=${onlyOnce}
     >
-      ${isBusy ? '取消生成' : html`${icon('generate', 15)}${label ?? words}`}
+      ${isBusy ? '取消生成' : html`${icon('generate', 15)}${whatItMakes(node, label)}`}
     </button>
   `;
 }
@@ -40,11 +38,13 @@ function onlyOnce(event: KeyboardEvent): void {
   if (event.repeat && event.key === 'Enter') event.preventDefault();
 }
 
-function whatItMakes(node: GeneratorNode) {
+/** Several pictures are never made unannounced: each is paid for. */
+function whatItMakes(node: GeneratorNode, label?: string): string {
   const params = effectiveGeneratorParams(node);
   const mode = normalizeDesignMode(params.designMode);
   const isVisual = mode === DESIGN_MODE_VISUAL;
   const isAlone = isVisual || node.vdTextOnly;
   const count = batchOf(params) * (isAlone ? 1 : Math.max(1, structureInputs(node, mode).nodes.length));
-  return { count, words: `生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}` };
+  if (!label) return `生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}`;
+  return count > 1 ? `${label} · 共 ${count} 张` : label;
 }
