@@ -12,6 +12,8 @@ import type { ServiceCall } from '../contract/services';
 import { isErrorNode } from '../generation/errors/error-node';
 import { retryErrorNode } from '../generation/errors/retry';
 import { isGeneratorNode } from '../generation/generator/generator-node';
+import { rerollGeneratedImage } from '../generation/reroll/reroll';
+import { generationResultContext } from '../generation/results/generation-context';
 import { cancelGeneratorById } from '../generation/runs/active-runs';
 import { runGeneratorNode } from '../generation/runs/run-generator';
 import { startGeneration } from '../generation/start';
@@ -138,6 +140,11 @@ const EVENTS: Record<string, (work: Work, by: number) => unknown> = {
     const card = nodes.map(({ sceneNode }) => sceneNode).find(isErrorNode);
     if (card) void retryErrorNode(card);
   },
+  'make anew'(_, by) {
+    const results = nodes.map(({ sceneNode }) => sceneNode).filter((node) => generationResultContext(node));
+    const result = results[by % results.length];
+    if (result) void rerollGeneratedImage(result);
+  },
   /** The user is kept from it while a run goes on, and still it can happen. */
   async 'another project'(work, by) {
     [work.open, work.other] = [work.other, work.open];
@@ -176,6 +183,7 @@ test('whatever happens during runs, each picture that a service delivers comes i
       await rest(project);
       await saveCanvasNow();
       expect(await disk.read(project)).toEqual(clonePlain(serialize()));
+      expect(new Set(nodes.map(({ id }) => id)).size).toBe(nodes.length);
     }
     for (const [address, projectId] of delivered) {
       const project = projects.find(({ id }) => id === projectId);
