@@ -1,7 +1,7 @@
 import { logBoot } from '../../../shell/boot-log';
 import { historyMoment, pushUndoCommand } from '../../engine/history/history';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { nodes } from '../../engine/node-list';
+import { nodeIndex, nodes } from '../../engine/node-list';
 import { type NodeReferences, nodeReferences } from '../../engine/node-references';
 import { type ProjectScope, projectScope } from '../../engine/project-scope';
 import { disconnect, graphStore, reconnect } from '../../graph/open-graph';
@@ -11,8 +11,8 @@ import { presenceOf } from './detached';
 /** An operation that makes nodes or edges, from its beginning until it is one undo step. */
 export interface CreationCapture {
   readonly scope: ProjectScope | null;
-  /** The nodes and edges that were there before, by id. */
-  readonly present: { nodes: ReadonlySet<string>; edges: ReadonlySet<string> };
+  /** The nodes and edges that were there before, by id; with each node, what it was made from. */
+  readonly present: { nodes: ReadonlyMap<string, string | undefined>; edges: ReadonlySet<string> };
   readonly references: NodeReferences;
   /** The nodes that the operation has named as its own. */
   readonly own: Set<string>;
@@ -28,7 +28,10 @@ export interface CreationCapture {
 export function beginCreationCapture(): CreationCapture {
   const capture: CreationCapture = {
     scope: projectScope(),
-    present: { nodes: new Set(nodes.map(({ id }) => id)), edges: new Set(graphStore().edges.keys()) },
+    present: {
+      nodes: new Map(nodes.map(({ id, sceneNode }) => [id, sceneNode.vdSourceId])),
+      edges: new Set(graphStore().edges.keys()),
+    },
     references: nodeReferences(),
     own: new Set(),
     replaced: [],
@@ -61,9 +64,15 @@ export function commitCreationCapture(capture: CreationCapture | null | undefine
   const edgeIds = new Set(hasWaited ? [] : [...graphStore().edges.keys()].filter((id) => !present.edges.has(id)));
   if (!ids.size && !edgeIds.size) return;
 
+  const ends = new Set([...edgeIds].map((id) => graphStore().edges.get(id)?.to ?? ''));
   const { takeOff, putBack, dispose } = presenceOf(ids, { edgeIds, references });
   const undo = () => {
     takeOff();
+    // The edge may have said once more what its end was made from.
+    for (const id of ends) {
+      const end = nodeIndex.get(id)?.sceneNode;
+      if (end && present.nodes.has(id)) end.vdSourceId = present.nodes.get(id) ?? '';
+    }
     reconnect(replaced);
     select();
   };

@@ -130,6 +130,17 @@ test('an operation that does not wait takes all that is new, edges between old n
   expect([ids(), edges()]).toEqual(['a b c', 'ab bc']);
 });
 
+test('a copy that names what it was made from still does when an edge from there is undone', async () => {
+  putAll('original copy');
+  const [copy] = nodesOf('copy');
+  if (copy) copy.vdSourceId = 'original';
+  const capture = beginCreationCapture();
+  connect({ from: 'original', to: 'copy' });
+  commitCreationCapture(capture);
+  await undo();
+  expect([edges(), copy?.vdSourceId]).toEqual(['', 'original']);
+});
+
 test('while pictures arrive, what the user makes and deletes keeps its own steps', async () => {
   putAll('old');
   const beginning = whole();
