@@ -8,7 +8,7 @@ import { say } from '../../engine/say';
 import { restack } from '../../engine/stacking';
 import { type Box, fastVisualNodeRect } from '../../engine/view/boxes';
 import { collapsedRestoreEdges } from '../../graph/core';
-import { exchangeEdges } from '../../graph/open-graph';
+import { exchangeEdges, graphStore } from '../../graph/open-graph';
 import { detachNodeEntries, disposeEntries } from '../history/detached';
 import { arriving } from '../import/arrivals';
 import { number } from '../record-fields';
@@ -16,7 +16,15 @@ import { setSelection } from '../selection/selection';
 import { pushExchange, sideOf } from './exchange';
 import { findFreeWorldSpot } from './free-spot';
 import { rebuildCollapsedNode } from './group-card';
-import { type GroupNode, groupsOnCanvas, isGroupNode, keepForMembers, partFromCopies, proxyEdges } from './group-node';
+import {
+  type GroupNode,
+  groupsOnCanvas,
+  isGroupNode,
+  keepForMembers,
+  partFromCopies,
+  proxyEdges,
+  realEdge,
+} from './group-node';
 
 let collapsedBusy = false;
 
@@ -67,6 +75,10 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
   restack();
 
   const boundary = card.vdCollapsedBoundaryEdges;
+  // Nobody has said which of the members these are for.
+  const lost = graphStore()
+    .edgesFor(card.vdId)
+    .filter((edge) => realEdge(edge) === edge).length;
   const old = sideOf(new Set([card.vdId]));
   old.takeOff();
   const came = new Set(ids);
@@ -79,6 +91,7 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
   pushExchange(old, came);
   setSelection(made, true);
   afterMutation(`已展开 ${made.length} 个节点`);
+  if (lost > 0) say(`${lost} 条直接连到合并卡片的连线已断开，请重新连接到节点`, true);
   if (unmade.length > 0) say(`${unmade.length} 个节点无法恢复，仍保留在合并卡片里`, true);
 }
 

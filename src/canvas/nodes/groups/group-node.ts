@@ -79,7 +79,8 @@ export function withOwnMembers(
   const own = ownIds(newId);
   const renew = (id: unknown): unknown => own.get(id) ?? newId(id);
   const stamp = Date.now().toString(36);
-  for (const [place, { id }] of members.entries()) own.set(id, `${record.id}-${stamp}${place}`);
+  const idAt = (place: number) => `${record.id}-${stamp}${place}`;
+  for (const [place, { id }] of members.entries()) own.set(id, idAt(place));
   const ends = (edge: EdgeRecord, place: number) => ({
     ...edge,
     id: `${record.id}-${stamp}e${place}`,
@@ -88,9 +89,9 @@ export function withOwnMembers(
   });
   const template: WorkflowTemplate = {
     version: 1,
-    nodes: members.map((member) => ({
+    nodes: members.map((member, place) => ({
       ...(nodeKind(member.type)?.remapIds?.(member, renew) ?? member),
-      id: String(own.get(member.id)),
+      id: idAt(place),
     })),
     edges: edges.map(ends),
   };
@@ -113,7 +114,8 @@ export function partFromCopies(card: GroupNode): void {
   const ids = collapsedMemberIds(card);
   const isCopy = (other: GroupNode) => other !== card && [...collapsedMemberIds(other)].some((id) => ids.has(id));
   const copies = groupsOnCanvas().filter(isCopy);
-  if ([...ids].some((id) => nodeIndex.has(id))) copies.push(card);
+  const isDamaged = ids.size < card.vdCollapsedTemplate.nodes.length;
+  if (isDamaged || [...ids].some((id) => nodeIndex.has(id))) copies.push(card);
   for (const copy of copies) {
     const { vdId: id, vdType: type, vdCollapsedTemplate: template, vdCollapsedAnchor: anchor } = copy;
     const record = { id, type, template, anchor, boundaryEdges: copy.vdCollapsedBoundaryEdges };

@@ -152,6 +152,23 @@ test('a copied group has members of its own', async () => {
   expect(graphStore().serialize()).toMatchObject([{ from: photo?.id, to: mark?.id }]);
 });
 
+test('an edge to the card itself goes with it, and the user is told', async () => {
+  for (const [place, id] of ['one', 'two', 'outside'].entries()) put(id, place * 800, { type: 'generator' });
+  connect({ from: 'one', to: 'outside', port: 'structure' });
+  choose('one', 'two');
+  await press();
+  const card = String(nodes.at(-1)?.id);
+  put('photo', 0, { y: 900 });
+  connect({ from: 'photo', to: card, port: 'structure' });
+  choose(card);
+  await press();
+  await settled(4);
+  expect(toasts().at(-1)).toBe('1 条直接连到合并卡片的连线已断开，请重新连接到节点');
+  expect(graphStore().serialize()).toMatchObject([{ from: 'one', to: 'outside' }]);
+  await undo();
+  expect(graphStore().serialize()).toMatchObject([{ from: card }, { from: 'photo', to: card }]);
+});
+
 test('cards of an earlier version that share their members are expanded side by side', async () => {
   put('outside', 3000, { type: 'generator' });
   const edges = [{ id: 'in', from: 'photo', to: 'mark', port: 'image', role: 'flow' }];
