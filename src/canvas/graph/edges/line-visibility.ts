@@ -1,3 +1,5 @@
+import { say } from '../../engine/say';
+
 const STORED = 'vd_lineshow';
 
 /** Whether the user has hidden all lines between nodes, in every project. */
@@ -7,4 +9,9 @@ export function linesGloballyHidden(): boolean {
 
 export function storeLinesHidden(isHidden: boolean): void {
   localStorage.setItem(STORED, isHidden ? '0' : '1');
+}
+
+/** Whoever works on lines while none is shown would see nothing come of it. */
+export function tellIfLinesHidden(): void {
+  if (linesGloballyHidden()) say('所有连线已隐藏，可在画布右键菜单中显示');
 }

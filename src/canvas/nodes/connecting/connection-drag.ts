@@ -6,6 +6,7 @@ import { nodeAtClientPoint } from '../../engine/scene/hit-testing';
 import { selection } from '../../engine/selection';
 import { stage } from '../../engine/stage';
 import { clientToWorld, followView, type Point } from '../../engine/view/view';
+import { tellIfLinesHidden } from '../../graph/edges/line-visibility';
 import { offerPorts } from '../../graph/ports/port-drawing';
 import { graphPortNearWorldPoint, type PortSide } from '../../graph/ports/ports';
 import { glowAsOffered } from '../selection/glow';
@@ -92,6 +93,7 @@ function land(ended: GraphDrag, at: Point): void {
   const [from] = batch;
   const { input, port, node } = landingAt(ended, at);
   if (!from) return;
+  tellIfLinesHidden();
   if (input) connectAtPanel(batch, input);
   else if (port && port !== opposite(side)) say(MISSED[side].port, true);
   else if (node && node !== from && port) connectAll(ended, node);

@@ -8,6 +8,7 @@ import { clientToWorld, type Point, zoom } from '../../engine/view/view';
 import { removeEdges } from '../../graph/edge-changes';
 import { markEdges, markedEdges } from '../../graph/edges/edge-marks';
 import { edgeHitAtWorldPoint, edgesAcross } from '../../graph/edges/edges-on-canvas';
+import { tellIfLinesHidden } from '../../graph/edges/line-visibility';
 import { clearEdgeSelection } from './edge-selection';
 
 /** The trail goes on once the pointer has moved so many pixels. */
@@ -91,6 +92,7 @@ function finish(pointer: Point): void {
   end();
   const count = ids.size && removeEdges(({ id }) => ids.has(id));
   if (count) afterMutation(`已用切割工具断开 ${count} 条连线`);
+  else tellIfLinesHidden();
 }
 
 /** Ends the cut without disconnecting anything. */

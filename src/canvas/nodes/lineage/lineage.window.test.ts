@@ -75,6 +75,8 @@ test('lines are drawn until all are hidden, straight or in a curve as the user l
   choose('隐藏所有连线');
   await expect.poll(inCurve).toBe(false);
   expect(shown()).toHaveLength(3);
+  hands.cut({ x: 300, y: 50 }, { x: 300, y: 400 });
+  expect(toasts().at(-1)).toBe('所有连线已隐藏，可在画布右键菜单中显示');
   choose('显示所有连线');
   await expect.poll(inCurve).toBe(true);
   // A third of the way to the lowest card, where the curve would still be higher.
