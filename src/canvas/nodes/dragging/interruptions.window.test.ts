@@ -68,6 +68,20 @@ const gestures: [name: string, begin: () => unknown][] = [
       await mouse.move(400, 200);
     },
   ],
+  [
+    'an edge',
+    async () => {
+      await mouse.press(254, 152);
+      await mouse.move(330, 200);
+    },
+  ],
+  [
+    'a cut',
+    async () => {
+      await mouse.withAlt(() => mouse.press(350, 150, 'right'));
+      await mouse.move(370, 200);
+    },
+  ],
 ];
 
 const interruptions: Record<string, () => unknown> = {
