@@ -2,6 +2,7 @@ import { $ } from '../../../shell/page-elements';
 import { followMutations } from '../../engine/after-mutation';
 import { followSelection, selection } from '../../engine/selection';
 import { transformer } from '../../engine/stage';
+import { followLearnedSizes } from '../../engine/textures/applying';
 import { visualNodeRect } from '../../engine/view/boxes';
 import { compactSelectionLabel, describeNode, description } from './descriptions';
 import { selectedComparePair } from './selected-media';
@@ -22,6 +23,7 @@ export function registerSelectionStatus(status: Status): void {
 export function startStatusLine(): void {
   followSelection(updateSelectionInfo);
   followMutations('overlays', updateSelectionInfo);
+  followLearnedSizes(updateSelectionInfo);
   transformer().on('transform transformend', updateSelectionInfo);
   registerSelectionStatus(describeScaling);
 }

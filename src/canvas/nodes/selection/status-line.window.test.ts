@@ -4,7 +4,9 @@ import { afterMutation } from '../../engine/after-mutation';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { putCard } from '../../engine/test-canvas';
 import { mouse } from '../../engine/test-mouse';
+import { showTexture } from '../../engine/textures/applying';
 import { setView } from '../../engine/view/view';
+import { imageKind } from '../image/image-kind';
 import { buildImageNode } from '../image/image-node';
 import { buildNoteGroup } from '../note/note-kind';
 import { openFreshProject, openTestNodes } from '../test-nodes';
@@ -61,6 +63,15 @@ test.each([
 ])('%s is named in short', (_what, make, label) => {
   select(make());
   expect(field.textContent).toBe(label);
+});
+
+test('a picture that comes late tells how large it is', async () => {
+  const late = await imageKind.build({ id: 'late', type: 'image', src: 'content-1.png' }, { deferMedia: true });
+  afterMutation();
+  select(late);
+  const canvas = Object.assign(document.createElement('canvas'), { width: 40, height: 30 });
+  showTexture(late, Object.assign(canvas, { _vdNaturalWidth: 4000, _vdNaturalHeight: 3000 }), 256);
+  expect(field.textContent).toBe('图片 · 4000×3000');
 });
 
 test('a full description tells how a picture has been made', () => {
