@@ -8,6 +8,10 @@ const UPSCALE_PREFIX = /^高清放大\s+[^·]*·\s*短边\d+\s*·\s*/;
 
 const LONGEST_LABEL = 24;
 
+/** After such letters, numbers would run from right to left, too: "600×400" would be read as "400×600". */
+const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}]/u;
+const LEFT_TO_RIGHT_MARK = '\u200e';
+
 export function describeImage(node: ImageNode): NodeDescription {
   const { vdLabel, vdSrc, vdOw, vdOh, vdUpscale: upscale, vdRecipe } = node;
   const label = vdLabel || '图片';
@@ -17,12 +21,16 @@ export function describeImage(node: ImageNode): NodeDescription {
   const sharp = upscale?.sharpened ? '锐' : '';
   const file = vdSrc ? ` ${vdSrc.split('.').at(-1)?.toUpperCase()}` : '';
 
-  const short = joined(label, size, aliasOf(vdRecipe?.model), enlarged, sharp);
+  const short = joined(ended(label), size, aliasOf(vdRecipe?.model), enlarged, sharp);
   return {
     short,
     full: joined(`图片：${short}${file}`, `画布 ${card}`, upscaleSummary(upscale, true)),
-    compact: joined(shortened(label.replace(UPSCALE_PREFIX, '')), size, `${enlarged} ${sharp}`.trim()),
+    compact: joined(ended(shortened(label.replace(UPSCALE_PREFIX, ''))), size, `${enlarged} ${sharp}`.trim()),
   };
+}
+
+function ended(label: string): string {
+  return RIGHT_TO_LEFT.test(label) ? label + LEFT_TO_RIGHT_MARK : label;
 }
 
 function shortened(label: string): string {

@@ -59,6 +59,7 @@ test.each([
     () => picture('高清放大 2× · 短边2048 · 客厅', { upscale }),
     '客厅 · 4096×3072 · AI放大 2K 锐',
   ],
+  ['a Hebrew label, which turns no numbers around,', () => picture('סלון'), 'סלון\u200e · 4096×3072'],
   ['a long label', () => picture('长'.repeat(30)), `${'长'.repeat(23)}… · 4096×3072`],
 ])('%s is named in short', (_what, make, label) => {
   select(make());
