@@ -8,7 +8,7 @@ import type { GeneratorRun } from './active-runs';
 import { askPatiently } from './asking';
 import { composeRefs } from './compose-refs';
 import type { Task } from './making';
-import { expectedGeneratorOutputSize } from './output-size';
+import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import type { ReadyCamera, ReadyRun } from './preparation';
 import { resultPlaces } from './result-places';
 import { resultContext, resultLabel } from './result-record';
@@ -44,11 +44,10 @@ interface Shot {
 export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch): Task[] {
   const shots = batch.again ? shotAgain(ready, batch.again) : allShots(ready, batch.batch);
   if (!shots.length) return [];
-  const cards = shots.map(({ camera }) => expectedGeneratorOutputSize(ready.params, camera.input.source));
-  const largest = {
-    width: Math.max(...cards.map(({ width }) => width)),
-    height: Math.max(...cards.map(({ height }) => height)),
-  };
+  const sources = shots.map(({ camera }) => camera.input.source);
+  const cards = sources.map((source) => expectedGeneratorOutputSize(ready.params, source));
+  const widths = [...cards.map(({ width }) => width), ...sources.map((source) => widestOutput(ready.params, source))];
+  const largest = { width: Math.max(...widths), height: Math.max(...cards.map(({ height }) => height)) };
   const places = batch.again ? [batch.again.at] : resultPlaces(generator, shots.length, largest);
   const tasks = shots.map((shot, index) => {
     const size = cards[index] ?? largest;

@@ -3,6 +3,10 @@ import { mediaNodeSizeForOutput } from '../../canvas/engine/media/outputs';
 import type { Size } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import { aspectValue, closestAspect } from '../../providers/pictures/closest';
+import { getCapabilities } from '../../providers/registry/capabilities';
+import { resolveImageSize } from '../../providers/requests/pixel-sizes';
+import type { GeneratorParams } from '../params/generator-params';
 
 /** Cards of pictures that are narrower or wider than this keep the shape of the last one that is not. */
 const RATIO = { least: 0.55, most: 1.9 };
@@ -15,6 +19,17 @@ const ASPECTS = ['1:1', '16:9', '9:16', '4:3', '3:2', '2:3', '3:4', '4:5', '5:4'
 export function expectedGeneratorOutputSize({ aspect }: { aspect?: string }, source?: CanvasNode): Size {
   const ratio = Math.min(RATIO.most, Math.max(RATIO.least, ratioOf(aspect) ?? ratioOfNode(source)));
   return { width: Math.max(NODE_CARD_MIN_W, Math.round(NODE_CARD_H * ratio)), height: NODE_CARD_H };
+}
+
+/**
+ * How wide the card of a picture can be when it comes: it has the shape of the picture, and some models draw in few shapes
+ * only.
+ */
+export function widestOutput({ engineId, model = '', size, aspect }: GeneratorParams, source?: CanvasNode): number {
+  const ratio = ratioOf(aspect) ?? ratioOfNode(source);
+  const asked = ratioOf(aspect) ? aspect : closestAspect(ratio, getCapabilities(engineId, model).aspects);
+  const [across = 0, down = 0] = resolveImageSize(size, asked, model)?.split('x').map(Number) ?? [];
+  return Math.round(NODE_CARD_H * Math.max(ratio, aspectValue(asked), across / down || 0));
 }
 
 function ratioOf(aspect = ''): number | undefined {

@@ -12,7 +12,7 @@ import type { GeneratorParams } from '../params/generator-params';
 import { visualPrompt } from '../prompts/visual-prompt';
 import type { GeneratorRun, RunOutcome } from './active-runs';
 import { newTally, type Tally } from './making';
-import { expectedGeneratorOutputSize } from './output-size';
+import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
 import { fullSizeOf, NO_STYLE, readPicture, referenceEdge } from './run-inputs';
 import { makeSeries } from './series';
@@ -47,7 +47,8 @@ async function carryOut(
     end();
     say('已取消视觉平面生成');
   });
-  const size = expectedGeneratorOutputSize(params, graphInputNodeForPort(node, 'structure'));
+  const subject = graphInputNodeForPort(node, 'structure');
+  const [size, widest] = [expectedGeneratorOutputSize(params, subject), widestOutput(params, subject)];
   const again = failed?.position();
   const { asked, summary, missing } = await prepare(node, params);
   if (!run.signal.aborted && !asked.imageDataURL && !params.visualPrompt?.trim()) {
@@ -62,7 +63,7 @@ async function carryOut(
       name: '视觉底图',
       failure: '视觉平面生成失败',
       size,
-      places: again ? [again] : resultPlaces(node, count, size),
+      places: again ? [again] : resultPlaces(node, count, { ...size, width: Math.max(size.width, widest) }),
       tally,
       ask: (signal, delivery) => generate(params.engineId, { ...asked, signal, delivery }),
       describe: (index) => ({

@@ -98,6 +98,18 @@ test('two cameras become four pictures beside their generator, as one undo step'
   expect([results().length, graphStore().edges.size, nodes.length]).toEqual([0, 2, 3]);
 });
 
+test.each([
+  ['wide', 'flux-pro', '21:9', { w: 2100, h: 900 }],
+  // It draws in three shapes only.
+  ['wider than asked for', 'gpt-image-1', '4:3', { w: 1536, h: 1024 }],
+])('pictures that come %s do not cover each other', async (_, model, aspect, size) => {
+  const generator = await generatorOf(1, { batch: 2, concurrency: 1, model, aspect });
+  answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, ...size });
+  await runGeneratorNode(generator);
+  const [first, second] = results();
+  expect(second?.x()).toBeGreaterThan((first?.x() ?? 0) + (first?.width() ?? 0) + 40);
+});
+
 test.each<[string, () => Promise<GeneratorNode>, string]>([
   ['no picture', () => generatorOf(0), '生成节点左侧还没有连接图片'],
   ['no key', () => generatorOf(1, { engineId: 'volc' }), '请先在设置中配置引擎 API Key'],
