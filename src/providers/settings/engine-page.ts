@@ -29,6 +29,8 @@ export function renderEnginePage(body: HTMLElement): void {
 
 /** Who closes the settings with a key just pasted would believe that it is stored. */
 export function leaveEnginePage(): void {
+  // A model that is still being typed is stored as its field is left.
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
   if (onPage?.isChanged) toast('引擎设置的改动没有保存', true);
 }
 
