@@ -24,14 +24,19 @@ export function draftOf(engine: EngineId): EngineDraft {
 /** Stores the fields. What the page does not show stays in the record. */
 export function saveEngineFrom(draft: EngineDraft, engine: EngineId): EngineSaveAnswer {
   const stored = loadConfigs()[engine];
-  const address = draft.baseURL.trim();
+  const address = asSeen(draft.baseURL);
   return saveConfig(engine, {
     ...stored,
-    apiKey: draft.apiKey.trim(),
+    apiKey: asSeen(draft.apiKey),
     baseURL: engine === 'runninghub' ? normalizeRunningHubBaseURL(address) : address,
     model: draft.model.trim(),
     visionModel: PROVIDERS[engine].visionModel ? draft.visionModel.trim() : stored?.visionModel,
   });
+}
+
+/** Without the characters that nobody sees: what is copied from a web page may hold some, and no service takes them. */
+function asSeen(text: string): string {
+  return text.replace(/\p{Cf}/gu, '').trim();
 }
 
 /** One service takes a single family of models, whatever was chosen for it before. */

@@ -14,6 +14,7 @@ const ADVICE: Partial<Record<EngineFailure, string>> = {
   unreachable: NO_CONNECTION,
   'time-out': NO_CONNECTION,
   broken: NO_CONNECTION,
+  address: '接口地址一般以 /v1 结尾，请对照服务商的接入文档',
   key: '请核对 API Key 是否完整、是否属于这个平台',
   credit: '请到服务商控制台充值或开通服务',
   busy: '请求过多或服务繁忙，请稍等片刻再试',

@@ -71,7 +71,10 @@ test('saving the fields keeps what the page does not show', async () => {
   });
   const draft = draftOf('runninghub');
   expect(draft).toMatchObject({ apiKey: KEPT_KEY, baseURL: 'https://www.runninghub.cn' });
-  saveEngineFrom({ ...draft, apiKey: ' new-key-1 ', baseURL: ' https://api.runninghub.cn/openapi ' }, 'runninghub');
+  saveEngineFrom(
+    { ...draft, apiKey: ' \u200bnew-key-1 ', baseURL: ' https://api.runninghub.cn/openapi\u200b ' },
+    'runninghub',
+  );
   expect(page.saved[0]?.runninghub).toEqual({
     ...stored,
     apiKey: 'new-key-1',
@@ -130,6 +133,7 @@ test.each([
   ['API Key 无效或已过期（401）', 'API Key'],
   ['Replicate 返回 HTTP 429：Too many', '稍等片刻'],
   ['连接中断，没有收到完整的回答（ERR_FAILED）', '「代理设置」'],
+  ['302.AI 返回 HTTP 404：Not Found', '/v1 结尾'],
   ['请填写 302.AI API Key', undefined],
 ])('after %j comes what to do', async (message, advice) => {
   const { testConnection } = await open({});
