@@ -1,10 +1,8 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import type { ProjectScope } from '../../canvas/engine/project-scope';
 import { saveStatusText } from '../../canvas/engine/save-indicator';
 import { say } from '../../canvas/engine/say';
-import { selection } from '../../canvas/engine/selection';
 import type { Point } from '../../canvas/engine/view/view';
 import {
   addToCapture,
@@ -14,7 +12,7 @@ import {
 } from '../../canvas/nodes/history/creation';
 import type { ImageNode } from '../../canvas/nodes/image/image-node';
 import { select } from '../../canvas/nodes/selection/selection';
-import { isUntouched } from '../../canvas/nodes/selection/untouched';
+import { isUntouchedSince, selectionMoment } from '../../canvas/nodes/selection/untouched';
 import { failureText } from '../../contract/plain';
 import { drawerBody } from '../../shell/chrome/drawers';
 import { isErrorNode } from '../errors/error-node';
@@ -58,6 +56,7 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
   const { engineId, model, batch } = recipe;
   const prefix = total > 1 ? `第${index + 1}/${total}张 ` : '';
   const tally = newTally();
+  const pressed = selectionMoment();
   const capture = beginCreationCapture();
   const reference = roomReferenceNode(image.vdRoom) && roomReference(image.vdRoom);
   const request = recipeRequest(image, recipe);
@@ -79,7 +78,7 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
     clearBadge = setGenBadge(work.image() ?? null, onImage);
   };
 
-  const taskOf = (visual: PendingVisual, place: number, selected: readonly CanvasNode[]): Task => {
+  const taskOf = (visual: PendingVisual, place: number): Task => {
     const name = `第 ${place + 1}/${batch} 张`;
     return {
       name,
@@ -104,7 +103,7 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
         show(`${prefix}${name}已生成`, `${prefix}${name}`);
         const isDrawerOpen = drawerBody('right').checkVisibility({ visibilityProperty: true });
         // Whoever goes on with the recipe of the selected images is not taken away from them.
-        if (place === 0 && added.node && !isDrawerOpen && isUntouched(selected)) select(added.node);
+        if (place === 0 && added.node && !isDrawerOpen && isUntouchedSince(pressed)) select(added.node);
         return added;
       },
     };
@@ -112,9 +111,8 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
 
   const makeAll = async () => {
     show(begun);
-    const selected = selection();
     await request;
-    const tasks = visuals.map((visual, place) => taskOf(visual, place, selected));
+    const tasks = visuals.map((visual, place) => taskOf(visual, place));
     const run = { scope, signal: new AbortController().signal };
     await makePictures(tasks, { run, tally, capture, what: recipe, atOnce: 1, tell() {} });
     clearBadge();

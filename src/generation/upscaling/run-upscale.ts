@@ -5,14 +5,13 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { type ProjectScope, requireProject } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
-import { selection } from '../../canvas/engine/selection';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
 import type { Point } from '../../canvas/engine/view/view';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import type { StoredPicture } from '../../canvas/nodes/image/add-image';
 import { select } from '../../canvas/nodes/selection/selection';
-import { isUntouched } from '../../canvas/nodes/selection/untouched';
+import { isUntouchedSince, selectionMoment } from '../../canvas/nodes/selection/untouched';
 import { failureText } from '../../contract/plain';
 import { loadConfigs } from '../../providers/engine-configs';
 import { EngineError } from '../../providers/engine-error';
@@ -59,7 +58,7 @@ export async function runHdUpscale(
   if (!scope) return outcome;
   if (!loadConfigs()[engineId]?.apiKey?.trim()) throw new Error(`请先在设置中填写 ${SERVICES[engineId]} API Key`);
   const capture = beginCreationCapture();
-  const selected = selection();
+  const begun = selectionMoment();
   const jobs = nodes.map((node, index) => jobFor(scope, node, index, nodes.length));
   let first = '';
   const take = ({ id, node }: Placed) => {
@@ -106,7 +105,7 @@ export async function runHdUpscale(
   }
   afterMutation(message);
   const result = nodeIndex.get(first)?.sceneNode;
-  if (result && isUntouched(selected)) select(result);
+  if (result && isUntouchedSince(begun)) select(result);
   return outcome;
 }
 

@@ -126,8 +126,11 @@ test('a sharpened picture comes along, and is not lost when it cannot be stored 
     given.dataURL === sharp ? { ok: false, msg: '磁盘已满' } : storePicture(given);
   await put('客厅', 0);
   selectAll();
-  const outcome = await runHdUpscale([...selection()], '2k', () => {}, { engineId: 'runninghub' });
-  expect(outcome).toEqual({ made: 1, failed: 0 });
+  const run = runHdUpscale([...selection()], '2k', () => {}, { engineId: 'runninghub' });
+  // Who has selected the same picture again means that one, also by the next key.
+  selectAll();
+  expect(await run).toEqual({ made: 1, failed: 0 });
+  expect(selection().map(({ vdId }) => vdId)).toEqual(['客厅']);
   // Nothing is paid for by a press on a card that has promised to cost nothing.
   const [card] = nodes.flatMap(({ sceneNode }) => (isErrorNode(sceneNode) ? sceneNode : []));
   expect(card?.vdError).toContain('磁盘已满');

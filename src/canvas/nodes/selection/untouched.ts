@@ -1,12 +1,20 @@
 import { isEditableActiveElement } from '../../../shell/keys/focus';
-import type { CanvasNode } from '../../engine/node-kinds';
-import { selection } from '../../engine/selection';
+import { followSelection } from '../../engine/selection';
+
+let changes = 0;
+followSelection(() => {
+  changes += 1;
+});
+
+/** How the selection is now, for whoever asks later whether it has been touched. */
+export function selectionMoment(): number {
+  return changes;
+}
 
 /**
- * Whether the selection is still the one from before a wait, and nobody writes: only then may something new be selected in
- * its place.
+ * Whether nobody has selected anything since that moment, nor writes now: only then may something new be selected by itself.
+ * The next key could be Delete.
  */
-export function isUntouched(selected: readonly CanvasNode[]): boolean {
-  const now = selection();
-  return now.length === selected.length && now.every((node) => selected.includes(node)) && !isEditableActiveElement();
+export function isUntouchedSince(moment: number): boolean {
+  return moment === changes && !isEditableActiveElement();
 }
