@@ -151,7 +151,7 @@ async function measure(name: keyof typeof PROJECTS): Promise<Times> {
     };
     const times = { pan: [] as number[], full: [] as number[], bare: [] as number[], inView: 0 };
     times.inView = nodes.filter(isInView).length;
-    const { scaleX, scaleY } = stage.getAttrs();
+    const { x, y, scaleX, scaleY } = stage.getAttrs();
     for (let draw = 0; draw < draws; draw += 1) {
       const view = { x: 20 - (draw % 2) * 60, y: 20 - (draw % 2) * 35, scaleX, scaleY };
       for (const what of ['pan', 'bare', 'full'] as const) {
@@ -165,6 +165,8 @@ async function measure(name: keyof typeof PROJECTS): Promise<Times> {
         await new Promise((resolve) => setTimeout(resolve, 30));
       }
     }
+    // The application knows nothing of these views: what it has laid over the stage is where it was.
+    stage.setAttrs({ x, y });
     bare.destroy();
     return times;
   }, DRAWS);

@@ -34,10 +34,15 @@ for (let round = 0; round < ROUNDS; round++) {
   await page.waitForTimeout(700);
   const time = await page.evaluate(async (count) => {
     const field = document.getElementById('st-count');
+    if (!field) throw new Error('nothing tells how many objects there are');
+    // The first frame is no part of it, as little as of loading: a timer would run before or after it, as chance has it.
+    const expanded = new Promise<number>((resolve) => {
+      const follow = () => field.textContent === String(count) && resolve(performance.now());
+      new MutationObserver(follow).observe(field, { childList: true });
+    });
     const start = performance.now();
     document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'q', bubbles: true, cancelable: true }));
-    while (field?.textContent !== String(count)) await new Promise((turn) => setTimeout(turn));
-    return performance.now() - start;
+    return (await expanded) - start;
   }, PICTURES);
   expanding.push(time);
   await page.keyboard.press('Control+z');

@@ -7,8 +7,12 @@ import { drawBadges } from './badges';
 import { drawCard, drawPicture } from './card-drawing';
 import { UNSEEN_BLUR } from './card-shadow';
 
-/** Round corners with fewer pixels cannot be told from square ones. */
-const ROUND = 1.7;
+/**
+ * Round corners with fewer pixels cannot be told from square ones, nor is there a shadow with a blur of no more. Both take
+ * longer than the pictures: while these fly past, they are left out from earlier on.
+ */
+const SEEN_AT_REST = { corner: 1.7, blur: UNSEEN_BLUR };
+const SEEN_ON_THE_WAY = { corner: 5, blur: 8 };
 
 /** A border is seen when so much of a pixel shows of it. */
 const SEEN = 0.1;
@@ -40,6 +44,7 @@ interface View {
   x: number;
   y: number;
   zoom: number;
+  isOnTheWay: boolean;
 }
 
 /** The parts of the world that `drawNodes` is drawing; null between two drawings. */
@@ -55,10 +60,15 @@ export function isBeingDrawn(part: Box): boolean {
 
 /**
  * Draws these children of a layer, as far as they can be seen on some parts of the stage; without `parts`, on all of it.
- * One that fails keeps no other from being drawn.
+ * One that fails keeps no other from being drawn. On the way to another view, they are only to be recognised.
  */
-export function drawNodes(children: readonly Child[], canvas: SceneCanvas, parts?: readonly Box[]): void {
-  const view = { ...stage().position(), zoom: stage().scaleX() };
+export function drawNodes(
+  children: readonly Child[],
+  canvas: SceneCanvas,
+  parts?: readonly Box[],
+  isOnTheWay = false,
+): void {
+  const view = { ...stage().position(), zoom: stage().scaleX(), isOnTheWay };
   const seen = parts ?? [{ x: 0, y: 0, ...stage().size() }];
   drawing = seen.map(absRect);
   for (const child of children) {
@@ -84,7 +94,7 @@ function drawUpright(
   child: Child,
   card: CardAttributes,
   canvas: SceneCanvas,
-  { x, y, zoom }: View,
+  { x, y, zoom, isOnTheWay }: View,
   seen: readonly Box[],
 ): void {
   const { scaleX = 1, scaleY = 1, cornerRadius = 0, strokeWidth = 0, shadowBlur = 0, shadowOffsetY = 0 } = card;
@@ -102,9 +112,10 @@ function drawUpright(
   };
   if (!touches(drawnOn, seen)) return;
 
+  const seenFrom = isOnTheWay ? SEEN_ON_THE_WAY : SEEN_AT_REST;
   const isPlain =
-    cornerRadius * zoom < ROUND &&
-    shadowBlur * zoom <= UNSEEN_BLUR &&
+    cornerRadius * zoom < seenFrom.corner &&
+    shadowBlur * zoom <= seenFrom.blur &&
     width > 0 &&
     height > 0 &&
     (card.opacity ?? 1) === 1;

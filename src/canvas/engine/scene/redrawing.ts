@@ -11,13 +11,10 @@ const MOST_PARTS = 16;
 /** So many milliseconds after only parts were drawn, everything is, once the user rests. */
 const REST = 1000;
 
-interface Offset {
+/** What of the world the nodes' layer shows: where its origin lies, in pixels, and in which size. */
+interface Shown {
   x: number;
   y: number;
-}
-
-/** What of the world the nodes' layer shows: where its origin lies, in pixels, and in which size. */
-interface Shown extends Offset {
   zoom: number;
   width: number;
   height: number;
@@ -32,8 +29,11 @@ let changed: Box[] | null = null;
 /** How often the layer was drawn for more than a pan. */
 let changes = 0;
 
-/** The view still moves: for what is drawn now, the stage's own pixels will do. */
+/** The view still moves: what is drawn now is seen for a moment, and need not be as fine as at rest. */
 let isMoving = false;
+
+/** What the layer shows was drawn for such a moment. */
+let isRough = false;
 
 const copy = document.createElement('canvas');
 let drawSoon = () => {};
@@ -91,22 +91,29 @@ export function takeOverDrawing(): void {
 function draw(): void {
   syncToView();
   const now: Shown = { ...stage().position(), zoom: stage().scaleX(), ...stage().size() };
-  const canvas = layers().main.getCanvas();
-  const ratio = isMoving ? 1 : screenRatio();
-  const isSharp = canvas.getPixelRatio() >= ratio;
-  const by = shown && changed && isSharp ? panBetween(shown, now, canvas.getPixelRatio()) : undefined;
-  if (!by && canvas.getPixelRatio() !== ratio) canvas.setPixelRatio(ratio);
-  if (!by || changed?.length) changes += 1;
+  const kept = shown && changed ? whereKept(shown, now) : undefined;
+  const isPan = kept?.width === now.width;
+  if (!isPan || changed?.length) changes += 1;
   // One after the other, what came into view takes a fraction of the time: within several parts, each line takes long.
-  const groups = by ? [...cameIntoView(now, by).map((strip) => [strip]), (changed ?? []).map(pixelBox)] : [];
+  const groups = kept ? [...around(kept, now).map((strip) => [strip]), (changed ?? []).map(pixelBox)] : [];
   const parts = groups.flat();
   // What fails half way cannot be built upon, and what changes from now on is for the next time.
   shown = undefined;
   changed = [];
-  const pen = layers().main.getContext()._context;
-  // Without it, a photograph shown much smaller than it is has jagged edges. A new size of the canvas forgets it.
-  pen.imageSmoothingQuality = 'medium';
-  if (by?.x || by?.y) movePicture(pen, by);
+  const canvas = layers().main.getCanvas();
+  const pen = canvas.getContext()._context;
+  const before = kept && (kept.x || kept.y || !isPan) ? copyOf(pen.canvas) : undefined;
+  if (!isPan) {
+    isRough = isMoving;
+    if (canvas.getPixelRatio() !== wantedRatio()) canvas.setPixelRatio(wantedRatio());
+  }
+  // Without it, a photograph shown much smaller than it is has jagged edges; but it takes three times as long. A new size
+  // of the canvas forgets it.
+  pen.imageSmoothingQuality = isRough ? 'low' : 'medium';
+  if (kept && before) {
+    pen.clearRect(0, 0, now.width, now.height);
+    pen.drawImage(before, kept.x, kept.y, kept.width, kept.height);
+  }
   clearTimeout(timer);
   if (parts.length > 0 && !parts.some((part) => isWithin({ x: 0, y: 0, ...stage().size() }, part))) {
     for (const group of groups) if (group.length > 0) drawParts(pen, group.map(onScreenPixels));
@@ -115,6 +122,11 @@ function draw(): void {
     drawParts(pen);
   }
   shown = now;
+}
+
+/** So many pixels are drawn for each one of the stage. */
+function wantedRatio(): number {
+  return isMoving ? 1 : screenRatio();
 }
 
 /** Makes up for whoever changes more than the parts that he names, or changes something without a word. */
@@ -132,7 +144,7 @@ function drawParts(pen: CanvasRenderingContext2D, parts?: readonly Box[]): void 
     pen.clip();
   }
   pen.clearRect(0, 0, pen.canvas.width, pen.canvas.height);
-  drawNodes(childrenInView(!parts), main.getCanvas(), parts);
+  drawNodes(childrenInView(!parts), main.getCanvas(), parts, isRough);
   pen.restore();
 }
 
@@ -144,32 +156,46 @@ function onScreenPixels({ x, y, width, height }: Box): Box {
   return { x: left, y: top, width: right - left, height: bottom - top };
 }
 
-/** How far the same things have moved; undefined when they must be drawn anew. Parts of a pixel cannot be moved. */
-function panBetween(from: Shown, to: Shown, ratio: number): Offset | undefined {
-  const [x, y] = [to.x - from.x, to.y - from.y];
-  const isSame = from.zoom === to.zoom && from.width === to.width && from.height === to.height;
-  const isWhole = [x, y, x * ratio, y * ratio].every((distance) => Math.abs(distance - Math.round(distance)) < 0.001);
-  return isSame && isWhole ? { x: Math.round(x), y: Math.round(y) } : undefined;
-}
-
-/** By way of another canvas: drawn onto itself, one takes ten times as long. */
-function movePicture(pen: CanvasRenderingContext2D, { x, y }: Offset): void {
-  const { width, height } = pen.canvas;
-  // This also clears it.
-  Object.assign(copy, { width, height });
-  copy.getContext('2d')?.drawImage(pen.canvas, 0, 0);
+/**
+ * Where on the stage that lies now which has been drawn for another view; undefined when it must be drawn anew. Parts of a
+ * pixel cannot be moved. On the way to a wider view, it is shrunk: that takes no longer for thousands of pictures.
+ */
+function whereKept(from: Shown, to: Shown): Box | undefined {
   const ratio = layers().main.getCanvas().getPixelRatio();
-  pen.clearRect(0, 0, width, height);
-  pen.drawImage(copy, x, y, width / ratio, height / ratio);
+  const isFine = isMoving || (!isRough && ratio >= wantedRatio());
+  if (!isFine || from.width !== to.width || from.height !== to.height) return undefined;
+  const grown = to.zoom / from.zoom;
+  const [x, y] = [to.x - from.x * grown, to.y - from.y * grown];
+  if (grown !== 1) {
+    return isMoving && grown < 1 ? { x, y, width: to.width * grown, height: to.height * grown } : undefined;
+  }
+  const isWhole = [x, y, x * ratio, y * ratio].every((distance) => Math.abs(distance - Math.round(distance)) < 0.001);
+  return isWhole ? { x: Math.round(x), y: Math.round(y), width: to.width, height: to.height } : undefined;
 }
 
-/** The parts of a stage that are empty after its picture has moved: a strip on one side, and one above or below. */
-function cameIntoView({ width, height }: Shown, { x, y }: Offset): Box[] {
-  const across = Math.min(Math.abs(x), width);
-  const down = Math.min(Math.abs(y), height);
+/** Drawn onto itself, a canvas takes ten times as long as by way of another one. */
+function copyOf(canvas: HTMLCanvasElement): HTMLCanvasElement {
+  const { width, height } = canvas;
+  // Given a size, even its own, it would take new memory each time.
+  if (copy.width !== width || copy.height !== height) Object.assign(copy, { width, height });
+  const pen = copy.getContext('2d');
+  if (pen) pen.globalCompositeOperation = 'copy';
+  pen?.drawImage(canvas, 0, 0);
+  return copy;
+}
+
+/** The parts of a stage that what is kept leaves empty: a strip on each side, and between them one above and one below. */
+function around(kept: Box, { width, height }: Shown): Box[] {
+  const within = (place: number, from: number, to: number) => Math.max(from, Math.min(place, to));
+  const left = within(Math.ceil(kept.x), 0, width);
+  const right = within(Math.floor(kept.x + kept.width), left, width);
+  const top = within(Math.ceil(kept.y), 0, height);
+  const bottom = within(Math.floor(kept.y + kept.height), top, height);
   const strips = [
-    { x: x > 0 ? 0 : width - across, y: 0, width: across, height },
-    { x: x > 0 ? across : 0, y: y > 0 ? 0 : height - down, width: width - across, height: down },
+    { x: 0, y: 0, width: left, height },
+    { x: right, y: 0, width: width - right, height },
+    { x: left, y: 0, width: right - left, height: top },
+    { x: left, y: bottom, width: right - left, height: height - bottom },
   ];
   return strips.filter((strip) => strip.width > 0 && strip.height > 0);
 }

@@ -65,6 +65,22 @@ test('at rest the pictures are as sharp as the screen, and on the way only as th
   expect(widthAfter(() => setView({ x: 0, y: 0, scale: 2 }, NEVER))).toBe(1200);
 });
 
+test('on the way to a wider view, only what lies around is drawn; at rest everything is', () => {
+  const { main } = layers();
+  const [seen, outside] = [putCard('seen', 100, 100), putCard('outside', 1000, 100)];
+  main.draw();
+  withoutDrawing(() => {
+    for (const card of [seen, outside]) card.setAttrs({ fill: '#ff0000' });
+    stage().scale({ x: 0.5, y: 0.5 });
+  });
+  redrawView(true);
+  main.draw();
+  expect([redAt(75, 75), redAt(525, 75), redAt(45, 75), redAt(105, 75)]).toEqual([0x88, 0xff, 0, 0]);
+  setView({ x: 0, y: 0, scale: 0.5 }, NEVER);
+  main.draw();
+  expect([redAt(75, 75), redAt(525, 75)]).toEqual([0xff, 0xff]);
+});
+
 test('a node that cannot be drawn keeps no other from it', () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const broken = new Konva.Shape({

@@ -4,7 +4,7 @@ import { followersInSteps } from '../../../contract/followers';
 /**
  * When a follower is called:
  * - `preview`: at each step of a pan or a zoom, and whenever the stage has a new view, with the view that the user
- *   sees now. It must be as quick as setting a transform: the scene graph itself is drawn ten times a second at most;
+ *   sees now. It must be as quick as setting a transform: the scene graph itself is drawn twenty times a second at most;
  * - `frame`: in the next frame after something on the canvas has moved or changed, once for all that has, and in each
  *   frame in which the user drags or scales nodes;
  * - `settled`: once the view has come to rest. Whatever costs more than a few transforms waits for it.

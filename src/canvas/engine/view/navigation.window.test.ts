@@ -129,7 +129,7 @@ test('a pan draws nothing until the button is let go, be it outside the window, 
   panel.remove();
 });
 
-test('what a moving view has come to show is drawn on the way, at most ten times a second', async () => {
+test('what a moving view has come to show is drawn on the way, at most twenty times a second', async () => {
   const draws = await countDraws();
   const all = Object.keys(layers()).length;
   const after = async (wait: number) => {
@@ -141,7 +141,7 @@ test('what a moving view has come to show is drawn on the way, at most ten times
   await mouse.move(310, 300);
   expect(await after(0)).toEqual([1, 10]);
   await mouse.move(330, 300);
-  expect(await after(90)).toEqual([1, 10]);
+  expect(await after(40)).toEqual([1, 10]);
   expect(await after(10)).toEqual([2, 30]);
   expect(grid?.getBoundingClientRect().x).toBe(0);
   await mouse.release(330, 300);

@@ -15,8 +15,11 @@ export interface Point {
   y: number;
 }
 
-/** A moving view is drawn so seldom on the way, in milliseconds: in between, what is drawn is only moved. */
-const BETWEEN_DRAWINGS = 100;
+/**
+ * A moving view is drawn so seldom on the way, in milliseconds: in between, what is drawn is only moved. More seldom, so
+ * much would have come into view each time that the movement would falter.
+ */
+const BETWEEN_DRAWINGS = 50;
 
 /** What the user sees while a pan or a wheel zoom is ahead of the stage's own view. */
 let preview: StageView | null = null;

@@ -1,5 +1,6 @@
 import Konva from 'konva';
 import { followersOf } from '../../../contract/followers';
+import { PORT_SCREEN_H, PORT_SCREEN_W, SELECT_BLUE } from '../../engine/constants';
 import { followVisibility } from '../../engine/scene/scene-runtime';
 import { followSelection } from '../../engine/selection';
 import { followLostDrawing, followScreenRatio, layers, screenRatio, stage } from '../../engine/stage';
@@ -7,6 +8,9 @@ import { followView } from '../../engine/view/view';
 import { followConnections } from '../open-graph';
 import { forgetPortPictures, PORT_PICTURE, type PortLook, portPicture } from './port-pictures';
 import { type GraphPort, graphPortHasConnection, graphPorts, isPanel, type PortSide } from './ports';
+
+/** The round ends of smaller ports cannot be seen. From so far away there are thousands, and each picture takes its time. */
+const SQUARE = 0.48;
 
 /** The nodes at which the edge that the user draws can end, with the side of their ports. */
 let offered: { nodes: ReadonlySet<GraphPort['node']>; side: PortSide } = { nodes: new Set(), side: 'in' };
@@ -52,14 +56,23 @@ function drawPorts(context: Konva.Context): void {
   const pen = context._context;
   const ratio = context.canvas.getPixelRatio();
   const transform = stage().getAbsoluteTransform();
+  const [beside, above] = [(PORT_PICTURE.width - PORT_SCREEN_W) / 2, (PORT_PICTURE.height - PORT_SCREEN_H) / 2];
   pen.save();
   pen.setTransform(ratio, 0, 0, ratio, 0, 0);
-  for (const { node, side, size, x, y } of graphPorts()) {
+  pen.fillStyle = SELECT_BLUE;
+  for (const { node, side, size, ...middle } of graphPorts()) {
     if (isPanel(node)) continue;
-    const picture = portPicture(portLook(node, side));
-    const at = transform.point({ x, y });
-    const [width, height] = [PORT_PICTURE.width * size, PORT_PICTURE.height * size];
-    pen.drawImage(picture, Math.round(at.x - width / 2), Math.round(at.y - height / 2), width, height);
+    const look = portLook(node, side);
+    const at = transform.point(middle);
+    const left = Math.round(at.x - (PORT_PICTURE.width / 2) * size);
+    const top = Math.round(at.y - (PORT_PICTURE.height / 2) * size);
+    if (size < SQUARE && !look.isConnected && !look.isOffered) {
+      const [x, y] = [Math.round(left + beside * size), Math.round(top + above * size)];
+      pen.fillRect(x, y, Math.ceil(PORT_SCREEN_W * size), Math.round(PORT_SCREEN_H * size));
+    } else {
+      const picture = portPicture(look, size);
+      pen.drawImage(picture, left, top, picture.width / ratio, picture.height / ratio);
+    }
   }
   pen.restore();
 }

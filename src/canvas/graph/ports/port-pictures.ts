@@ -17,15 +17,22 @@ const OFFERED = { line: 2, blur: 8, opacity: 0.28 };
 /** The glow around a port. */
 const AROUND = 14;
 
-/** The size of such a picture, in pixels; the port is in its middle. */
+/** The size of the picture of a port in its usual size, in pixels; the port is in its middle. */
 export const PORT_PICTURE = { width: Math.ceil(PORT_SCREEN_W) + 2 * AROUND, height: PORT_SCREEN_H + 2 * AROUND };
 
-const pictures = new Map<string, HTMLCanvasElement>();
+/** Ports that differ by less than a quarter of a pixel look the same. */
+const SIZES = 4 * PORT_SCREEN_H;
 
-/** A port in its usual size, drawn once for each look: there are hundreds, and each would glow by itself. */
-export function portPicture(look: PortLook): HTMLCanvasElement {
-  const key = JSON.stringify(look);
-  const known = pictures.get(key) ?? draw(look);
+const pictures = new Map<number, HTMLCanvasElement>();
+
+/**
+ * A port, drawn once for each look and size: there are thousands, each would glow by itself, and to make a picture
+ * smaller takes longer than to lay it down.
+ */
+export function portPicture(look: PortLook, size: number): HTMLCanvasElement {
+  const step = Math.max(1, Math.round(size * SIZES));
+  const key = 4 * step + 2 * Number(look.isConnected) + Number(look.isOffered);
+  const known = pictures.get(key) ?? draw(look, step / SIZES);
   pictures.set(key, known);
   return known;
 }
@@ -35,27 +42,27 @@ export function forgetPortPictures(): void {
   pictures.clear();
 }
 
-function draw({ isConnected, isOffered }: PortLook): HTMLCanvasElement {
-  const ratio = screenRatio();
+function draw({ isConnected, isOffered }: PortLook, size: number): HTMLCanvasElement {
+  const ratio = screenRatio() * size;
   const picture = document.createElement('canvas');
-  picture.width = PORT_PICTURE.width * ratio;
-  picture.height = PORT_PICTURE.height * ratio;
+  picture.width = Math.ceil(PORT_PICTURE.width * ratio);
+  picture.height = Math.ceil(PORT_PICTURE.height * ratio);
   const pen = picture.getContext('2d');
   if (!pen) return picture;
   pen.scale(ratio, ratio);
   pen.translate(PORT_PICTURE.width / 2, PORT_PICTURE.height / 2);
-  if (isOffered) glow(pen, OFFERED);
+  if (isOffered) glow(pen, OFFERED, ratio);
   pill(pen, PORT_SCREEN_W, PORT_SCREEN_H, SELECT_BLUE);
   pen.shadowColor = 'transparent';
   if (isOffered) Object.assign(pen, { strokeStyle: BRIGHT, lineWidth: OFFERED.line }).stroke();
   if (!isConnected) return picture;
-  glow(pen, MARK);
+  glow(pen, MARK, ratio);
   pill(pen, MARK.width, MARK.height, BRIGHT);
   return picture;
 }
 
-function glow(pen: CanvasRenderingContext2D, { blur, opacity }: { blur: number; opacity: number }): void {
-  Object.assign(pen, { shadowColor: colorWithAlpha(SELECT_BLUE, opacity), shadowBlur: blur * screenRatio() });
+function glow(pen: CanvasRenderingContext2D, { blur, opacity }: typeof MARK | typeof OFFERED, ratio: number): void {
+  Object.assign(pen, { shadowColor: colorWithAlpha(SELECT_BLUE, opacity), shadowBlur: blur * ratio });
 }
 
 function pill(pen: CanvasRenderingContext2D, width: number, height: number, color: string): void {

@@ -27,6 +27,9 @@ interface Card {
 /** How much of a card's height a port takes at most: from far away, they would hide the pictures. */
 const MOST_OF_CARD = 0.3;
 
+/** Into so many fields each way a part is divided to find what covers a port. */
+const FIELDS = 32;
+
 /** How far beside a port the pointer still means it, in pixels. */
 const REACH = { x: Math.max(14, PORT_SCREEN_W / 2 + 8), y: Math.max(20, PORT_SCREEN_H / 2 + 4) };
 
@@ -71,13 +74,14 @@ export function graphPortHasConnection(node: CanvasNode, side: PortSide): boolea
 /** The ports whose middle lies in a part of the world. */
 function portsWithin(part: Box): GraphPort[] {
   const cards = cardsFromFront();
+  const isCovered = coverOf(cards, part);
   return cards.flatMap(({ node, box }, place) => {
     if (!rectIntersects(box, part) || !graphNodeEligible(node)) return [];
     const size = portSize(box.height);
     return sidesOf(node).flatMap((side) => {
       const { x, y } = pointOn(box, side);
       const point = { x, y, width: 0, height: 0 };
-      const isSeen = isWithin(point, part) && !isCovered(point, cards, place);
+      const isSeen = isWithin(point, part) && !isCovered(point, place);
       return isSeen ? [{ node, side, size, x, y }] : [];
     });
   });
@@ -85,26 +89,47 @@ function portsWithin(part: Box): GraphPort[] {
 
 /** The cards that the user sees. What is in the hand is before all others, and panels are before the stage. */
 function cardsFromFront(): Card[] {
-  const cards = childrenInView(false)
-    .map(nodeFromTarget)
-    .filter((node) => node !== null)
-    .filter((node) => isSeen(node) || isPanel(node))
-    .map((node) => ({ node, box: seenRect(node) }))
-    .reverse();
   const held = nodesInHand();
-  return cards.toSorted(
-    (one, other) =>
-      Number(isPanel(other.node)) - Number(isPanel(one.node)) ||
-      Number(held.has(other.node)) - Number(held.has(one.node)),
-  );
+  const [panels, inHand, others]: [Card[], Card[], Card[]] = [[], [], []];
+  for (const child of childrenInView(false).toReversed()) {
+    const node = nodeFromTarget(child);
+    if (!node || !(isSeen(node) || isPanel(node))) continue;
+    const group = isPanel(node) ? panels : held.has(node) ? inHand : others;
+    group.push({ node, box: seenRect(node) });
+  }
+  return [...panels, ...inHand, ...others];
 }
 
-function isCovered(point: Box, cards: readonly Card[], cardsBefore: number): boolean {
-  for (let place = 0; place < cardsBefore; place += 1) {
-    const card = cards[place];
-    if (card && isWithin(point, card.box)) return true;
+/**
+ * Answers whether a point of the part is covered by a card before that of this place. Each point is compared only with
+ * the cards in its own field of the part: with thousands in view, all others would take longer than to draw the pictures.
+ */
+function coverOf(cards: readonly Card[], part: Box): (point: Box, place: number) => boolean {
+  const fields = new Map<number, number[]>();
+  const fieldAt = (distance: number, length: number) =>
+    Math.max(0, Math.min(FIELDS - 1, Math.floor((distance / length) * FIELDS)));
+  const columnOf = (x: number) => fieldAt(x - part.x, part.width);
+  const rowOf = (y: number) => fieldAt(y - part.y, part.height);
+  for (const [place, { box }] of cards.entries()) {
+    if (!rectIntersects(box, part)) continue;
+    const [right, bottom] = [columnOf(box.x + box.width), rowOf(box.y + box.height)];
+    for (let row = rowOf(box.y); row <= bottom; row += 1) {
+      for (let column = columnOf(box.x); column <= right; column += 1) {
+        const field = row * FIELDS + column;
+        const places = fields.get(field);
+        if (places) places.push(place);
+        else fields.set(field, [place]);
+      }
+    }
   }
-  return false;
+  return (point, place) => {
+    for (const other of fields.get(rowOf(point.y) * FIELDS + columnOf(point.x)) ?? []) {
+      if (other >= place) return false;
+      const card = cards[other];
+      if (card && isWithin(point, card.box)) return true;
+    }
+    return false;
+  };
 }
 
 /** Whether the node's ports stand on the page, at its panel. */

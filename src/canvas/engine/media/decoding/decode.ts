@@ -6,6 +6,8 @@ export interface Decoded {
   drawable: ImageBitmap | HTMLImageElement | HTMLCanvasElement;
   /** The size of the original; the drawable can have fewer pixels. */
   full: Size;
+  /** The drawable is known to have no transparency. */
+  isOpaque?: boolean;
 }
 
 /** What tells that there is nothing at the address. */
@@ -26,13 +28,20 @@ export async function decodeAtLeast(address: string, edge: number): Promise<Deco
   if (smaller) return smaller;
   await refuseTooLarge(file);
   const drawable = await createImageBitmap(file);
-  return { drawable, full: { width: drawable.width, height: drawable.height } };
+  return { drawable, full: { width: drawable.width, height: drawable.height }, isOpaque: await isOpaque(file) };
 }
 
 async function fetchPicture(address: string): Promise<Blob> {
   const answer = await fetch(address).catch(() => null);
   if (!answer?.ok) throw new DOMException('There is no picture', MISSING);
   return answer.blob();
+}
+
+async function isOpaque(file: Blob): Promise<boolean> {
+  const head = new Uint8Array(await file.slice(0, 21).arrayBuffer());
+  const format = String.fromCharCode(...head.subarray(8, 16));
+  const hasAlpha = !!((head[20] ?? 0) & 0x10);
+  return file.type === 'image/jpeg' || format === 'WEBPVP8 ' || (format === 'WEBPVP8X' && !hasAlpha);
 }
 
 /** Some formats need few bytes for half a billion pixels. */

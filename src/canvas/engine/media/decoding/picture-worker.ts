@@ -1,3 +1,4 @@
+import { fitted } from '../../../../shell/workers/off-screen';
 import { serveJobs } from '../../../../shell/workers/serve-jobs';
 import type { Size } from '../pictures';
 import { type Baking, bake, staysAsItIs } from './baking';
@@ -18,8 +19,11 @@ const jobs: PictureJobs = {
     const decoded = await decodeAtLeast(address, Math.max(...edges));
     const { drawable, full } = decoded;
     // It may be as small as it should be, like most thumbnails.
-    const isFitting = edges.every((edge) => edge >= Math.max(drawable.width, drawable.height));
-    if (edges.length === 1 && isFitting && drawable instanceof ImageBitmap) return { full, pictures: [drawable] };
+    const [edge = 0] = edges;
+    if (edges.length === 1 && drawable instanceof ImageBitmap) {
+      if (edge >= Math.max(drawable.width, drawable.height)) return { full, pictures: [drawable] };
+      if (decoded.isOpaque) return { full, pictures: [await opaqueCopy(drawable, edge)] };
+    }
     return { full, pictures: using(decoded, () => inSizes(decoded, edges)) };
   },
 
@@ -35,6 +39,13 @@ const jobs: PictureJobs = {
     return using(decoded, () => (mayStay && staysAsItIs(full, baking) ? '' : bake(drawable, full, baking)));
   },
 };
+
+/** Without transparency, a picture is drawn a fifth faster. What a canvas has made always counts as transparent. */
+async function opaqueCopy(drawable: ImageBitmap, edge: number): Promise<ImageBitmap> {
+  const { width, height } = fitted(drawable, edge);
+  const size = { resizeWidth: width, resizeHeight: height, resizeQuality: 'medium' } as const;
+  return createImageBitmap(drawable, { ...size, premultiplyAlpha: 'none' }).finally(() => drawable.close());
+}
 
 /** The decoded original is drawn before the first wait, and can go at once: it may take 100 MB. */
 function using<Result>({ drawable }: Decoded, run: () => Result): Result {
