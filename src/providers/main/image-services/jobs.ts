@@ -56,7 +56,7 @@ export async function runJob<Result extends object>(
   const id = requestId || `${idPrefix}${Date.now().toString(36)}-${randomBase36(4)}`;
   if (runs.has(id)) return { ok: false, message: busy };
   const run: Run = { controller: new AbortController(), startedAt: Date.now() };
-  const leave = () => run.controller.abort();
+  const leave = () => void end(run);
   signal.addEventListener('abort', leave);
   runs.set(id, run);
   try {
@@ -79,7 +79,11 @@ export async function cancelJob(
 ): Promise<ImageServiceRequests['topaz302:cancel']['answer']> {
   const run = runs.get(requestId);
   if (!run) return { ok: false, message: '任务不存在或已经结束' };
+  await end(run);
+  return { ok: true };
+}
+
+async function end(run: Run): Promise<void> {
   run.controller.abort();
   await run.cancelThere?.().catch(() => {});
-  return { ok: true };
 }

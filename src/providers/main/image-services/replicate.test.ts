@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { refuse, say, send } from '../../../../dev/services/index.js';
+import { refuse, say, send, silence } from '../../../../dev/services/index.js';
 import { pauses } from '../test-pause';
 import { openServices, PNG } from '../test-services';
 import { checkReplicate, repairWithReplicate } from './replicate';
@@ -61,6 +61,16 @@ test('the service is asked at its own address, whatever host a prediction names'
   services.next(say({ id: '7', status: 'failed', error: 'out of memory' }), /7$/);
   expect(await repair()).toMatchObject({ ok: false, message: 'Replicate LaMa 修复失败：out of memory' });
   expect(new Set(services.requests.map(({ host }) => host))).toEqual(new Set(['https://api.replicate.com']));
+});
+
+test('a page that no longer wants the result has the prediction cancelled, too', async () => {
+  const { work, heard, cancel } = openWindow();
+  services.next(silence, /predictions\/task/);
+  const repairing = repairWithReplicate(SOUND, work);
+  await vi.waitFor(() => expect(heard.at(-1)?.phase).toBe('running'));
+  cancel.abort();
+  expect(await repairing).toMatchObject({ ok: false, canceled: true });
+  await vi.waitFor(() => expect(services.requests.at(-1)?.path).toMatch(/cancel$/));
 });
 
 const LONG = `data:image/png;base64,${'A'.repeat(1_400_000 - 22)}`;
