@@ -31,7 +31,7 @@ type Failure = { ok: false; message: string };
 /** After the start of a job, a failure says which one it was, and whether it was cancelled. */
 export type JobFailure = Failure & { requestId?: string; canceled?: true };
 
-/** In the window, `dataURL` is the address of a `ReceivedPicture`. */
+/** In the window, `dataURL` is the address of a `ReceivedPicture`; or its web address, when it could not be fetched yet. */
 type JobAnswer<Data> = ({ ok: true; dataURL: string; requestId: string } & Data) | JobFailure;
 
 type CheckAnswer<Data> = ({ ok: true } & Data) | Failure;

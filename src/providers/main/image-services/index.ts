@@ -85,6 +85,7 @@ function atAddress<Request, Result extends object>(
     const result = await run(request, work);
     if (!('dataURL' in result)) return result;
     const text = String(result.dataURL);
+    if (!text.startsWith('data:')) return result;
     return { ...result, dataURL: receive(Buffer.from(text.slice(text.indexOf(',') + 1), 'base64')).address };
   };
 }

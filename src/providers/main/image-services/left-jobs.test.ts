@@ -47,6 +47,13 @@ test.each<[OrderedJob['kind'], (work: ReturnType<typeof openWindow>['work'] & Or
   expect(await readDelivery('left')).toMatchObject({ status: 200 });
 });
 
+test('an enlarged picture that cannot be fetched now is named by its address', async () => {
+  services.next(refuse(403), /pictures/);
+  const answer = await ask('topaz302:upscale', { imageDataURL: PNG, targetShortEdge: 64, delivery: 'left' });
+  expect(answer).toMatchObject({ answer: { ok: true, dataURL: expect.stringMatching(/^https:.*png$/) } });
+  expect(String((await readDelivery('left'))?.body)).toMatch(/"url":"https:/);
+});
+
 test('a job is on the disk as long as it runs, and leaves its answer or nothing', async () => {
   const seen = vi.fn();
   services.next(async (exchange) => {

@@ -64,9 +64,9 @@ export async function upscaleWithTopaz(
   }
   return runJob(topaz302Jobs, request, work, async (job) => {
     const apiKey = keyForJob({ engine: ENGINE, apiKey: request.apiKey }, root);
-    const { taskId, image } = await order({ ...request, apiKey }, job, root);
-    await work.ordered?.(taskId);
-    return follow(apiKey, job, root, { taskId, image });
+    const task = await order({ ...request, apiKey }, job, root);
+    await work.ordered?.(task.taskId);
+    return follow(apiKey, job, root, { ...task, isKept: !!work.ordered });
   });
 }
 
@@ -74,7 +74,7 @@ export async function upscaleWithTopaz(
 export async function followTopaz({ baseURL, taskId }: OrderedJob, work: Work<never>): Promise<Upscale['answer']> {
   return runJob(topaz302Jobs, {}, work, async (job) => {
     const root = topaz302ApiBase(baseURL);
-    return follow(keyForJob({ engine: ENGINE }, root), job, root, { taskId });
+    return follow(keyForJob({ engine: ENGINE }, root), job, root, { taskId, isKept: true });
   });
 }
 
@@ -82,6 +82,8 @@ interface Task {
   taskId: string;
   /** The address of the uploaded picture. */
   image?: string;
+  /** Whether the answer is kept: it names the address of a result that cannot be fetched now, for another day. */
+  isKept?: boolean;
 }
 
 async function order(request: Upscale['payload'], { signal, tell }: Job, root: string): Promise<Task> {
@@ -103,24 +105,29 @@ async function order(request: Upscale['payload'], { signal, tell }: Job, root: s
   return { taskId, image };
 }
 
-async function follow(apiKey: string, { signal, tell }: Job, root: string, { taskId, image }: Task) {
+async function follow(apiKey: string, { signal, tell }: Job, root: string, task: Task) {
+  const { taskId, image, isKept } = task;
   tell('running', 'Topaz 任务运行中');
-  const task = encodeURIComponent(taskId);
+  const id = encodeURIComponent(taskId);
   const found = await poll(
     { every: 1800, limit: 5 * 60_000, signal },
-    () => topaz302Request(`${root}/topazlabs/image/v1/status/${task}`, { apiKey, signal, limit: 30_000 }),
+    () => topaz302Request(`${root}/topazlabs/image/v1/status/${id}`, { apiKey, signal, limit: 30_000 }),
     (state) => resultIn(state, image),
   );
   const result =
     found ||
-    (await askForResult(`${root}/topazlabs/image/v1/download/${task}`, signal, apiKey).catch((failure) => {
+    (await askForResult(`${root}/topazlabs/image/v1/download/${id}`, signal, apiKey).catch((failure) => {
       throw found === null ? leftAlone(failure) : failure;
     }));
   if (result.startsWith('data:')) return { dataURL: result, taskId };
 
   tell('download', '下载 Topaz 结果');
   const words = { refused: '下载 Topaz 结果失败', noPicture: 'Topaz 返回结果不是图片' };
-  return { dataURL: await fetchResult(result, signal, words), taskId };
+  const dataURL = await fetchResult(result, signal, words).catch((failure) => {
+    if (!isKept || signal.aborted) throw failure;
+    return result;
+  });
+  return { dataURL, taskId };
 }
 
 function taskIdIn(submitted: Record<string, unknown>): string {
