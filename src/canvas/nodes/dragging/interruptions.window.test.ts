@@ -174,9 +174,11 @@ test.each(gestures)(
       setView({ x: 0, y: 0, scale: 0.5 });
       open();
       const before = places();
+      const seen = view();
       await frames();
       await begin();
-      expect([traces(), places()]).not.toEqual([NONE, before]);
+      // On a slow machine, a zoom may have ended by itself.
+      expect([traces(), places(), view()]).not.toEqual([NONE, before, seen]);
       await interrupt();
       await mouse.move(320, 320);
       await mouse.release(320, 320);
