@@ -55,16 +55,23 @@ function commit(id: string, { kind, title, text }: Partial<Record<string, string
   changeNote(note, { vdText, vdNoteTitle, vdNoteKind, ...ticks }, '记录节点已更新');
 }
 
-/** Not the Enter that ends the composition of Chinese characters. */
+/** From the title. */
 function goOnToText(event: KeyboardEvent): void {
-  if (event.key !== 'Enter' || event.isComposing || !(event.currentTarget instanceof HTMLInputElement)) return;
-  event.preventDefault();
-  event.currentTarget.form?.querySelector('textarea')?.focus();
+  if (event.ctrlKey || event.metaKey) saveByKey(event);
+  else if (isEnter(event)) formOf(event)?.querySelector('textarea')?.focus();
 }
 
 function saveByKey(event: KeyboardEvent): void {
-  const isSave = event.key === 'Enter' && (event.ctrlKey || event.metaKey) && !event.isComposing;
-  if (!isSave || !(event.currentTarget instanceof HTMLTextAreaElement)) return;
-  event.preventDefault();
-  event.currentTarget.form?.requestSubmit();
+  if ((event.ctrlKey || event.metaKey) && isEnter(event)) formOf(event)?.requestSubmit();
+}
+
+/** Not the Enter that ends the composition of Chinese characters. */
+function isEnter(event: KeyboardEvent): boolean {
+  const isMeant = event.key === 'Enter' && !event.isComposing;
+  if (isMeant) event.preventDefault();
+  return isMeant;
+}
+
+function formOf({ currentTarget }: Event): HTMLFormElement | null {
+  return currentTarget instanceof Element ? currentTarget.closest('form') : null;
 }

@@ -162,6 +162,11 @@ test('the editor opens in the window with the keys, and is left without a change
   await page.getByLabelText('记录标题').click();
   await userEvent.keyboard('{End}二{Enter}{Control>}{End}{/Control}，再改{Control>}{Enter}{/Control}');
   expect([editor(), written(note)]).toMatchObject([null, { title: '工作记录二', text: '原文，再改' }]);
+
+  editNote(note);
+  await page.getByLabelText('记录标题').fill('三');
+  await userEvent.keyboard('{Control>}{Enter}{/Control}');
+  expect([editor(), written(note)]).toMatchObject([null, { title: '三', text: '原文，再改' }]);
 });
 
 test('what is being written is kept when the project is saved to be left, and comes back with its note', async () => {
