@@ -8,6 +8,7 @@ import { connect, graphStore } from '../../canvas/graph/open-graph';
 import { openTestNodes, pictureURL, storePicture, toasts } from '../../canvas/nodes/test-nodes';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { changeParams } from '../controls/edits';
+import { attachImageFileToGraphPort } from '../controls/feeding';
 import { registerGeneratorInputs } from '../inputs';
 import type { GeneratorParams } from '../params/generator-params';
 import { startGeneration } from '../start';
@@ -168,6 +169,15 @@ test('a dropped file takes the place of the style reference once it is stored, a
   expect([inputs(), nodes.length]).toEqual([before, count - 1]);
   await redo();
   expect([inputs(), nodes.length]).toEqual([['布.png style'], count]);
+});
+
+test('a file that takes the place of the first of several cameras becomes the first one', async () => {
+  await connectPictures(generator, 2);
+  const before = inputs();
+  await attachImageFileToGraphPort(generator, 'structure', await pictureFile('新.png'));
+  expect(inputs()).toEqual(['新.png structure', '<i>p1</i> structure']);
+  await undo();
+  expect(inputs()).toEqual(before);
 });
 
 test('of six dropped files, as many become cameras as there is room for', async () => {
