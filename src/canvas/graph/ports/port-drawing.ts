@@ -2,15 +2,19 @@ import Konva from 'konva';
 import { followersOf } from '../../../contract/followers';
 import { PORT_SCREEN_H, PORT_SCREEN_W, SELECT_BLUE } from '../../engine/constants';
 import { followVisibility } from '../../engine/scene/scene-runtime';
-import { followSelection } from '../../engine/selection';
+import { followSelection, selection } from '../../engine/selection';
 import { followLostDrawing, followScreenRatio, layers, screenRatio, stage } from '../../engine/stage';
-import { followView } from '../../engine/view/view';
+import { cssVar } from '../../engine/theme-colors';
+import { followView, type Point } from '../../engine/view/view';
 import { followConnections } from '../open-graph';
 import { forgetPortPictures, PORT_PICTURE, type PortLook, portPicture } from './port-pictures';
 import { type GraphPort, graphPortHasConnection, graphPorts, isPanel, type PortSide } from './ports';
 
 /** The round ends of smaller ports cannot be seen. From so far away there are thousands, and each picture takes its time. */
 const SQUARE = 0.48;
+
+/** Around a port on the frame of a selected card, which has the same colour, in pixels. */
+const RING = 1.25;
 
 /** The nodes at which the edge that the user draws can end, with the side of their ports. */
 let offered: { nodes: ReadonlySet<GraphPort['node']>; side: PortSide } = { nodes: new Set(), side: 'in' };
@@ -57,6 +61,9 @@ function drawPorts(context: Konva.Context): void {
   const ratio = context.canvas.getPixelRatio();
   const transform = stage().getAbsoluteTransform();
   const [beside, above] = [(PORT_PICTURE.width - PORT_SCREEN_W) / 2, (PORT_PICTURE.height - PORT_SCREEN_H) / 2];
+  // While an edge is drawn, only those at which it can end stand out.
+  const framed = new Set(offered.nodes.size ? [] : selection());
+  const ring = framed.size ? cssVar('--panel') : '';
   pen.save();
   pen.setTransform(ratio, 0, 0, ratio, 0, 0);
   pen.fillStyle = SELECT_BLUE;
@@ -70,9 +77,20 @@ function drawPorts(context: Konva.Context): void {
       const [x, y] = [Math.round(left + beside * size), Math.round(top + above * size)];
       pen.fillRect(x, y, Math.ceil(PORT_SCREEN_W * size), Math.round(PORT_SCREEN_H * size));
     } else {
+      const centre = { x: left + (PORT_PICTURE.width / 2) * size, y: top + (PORT_PICTURE.height / 2) * size };
+      if (framed.has(node)) drawRing(pen, centre, size, ring);
       const picture = portPicture(look, size);
       pen.drawImage(picture, left, top, picture.width / ratio, picture.height / ratio);
     }
   }
   pen.restore();
+}
+
+function drawRing(pen: CanvasRenderingContext2D, { x, y }: Point, size: number, color: string): void {
+  const [width, height] = [PORT_SCREEN_W * size + 2 * RING, PORT_SCREEN_H * size + 2 * RING];
+  pen.beginPath();
+  pen.roundRect(x - width / 2, y - height / 2, width, height, width / 2);
+  pen.fillStyle = color;
+  pen.fill();
+  pen.fillStyle = SELECT_BLUE;
 }
