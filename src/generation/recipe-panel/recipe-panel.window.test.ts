@@ -87,6 +87,8 @@ test('the recipe keeps to what its engine makes, and follows the engine’s sett
   replaceRecipe({ engineId: 'dazevi', size: '4K' });
   expect(await choose(image('b'))).toContain('该引擎未配置 Key');
   expect(editedRecipe().model).toBe('gpt-image-2');
+  saveConfig('dazevi', { model: 'doubao-seedream-5-0-260128' });
+  expect(await choose(image('c'))).toContain('当前模型不出 4K');
 });
 
 test('a style that clashes with the room’s reference is brought in line with it', async () => {
