@@ -15,7 +15,7 @@ import { isUntouchedSince, selectionMoment } from '../../canvas/nodes/selection/
 import { failureText } from '../../contract/plain';
 import { loadConfigs } from '../../providers/engine-configs';
 import { EngineError } from '../../providers/engine-error';
-import { readImageSize } from '../../providers/pictures/upload';
+import { readImageSize, uprightDataURL } from '../../providers/pictures/upload';
 import { upscale } from '../../providers/requests/upscale';
 import { lasting } from '../../shell/lasting-work';
 import { bringTwin, orderPicture, type Placed } from '../orders/orders';
@@ -120,7 +120,8 @@ function jobFor(scope: ProjectScope, node: CanvasNode, index: number, total: num
 /** `take` is told of each picture that comes: the enlarged one, and the sharpened one that a service may send along. */
 async function enlarge(job: Job, wanted: Wanted, take: (added: Placed) => void): Promise<void> {
   const { scope, source, size: card, place } = job;
-  const picture = (await source.read().catch(() => '')) || (await mediaOutputDataURL(source.node, 2048));
+  const original = (await source.read().catch(() => '')) || (await mediaOutputDataURL(source.node, 2048));
+  const picture = original && (await uprightDataURL(original));
   const input = picture && (await readImageSize(picture));
   if (!input) throw new Error('来源图片读取失败');
   const describe = (twin: number, at: () => Point) => (stored?: StoredPicture) =>

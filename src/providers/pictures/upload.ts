@@ -18,3 +18,8 @@ export async function shrinkDataUrlForUpload(url: string, maxSide = UPLOAD_MAX_S
   if (size && Math.max(size.w, size.h) <= maxSide && liesUpright(url)) return url;
   return (await aside('shrunk', { url, maxSide, type }).catch(() => null)) ?? url;
 }
+
+/** The picture in its full size, upright for those, too, who do not read how its camera was held. */
+export function uprightDataURL(url: string): Promise<string> {
+  return shrinkDataUrlForUpload(url, Number.POSITIVE_INFINITY);
+}

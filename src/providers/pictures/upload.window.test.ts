@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { asDataURL, emptyCanvas } from '../../shell/workers/off-screen';
-import { readImageSize, shrinkDataUrlForUpload } from './upload';
+import { readImageSize, shrinkDataUrlForUpload, uprightDataURL } from './upload';
 
 /** A camera's note that its picture is to be turned by a quarter. */
 const TURNED = [0xff, 0xe1, 0, 34, ...letters('Exif\0\0II*\0'), 8, 0, 0, 0, 1, 0, 0x12, 1, 3, 0, 1, 0, 0, 0, 6];
@@ -29,4 +29,8 @@ test('a picture is sent small and upright; one that is both already goes as it i
   expect(await sent(lying)).toEqual([false, { w: 160, h: 240 }]);
   // Its own pixels stand now, and no note says that they are to be turned.
   expect(atob((await shrinkDataUrlForUpload(lying)).split(',')[1] ?? '')).not.toContain('Exif');
+
+  const large = await photograph(3000, 2000);
+  expect(await uprightDataURL(large)).toBe(large);
+  expect(await readImageSize(await uprightDataURL(await photograph(3000, 2000, TURNED)))).toEqual({ w: 2000, h: 3000 });
 });

@@ -5,6 +5,7 @@ import { urlCandidates, withoutSlash } from '../addresses';
 import { callService, errorDetail, isFine, parseReply } from '../calls';
 import { loadConfigs } from '../engine-configs';
 import { EngineError, MAY_BE_BILLED, mayHaveDrawn, refusalOf } from '../engine-error';
+import { uprightDataURL } from '../pictures/upload';
 import { modelAvailability } from '../registry/catalogue';
 import { engineOf } from '../registry/engines';
 import { pictureAt } from './answers';
@@ -52,7 +53,7 @@ export async function decomposeLayers({
   const resolution = size.toUpperCase() === '1K' ? '1K' : '2K';
   const what = wish.trim() || '自动分离主要元素';
   const prompt = what.startsWith('将以下内容进行拆分') ? what : `将以下内容进行拆分，${what}`;
-  const ask = { imageDataURL, prompt, resolution } as const;
+  const ask = { imageDataURL: await uprightDataURL(imageDataURL), prompt, resolution } as const;
   let problem = new EngineError('settings', '没有配置可用的图层分离平台');
   for (const offer of offers([engineId, 'dazevi', 'volc'], resolution)) {
     try {
