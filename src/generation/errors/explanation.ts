@@ -56,8 +56,10 @@ const FAILURES: Partial<Record<EngineFailure, string>> = {
   refused: '内容没有通过服务商的审核，没有生成图片。\n请调整参考图或补充要求后重试。',
 };
 
-/** Answers that have come, but hold no picture that can be shown. */
-const ANSWERED: Partial<Record<EngineFailure, string>> = {
+/** What may have been charged for, and has not come as a picture that can be shown. */
+const PAID: Partial<Record<EngineFailure, string>> = {
+  broken:
+    '没有收到完整的回答，但请求很可能已在服务端执行并计费。\n先到后台确认是否已出图或已扣费，确认没有结果再重试；同一张图重复提交会重复扣费。',
   'no-picture': '服务已回答，但没有返回图片，可能已计费。\n先到后台确认；没有出图时，换一个支持生图的模型再试。',
   'cut-short': '服务已回答，但图片没有收完整，可能已计费。\n先到后台确认是否已出图，再决定是否重试。',
 };
@@ -73,7 +75,7 @@ export function explain(failure: unknown): string {
   if (!(failure instanceof EngineError)) return formatGenError(failureText(failure));
   const { failure: kind, mayBeBilled, message } = failure;
   if (kind === 'service' && !mayBeBilled && BROKEN_SERVICE.test(message)) return UNAVAILABLE;
-  return (mayBeBilled ? (ANSWERED[kind] ?? BILLED) : FAILURES[kind]) ?? formatGenError(message);
+  return (mayBeBilled ? (PAID[kind] ?? BILLED) : FAILURES[kind]) ?? formatGenError(message);
 }
 
 /** The same in one line, for a message that goes by. */
