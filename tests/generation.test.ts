@@ -90,10 +90,12 @@ test('whatever ends the page or the application during a run, no picture that ha
   const { studio: first, services, project } = await readyStudio();
   let studio = first;
   const sent: { picture: string; at: number }[] = [];
+  let asked = 0;
   services.usual = async ({ answer, request, response }) => {
     const { status, type, body } = await answer();
     const isPicture = request.method === 'POST';
-    if (isPicture) await pause(Math.random() * 4000);
+    // The first one comes after the end: the run is still under way then.
+    if (isPicture) await pause(asked++ === 0 ? 6000 : Math.random() * 4000);
     response.writeHead(status, { 'content-type': type, 'content-length': body.length });
     response.end(body, () => {
       const made = isPicture && status === 200 && JSON.parse(String(body)).data?.[0].b64_json;
@@ -113,6 +115,7 @@ test('whatever ends the page or the application during a run, no picture that ha
     },
   };
   for (const [name, end] of Object.entries(ends)) {
+    asked = 0;
     await studio.startGenerator();
     await studio.page.locator('.pending-visual').first().waitFor();
     await pause(Math.random() * 5000);
