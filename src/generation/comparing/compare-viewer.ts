@@ -2,10 +2,12 @@ import './compare-viewer.css';
 import { html, nothing, render } from 'lit-html';
 import { followClear } from '../../canvas/engine/clearing';
 import { nodeIndex } from '../../canvas/engine/node-list';
+import { say } from '../../canvas/engine/say';
 import { wheelNotches } from '../../canvas/engine/view/wheel';
 import { itemsOf, type LightboxItem, storedItem } from '../../canvas/nodes/lightbox/gallery';
 import { createPictureFrame } from '../../canvas/nodes/lightbox/picture-frame';
 import { createZooming, whileDragged } from '../../canvas/nodes/lightbox/zooming';
+import { failureText } from '../../contract/plain';
 import type { Command } from '../../shell/keys/commands';
 import { openLayer } from '../../shell/keys/layers';
 import { part } from '../../shell/page-elements';
@@ -23,7 +25,12 @@ followClear(closeComparePanel);
 export async function openCompareNodeFullscreen(card: CompareNode): Promise<void> {
   // Of a double click, the second one.
   if (close) return;
-  openCompareNodeFull(card);
+  try {
+    openCompareNodeFull(card);
+  } catch (failure) {
+    say(`无法打开全屏对比：${failureText(failure)}`, true);
+    return;
+  }
   await setCompareFullscreen(true);
   // Escape can be faster than the window.
   if (!close) await setCompareFullscreen(false);

@@ -12,9 +12,11 @@ import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canva
 import { runCommand } from '../../shell/keys/commands';
 import { part } from '../../shell/page-elements';
 import { startVariants } from '../variants/start';
+import { buildCompareGroup } from './compare-card';
 import { isCompareNode } from './compare-node';
 import { closeComparePanel } from './compare-viewer';
 import { createCompareNode } from './create-compare';
+import { comparedPicture } from './pictures';
 import { startComparing } from './start';
 
 const answers = openTestNodes();
@@ -99,4 +101,11 @@ test('a result is called by its style, and is still compared when the other pict
   document.querySelector<HTMLElement>('.compare-tab')?.click();
   expect(line.value).toBe('50');
   closeComparePanel();
+});
+
+test('a picture whose file is gone too says so on its side of the card', async () => {
+  const other = pictureURL(60, 40);
+  const card = buildCompareGroup({ id: 'c', type: 'compare', refSrc: 'content-gone.png', genSrc: other });
+  await expect.poll(() => comparedPicture(card, 'ref').missing).toBe('找不到图片文件，可能已被移动或删除');
+  await expect.poll(() => comparedPicture(card, 'gen').picture?.width).toBe(60);
 });
