@@ -70,11 +70,11 @@ function face(card: VariantNode): Piece[] {
     }),
   );
   const label = `${vdStyleName} · ${vdResults.length} 张 · 点击缩略图切换 / 双击查看大图`;
-  return [...frames, { x: 12, y: height - 15, width: width - 24, height: 13, text: label, tone: 'faint' }];
+  return [...frames, { x: 12, y: height - 22, width: width - 24, height: 13, text: label, tone: 'faint' }];
 }
 
 function frameAt(card: VariantNode, place: number) {
-  return { x: 12 + place * STEP, y: card.height() - 52, ...FRAME };
+  return { x: 12 + place * STEP, y: card.height() - 58, ...FRAME };
 }
 
 function drawRow(pen: CanvasRenderingContext2D, card: VariantNode): void {
