@@ -114,14 +114,17 @@ test('whatever ends the page or the application during a run, no picture that ha
       await startAgain();
     },
   };
+  const come: string[] = [];
   for (const [name, end] of Object.entries(ends)) {
     asked = 0;
     await studio.startGenerator();
     await studio.page.locator('.pending-visual').first().waitFor();
     await pause(Math.random() * 5000);
     const lost = performance.now() - ON_THE_WAY;
-    const come = sent.filter(({ at }) => at < lost).map(({ picture }) => picture);
+    come.push(...sent.filter(({ at }) => at < lost).map(({ picture }) => picture));
     await end();
+    // What was on its way just then can have ended with the application, and is not to be expected later either.
+    sent.length = 0;
     await studio.projectOpen('样板间');
     await expect.poll(() => studio.page.locator('.pending-visual').count(), { timeout: 30_000 }).toBe(0);
     await studio.screenshot(`after-${name}`);
