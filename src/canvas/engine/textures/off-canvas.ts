@@ -18,7 +18,8 @@ export function shrinkOffCanvas(nodes: readonly CanvasNode[]): void {
   setTimeout(async () => {
     for (const node of nodes) {
       const shown = nodeKind(node.vdType)?.element?.(node);
-      if (!shown || node.getStage() || pixelsOf(node.vdLodQuality) <= KEPT) continue;
+      // Nothing is left of a picture that was closed when its node was given up meanwhile.
+      if (!shown?.width || node.getStage() || pixelsOf(node.vdLodQuality) <= KEPT) continue;
       showTexture(node, smallerCopy(shown, KEPT), KEPT);
       await freeFrame();
     }

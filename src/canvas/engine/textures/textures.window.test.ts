@@ -169,11 +169,15 @@ test.each([
 });
 
 test('what has left the canvas gives its memory back once nobody is likely to undo that', async () => {
-  const [gone, back] = [photo('gone', 0, 0, 800), photo('back', 0, 0, 800)];
+  const [gone, back, closed] = [photo('gone', 0, 0, 800), photo('back', 0, 0, 800), photo('closed', 0, 0, 800)];
   await textures();
+  const picture = await createImageBitmap(new ImageData(1024, 512));
+  showTexture(closed, picture, 1024);
+  picture.close();
+  came = [];
   vi.useFakeTimers({ toFake: ['setTimeout'] });
-  for (const node of [gone, back]) node.remove();
-  shrinkOffCanvas([back, gone]);
+  for (const node of [gone, back, closed]) node.remove();
+  shrinkOffCanvas([back, closed, gone]);
   layers().main.add(back);
   vi.advanceTimersByTime(19_000);
   expect(came).toEqual([]);
