@@ -7,7 +7,8 @@ import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
-import { collectPicture, isAwaited, ordersFor } from '../orders/orders';
+import { collectPicture, isAwaited, leftTwins, ordersFor } from '../orders/orders';
+import { recover } from '../orders/recovery';
 import { removeErrorCards } from './error-cards';
 import type { ErrorNode } from './error-node';
 
@@ -66,12 +67,14 @@ async function isCollected(scope: ProjectScope, card: ErrorNode): Promise<boolea
   }
   const place = () => ({ x: Math.round(card.x()), y: Math.round(card.y()) });
   try {
+    const twins = await leftTwins(left);
     const added = await collectPicture(scope, left, () => ({ ...left.order.image, ...place() }));
     if (!added) return false;
     removeErrorCards(({ vdOrderId }) => vdOrderId === left.id);
     if (added.node) addToCapture(capture, added.node);
     commitCreationCapture(capture, '取回生成结果');
     say('已取回生成的图片');
+    await Promise.all(twins.map((twin) => recover(scope, twin)));
   } catch (failure) {
     say(`图片还没有送到画布：${failureText(failure)}`, true);
   }

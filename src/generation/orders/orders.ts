@@ -160,10 +160,18 @@ export async function collectPicture(
   }
 }
 
-/** The other pictures of an answer that nobody has taken, each as an order of its own. */
+/**
+ * The other pictures of an answer that nobody has taken, each as an order of its own. Whoever asks collects the first one
+ * next, and nobody else does meanwhile.
+ */
 export async function leftTwins({ id, order: { twin, ...order } }: Left): Promise<Left[]> {
+  awaited.add(id);
   if (!twin) return [];
-  const named = namedIn(await keptReply(id)).map((address, place) => ({
+  const reply = await keptReply(id).catch((failure) => {
+    awaited.delete(id);
+    throw failure;
+  });
+  const named = namedIn(reply).map((address, place) => ({
     id: twinIdOf(id, place),
     order: { ...order, image: twin, address },
   }));
@@ -220,9 +228,12 @@ async function addressOf(id: DeliveryId): Promise<string | null> {
   }
 }
 
+/** Null when there is none and none will come. What cannot be had now is still owed. */
 async function keptReply(id: DeliveryId): Promise<ServiceReply | null> {
-  const kept = await request('delivery:read', id).catch(() => null);
-  return kept?.ok ? kept.reply : null;
+  const kept = await request('delivery:read', id).catch((failure) => {
+    throw new Undelivered(id, failure);
+  });
+  return kept.ok ? kept.reply : null;
 }
 
 /** Null when there is none in the answer; fails when it cannot be fetched now. */

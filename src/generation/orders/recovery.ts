@@ -28,7 +28,8 @@ export function startRecovery(): void {
   });
 }
 
-async function recover(scope: ProjectScope, left: Left): Promise<void> {
+/** Brings what was ordered earlier, or leaves a card that can be asked for it. */
+export async function recover(scope: ProjectScope, left: Left): Promise<void> {
   const { id, order } = left;
   const { image, card } = order;
   const teller = () =>
@@ -37,8 +38,9 @@ async function recover(scope: ProjectScope, left: Left): Promise<void> {
   const source = teller() ? undefined : nodeIndex.get(image.source ?? '')?.sceneNode;
   const shot = shotOf(image.generationContext);
   const visual = source && startPendingVisual(source, 0, 1, true, { scope, ...card, placement, shot });
-  const twins = (await leftTwins(left)).map((twin) => recover(scope, twin));
+  let twins: Array<Promise<void>> = [];
   try {
+    twins = (await leftTwins(left)).map((twin) => recover(scope, twin));
     const place = () => visual?.position() ?? teller()?.position() ?? placement;
     const added = await collectPicture(scope, left, () => ({ ...image, ...place() }));
     if (!added) throw new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);

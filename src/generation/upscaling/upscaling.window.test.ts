@@ -28,6 +28,7 @@ import { openHdUpscale } from './upscale-dialog';
 const answers = openTestNodes();
 const engine = openTestEngine(answers);
 registerNodeKind(errorKind);
+startRecovery();
 beforeEach(() => {
   openFreshProject();
   engine.kept.clear();
@@ -147,7 +148,10 @@ test('a sharpened picture comes along, and is not lost when it cannot be stored 
   expect(labels).toEqual(['客厅', '高清放大 2× · 短边2048 · 客厅', '高清放大 2× · 短边2048 · 客厅 · 锐化版']);
 });
 
-test('of an answer that came while the application was away, both pictures are brought', async () => {
+test.each([
+  ['both pictures are brought', false],
+  ['both are still to be had when it cannot be read at first', true],
+])('of an answer that came while the application was away, %s', async (_, isHeld) => {
   saveConfig('runninghub', { apiKey: 'any-key' });
   const pictures = new Map([
     ['https://cdn.example/1.png', pictureURL(120, 80)],
@@ -174,8 +178,19 @@ test('of an answer that came while the application was away, both pictures are b
   const text = JSON.stringify({ data: [...pictures.keys()].map((url) => ({ url })) });
   engine.kept.delete(id);
   engine.kept.set('left', { note, reply: { status: 200, type: 'application/json', text, pictures: [] } });
-  startRecovery();
+  const read = answers['delivery:read'];
+  if (isHeld) {
+    answers['delivery:read'] = () => {
+      throw new Error('文件正被其他程序占用');
+    };
+  }
   dispatchEvent(new Event('project-ready'));
+  if (isHeld) {
+    const card = await vi.waitUntil(() => nodes.map(({ sceneNode }) => sceneNode).find(isErrorNode));
+    expect(card.vdError).toContain('文件正被其他程序占用');
+    Object.assign(answers, { 'delivery:read': read });
+    await retryErrorNode(card);
+  }
   await vi.waitFor(() => expect(nodes).toHaveLength(3));
   expect(new Set(nodes.map(({ sceneNode }) => sceneNode.vdLabel))).toEqual(
     new Set(['客厅', '高清放大 2× · 短边2048 · 客厅', '高清放大 2× · 短边2048 · 客厅 · 锐化版']),

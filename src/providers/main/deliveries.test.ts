@@ -81,6 +81,13 @@ test('what is damaged or half written is no delivery; what cannot be written sti
   writeFileSync(`${folder}/${readdirSync(folder)[0]}.tmp`, '{"id":"half","at":1}\n');
   writeFileSync(`${folder}/damaged`, '{"id":');
   expect(await ids()).toEqual(['whole false']);
+  expect(await readDelivery('unknown')).toBeNull();
+
+  // What another program holds is not called missing: it would be forgotten, and paid for again.
+  const [whole = ''] = readdirSync(folder).filter((name) => !name.includes('.') && name !== 'damaged');
+  rmSync(`${folder}/${whole}`);
+  mkdirSync(`${folder}/${whole}`);
+  await expect(readDelivery('whole')).rejects.toThrow('EISDIR');
 
   rmSync(folder, { recursive: true });
   writeFileSync(folder, 'in the way');

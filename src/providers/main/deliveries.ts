@@ -5,6 +5,7 @@ import { failureText, isRecord } from '../../contract/plain';
 import type { Delivery, DeliveryId } from '../../contract/services';
 import { patiently } from '../../desktop/main/disk-troubles';
 import { userDataPath } from '../../desktop/main/files';
+import { flushFolder } from '../../desktop/main/whole-files';
 import type { Answer } from './exchange';
 
 /** The first line of a kept answer; its body follows. */
@@ -34,13 +35,28 @@ export interface OrderedJob {
 
 const underWay = new Map<DeliveryId, { at: number; over: Promise<unknown> }>();
 
-/** Gets an answer, and keeps it until the window says that it is stored. */
-export async function deliver(id: DeliveryId | undefined, get: () => Promise<Answer>): Promise<Answer> {
+/**
+ * Gets an answer, and keeps it until the window says that it is stored. A job that has failed is forgotten, unless it
+ * `goesOn`: whoever has waited for it must not follow it on.
+ */
+export async function deliver(
+  id: DeliveryId | undefined,
+  get: () => Promise<Answer>,
+  goesOn = (_failure: unknown) => false,
+): Promise<Answer> {
   if (!id) return get();
   const answering = get()
     .then((answer) => keep(id, answer))
-    // Its answer is there, or none will come: whoever has waited for it must not follow the job on.
-    .finally(() => dropJob(id));
+    .then(
+      async (answer) => {
+        await dropJob(id);
+        return answer;
+      },
+      async (failure) => {
+        if (!goesOn(failure)) await dropJob(id);
+        throw failure;
+      },
+    );
   const entry = { at: Date.now(), over: answering.catch(() => {}) };
   underWay.set(id, entry);
   try {
@@ -68,17 +84,13 @@ export async function listDeliveries(): Promise<Delivery[]> {
   return [...known.values()].sort((one, other) => one.at - other.at);
 }
 
-/** What is kept under the id; null when there is nothing. */
+/** What is kept under the id; null when there is nothing. Fails when it cannot be read now: it is still worth its price. */
 export async function readDelivery(id: DeliveryId): Promise<Answer | null> {
   await underWay.get(id)?.over;
-  try {
-    const content = await readFile(pathOf(id));
-    const end = content.indexOf('\n');
-    const { status, type }: Head = JSON.parse(content.toString('utf8', 0, end));
-    return { status, type, body: content.subarray(end + 1) };
-  } catch {
-    return null;
-  }
+  const content = await readIfThere(pathOf(id));
+  const end = content?.indexOf('\n') ?? -1;
+  const head = content && parsed<Head>(content.toString('utf8', 0, end));
+  return head ? { status: head.status, type: head.type, body: content.subarray(end + 1) } : null;
 }
 
 /** Notes a job that is paid for from now on. */
@@ -88,10 +100,11 @@ export async function keepJob(id: DeliveryId, job: OrderedJob): Promise<void> {
   );
 }
 
-/** The job that was under way under the id when the application ended; null when there was none. */
+/** The job that was under way under the id when the application ended; null when there was none. Fails as an answer does. */
 export async function keptJob(id: DeliveryId): Promise<OrderedJob | null> {
+  const content = await readIfThere(pathOf(id) + JOB);
   try {
-    return JSON.parse(await readFile(pathOf(id) + JOB, 'utf8'));
+    return content && JSON.parse(content.toString());
   } catch {
     return null;
   }
@@ -123,12 +136,13 @@ async function keep(id: DeliveryId, answer: Answer): Promise<Answer> {
   return answer;
 }
 
-/** It has to outlive this process, not the whole computer: nothing waits for the disk itself. */
+/** A job takes minutes, in which the power can fail as well. */
 async function write(path: string, content: Buffer[]): Promise<void> {
   await mkdir(folder(), { recursive: true });
   try {
-    await writeFile(path + UNFINISHED, content);
+    await writeFile(path + UNFINISHED, content, { flush: true });
     await patiently(() => rename(path + UNFINISHED, path));
+    flushFolder(folder());
   } catch (failure) {
     // On a full disk, its project needs the room.
     await rm(path + UNFINISHED, { force: true }).catch(() => {});
@@ -137,7 +151,7 @@ async function write(path: string, content: Buffer[]): Promise<void> {
 }
 
 async function readNote(name: string): Promise<Pick<Delivery, 'id' | 'at' | 'note'> | null> {
-  const text = await readFile(join(folder(), name), 'utf8').catch(() => '');
+  const text = await patiently(() => readFile(join(folder(), name), 'utf8')).catch(() => '');
   return parsed<Pick<Delivery, 'id' | 'at' | 'note'>>(text);
 }
 
@@ -149,6 +163,15 @@ async function readHead(name: string): Promise<Head | null> {
     return parsed<Head>(line);
   } finally {
     await file?.close();
+  }
+}
+
+async function readIfThere(path: string): Promise<Buffer | null> {
+  try {
+    return await patiently(() => readFile(path));
+  } catch (failure) {
+    if (isRecord(failure) && failure.code === 'ENOENT') return null;
+    throw failure;
   }
 }
 

@@ -5,6 +5,8 @@ import type { DeliveryId } from '../../../contract/services';
 import { handle, nothing, type Work } from '../../../desktop/main/seam';
 import { deliver, keepJob, keptJob, type OrderedJob } from '../deliveries';
 import type { Answer } from '../exchange';
+import { keyFor } from '../keyed-exchange';
+import { NoAnswer } from '../no-answer';
 import { receive } from '../received-pictures';
 import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
 import { cancelJob, type JobKind, type Ordering } from './jobs';
@@ -15,6 +17,7 @@ import { checkRunningHub } from './runninghub/check';
 import { followGeneration, generateWithRunningHub } from './runninghub/generate';
 import { repairWithRunningHub, runninghubPanoramaJobs } from './runninghub/panorama';
 import { followUpscale, upscaleWithRunningHub } from './runninghub/upscale';
+import { Refusal } from './service-record';
 import { checkTopaz302, followTopaz, topaz302Jobs, upscaleWithTopaz } from './topaz';
 
 const text = z.string().optional();
@@ -111,20 +114,32 @@ const FOLLOWED = {
     await followGeneration(job, job.taskId, signal),
   ],
   'runninghub:upscale': (job: OrderedJob, { signal }: Work<never>) => followUpscale(job, job.taskId, signal),
-  'topaz302:upscale': async (job: OrderedJob, work: Work<never>) => enlarged(await followTopaz(job, work)),
+  'topaz302:upscale': async (job: OrderedJob, { signal }: Work<never>) => [await followTopaz(job, signal)],
 };
 
-/** The answer to a job that was under way when the application ended; null when there was none, or none will come. */
+/**
+ * The answer to a job that was under way when the application ended; null when there was none, or none will come. Fails
+ * when nobody can know that now: the job stays on the disk, and can be asked for again.
+ */
 export async function collectJob(id: DeliveryId, work: Work<never>): Promise<Answer | null> {
   const job = await keptJob(id);
   const follow = job && FOLLOWED[job.kind];
   if (!follow) return null;
+  const [engine = ''] = job.kind.split(':');
+  if (!keyFor({ engine })) throw new Error('任务已经提交，填写这个引擎的 API Key 后可以取回图片');
   try {
-    return await deliver(id, async () => answerWith(await follow(job, work)));
+    return await deliver(id, async () => answerWith(await follow(job, work)), mayStillCome);
   } catch (failure) {
+    if (mayStillCome(failure)) throw failure;
     console.warn('[services] a job from before has no result', failureText(failure));
     return null;
   }
+}
+
+/** Whether a job has only not been heard of, or its key was refused. */
+function mayStillCome(failure: unknown): boolean {
+  const reason = failure instanceof Error && failure.cause ? failure.cause : failure;
+  return reason instanceof NoAnswer || (reason instanceof Refusal && [401, 403].includes(reason.status));
 }
 
 function answerWith(pictures: string[]): Answer {

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { refuse, silence } from '../../../../dev/services/index.js';
 import { PAGE_ORIGIN } from '../../../desktop/main/page-protocol';
 import { receiveCancels } from '../../../desktop/main/seam';
+import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { registerServiceRequests } from '..';
 import { dropDelivery, keepJob, keptJob, type OrderedJob, readDelivery } from '../deliveries';
 import { openServices, PNG } from '../test-services';
@@ -46,6 +47,25 @@ test.each<[OrderedJob['kind'], (work: ReturnType<typeof openWindow>['work'] & Or
   expect(await keptJob('left')).toBeNull();
   expect(await readDelivery('left')).toMatchObject({ status: 200 });
 });
+
+test.each<[string, () => void]>([
+  ['without a key', () => void saveEngineConfigs({})],
+  ['with a refused key', () => services.next(refuse(401), /query/)],
+])(
+  'a job that cannot be followed on %s waits on the disk; one that the service does not know is over',
+  async (_, fail) => {
+    const job: OrderedJob = { kind: 'runninghub:generate', taskId: 'unknown' };
+    await keepJob('left', job);
+    fail();
+    expect(await ask('delivery:read', 'left')).toMatchObject({ failure: expect.stringContaining('Key') });
+    expect(await keptJob('left')).toEqual(job);
+
+    saveEngineConfigs({ runninghub: { apiKey: 'key-1' } });
+    services.next(refuse(404), /query/);
+    expect(await ask('delivery:read', 'left')).toEqual({ answer: { ok: false } });
+    expect(await keptJob('left')).toBeNull();
+  },
+);
 
 test('an enlarged picture that cannot be fetched now is named by its address', async () => {
   services.next(refuse(403), /pictures/);

@@ -5,6 +5,7 @@ import type { Work } from '../../../desktop/main/seam';
 import { admitPicture } from '../addresses';
 import type { OrderedJob } from '../deliveries';
 import { exchangeWithKey, type KeyedExchange, keyFor, keyForJob, withKey } from '../keyed-exchange';
+import { NoAnswer } from '../no-answer';
 import { type Content, formContent, jsonContent } from '../request-content';
 import { download } from '../service-picture';
 import { baseAddress } from './base-address';
@@ -70,12 +71,12 @@ export async function upscaleWithTopaz(
   });
 }
 
-/** Waits for the result of a job that was ordered before the application ended. */
-export async function followTopaz({ baseURL, taskId }: OrderedJob, work: Work<never>): Promise<Upscale['answer']> {
-  return runJob(topaz302Jobs, {}, work, async (job) => {
-    const root = topaz302ApiBase(baseURL);
-    return follow(keyForJob({ engine: ENGINE }, root), job, root, { taskId, isKept: true });
-  });
+/** Waits for the result of a job that was ordered before the application ended; answers the picture or its address. */
+export async function followTopaz({ baseURL, taskId }: OrderedJob, signal: AbortSignal): Promise<string> {
+  const root = topaz302ApiBase(baseURL);
+  const key = keyForJob({ engine: ENGINE }, root);
+  const { dataURL } = await follow(key, { signal, tell() {} }, root, { taskId, isKept: true });
+  return dataURL;
 }
 
 interface Task {
@@ -105,7 +106,7 @@ async function order(request: Upscale['payload'], { signal, tell }: Job, root: s
   return { taskId, image };
 }
 
-async function follow(apiKey: string, { signal, tell }: Job, root: string, task: Task) {
+async function follow(apiKey: string, { signal, tell }: Omit<Job, 'run'>, root: string, task: Task) {
   const { taskId, image, isKept } = task;
   tell('running', 'Topaz 任务运行中');
   const id = encodeURIComponent(taskId);
@@ -117,7 +118,7 @@ async function follow(apiKey: string, { signal, tell }: Job, root: string, task:
   const result =
     found ||
     (await askForResult(`${root}/topazlabs/image/v1/download/${id}`, signal, apiKey).catch((failure) => {
-      throw found === null ? leftAlone(failure) : failure;
+      throw found === null ? leftAlone(new NoAnswer('time-out', failureText(failure))) : failure;
     }));
   if (result.startsWith('data:')) return { dataURL: result, taskId };
 

@@ -1,5 +1,6 @@
 import type { ImageServiceRequests } from '../../../../contract/image-services';
 import { isRecord } from '../../../../contract/plain';
+import { NoAnswer } from '../../no-answer';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
 import type { Ordering } from '../jobs';
@@ -52,7 +53,7 @@ export async function followGeneration(access: Access, taskId: string, signal: A
   const content = jsonContent({ taskId });
   const read = () => ask('/openapi/v2/query', { content, limit: LIMIT, signal });
   const url = await poll({ every: 3000, limit: 10 * 60_000, signal }, read, resultIn);
-  if (!url) throw new Error('RunningHub 等待超过 10 分钟，请稍后在生成历史中查看任务');
+  if (!url) throw new NoAnswer('time-out', 'RunningHub 等待超过 10 分钟，请稍后在生成历史中查看任务');
   return url;
 }
 

@@ -1,5 +1,6 @@
 import type { ImageServiceRequests } from '../../../../contract/image-services';
 import settings from '../../../../contract/service-settings.json';
+import { NoAnswer } from '../../no-answer';
 import { pause } from '../../pause';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
@@ -52,7 +53,7 @@ export async function followUpscale(access: Access, taskId: string, signal: Abor
       return {};
     });
   const urls = await poll({ every: 3000, limit: 15 * 60_000, signal }, read, resultsIn);
-  if (!urls) throw new Error('RunningHub 放大等待超过 15 分钟，请稍后在 RunningHub 任务列表查看');
+  if (!urls) throw new NoAnswer('time-out', 'RunningHub 放大等待超过 15 分钟，请稍后在 RunningHub 任务列表查看');
   return urls;
 }
 
