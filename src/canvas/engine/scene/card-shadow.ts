@@ -10,8 +10,10 @@ export interface Outline {
 /** Shadows drawn once for cards of any size: four corners, and a line between each two that is stretched. */
 interface Frame {
   picture: HTMLCanvasElement;
-  /** How far the shadow reaches beyond the card, in pixels. */
+  /** How far the shadow reaches at most beyond the card, in pixels. */
   around: number;
+  /** So much less it reaches on the other sides: to lay down what is empty takes as long. */
+  less: { left: number; top: number; right: number; bottom: number };
   /** The side of one corner. */
   corner: number;
 }
@@ -121,7 +123,9 @@ function frameFor(shape: Konva.Shape, cardRadius: number, exactScale: number): F
   const side = picture.width - 2 * around;
   castShadow(pen, { width: side, height: side, radius }, UNDER_EDGE);
 
-  const frame = { picture, around, corner };
+  const lessTowards = (offset: number) => Math.floor(reach - blur - offset);
+  const less = { left: lessTowards(-x), top: lessTowards(-y), right: lessTowards(x), bottom: lessTowards(y) };
+  const frame = { picture, around, less, corner };
   if (frames.size >= MOST_FRAMES) frames.clear();
   frames.set(key, frame);
   return frame;
@@ -134,21 +138,24 @@ interface Card {
   height: number;
 }
 
-function layFrame(pen: CanvasRenderingContext2D, { picture, around, corner }: Frame, card: Card): void {
+function layFrame(pen: CanvasRenderingContext2D, { picture, around, less, corner }: Frame, card: Card): void {
   const left = card.left - around;
   const top = card.top - around;
   const width = card.width + 2 * around - 2 * corner;
   const height = card.height + 2 * around - 2 * corner;
   const [right, bottom, far] = [left + corner + width, top + corner + height, corner + 1];
-  pen.drawImage(picture, 0, 0, corner, corner, left, top, corner, corner);
-  pen.drawImage(picture, far, 0, corner, corner, right, top, corner, corner);
-  pen.drawImage(picture, 0, far, corner, corner, left, bottom, corner, corner);
-  pen.drawImage(picture, far, far, corner, corner, right, bottom, corner, corner);
+  const { left: l, top: t, right: r, bottom: b } = less;
+  const [upper, lower, near, away] = [corner - t, corner - b, corner - l, corner - r];
+  pen.drawImage(picture, l, t, near, upper, left + l, top + t, near, upper);
+  pen.drawImage(picture, far, t, away, upper, right, top + t, away, upper);
+  pen.drawImage(picture, l, far, near, lower, left + l, bottom, near, lower);
+  pen.drawImage(picture, far, far, away, lower, right, bottom, away, lower);
   // Between the corners, there is a shadow only outside the card.
   const deep = around + UNDER_EDGE;
   const end = picture.width - deep;
-  pen.drawImage(picture, corner, 0, 1, deep, left + corner, top, width, deep);
-  pen.drawImage(picture, corner, end, 1, deep, left + corner, card.top + card.height - UNDER_EDGE, width, deep);
-  pen.drawImage(picture, 0, corner, deep, 1, left, top + corner, deep, height);
-  pen.drawImage(picture, end, corner, deep, 1, card.left + card.width - UNDER_EDGE, top + corner, deep, height);
+  const [below, beside] = [card.top + card.height - UNDER_EDGE, card.left + card.width - UNDER_EDGE];
+  pen.drawImage(picture, corner, t, 1, deep - t, left + corner, top + t, width, deep - t);
+  pen.drawImage(picture, corner, end, 1, deep - b, left + corner, below, width, deep - b);
+  pen.drawImage(picture, l, corner, deep - l, 1, left + l, top + corner, deep - l, height);
+  pen.drawImage(picture, end, corner, deep - r, 1, beside, top + corner, deep - r, height);
 }

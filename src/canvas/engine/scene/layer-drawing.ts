@@ -12,7 +12,7 @@ import { UNSEEN_BLUR } from './card-shadow';
  * longer than the pictures: while these fly past, they are left out from earlier on.
  */
 const SEEN_AT_REST = { corner: 1.7, blur: UNSEEN_BLUR };
-const SEEN_ON_THE_WAY = { corner: 5, blur: 8 };
+const SEEN_ON_THE_WAY = { corner: 6.5, blur: 9 };
 
 /** A border is seen when so much of a pixel shows of it. */
 const SEEN = 0.1;

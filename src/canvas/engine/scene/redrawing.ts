@@ -111,8 +111,10 @@ function draw(): void {
   // of the canvas forgets it.
   pen.imageSmoothingQuality = isRough ? 'low' : 'medium';
   if (kept && before) {
-    pen.clearRect(0, 0, now.width, now.height);
+    // This also clears what lies around.
+    pen.globalCompositeOperation = 'copy';
     pen.drawImage(before, kept.x, kept.y, kept.width, kept.height);
+    pen.globalCompositeOperation = 'source-over';
   }
   clearTimeout(timer);
   if (parts.length > 0 && !parts.some((part) => isWithin({ x: 0, y: 0, ...stage().size() }, part))) {
