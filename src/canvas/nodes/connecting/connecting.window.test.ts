@@ -145,7 +145,7 @@ test('pictures are connected in the input frames of a panel, where one takes the
   select();
   await step(300, 270);
   const cameras = ['image 300 → generator 300 structure', 'image 100 → generator 300 structure'];
-  expect(steps.at(-1)).toEqual([...cameras, 'image 300 → generator 300 style']);
+  expect(steps.at(-1)).toEqual(['image 300 → generator 300 style', ...cameras]);
   for (const before of steps.slice(0, -1).toReversed()) {
     await undo();
     expect(edges()).toEqual(before);
