@@ -9,7 +9,7 @@ export function urlCandidates(engine: string, baseURL: string): string[] {
   const base = withoutSlash(baseURL);
   const candidates = new Set<string>();
   const remembered = localStorage.getItem(URL_PATH_PREFIX + engine);
-  if (remembered) candidates.add(base + remembered);
+  if (remembered && !base.endsWith(remembered)) candidates.add(base + remembered);
   if (!/\/v1(?:beta)?$/i.test(base)) candidates.add(`${base}/v1`);
   return [...candidates.add(base)];
 }

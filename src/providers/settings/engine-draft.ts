@@ -4,6 +4,7 @@ import type { EngineId } from '../registry/engine-ids';
 import { PROVIDERS } from '../registry/engines';
 import { realIdOf } from '../registry/model-names';
 import { normalizeRunningHubBaseURL } from './runninghub-address';
+import { typedAddress } from './typed-address';
 
 /** What the fields of the engine page hold. */
 export type EngineDraft = Required<Pick<EngineConfig, 'apiKey' | 'baseURL' | 'model' | 'visionModel'>>;
@@ -24,19 +25,15 @@ export function draftOf(engine: EngineId): EngineDraft {
 /** Stores the fields. What the page does not show stays in the record. */
 export function saveEngineFrom(draft: EngineDraft, engine: EngineId): EngineSaveAnswer {
   const stored = loadConfigs()[engine];
-  const address = asSeen(draft.baseURL);
+  const address = typedAddress(draft.baseURL);
   return saveConfig(engine, {
     ...stored,
-    apiKey: asSeen(draft.apiKey),
+    // What is copied from a web page may hold signs that nobody sees, and no service takes.
+    apiKey: draft.apiKey.replace(/\p{Cf}/gu, '').trim(),
     baseURL: engine === 'runninghub' ? normalizeRunningHubBaseURL(address) : address,
     model: draft.model.trim(),
     visionModel: PROVIDERS[engine].visionModel ? draft.visionModel.trim() : stored?.visionModel,
   });
-}
-
-/** Without the characters that nobody sees: what is copied from a web page may hold some, and no service takes them. */
-function asSeen(text: string): string {
-  return text.replace(/\p{Cf}/gu, '').trim();
 }
 
 /** One service takes a single family of models, whatever was chosen for it before. */

@@ -1,6 +1,7 @@
 import { isRecord } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { readStoredJSON } from '../stored-json';
+import { typedAddress } from './typed-address';
 
 const PROXY = 'vd_proxy';
 const USUAL_ADDRESS = 'http://127.0.0.1:7890';
@@ -30,7 +31,8 @@ export function storedProxyChoice(): ProxyChoice & { counts: boolean } {
 
 /** Stores a choice and sends all traffic its way; answers in a line for the user how that ended. */
 export async function applyProxy({ mode, custom }: ProxyChoice): Promise<{ ok: boolean; line: string }> {
-  const choice = { mode, custom: custom.trim() };
+  // Whoever copies a proxy's address like that of a page has a slash behind it.
+  const choice = { mode, custom: typedAddress(custom).replace(/(?<=[\w\]])\/+$/, '') };
   localStorage.setItem(PROXY, JSON.stringify(choice));
   const answer = await request('proxy:set', choice);
   isApplied = answer.ok;

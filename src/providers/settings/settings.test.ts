@@ -3,6 +3,7 @@ import { type EngineConfigs, KEPT_KEY } from '../../contract/engines';
 import { openTestWindow, type TestWindow } from '../test-window';
 import { engineConsoleTarget } from './consoles';
 import { detectCustomProvider } from './custom-vendors';
+import { applyProxy } from './proxy-choice';
 import { normalizeRunningHubBaseURL } from './runninghub-address';
 
 let page: TestWindow;
@@ -72,7 +73,7 @@ test('saving the fields keeps what the page does not show', async () => {
   const draft = draftOf('runninghub');
   expect(draft).toMatchObject({ apiKey: KEPT_KEY, baseURL: 'https://www.runninghub.cn' });
   saveEngineFrom(
-    { ...draft, apiKey: ' \u200bnew-key-1 ', baseURL: ' https://api.runninghub.cn/openapi\u200b ' },
+    { ...draft, apiKey: ' \u200bnew-key-1 ', baseURL: ' https：//api.runninghub.cn /openapi\u200b ' },
     'runninghub',
   );
   expect(page.saved[0]?.runninghub).toEqual({
@@ -81,6 +82,16 @@ test('saving the fields keeps what the page does not show', async () => {
     baseURL: 'https://www.runninghub.cn',
   });
   expect(draftOf('deepseek')).toMatchObject({ model: 'deepseek-v4-pro', visionModel: 'deepseek-flash' });
+});
+
+test.each([
+  ['127.0.0.1：7890', '127.0.0.1:7890'],
+  ['http：//127.0.0.1: 7890/', 'http://127.0.0.1:7890'],
+  ['direct://', 'direct://'],
+])('the proxy that is typed as %j is %j', async (custom, meant) => {
+  page.answers.set('proxy:set', { ok: true, rules: meant, bypass: '' });
+  await applyProxy({ mode: 'custom', custom });
+  expect(JSON.parse(page.stored.get('vd_proxy') ?? '')).toEqual({ mode: 'custom', custom: meant });
 });
 
 test('RunningHub is shown with its own family of models only', async () => {
