@@ -4,8 +4,10 @@ import { imageTypeOf } from '../../contract/image-type';
 import { RECEIVED, type ReceivedPicture } from '../../contract/services';
 import type { PageRoute } from '../../desktop/main/page-protocol';
 
-/** A dozen of the largest pictures. What a project has taken in the meantime goes first. */
-const MOST_BYTES = 256 * 1024 * 1024;
+/** So many bytes of pictures are held that the page has shown or a project has taken: a dozen of the largest. */
+const MOST_BYTES = 2 ** 28;
+/** The others are paid for, and many can come at once. */
+const MOST_BYTES_WAITING = 2 ** 30;
 
 const FORMATS = new Map<string, ImageFormat>([
   ['image/png', 'png'],
@@ -14,17 +16,22 @@ const FORMATS = new Map<string, ImageFormat>([
   ['image/webp', 'webp'],
 ]);
 
+interface Held {
+  picture: Buffer;
+  isTaken: boolean;
+}
+
 /** By their addresses, the oldest first. */
-const held = new Map<string, Buffer>();
+const held = new Map<string, Held>();
 
 /** Holds a picture for the page, until many others have come. */
 export function receive(picture: Buffer): ReceivedPicture {
   const address = `${RECEIVED}/${randomUUID()}`;
-  held.set(address, picture);
+  held.set(address, { picture, isTaken: false });
   let bytes = 0;
-  for (const [older, { length }] of [...held].reverse()) {
-    bytes += length;
-    if (bytes > MOST_BYTES && older !== address) held.delete(older);
+  for (const [older, { picture: each, isTaken }] of [...held].reverse()) {
+    bytes += each.length;
+    if (bytes > (isTaken ? MOST_BYTES : MOST_BYTES_WAITING) && older !== address) held.delete(older);
   }
   const format = FORMATS.get(imageTypeOf(picture));
   return { address, size: format ? imageSizeFromHeader(picture, format) : null };
@@ -32,12 +39,14 @@ export function receive(picture: Buffer): ReceivedPicture {
 
 /** The picture that the page means by an address. */
 export function receivedPicture(address: string): Buffer | undefined {
-  return held.get(address);
+  const found = held.get(address);
+  if (found) found.isTaken = true;
+  return found?.picture;
 }
 
 /** Serves them to the page: `<id>`. */
 export const receivedRoute: PageRoute = async (parts) => {
-  const picture = held.get([RECEIVED, ...parts].join('/'));
+  const picture = receivedPicture([RECEIVED, ...parts].join('/'));
   if (!picture) return new Response(null, { status: 404 });
   // Whatever a server calls it, the page gets it as a picture only.
   const headers = {
