@@ -3,6 +3,7 @@ import type { ImageServiceRequests } from '../../../contract/image-services';
 import { failureText } from '../../../contract/plain';
 import type { DeliveryId } from '../../../contract/services';
 import { handle, nothing, type Work } from '../../../desktop/main/seam';
+import { engineConfig } from '../../../shell/main/engine-settings';
 import { deliver, keepJob, keptJob, type OrderedJob } from '../deliveries';
 import type { Answer } from '../exchange';
 import { keyFor } from '../keyed-exchange';
@@ -100,8 +101,10 @@ function keeping<Request extends { delivery?: DeliveryId; baseURL?: string }, Re
   picturesIn: (result: Result) => string[],
 ): (request: Request, work: Work<never>) => Promise<Result> {
   return async (request, work) => {
-    const { delivery: id, baseURL } = request;
+    const { delivery: id } = request;
     if (!id) return run(request, work);
+    // Where the task is known, whatever address the user has set by the time that it is asked for.
+    const baseURL = request.baseURL || engineConfig(engineIn(kind)).baseURL;
     const result = run(request, { ...work, ordered: (taskId) => keepJob(id, { kind, taskId, baseURL }) });
     await deliver(id, async () => answerWith(picturesIn(await result)));
     return result;
@@ -125,8 +128,7 @@ export async function collectJob(id: DeliveryId, work: Work<never>): Promise<Ans
   const job = await keptJob(id);
   const follow = job && FOLLOWED[job.kind];
   if (!follow) return null;
-  const [engine = ''] = job.kind.split(':');
-  if (!keyFor({ engine })) throw new Error('任务已经提交，填写这个引擎的 API Key 后可以取回图片');
+  if (!keyFor({ engine: engineIn(job.kind) })) throw new Error('任务已经提交，填写这个引擎的 API Key 后可以取回图片');
   try {
     return await deliver(id, async () => answerWith(await follow(job, work)), mayStillCome);
   } catch (failure) {
@@ -134,6 +136,10 @@ export async function collectJob(id: DeliveryId, work: Work<never>): Promise<Ans
     console.warn('[services] a job from before has no result', failureText(failure));
     return null;
   }
+}
+
+function engineIn(kind: OrderedJob['kind']): string {
+  return kind.slice(0, kind.indexOf(':'));
 }
 
 /** Whether a job has only not been heard of, or its key was refused. */

@@ -76,12 +76,14 @@ test('an enlarged picture that cannot be fetched now is named by its address', a
 
 test('a job is on the disk as long as it runs, and leaves its answer or nothing', async () => {
   const seen = vi.fn();
+  const baseURL = 'https://www.runninghub.cn';
+  saveEngineConfigs({ runninghub: { apiKey: 'key-1', baseURL } });
   services.next(async (exchange) => {
     seen(await keptJob('left'));
     await refuse(403)(exchange);
   }, /query/);
   expect(await ask('runninghub:generate', { prompt: '客厅', delivery: 'left' })).toHaveProperty('failure');
-  expect(seen).toHaveBeenCalledExactlyOnceWith({ kind: 'runninghub:generate', taskId: expect.any(String) });
+  expect(seen).toHaveBeenCalledExactlyOnceWith({ kind: 'runninghub:generate', taskId: expect.any(String), baseURL });
   expect(await ask('delivery:read', 'left')).toEqual({ answer: { ok: false } });
 
   // A page that has cancelled it asks at once whether there is something all the same.

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { hangUp, redirect, refuse, say, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
+import { hangUp, redirect, refuse, say, send, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
 import settings from '../../../contract/service-settings.json';
+import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { pauses } from '../test-pause';
 import { openServices, PNG } from '../test-services';
 import { checkRunningHub } from './runninghub/check';
@@ -129,6 +130,18 @@ test('an enlargement waits for a place in the queue, and passes over a question 
     'RunningHub 未返回任务编号',
   );
   expect(pauses).toEqual([6000, 10_000, 14_000, 18_000]);
+});
+
+test.each([
+  ['a generation', generateWithRunningHub, /to-image/],
+  ['an enlargement', upscaleWithRunningHub, /ai-app/],
+])('%s is asked for where it was ordered, whatever the user changes meanwhile', async (_what, run, order) => {
+  services.next(async (exchange) => {
+    saveEngineConfigs({ runninghub: { apiKey: 'another-key', baseURL: MAINLAND } });
+    await send(exchange);
+  }, order);
+  await run({ imageDataURL: PNG }, openWindow().work);
+  expect(new Set(services.requests.map(({ host, key }) => `${host} ${key}`))).toEqual(new Set([`${WEB} ${KEY}`]));
 });
 
 test('an order that may have arrived is not repeated', async () => {

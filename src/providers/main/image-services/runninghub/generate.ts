@@ -7,7 +7,7 @@ import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText } from '../service-record';
 import { submit } from '../submit';
-import { type Access, type Answered, type JobDialect, requestsOf, taskIdIn, upload } from './request';
+import { type Access, type Answered, type Ask, type JobDialect, requestsOf, taskIdIn, upload } from './request';
 
 type Generate = ImageServiceRequests['runninghub:generate'];
 
@@ -44,12 +44,15 @@ export async function generateWithRunningHub(
   const path = `/openapi/v2/seedream-v5-pro/${imageUrls ? 'image-to-image' : 'text-to-image'}`;
   const taskId = taskIdIn(await submit(ask(path, { content, limit: LIMIT, signal })));
   await ordered?.(taskId);
-  return followGeneration(request, taskId, signal);
+  return pictureOf(taskId, ask, signal);
 }
 
-/** Waits for the picture of a task; answers its address. */
-export async function followGeneration(access: Access, taskId: string, signal: AbortSignal): Promise<string> {
-  const ask = requestsOf(access, DIALECT);
+/** Waits for the picture of a task that was ordered earlier; answers its address. */
+export function followGeneration(access: Access, taskId: string, signal: AbortSignal): Promise<string> {
+  return pictureOf(taskId, requestsOf(access, DIALECT), signal);
+}
+
+async function pictureOf(taskId: string, ask: Ask, signal: AbortSignal): Promise<string> {
   const content = jsonContent({ taskId });
   const read = () => ask('/openapi/v2/query', { content, limit: LIMIT, signal });
   const url = await poll({ every: 3000, limit: 10 * 60_000, signal }, read, resultIn);

@@ -39,12 +39,15 @@ export async function upscaleWithRunningHub(
 
   const taskId = await order(ask, `/openapi/v2/run/ai-app/${upscaleApp}`, inputs(image, side), signal);
   await ordered?.(taskId);
-  return { ok: true, urls: await followUpscale(request, taskId, signal), taskId, resolution };
+  return { ok: true, urls: await picturesOf(taskId, ask, signal), taskId, resolution };
 }
 
-/** Waits for the pictures of a task; answers their addresses. */
-export async function followUpscale(access: Access, taskId: string, signal: AbortSignal): Promise<string[]> {
-  const ask = requestsOf(access, DIALECT);
+/** Waits for the pictures of a task that was ordered earlier; answers their addresses. */
+export function followUpscale(access: Access, taskId: string, signal: AbortSignal): Promise<string[]> {
+  return picturesOf(taskId, requestsOf(access, DIALECT), signal);
+}
+
+async function picturesOf(taskId: string, ask: Ask, signal: AbortSignal): Promise<string[]> {
   const content = jsonContent({ taskId });
   const read = () =>
     ask('/openapi/v2/query', { content, limit: 60_000, signal }).catch((failure) => {
