@@ -1,7 +1,7 @@
 import { isRecord } from '../contract/plain';
 import type { ServiceCall, ServiceReply } from '../contract/services';
 import { request, type Waiting } from '../desktop/seam';
-import { EngineError } from './engine-error';
+import { EngineError, refusalOf } from './engine-error';
 
 const ON_THE_WAY = ['unreachable', 'time-out', 'broken'];
 
@@ -33,14 +33,25 @@ export function parseReply(text: string): unknown {
 }
 
 /** What a service says of its failure, wherever in the body it says it. */
-export function errorDetail(text: string): string {
-  const body = parseReply(text);
-  const { error, message, msg } = isRecord(body) ? body : {};
-  const said = [isRecord(error) ? error.message : error, message, msg].find(
-    (words) => words && typeof words === 'string',
-  );
-  if (typeof said === 'string') return said;
-  return isWebPage(text) ? '对方返回的是网页，不是接口数据，请检查接口地址' : text;
+export function errorDetail({ status, text }: Pick<ServiceReply, 'status' | 'text'>): string {
+  const said = saidIn(parseReply(text));
+  if (said || !isWebPage(text)) return said || text;
+  return status >= 500 ? '服务暂时不可用，请稍后再试' : '对方返回的是网页，不是接口数据，请检查接口地址';
+}
+
+/** Whether a body tells of a failure, also where its status tells of success. Some services have only words for it. */
+export function isRefusal(body: unknown): boolean {
+  if (!isRecord(body)) return false;
+  const isEmpty = !body.data && !body.choices;
+  return !!body.error || (isEmpty && refusalOf(200, saidIn(body)) !== 'service');
+}
+
+function saidIn(body: unknown): string {
+  // Some put their refusal into a list.
+  const [first] = [body].flat();
+  const { error, message, msg } = isRecord(first) ? first : {};
+  const said = [isRecord(error) ? error.message : error, message, msg];
+  return said.find((words): words is string => typeof words === 'string' && words !== '') ?? '';
 }
 
 /** Also servers that know nothing of the API answer, with a page for people. */

@@ -5,7 +5,8 @@ import type { ServiceFailure } from '../contract/services';
  * - `settings`: nothing was asked, because something is missing or does not fit
  * - `unreachable`, `time-out`, `broken`: no connection, no answer in time, no whole answer
  * - `key`, `credit`, `busy`, `refused`: the service refuses the key, the account, so many requests, or the content
- * - `address`: there is no such API or model, or only a web page
+ * - `model`, `region`: it does not have the model, or not for this account; it is closed to the user's country
+ * - `address`: there is no such API, or only a web page
  * - `no-picture`, `cut-short`: the answer has no picture, or one that cannot be shown
  * - `service`: anything else that a service says
  */
@@ -16,6 +17,8 @@ export type EngineFailure =
   | 'credit'
   | 'busy'
   | 'refused'
+  | 'model'
+  | 'region'
   | 'address'
   | 'no-picture'
   | 'cut-short'
@@ -38,8 +41,17 @@ export function cancelled(): DOMException {
   return new DOMException('全景修复已取消', 'AbortError');
 }
 
-const NO_CREDIT = /insufficient|balance|billing|credits?\b|overdue|余额|额度不足|欠费|充值/i;
-const BAD_CONTENT = /moderation|safety|sensitive|content.?(policy|filter)|prohibited|nsfw|审核|敏感|违规|内容安全/i;
+/** What services say of a refusal, whatever its status, and what it is about. The first that fits counts. */
+const WORDS: Array<[RegExp, EngineFailure]> = [
+  [/insufficient(?!.(permission|scope|privilege))|balance|billing|credits?\b|overdue|arrear/i, 'credit'],
+  [/quota is not enough|余额|额度|欠费|充值/i, 'credit'],
+  [/moderation|safety|sensitive|content.?(policy|filter)|prohibited|nsfw|审核|敏感|违规|内容安全/i, 'refused'],
+  [/\b(region|territory|location)\b.{0,20}\bnot (supported|available)|in your (country|region)/i, 'region'],
+  [/\bmodels?\b.{0,80}\bnot (exist|found)|no available channel/i, 'model'],
+  [/(not activated|no access to|not have access to|verified to use) .*model/i, 'model'],
+  [/无可用渠道|模型.{0,80}(不存在|未开通)|无权访问.*模型/, 'model'],
+  [/api.?key not valid|invalid.{0,10}api.?key|无效的令牌|令牌.{0,10}(无效|过期)/i, 'key'],
+];
 
 const STATUSES = new Map<number, EngineFailure>([
   [401, 'key'],
@@ -55,9 +67,8 @@ const STATUSES = new Map<number, EngineFailure>([
 
 /** What a refusal is about, by its status and what the service says of it. */
 export function refusalOf(status: number, detail: string): EngineFailure {
-  if (NO_CREDIT.test(detail)) return 'credit';
-  if (BAD_CONTENT.test(detail)) return 'refused';
-  return STATUSES.get(status) ?? 'service';
+  const [, told] = WORDS.find(([words]) => words.test(detail)) ?? [];
+  return told ?? STATUSES.get(status) ?? 'service';
 }
 
 /** A service that fails sooner has not begun to draw. */

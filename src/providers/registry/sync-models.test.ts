@@ -27,9 +27,16 @@ test.each([
   expect(page.calls[0]).toMatchObject({ engine: 'custom', apiKey: undefined });
 });
 
+test('an address that has the remembered path already does not get it twice', async () => {
+  page.stored.set('vd_urlpath_custom', '/api');
+  page.services.set(`${ROOT}/v1/models`, { text: '{"data":["a"]}' });
+  await sync();
+  expect(page.calls.map(({ url }) => url)).toEqual([`${ROOT}/v1/models`]);
+});
+
 test.each([
   ['an error', { status: 401, text: '{"error":{"message":"bad key"}}' }, '模型目录返回 401：bad key'],
-  ['a proxy’s page', { status: 502, text: '<html><h1>Bad gateway' }, '模型目录返回 502：对方返回的是网页'],
+  ['a proxy’s page', { status: 502, text: '<html><h1>Bad gateway' }, '模型目录返回 502：服务暂时不可用'],
   ['no models', { text: '{"data":[]}' }, /模型目录为空$/],
   ['a refusal sent as success', { text: '{"success":false,"message":"无效的令牌"}' }, '模型目录为空：无效的令牌'],
   ['an endless list', { text: JSON.stringify({ data: ['m'.repeat(1_000_000)] }) }, '模型目录过大'],

@@ -49,17 +49,18 @@ export async function syncModels(engine: string, changes: EngineConfig = {}): Pr
 }
 
 async function listModels(label: string, call: ServiceCall): Promise<string[]> {
-  const { status, text } = await callService(call);
+  const reply = await callService(call);
+  const { status, text } = reply;
   const isAnswered = status >= 200 && status < 300;
   if (!isAnswered || isWebPage(text)) {
-    const detail = errorDetail(text).slice(0, 240);
+    const detail = errorDetail(reply).slice(0, 240);
     const failure = isAnswered ? 'address' : refusalOf(status, detail);
     throw new EngineError(failure, `${label} 模型目录返回 ${status}${detail && `：${detail}`}`);
   }
   const models = idsIn(parseReply(text));
   if (models.length === 0) {
     // Some services refuse with a status that tells of success.
-    const said = errorDetail(text);
+    const said = errorDetail(reply);
     const reason = said === text ? '' : `：${said.slice(0, 240)}`;
     throw new EngineError(refusalOf(status, reason), `${label} 模型目录为空${reason}`);
   }

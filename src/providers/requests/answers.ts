@@ -1,8 +1,7 @@
-import { isRecord } from '../../contract/plain';
 import type { DeliveryId, ReceivedPicture, ServiceReply } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { aside } from '../aside/aside';
-import { errorDetail, parseReply } from '../calls';
+import { errorDetail, isRefusal, parseReply } from '../calls';
 import { EngineError, type EngineFailure, refusalOf } from '../engine-error';
 import { messageOf, parseImagesResponse } from './replies';
 
@@ -20,11 +19,12 @@ export async function pictureIn(reply: ServiceReply, label: string, waiting: Wai
   const [only] = pictures;
   if (!text && only) return measured(only);
   const body = parseReply(text);
-  if (body === null) throw missing('cut-short', '接口返回的不是 JSON');
-  const found = parseImagesResponse(body);
+  // A picture that is there counts, whatever is wrong with the answer around it.
+  const found = parseImagesResponse(body ?? { choices: [{ message: { content: text } }] });
   if (found) return pictureAt(found, pictures, waiting);
-  if (isRecord(body) && body.error) {
-    const detail = errorDetail(text);
+  if (body === null) throw missing('cut-short', '接口返回的不是 JSON');
+  if (isRefusal(body)) {
+    const detail = errorDetail(reply);
     throw new EngineError(refusalOf(200, detail), `${label} 返回错误：${detail}`);
   }
   const words = messageOf(body).content;

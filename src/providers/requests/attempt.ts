@@ -40,13 +40,15 @@ export async function attempt({ engine, prepared, route, line, limit, waiting }:
 }
 
 function refusalIn(
-  { status, text }: ServiceReply,
+  reply: ServiceReply,
   { path, label, passed }: { path: string; label: string; passed: number },
 ): EngineError {
+  const { status } = reply;
   if (status < 300) return new EngineError('address', '地址返回的是网页不是接口');
-  if (status === 404) return new EngineError('address', `404 路径不存在：${path}`);
-  const detail = errorDetail(text).slice(0, LONGEST_DETAIL);
-  return new EngineError(refusalOf(status, detail), `${label} 返回 ${status}：${detail}`, mayHaveDrawn(status, passed));
+  const detail = errorDetail(reply).slice(0, LONGEST_DETAIL);
+  const failure = refusalOf(status, detail);
+  if (status === 404 && failure === 'address') return new EngineError('address', `404 路径不存在：${path}`);
+  return new EngineError(failure, `${label} 返回 ${status}：${detail}`, mayHaveDrawn(status, passed));
 }
 
 function seconds(milliseconds: number): number {

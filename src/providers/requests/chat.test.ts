@@ -32,6 +32,12 @@ test.each([
 test.each([
   ['a refusal', { status: 401, text: '{"error":{"message":"bad key"}}' }, '自定义（OpenAI 兼容） 返回 401：bad key', 2],
   ['a refusal that is called an answer', { text: '{"error":"no credit"}' }, '返回 200：no credit', 2],
+  [
+    'a model that is not there',
+    { status: 404, text: '{"error":{"message":"The model does not exist"}}' },
+    '返回 404：The model',
+    2,
+  ],
   ['a page', { text: '<!doctype html>' }, '返回 200：对方返回的是网页', 2],
   ['a cut answer', { text: '{"choices":[{"finish_reason":"length"}]}' }, '模型输出被截断', 1],
   ['no words', { text: '{"choices":[{"finish_reason":"stop"}]}' }, '模型没有返回文字内容（finish_reason=stop）', 1],

@@ -1,7 +1,7 @@
 import { isRecord } from '../../contract/plain';
 import type { ServiceCall } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
-import { callService, errorDetail, isNetFailure, isWebPage, parseReply } from '../calls';
+import { callService, errorDetail, isNetFailure, isRefusal, isWebPage, parseReply } from '../calls';
 import { EngineError, refusalOf } from '../engine-error';
 import { setUpEngine } from './set-up';
 
@@ -51,13 +51,14 @@ export async function chat(id: string, { messages, model: wanted, maxTokens }: C
 async function ask(label: string, call: ServiceCall): Promise<string> {
   const reply = await callService(call);
   const { status, text } = reply;
-  if (status === 404) throw new EngineError('address', '对话接口不存在（404）');
   const body = parseReply(text);
   const words = status >= 200 && status <= 299 && wordsOf(body);
   if (words) return words;
-  if (status < 200 || status > 299 || isWebPage(text) || (isRecord(body) && body.error)) {
-    const detail = errorDetail(text).slice(0, 220);
-    throw new EngineError(refusalOf(status, detail), `${label} 返回 ${status}：${detail}`);
+  if (status < 200 || status > 299 || isWebPage(text) || isRefusal(body)) {
+    const detail = errorDetail(reply).slice(0, 220);
+    const failure = refusalOf(status, detail);
+    const isNowhere = status === 404 && failure === 'address';
+    throw new EngineError(failure, isNowhere ? '对话接口不存在（404）' : `${label} 返回 ${status}：${detail}`);
   }
   const reason = choiceOf(body).finish_reason;
   if (reason === 'length') throw new NoWordsLeft('service', '模型输出被截断，请减少图片数量或缩短提示词后重试', true);

@@ -236,6 +236,7 @@ test.each<[string, Answer]>([
   ['a field that it does not know', { status: 400, text: '{"error":{"message":"unknown field"}}' }],
   ['a web page', { type: 'text/html', text: '<!doctype html>' }],
   ['a refusal that is called an answer', { text: '{"error":"unknown field"}' }],
+  ['a refusal in mere words', { text: '{"code":1001,"msg":"余额不足","data":null}' }],
   ['an error before any work', { status: 500 }],
 ])('after %s, the next way is tried', async (_what, answer) => {
   answers = [answer];
@@ -349,6 +350,8 @@ test.each<[string, Partial<ServiceReply>]>([
     { text: JSON.stringify({ choices: [{ message: { images: [{ image_url: { url: MADE } }] } }] }) },
   ],
   ['as the whole answer', { type: 'image/png' }],
+  ['in an answer that lacks its end', { text: `{"data":[{"b64_json":"${MADE}"}` }],
+  ['in a stream', { text: `data: {"choices":[{"delta":{"content":"![](${MADE})"}}]}\n\ndata: [DONE]` }],
 ])('a picture is found %s', async (_where, answer) => {
   answers = [answer];
   await expect(edit()).resolves.toBe(MADE);

@@ -2,7 +2,7 @@ import type { ImageSize } from '../../contract/image-header';
 import { isRecord } from '../../contract/plain';
 import type { ReceivedPicture } from '../../contract/services';
 import { urlCandidates, withoutSlash } from '../addresses';
-import { callService, errorDetail, isFine, parseReply } from '../calls';
+import { callService, errorDetail, isFine, isRefusal, parseReply } from '../calls';
 import { loadConfigs } from '../engine-configs';
 import { EngineError, MAY_BE_BILLED, mayHaveDrawn, refusalOf } from '../engine-error';
 import { uprightDataURL } from '../pictures/upload';
@@ -120,10 +120,10 @@ async function askForLayers(
   const reply = await callService({ engine: id, url, body, limit: LIMIT });
   const { status, text, pictures } = reply;
   const answer = parseReply(text);
-  const isRefusal = isRecord(answer) && !!answer.error;
-  if (!isFine(reply) || isRefusal) {
-    const hasDrawn = mayHaveDrawn(isRefusal ? 500 : status, performance.now() - begun);
-    const detail = errorDetail(text).slice(0, LONGEST_DETAIL);
+  const isRefused = isRefusal(answer);
+  if (!isFine(reply) || isRefused) {
+    const hasDrawn = mayHaveDrawn(isRefused ? 500 : status, performance.now() - begun);
+    const detail = errorDetail(reply).slice(0, LONGEST_DETAIL);
     throw new EngineError(refusalOf(status, detail), `${label} 图层分离返回 ${status}：${detail}`, hasDrawn);
   }
   const items: unknown[] = isRecord(answer) && Array.isArray(answer.data) ? answer.data : [];

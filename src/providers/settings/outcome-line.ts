@@ -18,6 +18,8 @@ const ADVICE: Partial<Record<EngineFailure, string>> = {
   key: '请核对 API Key 是否完整、是否属于这个平台',
   credit: '请到服务商控制台充值或开通服务',
   busy: '请求过多或服务繁忙，请稍等片刻再试',
+  model: '请到服务商控制台为账号开通这个模型，或换一个模型',
+  region: '服务商不对当前网络所在的地区开放，请在「代理设置」页换用其他地区的代理',
 };
 
 /** How failures of the network read that come without a kind. */

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { type EngineFailure, refusalOf } from './engine-error';
+
+test.each<[status: number, detail: string, about: EngineFailure]>([
+  [401, 'Incorrect API key provided', 'key'],
+  [400, 'API key not valid. Please pass a valid API key.', 'key'],
+  [403, 'You have insufficient permissions for this operation. Missing scopes: api.model.read.', 'key'],
+  [401, '该令牌额度已用尽', 'credit'],
+  [429, 'You exceeded your current quota, please check your plan and billing details.', 'credit'],
+  [429, 'Rate limit reached for requests', 'busy'],
+  [503, '当前分组 default 下对于模型 gpt-image-1 无可用渠道', 'model'],
+  [404, 'The model `gpt-5` does not exist or you do not have access to it.', 'model'],
+  [404, 'Your account has not activated the model. Please activate the model service in the console.', 'model'],
+  [403, 'Your organization must be verified to use the model `gpt-image-1`.', 'model'],
+  [403, 'Country, region, or territory not supported', 'region'],
+  [400, 'User location is not supported for the API use.', 'region'],
+  [400, 'Your request was rejected by our safety system.', 'refused'],
+  [404, 'Not Found', 'address'],
+  [400, 'Unknown parameter: image_size', 'service'],
+])('%i, "%s" is about: %s', (status, detail, about) => {
+  expect(refusalOf(status, detail)).toBe(about);
+});
