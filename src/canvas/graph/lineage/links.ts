@@ -4,7 +4,7 @@ import { type CanvasNode, type LineageLink, type NodeKind, nodeKind } from '../.
 import { nodeIndex, nodes } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { redrawAround } from '../../engine/scene/redrawing-nodes';
-import { linesGloballyHidden } from '../edges/line-visibility';
+import { linesGloballyHidden, tellIfLinesHidden } from '../edges/line-visibility';
 
 type Role = LineageLink['role'];
 
@@ -44,6 +44,7 @@ export function setLinksHidden(links: readonly OwnedLink[], isHidden: boolean, m
   apply(after);
   pushUndoCommand({ undo: () => apply(links), redo: () => apply(after) });
   afterMutation(message);
+  if (!isHidden) tellIfLinesHidden();
 }
 
 /** Hides the lines from a node to all that was made from it; when none of them is shown, shows all. */

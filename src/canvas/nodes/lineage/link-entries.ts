@@ -19,15 +19,16 @@ interface Wording {
 export function linkEntry(
   node: CanvasNode,
   place: number,
-  roles: ReadonlyArray<LineageLink['role']>,
+  roles: readonly [LineageLink['role'], ...LineageLink['role'][]],
   { name, message }: Wording,
 ): PlacedEntry {
-  const links = linksOf(node).filter(({ role }) => roles.includes(role));
+  const [role] = roles;
+  const links = linksOf(node).filter((link) => roles.includes(link.role));
   const isHiding = links.some(({ role }) => linkIsVisible(node, role));
   const words = `${isHiding ? '断开' : '恢复'}${name}连线`;
   return {
     place,
-    id: roles.length > 1 ? 'both' : (roles[0] ?? 'line'),
+    id: roles.length > 1 ? 'both' : role === 'generation' ? 'line' : role,
     label: words,
     when: links.length > 0,
     run: () => setLinksHidden(links, isHiding, message ?? `已${words}`),
