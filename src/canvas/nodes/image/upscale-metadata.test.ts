@@ -14,6 +14,7 @@ test.each([
       requestedScale: '2×',
       outputWidth: 4000,
       outputHeight: 3000,
+      actualScale: 0,
       legacy: true,
     },
   ],

@@ -90,7 +90,7 @@ export function normalizeUpscaleMetadata(record: Record<string, unknown>, hint: 
 
 /** By how much both sides have grown; 0 where a size is not known. */
 function scaleOf({ inputWidth, inputHeight, outputWidth, outputHeight }: Record<Side, number>): number {
-  return (outputWidth / inputWidth + outputHeight / inputHeight) / 2 || 0;
+  return inputWidth && inputHeight ? (outputWidth / inputWidth + outputHeight / inputHeight) / 2 : 0;
 }
 
 function resolutionOf(stored: unknown, label: string): string {
