@@ -1,3 +1,4 @@
+import { readMediaNodeSize } from '../../canvas/engine/media/outputs';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { logBoot } from '../../shell/boot-log';
@@ -7,7 +8,7 @@ import { recipePrompt } from '../prompts/recipe-prompt';
 import type { Recipe } from '../recipes/recipe';
 import { styleNodeFor } from '../rooms/room-references';
 import { composeRefs } from '../runs/compose-refs';
-import { fullSizeOf, readPicture } from '../runs/run-inputs';
+import { readPicture } from '../runs/run-inputs';
 
 /** The most pixels on the longer side of what is sent. */
 const EDGE = 1024;
@@ -21,10 +22,11 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
   const styleNode = styleNodeFor(image);
   const room = materialConnectionRoom(image);
   const materialText = (room && generatorInputs().materialText?.(room, engineId, model)) || '';
-  const sourceSize = fullSizeOf(image);
-  const [picture = '', style = ''] = await Promise.all(
-    [image, styleNode].map((node) => (node ? readPicture(node, EDGE) : '')),
-  );
+  const [sourceSize, picture, style] = await Promise.all([
+    readMediaNodeSize(image),
+    readPicture(image, EDGE),
+    styleNode ? readPicture(styleNode, EDGE) : '',
+  ]);
   const composed = styleNode ? await composeRefs(picture, style) : '';
   if (!picture) throw new Error('原图读取失败，请检查图片文件是否还在项目里');
   const prompt = recipePrompt(recipe, { hasStyleReference: styleNode !== undefined, materialText });

@@ -1,3 +1,4 @@
+import { readMediaNodeSize } from '../../canvas/engine/media/outputs';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
@@ -12,7 +13,7 @@ import { designPromptFor, referenceRules } from '../prompts/reroll-prompt';
 import type { GenerationContext } from '../results/generation-context';
 import { rerollConsistencyReferenceURLs } from '../results/siblings';
 import { composeRefs } from '../runs/compose-refs';
-import { fullSizeOf, readPicture } from '../runs/run-inputs';
+import { readPicture } from '../runs/run-inputs';
 
 const REFERENCE_EDGE = 2048;
 
@@ -36,7 +37,8 @@ export async function rerollRequest(
 ): Promise<RerollRequest | null> {
   const { engineId, model, size, aspect } = params;
   const isSpace = context.designMode === DESIGN_MODE_SPACE;
-  const [picture, reference, siblings] = await Promise.all([
+  const [sourceSize, picture, reference, siblings] = await Promise.all([
+    context.sourceSize.w ? context.sourceSize : readMediaNodeSize(source),
     readPicture(source, size === '4K' ? 3072 : REFERENCE_EDGE),
     readReference(context),
     // Floor plans and free views are no further cameras of one room.
@@ -80,7 +82,7 @@ export async function rerollRequest(
       size,
       aspect,
       model,
-      sourceSize: context.sourceSize.w ? context.sourceSize : fullSizeOf(source),
+      sourceSize,
     },
     siblings: siblings.length,
     strength,

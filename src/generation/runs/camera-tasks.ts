@@ -111,7 +111,7 @@ async function askFor(camera: ReadyCamera, run: ReadyRun, signal: AbortSignal, d
     size: params.size,
     aspect: params.aspect,
     model: params.model,
-    sourceSize: camera.input.size,
+    sourceSize: camera.size,
     signal,
     delivery,
   });

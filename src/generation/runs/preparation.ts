@@ -13,6 +13,8 @@ const LARGEST_CONDITIONED = 2048;
 /** One camera, as the engine is asked for it. Pictures are data URLs, and empty where there is none. */
 export interface ReadyCamera {
   input: CameraInput;
+  /** In pixels; 0 where nobody can tell. */
+  size: { w: number; h: number };
   /** As it was read, and as it is sent. */
   picture: string;
   sent: string;
@@ -48,6 +50,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
   const all = await Promise.all(
     inputs.cameras.map(async (input) => ({
       input,
+      size: await input.size,
       picture: await input.picture,
       markPicture: await input.markPicture,
     })),
@@ -94,8 +97,9 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     mode,
     inputs,
     recipe,
-    cameras: readable.map(({ input, picture, markPicture }, place) => ({
+    cameras: readable.map(({ input, size, picture, markPicture }, place) => ({
       input,
+      size,
       picture,
       sent: conditioned[place] || picture,
       reference: markPicture || style,

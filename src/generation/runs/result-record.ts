@@ -58,7 +58,7 @@ export function resultContext(
     model: params.model ?? '',
     size: params.size,
     aspect: params.aspect,
-    sourceSize: input.size,
+    sourceSize: camera.size,
     prompt: camera.prompt,
     recipe: clonePlain(recipe),
     paramsSnapshot: clonePlain(params),

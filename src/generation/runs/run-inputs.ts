@@ -1,9 +1,8 @@
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/engine/constants';
-import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../canvas/engine/media/outputs';
+import { mediaOutputDataURL, readMediaNodeSize } from '../../canvas/engine/media/outputs';
 import { getImageRuntime } from '../../canvas/engine/media/runtimes';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
-import { visualNodeRect } from '../../canvas/engine/view/boxes';
 import { failureText } from '../../contract/plain';
 import { type LightConfig, renderLightPrompt } from '../../providers/prompts/light';
 import { logBoot } from '../../shell/boot-log';
@@ -24,7 +23,7 @@ export interface CameraInput {
   sourceIndex: number;
   source: CanvasNode;
   label: string;
-  size: { w: number; h: number };
+  size: ReturnType<typeof readMediaNodeSize>;
   mark?: MarkInfo;
   /** Pictures are data URLs, and empty when they cannot be read. */
   picture: Promise<string>;
@@ -71,7 +70,7 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
       sourceIndex,
       source,
       label: source.vdLabel || '图片',
-      size: fullSizeOf(source),
+      size: readMediaNodeSize(source),
       mark,
       picture: readPicture(source, edge),
       markPicture: mark ? orNothing(mark.camera.markedPicture()) : nothing,
@@ -113,13 +112,6 @@ export async function readPicture(node: CanvasNode, maxEdge: number): Promise<st
 
 function orNothing(picture: Promise<string>): Promise<string> {
   return picture.catch(() => '');
-}
-
-export function fullSizeOf(node: CanvasNode): { w: number; h: number } {
-  const { w, h } = mediaNodeSizeForOutput(node);
-  if (w && h) return { w, h };
-  const { width, height } = visualNodeRect(node);
-  return { w: Math.round(width), h: Math.round(height) };
 }
 
 /** The user's own view out of the windows: an address, or a stored picture. */

@@ -1,4 +1,5 @@
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/engine/constants';
+import { readMediaNodeSize } from '../../canvas/engine/media/outputs';
 import { say } from '../../canvas/engine/say';
 import { analyze } from '../../providers/colours/reference-analysis';
 import { generate } from '../../providers/requests/generate';
@@ -14,7 +15,7 @@ import type { GeneratorRun, RunOutcome } from './active-runs';
 import { newTally, type Tally } from './making';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
-import { fullSizeOf, NO_STYLE, readPicture, referenceEdge } from './run-inputs';
+import { NO_STYLE, readPicture, referenceEdge } from './run-inputs';
 import { makeSeries } from './series';
 import { batchOf, refuse, startRun, tellOfResults } from './starting';
 
@@ -97,11 +98,11 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const edge = referenceEdge(size);
   const subjects = graphInputNodesForPort(node, 'structure').slice(0, MAX_GENERATOR_CAMERAS);
   const styleNode = graphInputNodeForPort(node, 'style');
-  const reading = subjects.map(async (subject) => ({
-    size: fullSizeOf(subject),
-    label: subject.vdLabel || '图片',
-    picture: await readPicture(subject, edge),
-  }));
+  const reading = subjects.map(async (subject) => {
+    const label = subject.vdLabel || '图片';
+    const [size, picture] = await Promise.all([readMediaNodeSize(subject), readPicture(subject, edge)]);
+    return { label, size, picture };
+  });
   const style = (styleNode && (await readPicture(styleNode, edge))) ?? '';
   const all = await Promise.all(reading);
   const [first, ...others] = all.filter(({ picture }) => picture);

@@ -1,3 +1,4 @@
+import type { Size } from '../../canvas/engine/media/pictures';
 import type { NodeDescription } from '../../canvas/engine/node-kinds';
 import { pictureOn } from '../../canvas/nodes/cards/cover-picture';
 import { engineOf } from '../../providers/registry/engines';
@@ -7,8 +8,8 @@ import type { VariantNode } from './variant-node';
 export function describeResults(card: VariantNode): NodeDescription {
   const { vdStyleName, vdResults, vdEngine, vdTime } = card;
   const { engineId, model, size, aspect } = card.vdRecipe;
-  const { _vdNaturalWidth: width, _vdNaturalHeight: height } = pictureOn(card) ?? {};
-  const pixels = width && height ? `${width}×${height}` : '';
+  const full = shownSize(card);
+  const pixels = full ? `${full.width}×${full.height}` : '';
   const engine = String(engineId || vdEngine);
   const by = `${engineOf(engine)?.label ?? (engine || '未知')} / ${aliasOf(String(model ?? '')) || '未知'}`;
   const short = joined(vdStyleName, `${vdResults.length}张`, pixels, by);
@@ -18,6 +19,12 @@ export function describeResults(card: VariantNode): NodeDescription {
     full: joined(`变体卡：${short}`, String(size || 'auto'), String(aspect || 'auto'), onCanvas, vdTime),
     compact: joined(vdStyleName, `${vdResults.length} 张`, pixels),
   };
+}
+
+/** The full size of the result that is shown, once it is known. */
+export function shownSize(card: VariantNode): Size | undefined {
+  const { _vdNaturalWidth: width, _vdNaturalHeight: height } = pictureOn(card) ?? {};
+  return width && height ? { width, height } : undefined;
 }
 
 function joined(...parts: string[]): string {

@@ -6,7 +6,7 @@ import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { openLightbox } from '../../canvas/nodes/lightbox/lightbox';
 import { storedUnlessChanged } from '../../canvas/nodes/stored-record';
 import { describeVariant, rebuildVariant } from './variant-card';
-import { describeResults } from './variant-description';
+import { describeResults, shownSize } from './variant-description';
 import type { VariantNode } from './variant-node';
 
 export const variantKind: NodeKind<VariantNode> = {
@@ -21,6 +21,7 @@ export const variantKind: NodeKind<VariantNode> = {
   picture: ({ vdResults, vdCur }, resultIndex = vdCur) => vdResults[resultIndex] ?? '',
   element: pictureOn,
   showElement: showPictureOn,
+  fullSize: shownSize,
   open: (card) => openLightbox(card, card.vdCur),
   viewed({ vdResults, vdCur, vdStyleName }) {
     const all = vdResults.map((_, resultIndex) => ({

@@ -1,11 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { refreshCanvas } from '../../canvas/engine/after-mutation';
 import { undo } from '../../canvas/engine/history/history';
+import { mediaNodeSizeForOutput, readMediaNodeSize } from '../../canvas/engine/media/outputs';
 import { placeholderPicture } from '../../canvas/engine/media/pictures';
 import { nodeKind } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { setView } from '../../canvas/engine/view/view';
 import { pictureOn } from '../../canvas/nodes/cards/cover-picture';
+import { describeNode } from '../../canvas/nodes/selection/descriptions';
 import { setSelection } from '../../canvas/nodes/selection/selection';
 import { hands } from '../../canvas/nodes/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
@@ -15,7 +17,7 @@ import { startVariants } from './start';
 import { isVariantNode } from './variant-node';
 import { variantRecord } from './variant-record';
 
-openTestNodes();
+const answers = openTestNodes();
 startVariants();
 beforeEach(openFreshProject);
 
@@ -58,6 +60,18 @@ test('the result that is pressed in the row is shown, saved, and made final as a
   });
   await undo();
   expect(nodes).toHaveLength(1);
+});
+
+test('what is made from a result follows its picture, whatever shape the card has', async () => {
+  const card = await put({ id: 'v', type: 'variant', x: 9000, y: 0, vdW: 300, results: ['tall.png'] });
+  answers['thumb:read'] = () => ({ ok: true, width: 900, height: 1600 });
+  expect(await readMediaNodeSize(card)).toEqual({ w: 900, h: 1600 });
+  delete answers['thumb:read'];
+
+  const near = await put({ id: 'n', type: 'variant', x: 0, y: 0, vdW: 300, results: [pictureURL(1600, 900)] });
+  setSelection([near]);
+  await vi.waitFor(() => expect(describeNode(near)).toContain('1600×900'));
+  expect(mediaNodeSizeForOutput(near)).toEqual({ w: 1600, h: 900 });
 });
 
 test('a card whose picture is gone says so', async () => {

@@ -6,8 +6,17 @@ import { absolute, isTooLarge } from './decoding/aside';
 import { type Baking, bake, bakedSize, staysAsItIs } from './decoding/baking';
 import { oneOriginalAtATime } from './decoding/original-turns';
 import { withSpareWorker } from './decoding/spare-worker';
+import { readFullSize } from './full-size';
 import { rememberedMediaOutput, rememberMediaOutput } from './output-cache';
-import { isPicture, isStoredPicture, loadImageElement, naturalSize, type Picture, pictureSize } from './pictures';
+import {
+  isPicture,
+  isStoredPicture,
+  loadImageElement,
+  naturalSize,
+  type Picture,
+  pictureSize,
+  type Size,
+} from './pictures';
 import { getSourcePreviewImage, imageRuntimeForProject } from './runtimes';
 import {
   type MediaTransform,
@@ -26,6 +35,12 @@ export interface MediaOutputOptions {
   maxEdge?: number;
   /** Of a JPEG, from 0.8 to 1. */
   quality?: number;
+}
+
+/** In pixels. */
+interface OutputSize {
+  w: number;
+  h: number;
 }
 
 /** Turning a large photograph and writing it anew takes seconds on a slow machine. */
@@ -130,10 +145,20 @@ async function bakeAside(address: string, baking: Baking, mayStay: boolean): Pro
 }
 
 /** The size of the node's picture as it leaves the canvas at its full size; 0 where it is not known. */
-export function mediaNodeSizeForOutput(node: CanvasNode): { w: number; h: number } {
-  const full = nodeKind(node.vdType)?.fullSize?.(node);
+export function mediaNodeSizeForOutput(node: CanvasNode): OutputSize {
+  return outputSize(nodeKind(node.vdType)?.fullSize?.(node), mediaNodeTransform(node));
+}
+
+/** The same; what the canvas has not had to know yet is read. What the node shows is taken at once. */
+export async function readMediaNodeSize(node: CanvasNode): Promise<OutputSize> {
+  const [known, turned, source] = [mediaNodeSizeForOutput(node), mediaNodeTransform(node), mediaNodeSource(node)];
+  if (known.w || !source || !isStoredPicture(source)) return known;
+  return outputSize(await readFullSize(source).catch(() => undefined), turned);
+}
+
+function outputSize(full: Size | undefined, turned: MediaTransform): OutputSize {
   if (!full?.width || !full.height) return { w: 0, h: 0 };
-  const { width, height } = bakedSize(full, { ...mediaNodeTransform(node), maxEdge: 0 });
+  const { width, height } = bakedSize(full, { ...turned, maxEdge: 0 });
   return { w: width, h: height };
 }
 

@@ -1,10 +1,11 @@
+import type { ThumbTier } from '../../../contract/canvas-state';
 import { inSizes } from '../media/decoding/resizing';
 import { type Picture, pictureSize } from '../media/pictures';
 import { heldDisplayImage, indexedThumb } from '../media/runtimes';
-import { nodeKind, shownPicture } from '../node-kinds';
+import { type CanvasNode, nodeKind, shownPicture } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { drawTextures, showTexture } from './applying';
-import { fullSide, isSized, isThumb, LARGEST, longestSide, pixelsOf, SMALLEST, TIERS } from './qualities';
+import { fullSide, isThumb, LARGEST, learnsSize, longestSide, pixelsOf, SMALLEST, TIERS } from './qualities';
 import { type LodTask, replaceLodQueue } from './queue';
 import { freeFrame, quietView } from './quiet';
 import { planTextures, type TexturePlan } from './texture-plan';
@@ -65,14 +66,12 @@ interface Steps {
 
 function nextSteps(plan: TexturePlan): Steps {
   const { node, quality } = plan;
-  if (!isSized(node)) return { load: [plan] };
-  const source = shownPicture(node);
   if (!isThumb(quality)) return sharpSteps(plan);
-  const held = heldDisplayImage(source, quality);
+  const held = heldFor(node, quality);
   if (held) return { show: () => showTexture(node, held, quality) };
 
   const shown = nodeKind(node.vdType)?.element?.(node);
-  if (node.vdLodQuality === 'placeholder' || !shown) return firstSteps(plan, source);
+  if (node.vdLodQuality === 'placeholder' || !shown) return firstSteps(plan);
   // What is shown is larger than asked for: no file is read to make it smaller, unless that would take longer.
   if (pixelsOf(node.vdLodQuality) > LARGEST) return { load: [plan] };
   if (pixelsOf(node.vdLodQuality) > quality)
@@ -96,14 +95,20 @@ function sharpSteps(plan: TexturePlan): Steps {
 }
 
 /** Instead of a grey card, any picture is welcome until the right one is there. */
-function firstSteps(plan: TexturePlan, source: string): Steps {
+function firstSteps(plan: TexturePlan): Steps {
   const { node, quality } = plan;
   for (const tier of [...TIERS.filter((tier) => tier > quality), ...TIERS.toReversed()]) {
-    const held = heldDisplayImage(source, tier);
+    const held = heldFor(node, tier);
     if (held) return { show: () => showTexture(node, held, tier), load: [plan] };
   }
-  if (quality === SMALLEST || !indexedThumb(source, SMALLEST)) return { load: [plan] };
+  if (quality === SMALLEST || !indexedThumb(shownPicture(node), SMALLEST)) return { load: [plan] };
   return { load: [{ ...plan, quality: SMALLEST, priority: plan.priority + 0.5, isMakeshift: true }, plan] };
+}
+
+/** The node's picture, if it is in memory with all that it is to tell. */
+function heldFor(node: CanvasNode, tier: ThumbTier): Picture | undefined {
+  const held = heldDisplayImage(shownPicture(node), tier);
+  return held && (held._vdNaturalWidth || !learnsSize(node, tier)) ? held : undefined;
 }
 
 /** Begins at once, before the page is drawn again. */

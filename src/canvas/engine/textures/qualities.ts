@@ -1,3 +1,4 @@
+import Konva from 'konva';
 import type { ThumbTier } from '../../../contract/canvas-state';
 import { type Picture, pictureSize } from '../media/pictures';
 import { type CanvasNode, type LodQuality, nodeKind } from '../node-kinds';
@@ -32,10 +33,18 @@ export function hasTexture(node: CanvasNode): boolean {
   return !!kind?.showElement && !!kind.picture?.(node);
 }
 
-/** Whether the node knows how large its picture is; if not, the first one that it shows must. */
+/** Whether the node knows how large its picture is. */
 export function isSized(node: CanvasNode): boolean {
   const kind = nodeKind(node.vdType);
   return !kind?.fullSize || !!kind.fullSize(node);
+}
+
+/**
+ * Whether the node learns with a picture of this quality how large the original is. A bare picture gets its shape from the
+ * first one. A card has its own, and asks when it is looked at closely: thousands of them would wait for their disk.
+ */
+export function learnsSize(node: CanvasNode, quality: LodQuality): boolean {
+  return !isSized(node) && (node instanceof Konva.Image || pixelsOf(quality) >= LARGEST);
 }
 
 export function longestSide(picture: Picture): number {

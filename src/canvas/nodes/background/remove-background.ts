@@ -4,7 +4,7 @@ import { lasting } from '../../../shell/lasting-work';
 import { createJobWorker } from '../../../shell/workers/job-worker';
 import { spareWorker } from '../../../shell/workers/spare-worker';
 import { NODE_CARD_H } from '../../engine/constants';
-import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../engine/media/outputs';
+import { mediaOutputDataURL } from '../../engine/media/outputs';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { type ProjectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
@@ -59,8 +59,7 @@ async function runLocalRemoveBackground(scope: ProjectScope, node: CanvasNode): 
   const subject = await withWorker((worker) => worker.run('cutOut', { address }, [], PATIENCE));
   if (!subject) throw new Error('这张图片没有能与主体分开的背景');
   const file = new File([subject], `${label}.png`, { type: subject.type });
-  const { w, h } = mediaNodeSizeForOutput(node);
-  const added = await addImage(scope, file, () => {
+  const added = await addImage(scope, file, ({ w, h }) => {
     const beside = besideNode(scope, node, 'flow');
     const { x = 0, y = 0 } = beside;
     // Another picture may lie there. Of a project that is not on the canvas, nobody knows.

@@ -2,8 +2,8 @@ import { html, type TemplateResult } from 'lit-html';
 import { part } from '../../../shell/page-elements';
 import { say } from '../../engine/say';
 import { wheelNotches } from '../../engine/view/wheel';
-import { type LightboxItem, originalAddress, sizeText } from './gallery';
-import { createPictureFrame, readPicture } from './picture-frame';
+import { type LightboxItem, sizeText } from './gallery';
+import { createPictureFrame, readOriginal } from './picture-frame';
 import { createZooming, whileDragged } from './zooming';
 
 export type Pair = readonly [left: LightboxItem, right: LightboxItem];
@@ -80,7 +80,7 @@ export function createComparison(zoomed: (percent: number) => void): Comparison 
     async show(pair) {
       wish += 1;
       const mine = wish;
-      const pictures = await Promise.all(pair.map((item) => readPicture(originalAddress(item)).catch(() => null)));
+      const pictures = await Promise.all(pair.map(readOriginal));
       if (wish !== mine) return false;
       const [first, second] = pictures;
       if (!first || !second) {

@@ -19,7 +19,7 @@ export interface LightboxItem {
   isFinal: boolean;
   /** How the canvas turns and mirrors it. */
   turned: MediaTransform;
-  /** Before it is turned; undefined while nobody knows. */
+  /** Before it is turned; undefined until the original has been read, where the canvas does not know it. */
   size: Size | undefined;
 }
 
@@ -35,18 +35,23 @@ export function buildGallery(): LightboxItem[] {
 /** The pictures of one node, the one that it shows first of all. */
 export function itemsOf(node: CanvasNode): LightboxItem[] {
   const kind = nodeKind(node.vdType);
-  return (kind?.viewed?.(node) ?? []).map(({ label, detail = '', resultIndex }) => ({
-    key: [node.vdType, node.vdId, resultIndex].filter((part) => part !== undefined).join(':'),
-    nodeId: node.vdId,
-    resultIndex,
-    src: mediaNodeSource(node, resultIndex),
-    label,
-    detail,
-    room: node.vdRoom ?? '',
-    isFinal: !!node.vdStar,
-    turned: mediaNodeTransform(node),
-    size: kind?.fullSize?.(node),
-  }));
+  const shown = mediaNodeSource(node);
+  return (kind?.viewed?.(node) ?? []).map(({ label, detail = '', resultIndex }) => {
+    const src = mediaNodeSource(node, resultIndex);
+    return {
+      key: [node.vdType, node.vdId, resultIndex].filter((part) => part !== undefined).join(':'),
+      nodeId: node.vdId,
+      resultIndex,
+      src,
+      label,
+      detail,
+      room: node.vdRoom ?? '',
+      isFinal: !!node.vdStar,
+      turned: mediaNodeTransform(node),
+      // Of several results, the node knows only the one that it shows.
+      size: src === shown ? kind?.fullSize?.(node) : undefined,
+    };
+  });
 }
 
 /** The picture of a node that has gone. */

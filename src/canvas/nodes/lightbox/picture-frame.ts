@@ -29,7 +29,7 @@ export function createPictureFrame(place: HTMLElement): PictureFrame {
       put(held ? copyOf(held) : null);
       put(await read(thumbAddress(item, 1024)));
       await new Promise((resolve) => setTimeout(resolve, LEAFING));
-      if (wish === mine) put(await read(originalAddress(item)));
+      if (wish === mine) put(await readOriginal(item));
       if (wish === mine && !place.firstChild) place.textContent = '这张图片没有可读取的原图';
     },
     put(item, original) {
@@ -43,16 +43,22 @@ export function createPictureFrame(place: HTMLElement): PictureFrame {
   };
 }
 
-/** Reads and decodes a picture beside the page's own work. Fails when there is none. */
-export async function readPicture(address: string): Promise<HTMLImageElement> {
-  const picture = new Image();
-  picture.src = address;
-  await picture.decode();
-  return picture;
+/** The item knows its size from then on. Null when there is no original. */
+export async function readOriginal(item: LightboxItem): Promise<HTMLImageElement | null> {
+  const original = await read(originalAddress(item));
+  if (original) item.size ??= pictureSize(original);
+  return original;
 }
 
-function read(address: string | undefined): Promise<HTMLImageElement | null> {
-  return address ? readPicture(address).catch(() => null) : Promise.resolve(null);
+/** Reads and decodes a picture beside the page's own work. */
+async function read(address: string | undefined): Promise<HTMLImageElement | null> {
+  if (!address) return null;
+  const picture = new Image();
+  picture.src = address;
+  return picture.decode().then(
+    () => picture,
+    () => null,
+  );
 }
 
 function copyOf(picture: Picture): HTMLCanvasElement {

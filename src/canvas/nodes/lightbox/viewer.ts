@@ -69,7 +69,8 @@ export function openViewer(gallery: readonly LightboxItem[], first: LightboxItem
   }
 
   function showCurrent(): void {
-    void picture.show(current);
+    // By then it is known how large the picture is.
+    void picture.show(current).then(draw);
     zooming.reset();
     draw();
   }
