@@ -54,15 +54,31 @@ export const mouse = {
   wheel: (x: number, y: number, deltaY: number) => send(x, y, { dispatch: 'mouseWheel', deltaY }),
 };
 
+/** A drag with a pen, or a finger: neither is a mouse to the page while it touches the screen. */
+export async function dragByTouch(from: [number, number], to: [number, number]): Promise<void> {
+  const session: CDPSession = cdp();
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [number, number][]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y]) => inBrowser(x, y)) });
+  await touch('touchStart', from);
+  // The first steps tell the browser whether the page is to be scrolled.
+  for (const part of [0.3, 0.6, 1]) {
+    await touch('touchMove', [from[0] + (to[0] - from[0]) * part, from[1] + (to[1] - from[1]) * part]);
+  }
+  await touch('touchEnd');
+}
+
 /** The tested page is a frame in the browser's own page, and may be shown smaller there than it is. */
-async function send(x: number, y: number, { dispatch: type, ...input }: MouseInput): Promise<void> {
+function inBrowser(x: number, y: number): { x: number; y: number } {
   const frame = window.frameElement?.getBoundingClientRect() ?? { left: 0, top: 0, width: innerWidth };
   const scale = frame.width / innerWidth;
+  return { x: frame.left + x * scale, y: frame.top + y * scale };
+}
+
+async function send(x: number, y: number, { dispatch: type, ...input }: MouseInput): Promise<void> {
   const session: CDPSession = cdp();
   await session.send('Input.dispatchMouseEvent', {
     type,
-    x: frame.left + x * scale,
-    y: frame.top + y * scale,
+    ...inBrowser(x, y),
     deltaX: 0,
     clickCount: 1,
     modifiers,

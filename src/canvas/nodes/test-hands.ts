@@ -35,9 +35,10 @@ export const hands = {
   tap(at: Point): void {
     const touch = new Touch({ identifier: 1, target: target(at), clientX: at.x, clientY: at.y });
     const more = { bubbles: true, cancelable: true, changedTouches: [touch] };
-    target(at).dispatchEvent(new PointerEvent('pointerdown', { ...common(at), pointerId: 2, pointerType: 'touch' }));
+    const finger = { ...common(at), pointerId: 2, pointerType: 'touch', isPrimary: true };
+    target(at).dispatchEvent(new PointerEvent('pointerdown', finger));
     target(at).dispatchEvent(new TouchEvent('touchstart', { ...more, touches: [touch] }));
-    target(at).dispatchEvent(new PointerEvent('pointerup', { ...common(at), pointerId: 2, pointerType: 'touch' }));
+    target(at).dispatchEvent(new PointerEvent('pointerup', finger));
     target(at).dispatchEvent(new TouchEvent('touchend', more));
   },
 

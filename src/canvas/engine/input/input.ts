@@ -46,6 +46,9 @@ const rightClicks = followersOf<[Click<MouseEvent>]>('the right clicks on the st
 /** Whether the press in progress, or the last one, has done its work: the click that it ends with means nothing more. */
 let pressIsSpent = false;
 
+/** Whether the press in progress, or the last one, is a pen's or a finger's. Its mouse events come late, or not at all. */
+let pressIsTouch = false;
+
 export function claimPress(order: ClaimOrder, claimer: Claimer): void {
   claimers.set(order, [...(claimers.get(order) ?? []), claimer]);
 }
@@ -84,17 +87,11 @@ export function resetCanvasInputState(): void {
 export function bindInput(): void {
   // Before anybody can take the press over.
   addEventListener('pointerdown', beginPress, { capture: true });
-  stage().on('mousedown', ({ evt, target }) => {
-    ensureStageSize();
-    const press: Press = {
-      event: evt,
-      world: clientToWorld(evt.clientX, evt.clientY),
-      node: nodeFromTarget(target),
-      target,
-    };
-    for (const order of CLAIM_ORDER) {
-      if (claimers.get(order)?.some((claimer) => claimer(press))) return;
-    }
+  stage().on('mousedown', (press) => {
+    if (!pressIsTouch) offerPress(press);
+  });
+  stage().on('pointerdown', (press) => {
+    if (pressIsTouch && press.evt.isPrimary) offerPress(press);
   });
   stage().on('click tap', ({ evt, target }: Konva.KonvaEventObject<MouseEvent | TouchEvent>) => {
     const isPrimary = !('button' in evt && evt.button > 0);
@@ -111,8 +108,22 @@ export function bindInput(): void {
   });
 }
 
-function beginPress({ target }: PointerEvent): void {
+function offerPress({ evt, target }: Konva.KonvaEventObject<MouseEvent>): void {
+  ensureStageSize();
+  const press: Press = {
+    event: evt,
+    world: clientToWorld(evt.clientX, evt.clientY),
+    node: nodeFromTarget(target),
+    target,
+  };
+  for (const order of CLAIM_ORDER) {
+    if (claimers.get(order)?.some((claimer) => claimer(press))) return;
+  }
+}
+
+function beginPress({ target, pointerType }: PointerEvent): void {
   pressIsSpent = false;
+  pressIsTouch = ['pen', 'touch'].includes(pointerType);
   if (!(target instanceof Node && wrap().contains(target))) return;
   const focused = document.activeElement;
   // A press that is taken over leaves the focus where it is. The keys would go on being typed, or move a slider.

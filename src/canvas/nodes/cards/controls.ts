@@ -1,5 +1,4 @@
 import './controls.css';
-import type Konva from 'konva';
 import { guarded } from '../../../shell/guarded';
 import { claimPress, suppressNextStageClick } from '../../engine/input/input';
 import { type CanvasNode, nodeFromTarget } from '../../engine/node-kinds';
@@ -18,14 +17,6 @@ export function startCardControls(): void {
     suppressNextStageClick();
     void guarded(() => press(event.detail === 2));
     return true;
-  });
-  stage().on('touchstart', ({ evt: { touches }, target }: Konva.KonvaEventObject<TouchEvent>) => {
-    const [finger, another] = touches;
-    const world = finger && !another && clientToWorld(finger.clientX, finger.clientY);
-    const press = world && controlAt(nodeFromTarget(target), world)?.press;
-    if (!press) return;
-    suppressNextStageClick();
-    void guarded(() => press(false));
   });
   stage().on('mousemove', ({ evt, target }) => {
     const control = controlAt(nodeFromTarget(target), clientToWorld(evt.clientX, evt.clientY));

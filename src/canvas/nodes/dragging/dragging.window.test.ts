@@ -6,7 +6,7 @@ import { emptyHistory, historyDepth, redo, undo } from '../../engine/history/his
 import { nodeIndex, nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { layers, mount, transformer } from '../../engine/stage';
-import { mouse } from '../../engine/test-mouse';
+import { dragByTouch, mouse } from '../../engine/test-mouse';
 import { clientToWorld, setView, view } from '../../engine/view/view';
 import { createImageNode } from '../image/image-node';
 import { setSelection } from '../selection/selection';
@@ -99,6 +99,13 @@ test('a press that hardly moves is a click, and a drag back to its beginning is 
   await mouse.move(120, 80);
   await drag([80, 80], [80, 80]);
   expect([place('under'), changes, historyDepth().undo]).toEqual([{ x: 100, y: 100 }, 0, 0]);
+});
+
+test('a pen drags nodes and frames them as the mouse does', async () => {
+  await dragByTouch([80, 80], [130, 110]);
+  expect([place('under'), selected(), historyDepth().undo]).toEqual([{ x: 200, y: 160 }, ['under'], 1]);
+  await dragByTouch([420, 230], [780, 590]);
+  expect(selected()).toEqual(['apart']);
 });
 
 test('however many are selected, all move, and stay selected', async () => {

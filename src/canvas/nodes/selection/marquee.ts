@@ -56,12 +56,15 @@ export function startMarquee(): void {
     marquee = { shape, start: world, pressed: pointer, pointer, isAdditive: event.ctrlKey, isOpen: false };
     return true;
   });
-  // Without the button, it was let go where no event of it came from.
-  addEventListener('mousemove', ({ buttons, clientX, clientY }) => {
+  addEventListener('pointermove', ({ button, buttons, clientX, clientY }) => {
     if (buttons & 1) extend({ x: clientX, y: clientY });
+    // Another button that is still held keeps the release of this one from being a `pointerup`.
+    else if (button === 0) finish();
+    // The button was let go where no event of it came from.
     else drop();
   });
-  addEventListener('mouseup', ({ button }) => button === 0 && finish());
+  addEventListener('pointerup', ({ button }) => button === 0 && finish());
+  addEventListener('pointercancel', drop);
   wrap().addEventListener('mouseleave', drop);
   registerGesture({ cancel: drop });
   registerCommand({
