@@ -5,9 +5,9 @@ import { nodes, rebuildNodeIndex } from '../../canvas/engine/node-list';
 import { requireProject } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { raise } from '../../canvas/engine/stacking';
-import { fastVisualNodeRect, sharedBox } from '../../canvas/engine/view/boxes';
+import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import { focusCanvasNode } from '../../canvas/engine/view/fitting';
-import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
+import { freePlaceAt } from '../../canvas/engine/view/free-place';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { select } from '../../canvas/nodes/selection/selection';
 import { randomBase36 } from '../../contract/ids';
@@ -48,10 +48,7 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
   if (showing.aborted) return null;
   const { x, y, width } = fastVisualNodeRect(generated);
   const [refLabel, genLabel] = [reference.vdLabel || '参考图', generated.vdLabel || '生成图'];
-  // Beside the second picture, unless something else lies there.
-  const beside = { x: x + width + GAP, y, width: COMPARE_W, height: COMPARE_IMG_H };
-  const isTaken = nodes.some(({ sceneNode }) => sharedBox(fastVisualNodeRect(sceneNode), beside));
-  const place = isTaken ? findFreeNodePlacement(beside, beside.width, beside.height) : beside;
+  const place = freePlaceAt({ x: x + width + GAP, y, width: COMPARE_W, height: COMPARE_IMG_H });
   const card = buildCompareGroup({
     id: `cmp${Date.now()}${randomBase36(3)}`,
     type: 'compare',

@@ -2,6 +2,7 @@ import { afterMutation } from '../../canvas/engine/after-mutation';
 import { type PlacedEntry, registerCanvasMenu, registerNodeMenu } from '../../canvas/engine/menu/offers';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import { freePlaceAt } from '../../canvas/engine/view/free-place';
 import type { Point } from '../../canvas/engine/view/view';
 import { PORT } from '../../canvas/graph/core';
 import { removeEdges } from '../../canvas/graph/edge-changes';
@@ -70,15 +71,27 @@ function forEdge(source: CanvasNode, at: Point): AddNodeEntry[] {
 }
 
 function forPicture(node: CanvasNode): PlacedEntry[] {
-  const create = (make: typeof createPlanNode) => () => {
+  const create = (make: typeof createPlanNode, designMode: DesignMode) => () => {
     const { x, y, width } = fastVisualNodeRect(node);
     select(node);
-    make(node, { x: x + width + GAP, y });
+    make(node, freePlaceAt({ x: x + width + GAP, y, ...generatorSize({ designMode }) }));
   };
   const isVisual = designModeOfNode(node) === DESIGN_MODE_VISUAL;
   return [
-    { place: 31, id: 'plan', label: '新建平面表现节点', when: node.vdType === 'image', run: create(createPlanNode) },
-    { place: 32, id: 'concept', label: '新建概念效果图节点', when: !isVisual, run: create(createConceptNode) },
+    {
+      place: 31,
+      id: 'plan',
+      label: '新建平面表现节点',
+      when: node.vdType === 'image',
+      run: create(createPlanNode, DESIGN_MODE_PLAN),
+    },
+    {
+      place: 32,
+      id: 'concept',
+      label: '新建概念效果图节点',
+      when: !isVisual,
+      run: create(createConceptNode, DESIGN_MODE_CONCEPT),
+    },
   ];
 }
 

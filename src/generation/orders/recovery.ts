@@ -1,9 +1,7 @@
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
-import { type Box, fastVisualNodeRect, sharedBox } from '../../canvas/engine/view/boxes';
-import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
-import type { Point } from '../../canvas/engine/view/view';
+import { freePlaceAt } from '../../canvas/engine/view/free-place';
 import { isRecord } from '../../contract/plain';
 import { EngineError } from '../../providers/engine-error';
 import { guarded } from '../../shell/guarded';
@@ -34,7 +32,7 @@ export async function recover(scope: ProjectScope, left: Left): Promise<void> {
   const { image, card } = order;
   const teller = () =>
     nodes.map(({ sceneNode }) => sceneNode).find((node) => isErrorNode(node) && node.vdOrderId === id);
-  const placement = teller()?.position() ?? freePlace({ x: image.x ?? 0, y: image.y ?? 0, ...card });
+  const placement = teller()?.position() ?? freePlaceAt({ x: image.x ?? 0, y: image.y ?? 0, ...card });
   const source = teller() ? undefined : nodeIndex.get(image.source ?? '')?.sceneNode;
   const shot = shotOf(image.generationContext);
   const visual = source && startPendingVisual(source, 0, 1, true, { scope, ...card, placement, shot });
@@ -54,12 +52,6 @@ export async function recover(scope: ProjectScope, left: Left): Promise<void> {
     visual?.stop();
     await Promise.all(twins);
   }
-}
-
-/** Where a picture was to be, unless the user has put something there since. */
-function freePlace(box: Box): Point {
-  const isTaken = nodes.some(({ sceneNode }) => sharedBox(fastVisualNodeRect(sceneNode), box));
-  return isTaken ? findFreeNodePlacement(box, box.width, box.height) : { x: box.x, y: box.y };
 }
 
 /** The run that it belongs to has not come to its end. */

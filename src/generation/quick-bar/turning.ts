@@ -2,8 +2,7 @@ import { afterMutation } from '../../canvas/engine/after-mutation';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { say } from '../../canvas/engine/say';
 import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
-import { visualNodeRect } from '../../canvas/engine/view/boxes';
-import type { Point } from '../../canvas/engine/view/view';
+import { middleOf } from '../../canvas/engine/view/boxes';
 import { captureNodeGeometry, pushGeometryCommand } from '../../canvas/nodes/history/geometry';
 
 /** What a picture can be turned into, and what is said of it. */
@@ -27,11 +26,6 @@ export function turnPicture(node: CanvasNode, way: keyof typeof TURNS): void {
   pushGeometryCommand([before], [captureNodeGeometry(node)]);
   afterMutation();
   say(said);
-}
-
-function middleOf(node: CanvasNode): Point {
-  const { x, y, width, height } = visualNodeRect(node);
-  return { x: x + width / 2, y: y + height / 2 };
 }
 
 /** Without what sines leave: turned four times, a picture is where it was. */

@@ -79,6 +79,12 @@ export function fastVisualNodeRect(node: CanvasNode): Box {
   };
 }
 
+/** Where the middle of a node is in the world. */
+export function middleOf(node: CanvasNode): Pick<Box, 'x' | 'y'> {
+  const { x, y, width, height } = fastVisualNodeRect(node);
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
 /** The box around all that is seen of some nodes, borders and shadows included, in world units; undefined without nodes. */
 export function boundsOf(nodes: readonly CanvasNode[]): Box | undefined {
   return unionOf(nodes.map((node) => node.getClientRect({ relativeTo: layers().main })));

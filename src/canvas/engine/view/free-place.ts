@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../node-kinds';
 import { nodes } from '../node-list';
 import { layers } from '../stage';
-import { type Box, isWithin, sharedBox } from './boxes';
+import { type Box, fastVisualNodeRect, isWithin, middleOf, sharedBox } from './boxes';
 import { clampGraphNodeWorld, cornerWithin, roomForNodes, seenWorld } from './on-screen';
 import { type Point, zoom } from './view';
 
@@ -32,6 +32,9 @@ const NEAREST_FIRST: readonly Step[] = [
   ...Array.from({ length: TO_THE_RIGHT }, (_, place): Step => [place + 1, 0]),
 ];
 
+/** So far to the right and down a new node gives way to one that it would hide, in world units. */
+const ASIDE = 40;
+
 const coming: (() => readonly Box[])[] = [];
 
 /** Whoever shows where nodes will be, while they are still being made, tells it here: that place is taken. */
@@ -58,11 +61,16 @@ export function toolNodePlacement(source: CanvasNode, width = 240, height = 92):
   return free ? { x: free.x, y: free.y } : clampGraphNodeWorld({ x: right, y: from.y }, width, height);
 }
 
-/** At the wished place, or near it where that is taken. */
-export function findFreeNodePlacement(desired: Point = { x: 0, y: 0 }, nodeWidth = 320, nodeHeight = 200): Point {
+/** At the wished place, or near it where that is taken. What moves there does not stand in its own way. */
+export function findFreeNodePlacement(
+  desired: Point = { x: 0, y: 0 },
+  nodeWidth = 320,
+  nodeHeight = 200,
+  moving?: CanvasNode,
+): Point {
   const [width, height] = [Math.max(80, Math.round(nodeWidth)), Math.max(60, Math.round(nodeHeight))];
   const gap = Math.max(24, 28 / Math.max(0.25, zoom()));
-  const taken = [...takenBoxes(), ...coming.flatMap((boxes) => boxes()).map((box) => grown(box))];
+  const taken = takenBoxes(undefined, moving);
   const safe = safeArea();
   const boxAt = ([right, down]: Step): Box => ({
     x: desired.x + right * (width + gap),
@@ -78,13 +86,43 @@ export function findFreeNodePlacement(desired: Point = { x: 0, y: 0 }, nodeWidth
   return { x, y };
 }
 
+/** Where a node is to lie, unless something lies there or will: then near it. */
+export function freePlaceAt({ x, y, width, height }: Box): Point {
+  return isTaken({ x, y, width, height }) ? findFreeNodePlacement({ x, y }, width, height) : { x, y };
+}
+
+/** Whether a new node there would cover another one, or one that is still being made. */
+export function isTaken(box: Box): boolean {
+  return !isFree(box, [...nodes.map(({ sceneNode }) => fastVisualNodeRect(sceneNode)), ...comingBoxes()]);
+}
+
+/**
+ * A point for the middle of something new, at the wished one or a little aside: exactly on another node, the one would
+ * hide the other. `own` are new themselves.
+ */
+export function ownMiddle(wished: Point, own: readonly CanvasNode[] = []): Point {
+  const others = nodes.filter(({ sceneNode }) => !own.includes(sceneNode)).map(({ sceneNode }) => middleOf(sceneNode));
+  const at = { ...wished };
+  // Places are stored without fractions.
+  while (others.some(({ x, y }) => Math.abs(x - at.x) <= 1 && Math.abs(y - at.y) <= 1)) {
+    at.x += ASIDE;
+    at.y += ASIDE;
+  }
+  return at;
+}
+
 /** What a node keeps free of others around itself; null while it is not on the canvas. */
 export function nodeVisualBox(node: CanvasNode, around?: number): Box | null {
   return node.getStage() && grown(drawnRect(node), around);
 }
 
-function takenBoxes(around?: number): Box[] {
-  return nodes.flatMap(({ sceneNode }) => nodeVisualBox(sceneNode, around) ?? []);
+function takenBoxes(around?: number, moving?: CanvasNode): Box[] {
+  const present = nodes.flatMap(({ sceneNode }) => (sceneNode !== moving && nodeVisualBox(sceneNode, around)) || []);
+  return [...present, ...comingBoxes().map((box) => grown(box, around))];
+}
+
+function comingBoxes(): readonly Box[] {
+  return coming.flatMap((boxes) => boxes());
 }
 
 function isFree(box: Box, taken: readonly Box[]): boolean {

@@ -3,7 +3,14 @@ import { clearScene } from '../clearing';
 import type { CanvasNode } from '../node-kinds';
 import { openTestCanvas, putCard } from '../test-canvas';
 import type { Box } from './boxes';
-import { findFreeNodePlacement, nodeVisualBox, registerComingNodes, toolNodePlacement } from './free-place';
+import {
+  findFreeNodePlacement,
+  freePlaceAt,
+  nodeVisualBox,
+  ownMiddle,
+  registerComingNodes,
+  toolNodePlacement,
+} from './free-place';
 import { type Point, setView } from './view';
 
 /** The canvas is 800 × 600 pixels large, and the tool rail takes 92 of them on the left. */
@@ -58,7 +65,8 @@ test('beside its source, a node keeps to the right, and else to a side that has 
   setView({ x: 0, y: 0, scale: 1 });
   putCard('on its right', 450, 150);
   expect(beside(source)).toEqual([300, 322]);
-  putCard('below', 300, 350);
+  // What is on its way takes its place, too.
+  coming = [{ x: 300, y: 350, width: 100, height: 100 }];
   expect(beside(source)).toEqual([300, 78]);
 
   // Nothing is free: it is pulled into view all the same.
@@ -66,4 +74,24 @@ test('beside its source, a node keeps to the right, and else to a side that has 
   expect(beside(wide)).toEqual([684, 16]);
   wide.remove();
   expect(nodeVisualBox(wide)).toBeNull();
+});
+
+test('a place that is meant for a node is left only for what lies there, or will', () => {
+  const meant = (x: number, y: number) => at(freePlaceAt({ x, y, width: 100, height: 100 }));
+  putCard('there', 300, 200);
+  expect([meant(401, 200), meant(20, 900)]).toEqual([
+    [401, 200],
+    [20, 900],
+  ]);
+  expect(meant(399, 200)).not.toEqual([399, 200]);
+  coming = [{ x: 20, y: 900, width: 100, height: 100 }];
+  expect(meant(20, 900)).not.toEqual([20, 900]);
+});
+
+test('no new node lies exactly on another one', () => {
+  putCard('first', 300, 200);
+  putCard('second', 340.4, 240);
+  const fresh = putCard('new', 380, 280);
+  expect(at(ownMiddle({ x: 350, y: 250 }, [fresh]))).toEqual([430, 330]);
+  expect(at(ownMiddle({ x: 360, y: 250 }))).toEqual([360, 250]);
 });

@@ -160,6 +160,11 @@ test('several pasted pictures lie to each other as before and are selected', asy
   const [first, second] = selection();
   expect([first, second]).toEqual(nodes.slice(2).map(({ sceneNode }) => sceneNode));
   expect([(second?.x() ?? 0) - (first?.x() ?? 0), (second?.y() ?? 0) - (first?.y() ?? 0)]).toEqual([700, 50]);
+  // Pasted once more, they do not hide the first copies.
+  press('v');
+  await until(() => expect(nodes).toHaveLength(6));
+  await until(() => expect(selection()).not.toContain(first));
+  expect(selection().map((node) => node.x())).toEqual([first, second].map((node) => (node?.x() ?? 0) + 40));
 });
 
 test('what was copied last is pasted: a screenshot after pictures of the canvas, and these after it', async () => {

@@ -10,6 +10,8 @@ import { type ProjectScope, projectScope, requireProject } from '../../engine/pr
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
+import { middleOf } from '../../engine/view/boxes';
+import { ownMiddle } from '../../engine/view/free-place';
 import { centerWorld, type Point, placeNodes } from '../../engine/view/view';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
 import { isImageNode, newImageId } from '../image/image-node';
@@ -94,10 +96,20 @@ async function pasteInto(scope: ProjectScope, at?: Point): Promise<void> {
     return;
   }
   placeNodes(made, middle);
+  moveAside(made);
   raise(made);
   setSelection(made);
   afterMutation(`已粘贴 ${made.length} 张`);
   commitCreationCapture(capture, '粘贴图片');
+}
+
+/** Pasted once more, the pictures would hide the ones before. */
+function moveAside(made: readonly CanvasNode[]): void {
+  const [first] = made;
+  if (!first) return;
+  const from = middleOf(first);
+  const to = ownMiddle(from, made);
+  for (const node of made) node.move({ x: to.x - from.x, y: to.y - from.y });
 }
 
 /** Makes a copy of one copied picture; fails with the reason why there is none. */

@@ -4,6 +4,7 @@ import { afterMutation } from '../../engine/after-mutation';
 import { type ProjectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { isCulled } from '../../engine/scene/scene-runtime';
+import { ownMiddle } from '../../engine/view/free-place';
 import { centerWorld, type Point } from '../../engine/view/view';
 import { addToCapture, beginCreationCapture, type CreationCapture, commitCreationCapture } from '../history/creation';
 import { prepareImage } from '../image/add-image';
@@ -63,7 +64,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   if (!scope.isOpen()) return 0;
   const capture = beginCreationCapture();
   const [x, y] = centerWorld();
-  const at = batch.at?.() ?? { x, y };
+  const at = ownMiddle(batch.at?.() ?? { x, y });
   // They come from the top to the bottom: after one that lies below the view, none is seen.
   let last: ImageNode | undefined;
   const isSeen = () => !last || !isCulled(last);
