@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { late, refuse, webPage } from '../../../dev/services/index.js';
+import { hangUp, late, refuse, webPage } from '../../../dev/services/index.js';
 import { userDataPath } from '../../desktop/main/files';
 import { dropDelivery, listDeliveries, noteDelivery, readDelivery } from './deliveries';
 import { callService } from './service-call';
@@ -74,6 +74,14 @@ test('a refusal is not kept, and no key is', async () => {
   await call('a page that quotes the key');
   expect(await ids()).toEqual(['a page that quotes the key false']);
   expect(readFileSync(`${folder}/${readdirSync(folder)[0]}`, 'utf8')).toMatch(/Welcome.*已隐藏/);
+});
+
+test('the answer to an earlier request is not taken for that of one which has brought none', async () => {
+  services.next(webPage);
+  await call('客厅');
+  services.next(hangUp);
+  await call('客厅');
+  expect(await readDelivery('客厅')).toBeNull();
 });
 
 test('what is damaged or half written is no delivery; what cannot be written still arrives', async () => {

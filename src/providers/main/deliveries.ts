@@ -123,6 +123,13 @@ export async function dropDelivery(id: DeliveryId): Promise<undefined> {
   }
 }
 
+/** Forgets an answer that had nothing in it, so that nobody takes it for that of the next request under its id. */
+export async function forgetAnswer(id: DeliveryId): Promise<void> {
+  await patiently(() => rm(pathOf(id), { force: true })).catch((failure) =>
+    console.warn('[deliveries] an empty answer is still on the disk', failureText(failure)),
+  );
+}
+
 /** A refusal is worth nothing. What cannot be kept still reaches the window. */
 async function keep(id: DeliveryId, answer: Answer): Promise<Answer> {
   const { status, type, body } = answer;

@@ -1,6 +1,6 @@
 import { failureText } from '../../contract/plain';
 import type { ServiceCall, ServiceRequests } from '../../contract/services';
-import { deliver } from './deliveries';
+import { deliver, forgetAnswer } from './deliveries';
 import { exchangeWithKey, keyFor } from './keyed-exchange';
 import { NoAnswer } from './no-answer';
 import { replyOf } from './reply';
@@ -15,7 +15,11 @@ export async function callService(
   try {
     const content = form ? await formContent(form) : body && jsonContent(body);
     const request = { ...call, headers: { accept: 'application/json' }, content, signal };
-    const answer = await deliver(call.delivery, () => exchangeWithKey(request));
+    const answer = await deliver(call.delivery, async () => {
+      // Whoever asks once more has found nothing in it.
+      if (call.delivery) await forgetAnswer(call.delivery);
+      return exchangeWithKey(request);
+    });
     return { ok: true, reply: replyOf(answer) };
   } catch (failure) {
     if (signal?.aborted) throw failure;
