@@ -59,10 +59,10 @@ export async function askForPicture(
         if (isFinal(failure) || begun > end) throw finalFailure(failures, prepared, budget / 1000);
       }
     }
-    // Nothing lies there: the next pictures need not be sent to it first.
+    // The next pictures need not be sent first where nothing lies, or not this model.
     const ofRoute = failures.slice(before);
-    if (ofRoute.length > 0 && ofRoute.every(({ failure }) => failure === 'address'))
-      rememberFruitless(id, model, route);
+    const leadsNowhere = ofRoute.every(({ failure }) => failure === 'address' || failure === 'model');
+    if (ofRoute.length > 0 && leadsNowhere) rememberFruitless(id, model, route);
     // On another way, the same servers are as far away.
     if (failures.at(-1)?.failure === 'unreachable' && !hasAnswered(failures)) break;
   }

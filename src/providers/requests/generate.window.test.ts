@@ -323,7 +323,8 @@ test('the next call begins where the last one has had its picture, and not where
   expect(asked()).toEqual(['v1/images/edits']);
 
   const draw = () => generate('volc', { prompt: '客厅', imageDataURL: SOURCE });
-  answers = Array(4).fill({ status: 404 });
+  const noModel = { status: 404, text: '{"error":{"message":"The model does not exist"}}' };
+  answers = [{ status: 404 }, noModel, { status: 404 }, noModel];
   await draw();
   expect(asked().map((url) => url.replace(/.*v3/, ''))).toEqual([
     '/v1/images/edits',

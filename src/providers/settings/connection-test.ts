@@ -43,7 +43,7 @@ async function testModel(engine: EngineId): Promise<string> {
   const listed = await syncModels(engine).catch((failure: Error) => failure);
   const model = loadConfigs()[engine]?.model || known.model;
   const { status, message } = modelAvailability(engine, model);
-  if (status === 'missing') throw new Error(message);
+  if (status === 'missing') throw new EngineError('model', message);
   if (listed instanceof Error) throw listed;
   const asked = known.visionModel ?? model;
   if (!asked) throw new Error('请先填写要测试的模型');
