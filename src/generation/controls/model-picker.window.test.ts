@@ -1,7 +1,8 @@
 import { render } from 'lit-html';
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
+import { letGoAfterMouse } from '../../shell/keys/after-mouse';
 import { startKeyboard } from '../../shell/keys/keyboard';
 import { openLayer } from '../../shell/keys/layers';
 import { list } from '../test-panels';
@@ -60,4 +61,23 @@ test('while the list is open it has all keys, and what lies below it none', asyn
   await userEvent.keyboard('{Escape}');
   expect(closed).toBe(1);
   letGo();
+  canvas.remove();
+});
+
+test('a list that the mouse has opened gives the keys back as it closes, whatever has been chosen', async () => {
+  letGoAfterMouse(document.body);
+  const picker = show(['nano-banana-2', 'nano-banana-pro'], 'nano-banana-2');
+  const ways = [
+    () => userEvent.click(page.getByRole('option', { name: 'Pro' })),
+    () => userEvent.click(page.getByRole('option', { selected: true })),
+    () => userEvent.keyboard('{Escape}'),
+  ];
+  for (const close of ways) {
+    await userEvent.click(picker);
+    await close();
+    await expect.poll(() => document.activeElement).toBe(document.body);
+  }
+  picker.focus();
+  await userEvent.keyboard('{Enter}{Escape}');
+  expect(document.activeElement).toBe(picker);
 });

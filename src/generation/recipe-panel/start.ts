@@ -1,9 +1,9 @@
 import { html, render } from 'lit-html';
 import { followMutations } from '../../canvas/engine/after-mutation';
 import { followSelection } from '../../canvas/engine/selection';
-import { letGoAfterMouse } from '../../canvas/nodes/panels/presses';
 import { drawerBody, toggleCanvasDrawer } from '../../shell/chrome/drawers';
 import { registerRailButton } from '../../shell/chrome/rail';
+import { letGoAfterMouse } from '../../shell/keys/after-mouse';
 import { registerCommand } from '../../shell/keys/commands';
 import { followImageWork } from '../recipe-runs/images-at-work';
 import { replaceRecipe } from '../recipes/current-recipe';
@@ -17,9 +17,8 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 /** Fills the right drawer with the live recipe, and keeps it up to date. */
 export function startRecipePanel(): void {
   const drawer = drawerBody('right');
-  const letGo = ({ target }: Event) =>
-    letGoAfterMouse(target instanceof Element ? target.closest('button, select') : null);
-  render(html`<h2>配方生成</h2><div id="gen-scroll" @click=${letGo} @change=${letGo}></div>`, drawer);
+  render(html`<h2>配方生成</h2><div id="gen-scroll"></div>`, drawer);
+  letGoAfterMouse(drawer);
   // The engines can have been set up meanwhile.
   drawer.addEventListener('pointerenter', drawSoon);
   registerCommand({

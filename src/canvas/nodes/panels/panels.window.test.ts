@@ -113,13 +113,9 @@ test('by its head a panel is dragged, with all that is selected', async () => {
   expect([grip('a'), others.at(-1)?.x(), selection().length]).toEqual([from, 570, 21]);
 });
 
-test('after a click or a choice with the mouse, the keys are the canvas’s again', async () => {
+test('after a click with the mouse, the keys are the canvas’s again', async () => {
   await put('a', 100, 100);
   await page.getByRole('button', { name: '生成' }).click();
-  expect(document.activeElement).toBe(document.body);
-  const choice = inPanel('select');
-  choice.focus({ focusVisible: false } as FocusOptions);
-  choice.dispatchEvent(new Event('change', { bubbles: true }));
   expect(document.activeElement).toBe(document.body);
   inPanel('.ni-head button').focus();
   await userEvent.keyboard('{Enter}');

@@ -1,3 +1,4 @@
+import { letGoAfterMouse } from '../../../shell/keys/after-mouse';
 import { isTypingField } from '../../../shell/keys/focus';
 import { DRAG_THRESHOLD } from '../../engine/constants';
 import { selection } from '../../engine/selection';
@@ -27,13 +28,12 @@ export function bindPresses(panel: OpenPanel): void {
     else if (isOnHead(event)) startPointerNodeDrag(panel.node, event);
   });
   panel.element.addEventListener('click', (event) => {
-    const { ctrlKey, metaKey, target } = event;
+    const { ctrlKey, metaKey } = event;
     if (ctrlKey || metaKey) toggleNodeSelection(panel.node);
     // A copy that was dragged off the panel has been selected by then, wherever it was let go.
     else if (!event.detail || !pressed || !isDragged(pressed, event)) selectAlone();
-    letGoAfterMouse(target instanceof Element ? target.closest('button') : null);
   });
-  panel.element.addEventListener('change', ({ target }) => letGoAfterMouse(target));
+  letGoAfterMouse(panel.element);
   panel.element.addEventListener('contextmenu', (event) => {
     event.preventDefault();
     if (!event.altKey) showNodeMenu(event.clientX, event.clientY, panel.node);
@@ -51,14 +51,6 @@ export function bindKeys(panel: OpenPanel): void {
   panel.element.addEventListener('focusin', ({ target }) => {
     if (target instanceof Element && !isInView(target)) focusCanvasNode(panel.node);
   });
-}
-
-/**
- * A control would keep the focus unseen: Space would press "generate" once more instead of panning the canvas, and letters
- * would choose another model.
- */
-export function letGoAfterMouse(control: EventTarget | null): void {
-  if (control instanceof HTMLElement && !control.matches(':focus-visible')) control.blur();
 }
 
 function isDragged(from: MouseEvent, to: MouseEvent): boolean {
