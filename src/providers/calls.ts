@@ -18,9 +18,12 @@ export async function callService(call: ServiceCall, waiting?: Waiting<never>): 
   throw new EngineError(failure, msg, failure === 'time-out' || failure === 'broken');
 }
 
-/** Whether a service has done what it was asked. A web page comes from a server that knows nothing of it. */
-export function isFine({ status, type }: ServiceReply): boolean {
-  return status >= 200 && status < 300 && !type.includes('html');
+/**
+ * Whether a service has done what it was asked. A web page comes from a server that knows nothing of it; careless ones
+ * also call their answers so.
+ */
+export function isFine({ status, type, text }: ServiceReply): boolean {
+  return status >= 200 && status < 300 && (!type.includes('html') || parseReply(text) !== null);
 }
 
 /** A body read as JSON; null for one that is none, such as a web page. */

@@ -76,7 +76,7 @@ const SOONEST_PICTURE = 5000;
 
 /** Whether a service that has failed after so many milliseconds may have made a picture all the same. */
 export function mayHaveDrawn(status: number, milliseconds: number): boolean {
-  return status >= 500 && milliseconds >= SOONEST_PICTURE;
+  return (status >= 500 || status === 408) && milliseconds >= SOONEST_PICTURE;
 }
 
 /** What the user is told of a call that may have been charged for. */

@@ -272,7 +272,9 @@ test('an error that comes late may have come after the work', async () => {
   await expect(edit()).rejects.toMatchObject({ failure: 'service', mayBeBilled: true });
   answers = [{ text: '{"error":{"message":"oops"}}' }];
   await expect(edit()).rejects.toMatchObject({ failure: 'service', mayBeBilled: true });
-  expect(calls).toHaveLength(2);
+  answers = [{ status: 408 }];
+  await expect(edit()).rejects.toMatchObject({ failure: 'time-out', mayBeBilled: true });
+  expect(calls).toHaveLength(3);
   now = -1e6;
   answers = [{ status: 400 }];
   clock.mockImplementation(() => {
@@ -352,6 +354,7 @@ test.each<[string, Partial<ServiceReply>]>([
   ],
   ['as the whole answer', { type: 'image/png' }],
   ['in an answer that lacks its end', { text: `{"data":[{"b64_json":"${MADE}"}` }],
+  ['in an answer that is called a page', { type: 'text/html', ...made({ b64_json: MADE }) }],
   ['in a stream', { text: `data: {"choices":[{"delta":{"content":"![](${MADE})"}}]}\n\ndata: [DONE]` }],
 ])('a picture is found %s', async (_where, answer) => {
   answers = [answer];
