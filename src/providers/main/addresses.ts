@@ -49,8 +49,13 @@ export function isSameServer(own: URL, address: URL): boolean {
 export async function admitPicture(address: URL): Promise<undefined> {
   if (!(await isNearby(address))) return;
   const engines = Object.keys(settings.baseURLs);
-  if (engines.some((engine) => ownAddresses(engine).some(({ hostname }) => hostname === address.hostname))) return;
+  if (engines.some((engine) => ownAddresses(engine).some((own) => machineOf(own) === machineOf(address)))) return;
   throw new Error('图片地址指向本机或内部网络，已拒绝下载');
+}
+
+/** The user's own machine has many names, and a service on it may call it by another one than the user. */
+function machineOf({ hostname }: URL): string {
+  return /^(localhost|127\..*|\[::1\])$/.test(hostname) ? 'localhost' : hostname;
 }
 
 function ownAddresses(engine: string): URL[] {

@@ -269,5 +269,7 @@ test("a service on the user's own machine may name its pictures there", async ()
   const answer = await call({ engine: 'custom', url, body: { ...body, model: 'flux-dev' } });
   const [picture] = JSON.parse(answer.ok ? answer.reply.text : '').data;
   expect(picture.url).toContain(services.address);
-  expect(await fetchPicture({ url: picture.url, limit: 20_000 })).toMatchObject({ ok: true });
+  for (const named of [picture.url, picture.url.replace('127.0.0.1', 'localhost')]) {
+    expect(await fetchPicture({ url: named, limit: 20_000 })).toMatchObject({ ok: true });
+  }
 });
