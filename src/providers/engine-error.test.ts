@@ -15,6 +15,7 @@ test.each<[status: number, detail: string, about: EngineFailure]>([
   [403, 'Country, region, or territory not supported', 'region'],
   [400, 'User location is not supported for the API use.', 'region'],
   [400, 'Your request was rejected by our safety system.', 'refused'],
+  [503, 'The load balancer has no healthy upstream', 'busy'],
   [404, 'Not Found', 'address'],
   [400, 'Unknown parameter: image_size', 'service'],
 ])('%i, "%s" is about: %s', (status, detail, about) => {

@@ -43,7 +43,7 @@ export function cancelled(): DOMException {
 
 /** What services say of a refusal, whatever its status, and what it is about. The first that fits counts. */
 const WORDS: Array<[RegExp, EngineFailure]> = [
-  [/insufficient(?!.(permission|scope|privilege))|balance|billing|credits?\b|overdue|arrear/i, 'credit'],
+  [/insufficient(?!.(permission|scope|privilege))|balance\b|billing|credits?\b|overdue|arrear/i, 'credit'],
   [/quota is not enough|余额|额度|欠费|充值/i, 'credit'],
   [/moderation|safety|sensitive|content.?(policy|filter)|prohibited|nsfw|审核|敏感|违规|内容安全/i, 'refused'],
   [/\b(region|territory|location)\b.{0,20}\bnot (supported|available)|in your (country|region)/i, 'region'],
