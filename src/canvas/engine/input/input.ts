@@ -98,6 +98,10 @@ export function bindInput(): void {
     if (!isPrimary || pressIsSpent) return;
     clicks.tell({ event: evt, node: nodeFromTarget(target), target });
   });
+  // A finger that moves on, or comes with another one, is no tap.
+  stage().on('touchstart touchmove', ({ type, evt }: Konva.KonvaEventObject<TouchEvent>) => {
+    if (type === 'touchmove' || evt.touches.length > 1) suppressNextStageClick();
+  });
   stage().on('contextmenu', ({ evt, target }: Konva.KonvaEventObject<MouseEvent>) => {
     if (!pressIsSpent && !evt.altKey) rightClicks.tell({ event: evt, node: nodeFromTarget(target), target });
   });
