@@ -22,8 +22,8 @@ export interface RuntimeStats {
   images: { fullCount: number; fullMB: number; thumbCount: number; thumbMB: number; worker: boolean } | null;
   /** Nodes that are drawn from a bitmap of theirs. */
   bitmapCache: number;
-  /** What the next save compares the canvas with. */
-  save: { snapshot: boolean; snapshotNodes: number };
+  /** What the next save compares the canvas with, and by which version of the saving requests; null before the first. */
+  save: { snapshot: boolean; snapshotNodes: number; api: number | null };
   memory: { usedMB: number; totalMB: number; limitMB: number } | null;
   /** When the figures were taken, as an ISO 8601 text. */
   savedAt: string;
@@ -54,7 +54,7 @@ export function runtimeStats(): RuntimeStats | null {
     culling: null,
     images: null,
     bitmapCache: 0,
-    save: { snapshot: false, snapshotNodes: 0 },
+    save: { snapshot: false, snapshotNodes: 0, api: null },
     memory: scriptMemory(),
     savedAt: new Date().toISOString(),
   };

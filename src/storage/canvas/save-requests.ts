@@ -4,11 +4,19 @@ import type { ProjectRecord } from '../../contract/projects';
 import type { Requests } from '../../contract/requests';
 import { request } from '../../desktop/seam';
 
-let saveApiVersion: Promise<number> | undefined;
+let asked: Promise<number> | undefined;
+let saveApiVersion: number | null = null;
 
 /** Which saves the main process understands: 2 with differences, 0 when it cannot say. Asked once. */
-export function ensureSaveApiVersion(): Promise<number> {
-  saveApiVersion ??= request('canvas:apiVersion').catch(() => 0);
+export async function ensureSaveApiVersion(): Promise<number> {
+  asked ??= request('canvas:apiVersion').catch(() => 0);
+  const version = await asked;
+  saveApiVersion ??= version;
+  return saveApiVersion;
+}
+
+/** The same, if it has been asked. */
+export function knownSaveApiVersion(): number | null {
   return saveApiVersion;
 }
 
@@ -37,7 +45,7 @@ async function sendDiff(change: Requests['canvas:saveDiff']['payload']): Promise
     return !answer.ok && answer.msg.includes('基础存档') ? null : answer;
   } catch (failure) {
     if (!/no handler registered/i.test(failureText(failure))) throw failure;
-    saveApiVersion = Promise.resolve(0);
+    saveApiVersion = 0;
     return null;
   }
 }

@@ -12,7 +12,7 @@ import { registerShortcut } from '../../shell/settings/shortcuts';
 import { canvasPhase } from './canvas-phase';
 import { serialize } from './canvas-state';
 import { doubtProjectState, rememberProjectState } from './project-cache';
-import { sendCanvas } from './save-requests';
+import { knownSaveApiVersion, sendCanvas } from './save-requests';
 import { emitCanvasDirtyState, isCanvasDirty } from './save-status';
 import { buildSaveDiff, doubtSnapshot, type SaveSnapshot, snapshotContent, snapshotState } from './snapshots';
 import { inTurn, isBusy } from './turns';
@@ -46,7 +46,11 @@ export function startSaving(): void {
   followMutations('save', scheduleSave);
   registerRuntimeStats(() => ({
     dirty: isCanvasDirty(),
-    save: { snapshot: savedSnapshot !== null, snapshotNodes: savedSnapshot?.nodes.size ?? 0 },
+    save: {
+      snapshot: savedSnapshot !== null,
+      snapshotNodes: savedSnapshot?.nodes.size ?? 0,
+      api: knownSaveApiVersion(),
+    },
   }));
   registerCommand({ id: 'save', label: '手动保存', keys: ['Ctrl+S'], run: () => saveCanvasNow({ toast: true }) });
   registerShortcut({ place: 24, command: 'save' });
