@@ -43,12 +43,10 @@ const editors = new Map<string, OpenEditor>();
 
 /** What is being written is not lost with the project or the window: it counts as unsaved. */
 export function startNodeEditors(): void {
-  const isChanged = ({ form, before }: OpenEditor) => JSON.stringify(written(form)) !== JSON.stringify(before);
-  const changed = () => [...editors].flatMap(([id, editor]) => (nodeIndex.has(id) && isChanged(editor) ? editor : []));
   registerCanvasSaver({
-    unsaved: () => changed().map(() => projectScope()?.project.name ?? ''),
+    unsaved: () => changedEditors().map(() => projectScope()?.project.name ?? ''),
     async save() {
-      for (const editor of changed()) editor.save();
+      saveNodeEditors();
       return true;
     },
   });
@@ -59,6 +57,19 @@ export function startNodeEditors(): void {
       else editor.close();
     }
   });
+}
+
+/** Writes what is being written onto the nodes of the canvas, or onto these alone. */
+export function saveNodeEditors(ids?: ReadonlySet<string>): void {
+  for (const [id, editor] of changedEditors()) if (!ids || ids.has(id)) editor.save();
+}
+
+function changedEditors(): [id: string, editor: OpenEditor][] {
+  return [...editors].filter(([id, editor]) => nodeIndex.has(id) && isChanged(editor));
+}
+
+function isChanged({ form, before }: OpenEditor): boolean {
+  return JSON.stringify(written(form)) !== JSON.stringify(before);
 }
 
 /** Opens a panel at a node to write on it; one that is open there already gets the keys. */

@@ -13,6 +13,7 @@ import { focusCanvasNode } from '../../engine/view/fitting';
 import { seenWorld } from '../../engine/view/on-screen';
 import { collapsedBoundaryEdges, collapsedInternalEdges, collapsedRestoreEdges } from '../../graph/core';
 import { exchangeEdges, graphStore } from '../../graph/open-graph';
+import { saveNodeEditors } from '../editing/node-editor';
 import { number } from '../record-fields';
 import { select } from '../selection/selection';
 import { pushExchange, sideOf } from './exchange';
@@ -48,6 +49,8 @@ function collapseSelectionToCard(): void {
   const anchor = chosen.find((node) => targets.includes(node)) ?? targets[0];
   if (!anchor) return;
   const ids = new Set(targets.map(({ vdId }) => vdId));
+  // The editor goes with its node, and could be closed with the project before that comes back.
+  saveNodeEditors(ids);
   const records = nodes.flatMap(({ id, type, sceneNode }) => {
     const record = ids.has(id) && nodeKind(type)?.write(sceneNode);
     return record ? [clonePlain(record)] : [];

@@ -9,6 +9,7 @@ import { selection } from '../../engine/selection';
 import { connect, graphStore } from '../../graph/open-graph';
 import { buildCard, placeOf } from '../cards/card';
 import { captureSelectionTemplate, instantiateTemplate } from '../copies/templates';
+import { renameNode } from '../editing/rename';
 import { KIND_TRAITS } from '../kind-traits';
 import { setSelection } from '../selection/selection';
 import { openFreshProject, openTestNodes, toasts } from '../test-nodes';
@@ -46,6 +47,7 @@ const state = () => ({
   edges: graphStore().serialize(),
 });
 
+const blurField = () => document.activeElement instanceof HTMLElement && document.activeElement.blur();
 const press = () => userEvent.keyboard('q');
 const settled = (count: number) => vi.waitFor(() => expect(nodes).toHaveLength(count));
 
@@ -211,6 +213,18 @@ test('what cannot be made stays in a card, which says how many', async () => {
   await vi.waitFor(() => expect(nodes.map(({ type }) => type).sort()).toEqual(['image', 'image', 'tool']));
   expect(graphStore().serialize()).toMatchObject([{ id: 'e', from: 'photo', to: 'mark' }]);
   warnings.mockRestore();
+});
+
+test('what is being written on a node is merged with it', async () => {
+  put('photo', 0, { label: '客厅' });
+  put('other', 900);
+  const photo = nodeIndex.get('photo')?.sceneNode;
+  if (photo) renameNode(photo);
+  await userEvent.keyboard('主卧');
+  blurField();
+  choose('photo', 'other');
+  await press();
+  expect(state().nodes).toMatchObject([{ template: { nodes: [{ label: '主卧' }, {}] } }]);
 });
 
 test('what cannot be merged is refused with the reason', async () => {
