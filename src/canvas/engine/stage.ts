@@ -2,6 +2,7 @@ import Konva from 'konva';
 import { followersOf } from '../../contract/followers';
 import { part } from '../../shell/page-elements';
 import { DRAG_THRESHOLD, SELECT_BLUE } from './constants';
+import { withoutDrawing } from './scene/without-drawing';
 import { cssVar } from './theme-colors';
 
 /** The stage's layers, from the bottom to the top. Only `main` takes the pointer. */
@@ -65,6 +66,12 @@ export function stage(): Konva.Stage {
 
 export function layers(): Layers {
   return builtScene().layers;
+}
+
+/** Puts a shape on a layer on which it has something to draw only at times: meanwhile, it does not count. */
+export function addOccasional(layer: Konva.Layer, shape: Konva.Shape, isNeeded: () => boolean): void {
+  layer.add(shape);
+  layer.on('beforeDraw', () => withoutDrawing(() => shape.visible(isNeeded())));
 }
 
 /** The corner handles of the selection. */
@@ -178,7 +185,11 @@ function installLayerDrawGate(layer: Konva.Layer): void {
       return layer;
     }
     pendingDraws.delete(layer);
-    return draw();
+    draw();
+    // The page lays all canvases over each other in every frame of a moving view, empty ones, too.
+    const isEmpty = !layer.getChildren().some((child) => child.visible());
+    layer.getNativeCanvasElement().style.display = isEmpty ? 'none' : '';
+    return layer;
   };
 }
 

@@ -1,3 +1,4 @@
+import Konva from 'konva';
 import { expect, test } from 'vitest';
 import { ensureStageSize, layers, mount, stage } from './stage';
 import { openTestCanvas, putCard } from './test-canvas';
@@ -39,6 +40,19 @@ test('nothing is drawn while the canvas is hidden, and all of it once the canvas
   mount().style.display = '';
   ensureStageSize();
   expect(drawn(bitmap)).toBe(100);
+});
+
+test('a layer without anything on it is no part of the page, until something is drawn there', () => {
+  const { marquee } = layers();
+  const isShown = () => getComputedStyle(marquee.getNativeCanvasElement()).display !== 'none';
+  marquee.draw();
+  expect(isShown()).toBe(false);
+  const rect = new Konva.Rect({ width: 10, height: 10, fill: 'red' });
+  marquee.add(rect).draw();
+  expect(isShown()).toBe(true);
+  rect.destroy();
+  marquee.draw();
+  expect(isShown()).toBe(false);
 });
 
 test('uncaught failures reach the user as toasts', () => {

@@ -4,7 +4,7 @@ import { isBeingDrawn } from '../../engine/scene/layer-drawing';
 import { drawnChanges } from '../../engine/scene/redrawing';
 import { registerDrawnAlong } from '../../engine/scene/redrawing-nodes';
 import { followSelection } from '../../engine/selection';
-import { layers } from '../../engine/stage';
+import { addOccasional, layers } from '../../engine/stage';
 import { grownBox } from '../../engine/view/boxes';
 import { followView, zoom } from '../../engine/view/view';
 import { followConnections, graphStore } from '../open-graph';
@@ -29,12 +29,11 @@ export function startEdgeDrawing(): void {
   followConnections(() => main.batchDraw());
 
   const dragged = shapeOf('vd-drag-edges', () => linesOnCanvas().filter(isInHand));
-  drag.add(dragged);
-  let isShown = false;
+  const isHeld = () => nodesInHand().size > 0;
+  addOccasional(drag, dragged, isHeld);
   followView('frame', () => {
     // Once more when the hand is empty: they are back among the others.
-    if (isShown || nodesInHand().size) drag.draw();
-    isShown = nodesInHand().size > 0;
+    if (isHeld() || dragged.visible()) drag.draw();
   });
 
   let focus = focusedNode();

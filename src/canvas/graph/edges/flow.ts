@@ -1,5 +1,5 @@
 import Konva from 'konva';
-import { layers } from '../../engine/stage';
+import { addOccasional, layers } from '../../engine/stage';
 import { followView, isMoving, zoom } from '../../engine/view/view';
 import type { Curve } from './curves';
 import { edgeLooks, isInHand, isRunning, PLAIN } from './edge-looks';
@@ -32,7 +32,7 @@ export function registerComingLines(lines: () => readonly ComingLine[]): void {
 /** While something works for a node, what it works with flows along the edges. Below the cards, and apart from their layer. */
 export function startFlow(): void {
   const { flow } = layers();
-  flow.add(new Konva.Shape({ name: 'vd-flow-overlay', listening: false, sceneFunc: draw }));
+  addOccasional(flow, new Konva.Shape({ name: 'vd-flow-overlay', listening: false, sceneFunc: draw }), isAnythingMade);
   const step = () => {
     // A pan or a zoom that is under way moves what is drawn already.
     if (!isMoving()) flow.draw();
