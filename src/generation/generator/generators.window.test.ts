@@ -152,6 +152,7 @@ test('of a damaged record, a generator takes over what can be parameters', () =>
     model: 5,
     batch: '2',
     strength: 'much',
+    concurrency: -3,
     planWallHeight: '2800',
     planConstraint: {},
     styleId: 'warm',
@@ -159,7 +160,7 @@ test('of a damaged record, a generator takes over what can be parameters', () =>
     later: [1],
   };
   const { vdParams } = buildGeneratorGroup({ id: 'g', type: 'generator', params: damaged });
-  expect(vdParams).toMatchObject({ batch: 2, strength: 85, planWallHeight: 2800, later: [1] });
+  expect(vdParams).toMatchObject({ batch: 2, strength: 85, concurrency: 1, planWallHeight: 2800, later: [1] });
   expect(vdParams.blocks).toEqual({ time: '早', view: '小区园景', people: '无', light: '自然柔光' });
   expect([vdParams.model, vdParams.planConstraint]).toEqual([undefined, undefined]);
   for (const params of ['words', null, [1]]) {

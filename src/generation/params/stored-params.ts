@@ -7,10 +7,13 @@ const words: Read = (value) => (typeof value === 'string' ? value : undefined);
 const flag: Read = (value) => (typeof value === 'boolean' ? value : undefined);
 
 /** Some files have their numbers as texts. */
-const whole: Read = (value) => {
-  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
-  return typeof number === 'number' && Number.isFinite(number) ? Math.round(number) : undefined;
-};
+const whole =
+  (least = Number.MIN_SAFE_INTEGER, most = Number.MAX_SAFE_INTEGER): Read =>
+  (value) => {
+    const number = typeof value === 'string' && value.trim() ? Number(value) : value;
+    if (typeof number !== 'number' || !Number.isFinite(number)) return undefined;
+    return Math.min(most, Math.max(least, Math.round(number)));
+  };
 
 const scene: Read = (value) =>
   isRecord(value)
@@ -29,13 +32,13 @@ const READ: Record<keyof GeneratorParams, Read> = {
   weather: words,
   referenceMode: words,
   constraint: words,
-  strength: whole,
+  strength: whole(0, 100),
   size: words,
   aspect: words,
   engineId: (value) => words(value) || undefined,
   model: words,
-  batch: whole,
-  concurrency: whole,
+  batch: whole(),
+  concurrency: whole(1, 4),
   spaceStyleId: words,
   spaceStyleName: words,
   visualStyleId: words,
@@ -44,8 +47,8 @@ const READ: Record<keyof GeneratorParams, Read> = {
   planStyleId: words,
   planPaletteId: words,
   planFollowProject: flag,
-  planWallHeight: whole,
-  planCameraAngle: whole,
+  planWallHeight: whole(),
+  planCameraAngle: whole(),
   planConstraint: words,
   conceptView: words,
   conceptNote: words,
