@@ -20,6 +20,12 @@ export function graphInputSource(node: CanvasNode): CanvasNode | undefined {
   return connectedTo(node, MAIN_INPUTS)[0];
 }
 
+/** The nodes that work with what a node gives. */
+export function fedBy({ vdId }: CanvasNode): CanvasNode[] {
+  const { edges, outgoing } = graphStore();
+  return [...(outgoing.get(vdId) ?? [])].flatMap((id) => nodeIndex.get(edges.get(id)?.to ?? '')?.sceneNode ?? []);
+}
+
 /** The room whose materials are connected to a generator; empty without any. */
 export function materialConnectionRoom(node: CanvasNode): string {
   const source = graphInputNodeForPort(node, 'material');

@@ -1,4 +1,5 @@
 import { followersInSteps } from '../../contract/followers';
+import type { CanvasNode } from './node-kinds';
 import { rebuildNodeIndex } from './node-list';
 import { say } from './say';
 
@@ -18,7 +19,8 @@ const STEPS = [
 ] as const;
 
 type Step = (typeof STEPS)[number];
-const followers = followersInSteps<Step, [message: string | undefined]>('the changes');
+type News = [message?: string, seenOn?: readonly CanvasNode[]];
+const followers = followersInSteps<Step, News>('the changes');
 
 /** Adds a follower to one step of what `afterMutation` does. */
 export const followMutations = followers.follow;
@@ -26,15 +28,15 @@ export const followMutations = followers.follow;
 followMutations('index', rebuildNodeIndex);
 followMutations('message', (message) => message && say(message));
 
-/** The common end of every change that should last. One failing follower stops no other. */
-export function afterMutation(message?: string): void {
-  followers.tell(STEPS, message);
+/**
+ * The common end of every change that should last. One failing follower stops no other. One that comes with each letter says
+ * on which nodes it is seen: only their panels are drawn anew.
+ */
+export function afterMutation(message?: string, seenOn?: readonly CanvasNode[]): void {
+  followers.tell(STEPS, message, seenOn);
 }
 
 /** Brings up to date whatever follows the nodes when a load has put them there: nothing is to be saved. */
 export function refreshCanvas(): void {
-  followers.tell(
-    STEPS.filter((step) => step !== 'save'),
-    undefined,
-  );
+  followers.tell(STEPS.filter((step) => step !== 'save'));
 }

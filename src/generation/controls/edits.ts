@@ -4,11 +4,12 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { clonePlain } from '../../contract/plain';
 import { isTypingField } from '../../shell/keys/focus';
+import { fedBy } from '../connected';
 import { type GeneratorNode, generatorTitle, isGeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../params/generator-params';
 import { isParamNode, type ParamNode, paramTitle } from '../params/param-node';
 
-/** A slider that moves and a list that is leafed through are one step, unless they rest so long, in milliseconds. */
+/** A list that is leafed through is one step, unless it rests so long, in milliseconds. */
 const REST = 1000;
 
 /** What is set on a node, by name; undefined for what is not set. */
@@ -21,7 +22,7 @@ interface OpenStep extends HistoryCommand {
   names: string;
   after: Settings;
   at: number;
-  /** The text field in which it is written. */
+  /** The text field in which it is written, or the slider that is moved. */
   field: Element | null;
 }
 
@@ -87,7 +88,8 @@ function change(
     };
     begin(step);
   }
-  afterMutation();
+  const node = nodeIndex.get(id)?.sceneNode;
+  afterMutation(undefined, node && [node, ...fedBy(node)]);
 }
 
 /** What of the wanted settings is not so yet. */
@@ -115,5 +117,6 @@ function goesOn(id: string, names: string, after: Settings): boolean {
 }
 
 function writtenField(): Element | null {
-  return isTypingField(document.activeElement) ? document.activeElement : null;
+  const field = document.activeElement;
+  return isTypingField(field) || field?.matches('input[type="range"]') ? field : null;
 }

@@ -1,3 +1,4 @@
+import { invalidatePersistentPanels } from '../../canvas/nodes/panels/panels';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { getAspects } from '../../providers/registry/capabilities';
 import { modelsForEngine } from '../../providers/registry/catalogue';
@@ -42,9 +43,11 @@ export function engineChange(engineId: string): Params {
   return { engineId, model: realIdOf(model, engineId) };
 }
 
-/** What is chosen on a panel is the engine's model in the settings, too. */
+/** What is chosen on a panel is the engine's model in the settings, too, and that of generators for which none is chosen. */
 export function syncNodeModelToGlobal({ engineId, model }: Params): void {
-  if (engineId) saveConfig(engineId, { ...loadConfigs()[engineId], model });
+  if (!engineId) return;
+  saveConfig(engineId, { ...loadConfigs()[engineId], model });
+  invalidatePersistentPanels();
 }
 
 /** A size and an aspect that the model makes, in place of those that it does not. */

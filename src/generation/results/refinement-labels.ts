@@ -1,8 +1,7 @@
 import { followMutations } from '../../canvas/engine/after-mutation';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { nodes } from '../../canvas/engine/node-list';
 import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
-import { graphStore } from '../../canvas/graph/open-graph';
+import { fedBy } from '../connected';
 import { isGeneratorNode } from '../generator/generator-node';
 import { isContinuationMarkNode, type MarkTool, refinementDisplayForNode } from './refinement';
 
@@ -33,9 +32,4 @@ export function refreshRefinementDisplayLabels(): boolean {
     }
   }
   return hasChanged;
-}
-
-function fedBy({ vdId }: CanvasNode): CanvasNode[] {
-  const { edges, outgoing } = graphStore();
-  return [...(outgoing.get(vdId) ?? [])].flatMap((id) => nodeIndex.get(edges.get(id)?.to ?? '')?.sceneNode ?? []);
 }

@@ -27,7 +27,7 @@ const layer = document.createElement('div');
 export function startPanels(): void {
   layer.className = 'node-panels';
   panelsWorld().append(layer);
-  followMutations('overlays', () => invalidatePersistentPanels());
+  followMutations('overlays', (_message, seenOn) => invalidatePersistentPanels(seenOn));
   followConnections(invalidatePersistentPanels);
   followView('frame', showPanels);
   for (const follow of [followVisibility, followClear]) follow(rafSync);
