@@ -90,7 +90,7 @@ test('the proxy is tried out before anyone relies on it', async () => {
   expect(await studio.chosenSettings()).toEqual({ 代理模式: '系统代理' });
   await studio.chooseSetting('代理模式', '自定义');
   expect(await page.inputValue('#px-custom')).toBe('http://127.0.0.1:7890');
-  await page.fill('#px-custom', 'no proxy');
+  await page.fill('#px-custom', 'no:proxy');
   await page.click('#px-test');
   await page.locator('#px-result', { hasText: '× 代理地址无效' }).waitFor();
   expect(services.requests).toEqual([]);

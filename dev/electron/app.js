@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { existsSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { applicationDescription, applicationFolder, platformPath } from './app-paths.js';
@@ -21,6 +22,7 @@ class App extends EventEmitter {
     this.once('ready', () => resolve());
   });
   #isReady = false;
+  #isStarting = false;
   #holdsLock = false;
   #quitting = false;
   /** @type {Set<Promise<unknown>>} */
@@ -60,12 +62,14 @@ class App extends EventEmitter {
 
   /** @param {string} name @param {string} path */
   setPath(name, path) {
+    if (!existsSync(path)) throw new Error(`Failed to set path: there is no ${path}`);
     this.#paths.set(name, path);
   }
 
   setAppUserModelId() {}
 
   disableHardwareAcceleration() {
+    if (this.#isReady) throw new Error('app.disableHardwareAcceleration() can only be called before app is ready');
     this.commandLine.appendSwitch('disable-gpu');
   }
 
@@ -85,6 +89,15 @@ class App extends EventEmitter {
 
   whenReady() {
     return this.#ready;
+  }
+
+  /**
+   * Most of Electron fails before it is ready. Where no application was started, as in the tests of single modules,
+   * nothing waits for that.
+   * @param {string} what
+   */
+  refuseBeforeReady(what) {
+    if (this.#isStarting) throw new Error(`${what} can only be used after the app is ready`);
   }
 
   /** Asks the application and its windows, and ends the process when none of them holds it back. */
@@ -111,7 +124,9 @@ class App extends EventEmitter {
   async run(main) {
     this.#folder = applicationFolder(dirname(main));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.quit());
+    this.#isStarting = true;
     await import(pathToFileURL(main).href);
+    this.#isStarting = false;
     this.#isReady = true;
     this.emit('ready', {});
   }

@@ -37,6 +37,7 @@ export class BrowserWindow extends EventEmitter {
   /** @param {Electron.BrowserWindowConstructorOptions} options */
   constructor({ width = 800, height = 600, show = true, webPreferences = {} } = {}) {
     super();
+    app.refuseBeforeReady('BrowserWindow');
     this.#size = [width, height];
     this.#hidden = !show;
     if (show && BrowserWindow.getAllWindows().some((window) => window.isVisible())) {

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { promisify } from 'node:util';
+import { app } from './app.js';
 import { onScreen } from './screen.js';
 
 /**
@@ -70,6 +71,7 @@ async function askForPaths({ title, defaultPath, filters = [] }, kind) {
 
 /** Undefined when no answers are prepared; a dialog beyond the last prepared answer counts as cancelled. */
 function preparedAnswer() {
+  app.refuseBeforeReady('dialog');
   const path = process.env.STAND_IN_DIALOGS;
   if (!path) return undefined;
   const [answer = null, ...rest] = JSON.parse(readFileSync(path, 'utf8'));

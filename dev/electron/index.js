@@ -3,6 +3,7 @@
  * on Node.js and an installed Chromium. It knows nothing of the application, and importing it starts nothing.
  */
 import { EventEmitter } from 'node:events';
+import { app } from './app.js';
 
 export { app } from './app.js';
 export { BrowserWindow } from './browser-window.js';
@@ -16,10 +17,12 @@ export { session } from './session.js';
 export { shell } from './shell.js';
 export { utilityProcess } from './utility-process.js';
 
-const display = { workAreaSize: { width: 1920, height: 1040 } };
 export const screen = Object.assign(new EventEmitter(), {
-  getPrimaryDisplay: () => display,
-  getAllDisplays: () => [display],
+  getPrimaryDisplay() {
+    app.refuseBeforeReady('screen');
+    return { workAreaSize: { width: 1920, height: 1040 } };
+  },
+  getAllDisplays: () => [screen.getPrimaryDisplay()],
 });
 
 export const Menu = { setApplicationMenu() {}, buildFromTemplate: () => null };

@@ -1,8 +1,11 @@
 import { EventEmitter } from 'node:events';
 import { Readable } from 'node:stream';
+import { app } from './app.js';
 import { ask, inWordsOfChromium } from './web.js';
 
 const REDIRECTS = [301, 302, 303, 307, 308];
+/** Chromium writes these itself, and sends nothing for whoever names one. */
+const RESTRICTED = /^(content-length|host|trailer|te|upgrade|cookie2|keep-alive|transfer-encoding)$/i;
 
 /**
  * One request of the main process. Its redirects are only told, as for one that asks to decide them itself.
@@ -16,6 +19,7 @@ class ClientRequest extends EventEmitter {
   /** @param {Electron.ClientRequestConstructorOptions} options */
   constructor({ url = '', method = 'GET', headers = {} }) {
     super();
+    app.refuseBeforeReady('net');
     this.#options = { url, method, headers };
   }
 
@@ -43,6 +47,8 @@ class ClientRequest extends EventEmitter {
   /** @param {string | Buffer} [body] */
   async #send(body) {
     const { url, ...options } = this.#options;
+    if (Object.keys(options.headers).some((name) => RESTRICTED.test(name)))
+      throw new Error('net::ERR_INVALID_ARGUMENT');
     const sent = /** @type {RequestInit} */ ({ ...options, body, redirect: 'manual', signal: this.#ending.signal });
     const answer = await ask(url, sent);
     const next = answer.headers.get('location');

@@ -101,6 +101,7 @@ export function pageScript({ binding, answers, holdsClose }, { pack, unpack }, r
       if (event.key === 'F5' || (event.ctrlKey && event.key.toLowerCase() === 'r')) event.preventDefault();
     });
   }
+  keepWindowMovesFromPage();
   addEventListener('resize', () => post('resize\n\n\n'));
   const module = { exports: {} };
   runPreload(
@@ -111,6 +112,35 @@ export function pageScript({ binding, answers, holdsClose }, { pack, unpack }, r
     module,
     module.exports,
   );
+
+  /** Electron's window is moved by some parts of the page, which hears nothing of what is pressed there. */
+  function keepWindowMovesFromPage() {
+    let isMove = false;
+    addEventListener('pointerdown', (press) => (isMove = movesWindow(press)), { capture: true });
+    for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click', 'dblclick', 'contextmenu']) {
+      const keep = (/** @type {Event} */ event) => {
+        if (!isMove) return;
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      };
+      addEventListener(type, keep, { capture: true });
+    }
+  }
+
+  /** Of the parts that lie there, the last one in the document says it, whatever is seen before the others. */
+  /** @param {PointerEvent} press */
+  function movesWindow({ clientX: x, clientY: y }) {
+    const rules = [...document.styleSheets].flatMap((sheet) => [...sheet.cssRules]);
+    const parts = rules.flatMap((rule) =>
+      rule instanceof CSSStyleRule && rule.style.getPropertyValue('app-region') ? rule.selectorText : [],
+    );
+    const there = [...(parts.length ? document.querySelectorAll(parts.join()) : [])].filter((part) => {
+      const { left, top, right, bottom } = part.getBoundingClientRect();
+      return x >= left && x < right && y >= top && y < bottom;
+    });
+    const last = there.at(-1);
+    return !!last && getComputedStyle(last).getPropertyValue('app-region') === 'drag';
+  }
 
   /** @param {string} kind @param {string} id @param {string} channel @param {unknown[]} values */
   function transmit(kind, id, channel, values) {

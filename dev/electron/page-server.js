@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { handlerOf, inApplication } from './protocol.js';
+import { handlerOf, inApplication, mayBeFetched } from './protocol.js';
 
 /** Below this path a page waits for the answer to a synchronous request. */
 export const ANSWERS = '/.stand-in/';
@@ -51,6 +51,10 @@ async function serve(request, response) {
     // An answer can be secret, and Chromium keeps on the disk what it may.
     response.setHeader('cache-control', 'no-store');
     response.end(await syncAnswer(request.url.slice(ANSWERS.length)));
+    return;
+  }
+  if (request.headers['sec-fetch-dest'] === 'empty' && !mayBeFetched(address)) {
+    response.writeHead(403).end();
     return;
   }
   const headers = /** @type {[string, string][]} */ (Object.entries(request.headers));

@@ -3,7 +3,7 @@ import { EventEmitter } from 'node:events';
 
 const port = Object.assign(new EventEmitter(), {
   /** @param {any} message */
-  postMessage: (message) => process.send?.(message),
+  postMessage: (message) => process.send?.(structuredClone(message)),
 });
 // What comes earlier waits.
 port.once('newListener', () => process.on('message', (data) => port.emit('message', { data, ports: [] })));

@@ -1,13 +1,23 @@
+import { app } from './app.js';
+
 /** @typedef {(request: Request) => Response | Promise<Response>} Handler */
 
 /** @type {Map<string, Handler>} */
 const handlers = new Map();
 
+/** The schemes from which scripts may fetch. @type {string[]} */
+let fetched = [];
+
 /** @satisfies {Partial<Electron.Protocol>} */
 export const protocol = {
-  registerSchemesAsPrivileged() {},
+  /** @param {Electron.CustomScheme[]} schemes */
+  registerSchemesAsPrivileged(schemes) {
+    if (app.isReady()) throw new Error('registerSchemesAsPrivileged should be called before app is ready');
+    fetched = schemes.flatMap(({ scheme, privileges }) => (privileges?.supportFetchAPI ? scheme : []));
+  },
   /** @param {string} scheme @param {Handler} answer */
   handle(scheme, answer) {
+    app.refuseBeforeReady('protocol.handle');
     if (handlers.has(scheme)) throw new Error(`Failed to register protocol: ${scheme}`);
     handlers.set(scheme, answer);
   },
@@ -36,5 +46,15 @@ export function inApplication(address) {
 
 /** The handler for an address of the application. @param {string} address */
 export function handlerOf(address) {
-  return handlers.get(address.slice(0, address.indexOf(':')));
+  return handlers.get(schemeOf(address));
+}
+
+/** Whether scripts of a page may fetch what lies there. @param {string} address */
+export function mayBeFetched(address) {
+  return fetched.includes(schemeOf(address));
+}
+
+/** @param {string} address */
+function schemeOf(address) {
+  return address.slice(0, address.indexOf(':'));
 }

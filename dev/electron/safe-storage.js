@@ -38,6 +38,7 @@ export const safeStorage = {
 
 /** The key of the computer's user, made when it is first needed. */
 function userKey() {
+  app.refuseBeforeReady('safeStorage');
   const folder = app.getPath('appData');
   const path = join(folder, 'stand-in-keyring');
   try {

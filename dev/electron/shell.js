@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { onScreen } from './screen.js';
 
@@ -13,6 +14,7 @@ export const shell = {
   },
   /** @param {string} path */
   async openPath(path) {
+    if (!existsSync(path)) return 'Failed to open path';
     open(path);
     return '';
   },

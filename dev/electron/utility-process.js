@@ -15,6 +15,7 @@ class UtilityProcess extends EventEmitter {
   /** @param {string} program @param {string[]} words @param {Electron.ForkOptions} options */
   constructor(program, words, { env, execArgv = [], serviceName = 'Node Utility Process' }) {
     super();
+    app.refuseBeforeReady('utilityProcess');
     this.#child = fork(program, words, {
       env: /** @type {NodeJS.ProcessEnv} */ (env),
       execArgv: ['--import', PARENT_PORT, ...execArgv],
@@ -36,8 +37,8 @@ class UtilityProcess extends EventEmitter {
 
   /** @param {any} message */
   postMessage(message) {
-    // As in Electron, what is sent to a process that has ended is lost.
-    if (this.#child.connected) this.#child.send(message, () => {});
+    // As in Electron, what is sent to a process that has ended is lost, and a buffer arrives as plain bytes.
+    if (this.#child.connected) this.#child.send(structuredClone(message), () => {});
   }
 
   kill() {

@@ -8,7 +8,8 @@ const bridge: DesktopBridge = {
   listen(name, listener) {
     const receive = (_event: unknown, payload: unknown) => listener(payload);
     ipcRenderer.on(name, receive);
-    return () => ipcRenderer.off(name, receive);
+    // Whatever this answers is copied for the page.
+    return () => void ipcRenderer.off(name, receive);
   },
 };
 

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -25,7 +25,9 @@ const page = { senderFrame: { parent: null, url: `${PAGE_ORIGIN}/` } };
  */
 export default async function startMainProcess({ provide }: TestProject): Promise<() => void> {
   const folder = mkdtempSync(join(tmpdir(), 'main-process-'));
-  app.setPath('userData', join(folder, 'user-data'));
+  const userData = join(folder, 'user-data');
+  mkdirSync(userData);
+  app.setPath('userData', userData);
   const handlers = new Map<string, Handler>();
   const servers: Server[] = [];
   Object.assign(ipcMain, { handle: (name: string, handler: Handler) => handlers.set(name, handler) });

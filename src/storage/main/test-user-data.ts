@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { app, dialog } from 'electron';
@@ -7,7 +7,9 @@ import { vi } from 'vitest';
 /** For tests: a folder of their own, with the user data in it. The function answered takes it away again. */
 export function newUserData(): { folder: string; remove: () => void } {
   const folder = mkdtempSync(join(tmpdir(), 'storage-'));
-  app.setPath('userData', join(folder, 'user-data'));
+  const userData = join(folder, 'user-data');
+  mkdirSync(userData);
+  app.setPath('userData', userData);
   return {
     folder,
     remove() {
