@@ -26,6 +26,11 @@ export function fedBy({ vdId }: CanvasNode): CanvasNode[] {
   return [...(outgoing.get(vdId) ?? [])].flatMap((id) => nodeIndex.get(edges.get(id)?.to ?? '')?.sceneNode ?? []);
 }
 
+/** The words that a tool has found for a picture; empty while it has none. */
+export function promptTextFromTool(tool: CanvasNode | null | undefined): string {
+  return (tool && generatorInputs().prompt?.(tool)?.trim()) ?? '';
+}
+
 /** The room whose materials are connected to a generator; empty without any. */
 export function materialConnectionRoom(node: CanvasNode): string {
   const source = graphInputNodeForPort(node, 'material');

@@ -4,17 +4,12 @@ import { nodeIndex } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import type { Point } from '../../canvas/engine/view/view';
 import { graphStore } from '../../canvas/graph/open-graph';
-import { generatorInputs } from '../inputs';
+import { promptTextFromTool } from '../connected';
 import { createTextToImageNode } from './create-generator';
 import { type GeneratorNode, isGeneratorNode } from './generator-node';
 
 /** What a tool shows in the place of its words while it has none. */
 const NO_WORDS = /^(处理中|请求失败)/;
-
-/** The words that a tool has found for a picture; empty while it has none. */
-export function promptTextFromTool(tool: CanvasNode | null | undefined): string {
-  return (tool && generatorInputs().prompt?.(tool)?.trim()) ?? '';
-}
 
 /** Makes a generator that goes by the words of a tool, now and whenever that finds others. */
 export function createTextToImageFromPrompt(tool: CanvasNode, at: Point): GeneratorNode | null {

@@ -5,7 +5,7 @@ import type { CanvasNode, PanelContent } from '../../canvas/engine/node-kinds';
 import { currentRoom } from '../../canvas/engine/state-sections';
 import { icon } from '../../shell/icons';
 import { expandGeneratorStructureInputs } from '../cameras';
-import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource } from '../connected';
+import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource, promptTextFromTool } from '../connected';
 import { changeParams, changePrompt, settleParams } from '../controls/edits';
 import { engineChoices, settledModel } from '../controls/engine-choices';
 import { swapGeneratorReferenceInputs } from '../controls/feeding';
@@ -77,10 +77,13 @@ function modeSwitch(node: GeneratorNode): TemplateResult {
   });
 }
 
+/** Where a connected tool has found words, these are what the pictures are made from. */
 function promptField(node: GeneratorNode): TemplateResult {
+  const found = promptTextFromTool(graphInputNodeForPort(node, 'prompt'));
   return textField({
     name: '提示词',
-    value: node.vdPrompt,
+    value: found || node.vdPrompt,
+    isOff: found && '以连接的提示词节点为准，断开后可以修改',
     placeholder: '描述空间、风格、材质、家具和光线',
     write: (prompt) => changePrompt(node, prompt),
   });

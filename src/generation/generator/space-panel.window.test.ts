@@ -140,6 +140,16 @@ test('what decides in the place of a list is said there', async () => {
   expect(said()).toEqual([[true, '已连接参考图，方案预设只读并跟随参考图', '外观 · 跟随参考图（已锁定）'], byLight]);
 });
 
+test('words that a connected tool has found are seen, and changed there', async () => {
+  const words = createTextToImageNode({ x: 20, y: 100 });
+  registerGeneratorInputs({ prompt: () => '木屋' });
+  putCard('tool', 0, 0, 9, 9, 'tool');
+  connect({ from: 'tool', to: words?.vdId, port: 'prompt' });
+  await panelsDrawn();
+  const field = page.getByPlaceholder('描述空间、风格、材质、家具和光线').element();
+  expect(field).toMatchObject({ value: '木屋', disabled: true });
+});
+
 const pictureFile = async (name: string, type = 'image/png') =>
   new File([await (await fetch(pictureURL(30, 20))).blob()], name, { type });
 

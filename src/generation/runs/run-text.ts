@@ -1,5 +1,5 @@
 import { generate } from '../../providers/requests/generate';
-import { graphInputNodeForPort, materialConnectionRoom } from '../connected';
+import { graphInputNodeForPort, materialConnectionRoom, promptTextFromTool } from '../connected';
 import type { ErrorNode } from '../errors/error-node';
 import type { GeneratorNode } from '../generator/generator-node';
 import { generatorInputs } from '../inputs';
@@ -19,13 +19,11 @@ import { batchOf, startRun, tellOfResults } from './starting';
 export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode): Promise<RunOutcome> {
   const params = effectiveGeneratorParams(node);
   const { engineId, model = '', size, aspect } = params;
-  const inputs = generatorInputs();
-  const tool = graphInputNodeForPort(node, 'prompt');
-  const words = (tool && inputs.prompt?.(tool)?.trim()) || node.vdPrompt.trim();
+  const words = promptTextFromTool(graphInputNodeForPort(node, 'prompt')) || node.vdPrompt.trim();
   const prompt = buildTextToImagePrompt(
     params,
     words,
-    inputs.materialText?.(materialConnectionRoom(node), engineId, model),
+    generatorInputs().materialText?.(materialConnectionRoom(node), engineId, model),
   );
   const { styleId, styleName } = params;
   const recipe = { engineId, model, styleId, styleName, size, aspect };
