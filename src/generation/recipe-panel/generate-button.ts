@@ -18,7 +18,9 @@ export function generateButton(images: readonly ImageNode[], recipe: Recipe, red
   const status = images.map(imageStatus).find((each) => each !== undefined);
   const total = images.length * recipe.batch;
   const isArmed = Date.now() < armedUntil;
-  const press = () => {
+  const press = ({ detail }: MouseEvent) => {
+    // The second half of a double click: nobody has read yet what there is to confirm.
+    if (detail === 2) return;
     if (Date.now() < armedUntil) {
       armedUntil = 0;
       void guarded(() => runGenerate(images, recipe));

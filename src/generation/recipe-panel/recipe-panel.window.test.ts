@@ -124,6 +124,8 @@ test('only a second press within four seconds costs money, and only once', async
   vi.advanceTimersByTime(4000);
   expect(button().textContent.trim()).toBe('生成渲染 ×6');
   button().click();
+  // The second half of a double click.
+  button().dispatchEvent(new MouseEvent('click', { detail: 2 }));
   expect(document.querySelectorAll('.pending-visual').length).toBe(0);
   button().click();
   vi.advanceTimersByTime(1);
