@@ -91,8 +91,8 @@ export function storedContext(node: CanvasNode): GenerationContext | null {
 /** When a result was made, in milliseconds since 1970; 0 when that is not known. */
 export function generatedResultTimeMs(node: CanvasNode): number {
   const known = Date.parse(storedContext(node)?.createdAt ?? '');
-  // The id of a picture begins with the time.
-  return known || Number(/^n(\d{12,14})/.exec(node.vdId)?.[1] ?? 0);
+  // The id of a picture begins with the time; what follows can be a digit, too.
+  return known || Number(/^n(\d{13})/.exec(node.vdId)?.[1] ?? 0);
 }
 
 /** Which of its generator's pictures a result shows, counted from 0; −1 when that is not known. */
