@@ -11,6 +11,8 @@ import { request } from '../../desktop/seam';
 import { parseReply } from '../../providers/calls';
 import { EngineError } from '../../providers/engine-error';
 import { pictureIn } from '../../providers/requests/answers';
+import { addVariant } from '../variants/add-variant';
+import type { NewVariant } from '../variants/variant-record';
 import { oweEdge, startOwedEdges } from './owed-edges';
 import { Undelivered } from './undelivered';
 
@@ -23,6 +25,8 @@ export interface Order {
   /** Where the picture belongs, and how large its card is expected to be. */
   image: ImageFields;
   card: Size;
+  /** It comes as a card of results, and not as a plain picture. */
+  variant?: NewVariant;
   /** Where the picture lies, for one that has come along with another. */
   address?: string;
   /** Where another one belongs that the service may send along. */
@@ -39,9 +43,10 @@ export interface Left {
 export interface Ordered {
   describe(stored?: StoredPicture): ImageFields;
   card: Size;
+  variant?: NewVariant;
   twin?: ImageFields;
-  /** Brings the picture onto the canvas as something else than a plain one. Null when that cannot be any more. */
-  place?(address: string, id: DeliveryId): Promise<Placed | null>;
+  /** Gives the picture a place on the canvas that is there already. Null when that cannot be any more. */
+  place?(address: string): Promise<Placed | null>;
 }
 
 /** A picture that lies in its project. */
@@ -94,8 +99,8 @@ export async function bringTwin(
   return followOrder(scope, left, ordered, async () => address);
 }
 
-function orderOf({ project }: ProjectScope, { describe, card, twin }: Ordered): Order {
-  return { projectId: project.id, image: describe(), card, twin };
+function orderOf({ project }: ProjectScope, { describe, card, variant, twin }: Ordered): Order {
+  return { projectId: project.id, image: describe(), card, variant, twin };
 }
 
 function twinIdOf(id: DeliveryId, place: number): DeliveryId {
@@ -113,7 +118,7 @@ async function followOrder(
   try {
     await note(left);
     const address = await make(id).catch((failure) => comeAllTheSame(id, failure));
-    return await bring(scope, id, address, describe, place);
+    return await bring(scope, left, address, describe, place);
   } finally {
     awaited.delete(id);
   }
@@ -152,7 +157,7 @@ export async function collectPicture(
   awaited.add(id);
   try {
     const address = order.address ?? (await addressOf(id));
-    if (address) return await bring(scope, id, address, describe);
+    if (address) return await bring(scope, { id, order }, address, describe);
     forgetOrder(id);
     return null;
   } finally {
@@ -249,13 +254,15 @@ async function pictureOf(id: DeliveryId, reply: ServiceReply | null): Promise<st
 
 async function bring(
   scope: ProjectScope,
-  id: DeliveryId,
+  { id, order: { variant } }: Left,
   address: string,
   describe: Ordered['describe'],
   place?: Ordered['place'],
 ): Promise<Placed> {
   try {
-    const added = (await place?.(address, id)) ?? (await addImage(scope, address, describe, id));
+    const added =
+      (await place?.(address)) ??
+      (await (variant ? addVariant(scope, address, variant, describe, id) : addImage(scope, address, describe, id)));
     const { edge } = describe();
     if (added.node && edge) oweEdge(scope, { id: `edge-${id}`, to: added.id, ...edge });
     if (added.node) unsaved.set(id, scope);

@@ -29,13 +29,14 @@ export function startRecovery(): void {
 /** Brings what was ordered earlier, or leaves a card that can be asked for it. */
 export async function recover(scope: ProjectScope, left: Left): Promise<void> {
   const { id, order } = left;
-  const { image, card } = order;
+  const { image, card, variant } = order;
+  const recipe = variant?.recipe;
   const teller = () =>
     nodes.map(({ sceneNode }) => sceneNode).find((node) => isErrorNode(node) && node.vdOrderId === id);
   const placement = teller()?.position() ?? freePlaceAt({ x: image.x ?? 0, y: image.y ?? 0, ...card });
   const source = teller() ? undefined : nodeIndex.get(image.source ?? '')?.sceneNode;
   const shot = shotOf(image.generationContext);
-  const visual = source && startPendingVisual(source, 0, 1, true, { scope, ...card, placement, shot });
+  const visual = source && startPendingVisual(source, 0, 1, true, { scope, ...card, placement, shot, recipe });
   let twins: Array<Promise<void>> = [];
   try {
     twins = (await leftTwins(left)).map((twin) => recover(scope, twin));
@@ -43,7 +44,7 @@ export async function recover(scope: ProjectScope, left: Left): Promise<void> {
     const added = await collectPicture(scope, left, () => ({ ...image, ...place() }));
     if (!added) throw new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
     removeErrorCards(({ vdOrderId }) => vdOrderId === id);
-    logMade(image.generationContext);
+    logMade(image.generationContext ?? recipe);
     say(`已取回上次生成的「${image.label ?? '图片'}」`);
   } catch (failure) {
     if (visual) await visual.fail(failure);

@@ -25,8 +25,7 @@ import { addCost } from '../runs/generation-log';
 import { makePictures, newTally, type Task } from '../runs/making';
 import { expectedGeneratorOutputSize } from '../runs/output-size';
 import { resultPlaces } from '../runs/result-places';
-import { addVariant } from '../variants/add-variant';
-import { variantRecord } from '../variants/variant-record';
+import { newVariant } from '../variants/variant-record';
 import { beginImageWork } from './images-at-work';
 import { recipeRequest } from './recipe-request';
 import { checkSize, giveUpSize } from './size-check';
@@ -58,7 +57,7 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
   const tally = newTally();
   const pressed = selectionMoment();
   const capture = beginCreationCapture();
-  const reference = roomReferenceNode(image.vdRoom) && roomReference(image.vdRoom);
+  const variant = newVariant(image, recipe, roomReferenceNode(image.vdRoom) && roomReference(image.vdRoom));
   const request = recipeRequest(image, recipe);
   // When its turn comes, the user is told.
   request.catch(() => {});
@@ -93,18 +92,18 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
           throw failure;
         }
       },
-      describe: () => ({ label: recipe.styleName, room: image.vdRoom, source: image.vdId }),
-      async place(address, id) {
-        const at = work.image() ?? image;
-        const describe = (src: string) =>
-          variantRecord(at, { id, names: [src], recipe, at: visual.position(), reference });
-        const added = await addVariant(scope, address, describe);
+      variant,
+      describe: () => ({
+        label: recipe.styleName,
+        room: (work.image() ?? image).vdRoom,
+        source: image.vdId,
+      }),
+      arrived(added) {
         checkSize(recipe.size, added);
         show(`${prefix}${name}已生成`, `${prefix}${name}`);
         const isDrawerOpen = drawerBody('right').checkVisibility({ visibilityProperty: true });
         // Whoever goes on with the recipe of the selected images is not taken away from them.
         if (place === 0 && added.node && !isDrawerOpen && isUntouchedSince(pressed)) select(added.node);
-        return added;
       },
     };
   };

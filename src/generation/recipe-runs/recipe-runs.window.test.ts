@@ -171,3 +171,15 @@ test('pictures come into the project in which they were begun, also those of ima
     ['别墅', { nodes: [{ type: 'variant', source: 'b' }] }],
   ]);
 });
+
+test('a picture that outlives its page comes as the card that it was to be', async () => {
+  await runGenerate([await photograph('a')], { ...recipe, batch: 1 });
+  const [order] = engine.kept.values();
+  await undo();
+  engine.kept.clear();
+  engine.kept.set('later', { ...order });
+  dispatchEvent(new Event('project-ready'));
+  await vi.waitFor(() => expect(cards()).toMatchObject([{ vdId: 'later', vdSourceId: 'a', vdRoom: '客厅' }]));
+  expect(cards()[0]?.vdRecipe).toMatchObject({ strength: 0, styleId: 'wabi' });
+  expect(readCosts().length).toBe(2);
+});

@@ -9,6 +9,7 @@ import { explainShortly } from '../errors/explanation';
 import { orderPicture, type Placed } from '../orders/orders';
 import { Undelivered } from '../orders/undelivered';
 import type { PendingVisual } from '../pending/pending-visuals';
+import type { NewVariant } from '../variants/variant-record';
 import type { GeneratorRun } from './active-runs';
 
 /** One picture that a run makes. */
@@ -24,8 +25,10 @@ export interface Task {
   ask(signal: AbortSignal, delivery: DeliveryId): Promise<string>;
   /** All of its node but the place. */
   describe(): ImageFields;
-  /** Brings it onto the canvas as something else than a plain picture. */
-  place?(address: string, id: DeliveryId): Promise<Placed>;
+  /** It comes as a card of results, and not as a plain picture. */
+  variant?: NewVariant;
+  /** It has come. */
+  arrived?(placed: Placed): void;
 }
 
 /** What is counted while a run goes on. */
@@ -101,7 +104,7 @@ async function make(task: Task, { run, tally, capture, what }: Making): Promise<
   let answered = started;
   visual.activate();
   try {
-    const ordered = { describe, card: task.size, place: task.place };
+    const ordered = { describe, card: task.size, variant: task.variant };
     const added = await orderPicture(run.scope, ordered, async (delivery) => {
       const address = await task.ask(run.signal, delivery);
       answered = performance.now();
@@ -110,6 +113,7 @@ async function make(task: Task, { run, tally, capture, what }: Making): Promise<
     });
     visual.stop();
     if (added.node) addToCapture(capture, added.node);
+    task.arrived?.(added);
     tally.made += 1;
     tally.times.push(answered - started);
     tally.sizes.add(`${added.w}×${added.h}`);

@@ -5,8 +5,7 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { generatorInputs } from '../inputs';
 import { effectiveGeneratorParams } from '../params/effective-params';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
-import { addVariant } from '../variants/add-variant';
-import { variantRecord } from '../variants/variant-record';
+import { newVariant } from '../variants/variant-record';
 import type { RunOutcome } from './active-runs';
 import { addCost } from './generation-log';
 import { newTally } from './making';
@@ -46,10 +45,7 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
         tally,
         ask: (signal, delivery) => generate(engineId, { prompt, size, aspect, model, signal, delivery }),
         describe: () => ({ label: `文生图 · ${params.styleName}`, room: node.vdRoom, source: node.vdId }),
-        place: (address, id, at) =>
-          addVariant(run.scope, address, (name, shown) =>
-            variantRecord(node, { id, names: [name], recipe, at, shown }),
-          ),
+        variant: newVariant(node, recipe),
         tell: () => run.say(tally.made ? `已生成 ${tally.made}/${count}` : `生成中 0/${count}…`),
       });
       const { aborted: isCancelled } = run.signal;

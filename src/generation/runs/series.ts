@@ -2,11 +2,10 @@ import type { Size } from '../../canvas/engine/media/pictures';
 import type { Point } from '../../canvas/engine/view/view';
 import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import type { ImageFields } from '../../canvas/nodes/image/add-image';
-import type { DeliveryId } from '../../contract/services';
 import type { GeneratorNode } from '../generator/generator-node';
-import type { Placed } from '../orders/orders';
 import type { GeneratorParams } from '../params/generator-params';
 import { startPendingVisual } from '../pending/pending-visuals';
+import type { NewVariant } from '../variants/variant-record';
 import type { GeneratorRun } from './active-runs';
 import { makePictures, type Tally, type Task } from './making';
 
@@ -21,13 +20,13 @@ interface Series {
   tally: Tally;
   ask: Task['ask'];
   describe(index: number): ImageFields;
-  /** Brings a picture onto the canvas as something else than a plain one. */
-  place?(address: string, id: DeliveryId, at: Point): Promise<Placed>;
+  /** They come as cards of results, and not as plain pictures. */
+  variant?: NewVariant;
   tell(): void;
 }
 
 export async function makeSeries(run: GeneratorRun, node: GeneratorNode, series: Series): Promise<void> {
-  const { params, name, failure, size, places, tally, ask, describe, place, tell } = series;
+  const { params, name, failure, size, places, tally, ask, describe, variant, tell } = series;
   const capture = beginCreationCapture();
   const tasks = places.map((placement, index): Task => {
     const visual = startPendingVisual(node, index, places.length, false, { scope: run.scope, ...size, placement });
@@ -38,7 +37,7 @@ export async function makeSeries(run: GeneratorRun, node: GeneratorNode, series:
       visual,
       ask,
       describe: () => describe(index),
-      place: place && ((address, id) => place(address, id, visual.position())),
+      variant,
     };
   });
   await makePictures(tasks, { run, tally, capture, what: params, atOnce: 1, endsWithFailure: true, tell });

@@ -2,10 +2,11 @@ import { afterMutation } from '../../canvas/engine/after-mutation';
 import { deliver } from '../../canvas/engine/delivery';
 import type { ProjectScope } from '../../canvas/engine/project-scope';
 import { raise } from '../../canvas/engine/stacking';
+import type { ImageFields } from '../../canvas/nodes/image/add-image';
 import { storeImage } from '../../canvas/nodes/image/store-image';
-import type { NodeRecord } from '../../contract/canvas-state';
 import { rebuildVariant } from './variant-card';
 import type { VariantNode } from './variant-node';
+import { type NewVariant, variantRecord } from './variant-record';
 
 /**
  * Stores a picture in the project that it was made for and puts it there as a card of results, wherever the project is by
@@ -14,18 +15,22 @@ import type { VariantNode } from './variant-node';
 export async function addVariant(
   scope: ProjectScope,
   picture: string,
-  describe: (name: string, size: { w: number; h: number }) => NodeRecord,
+  card: NewVariant,
+  describe: () => Pick<ImageFields, 'x' | 'y' | 'room'>,
+  id: string,
 ): Promise<{ id: string; w: number; h: number; node: VariantNode | null }> {
   const stored = await storeImage(scope.project, picture);
   if (!stored.ok) throw new Error(stored.msg);
   const { name, w, h } = stored;
-  const record = () => describe(name, { w, h });
-  const place = () => {
-    const card = rebuildVariant(record());
-    raise([card]);
-    afterMutation();
-    return card;
+  const record = () => {
+    const { x, y, room } = describe();
+    return variantRecord(card, { id, name, w, h, x, y, room });
   };
-  const node = await deliver(scope, place, () => ({ nodes: [record()], edges: [] }));
-  return { id: record().id, w, h, node };
+  const place = () => {
+    const node = rebuildVariant(record());
+    raise([node]);
+    afterMutation();
+    return node;
+  };
+  return { id, w, h, node: await deliver(scope, place, () => ({ nodes: [record()], edges: [] })) };
 }

@@ -1,26 +1,38 @@
 import { NODE_CARD_H, NODE_CARD_MIN_W } from '../../canvas/engine/constants';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
-import type { Point } from '../../canvas/engine/view/view';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import { fmtTime } from '../../shell/page-elements';
 
-interface Size {
-  w: number;
-  h: number;
+interface Recipe {
+  engineId: string;
+  model?: string;
+  styleName: string;
+  aspect: string;
 }
 
-interface Made {
+/** What a new card of results is told before its picture is there. It can lie on the disk until then. */
+export interface NewVariant {
+  recipe: Recipe;
+  /** The node that the picture is made from. */
+  source: string;
+  /** Without one, the card is as wide as its picture. */
+  vdW?: number;
+  /** The room's style reference that the picture is made by. */
+  refVersion?: unknown;
+  refId?: unknown;
+}
+
+interface Arrived {
   id: string;
-  /** The stored pictures. */
-  names: string[];
-  recipe: { engineId: string; styleName: string; aspect: string };
-  at: Point;
-  /** In pixels, of the picture that is shown: a generator has no shape of its own. */
-  shown?: Size;
-  /** The room's style reference that they were made by. */
-  reference?: { version: unknown; nodeId: unknown };
+  /** The stored picture, with its size in pixels. */
+  name: string;
+  w: number;
+  h: number;
+  x?: number;
+  y?: number;
+  room?: string;
 }
 
 const ASPECTS = new Map([
@@ -31,30 +43,45 @@ const ASPECTS = new Map([
   ['3:2', 3 / 2],
 ]);
 
-/** The record of a new card of results, made from a node. */
-export function variantRecord(source: CanvasNode, { id, names, recipe, at, shown, reference }: Made): NodeRecord {
+export function newVariant(
+  source: CanvasNode,
+  recipe: Recipe,
+  reference?: { version: unknown; nodeId: unknown },
+): NewVariant {
+  const { width, height } = fastVisualNodeRect(source);
+  // A generator has no shape of its own.
+  const shape = ASPECTS.get(recipe.aspect) ?? (source.vdParams ? undefined : within(width / height));
   return {
-    id,
-    type: 'variant',
-    x: Math.round(at.x),
-    y: Math.round(at.y),
-    vdW: cardWidth(recipe.aspect, source, shown),
-    vdH: NODE_CARD_H,
-    results: names,
-    cur: 0,
     recipe: clonePlain(recipe),
-    engine: recipe.engineId,
-    styleName: recipe.styleName,
-    time: fmtTime(Date.now()),
     source: source.vdId,
-    ...(source.vdRoom && { room: source.vdRoom }),
+    ...(shape && { vdW: widthOf(shape) }),
     ...(reference && { refVersion: reference.version, refId: reference.nodeId }),
   };
 }
 
-/** As wide as the aspect asks; else as wide as the source, or the picture itself, within bounds. */
-function cardWidth(aspect: string, source: CanvasNode, { w = 0, h = 1 }: Partial<Size> = {}): number {
-  const { width, height } = fastVisualNodeRect(source);
-  const shape = Math.min(1.7, Math.max(0.75, (source.vdParams ? w / h : width / height) || 0));
-  return Math.max(NODE_CARD_MIN_W, Math.round(NODE_CARD_H * (ASPECTS.get(aspect) ?? shape)));
+/** The record of a card whose picture has come. */
+export function variantRecord(card: NewVariant, { id, name, w, h, x, y, room }: Arrived): NodeRecord {
+  return {
+    id,
+    type: 'variant',
+    x,
+    y,
+    vdW: widthOf(within(w / h)),
+    vdH: NODE_CARD_H,
+    results: [name],
+    cur: 0,
+    engine: card.recipe.engineId,
+    styleName: card.recipe.styleName,
+    time: fmtTime(Date.now()),
+    ...(room && { room }),
+    ...card,
+  };
+}
+
+function within(shape: number): number {
+  return Math.min(1.7, Math.max(0.75, shape || 0));
+}
+
+function widthOf(shape: number): number {
+  return Math.max(NODE_CARD_MIN_W, Math.round(NODE_CARD_H * shape));
 }

@@ -15,7 +15,7 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { runCommand } from '../../shell/keys/commands';
 import { startVariants } from './start';
 import { isVariantNode } from './variant-node';
-import { variantRecord } from './variant-record';
+import { newVariant, variantRecord } from './variant-record';
 
 const answers = openTestNodes();
 startVariants();
@@ -32,13 +32,12 @@ async function put(record: NodeRecord) {
 test('a new card is as wide as its aspect asks, or as its source within bounds', async () => {
   const source = await put({ id: 's', type: 'image', x: 0, y: 0, ow: 3000, oh: 1000 });
   const width = (aspect: string) =>
-    variantRecord(source, { id: 'v', names: [], recipe: { engineId: 'e', styleName: '', aspect }, at: { x: 0, y: 0 } })
+    variantRecord(newVariant(source, { engineId: 'e', styleName: '', aspect }), { id: 'v', name: '', w: 1024, h: 1024 })
       .vdW;
   expect(['16:9', '9:16', '3:2', 'auto'].map(width)).toEqual([725, 300, 612, 694]);
   // A generator has no shape.
-  const generator = Object.assign(source, { vdParams: {} });
-  const made = { id: 'v', names: [], recipe: { engineId: 'e', styleName: '', aspect: 'auto' }, at: { x: 0, y: 0 } };
-  expect(variantRecord(generator, { ...made, shown: { w: 1024, h: 1024 } }).vdW).toBe(408);
+  Object.assign(source, { vdParams: {} });
+  expect(width('auto')).toBe(408);
 });
 
 test('the result that is pressed in the row is shown, saved, and made final as a picture of its own', async () => {
