@@ -86,7 +86,11 @@ async function reroll(
   context: GenerationContext,
 ): Promise<void> {
   const params = rerollParamsFromContext(context);
-  const present = () => liveResult(scope, vdId);
+  const present = () => {
+    const node = liveResult(scope, vdId);
+    // What is locked meanwhile is to be kept.
+    return node?.vdConfirmed ? undefined : node;
+  };
   const before = present();
   const request = before && (await rerollRequest(before, source, context, params));
   if (!request) throw new Error('原始结构图读取失败');
@@ -100,7 +104,7 @@ async function reroll(
   let isInPlace = false;
   const ordered: Ordered = {
     card,
-    // Only where the result is gone, or its project is not on the canvas: a further result of the same generator.
+    // Only where the result cannot be replaced, or its project is not on the canvas: a further result of the same generator.
     describe: () => ({
       label: `${vdLabel} · 重绘`,
       ...beside,

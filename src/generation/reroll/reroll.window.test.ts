@@ -113,3 +113,17 @@ test('a failure leaves the result as it was; one that is deleted meanwhile does 
     '奶油风 · 机位 1 · 重绘',
   ]);
 });
+
+test('a result that is locked while it is made anew is kept, and the new picture comes beside it', async () => {
+  const [result] = await results(1);
+  if (!result) throw new Error('no result');
+  const { vdSrc: kept } = result;
+  engine.fates = [
+    async () => {
+      result.vdConfirmed = true;
+      return picture(9);
+    },
+  ];
+  await rerollGeneratedImage(result);
+  expect([result.vdSrc, nodes.at(-1)?.sceneNode.vdLabel]).toEqual([kept, '奶油风 · 机位 1 · 重绘']);
+});
