@@ -3,6 +3,8 @@ import { registerIslandButton } from '../../canvas/nodes/island/acts';
 import { selectedComparePair } from '../../canvas/nodes/selection/selected-media';
 import { isComparableNode, select } from '../../canvas/nodes/selection/selection';
 import { registerCommand } from '../../shell/keys/commands';
+import { removeErrorCards } from '../errors/error-cards';
+import { registerRetry } from '../errors/retry';
 import { hdUpscaleSources, openHdUpscale } from './upscale-dialog';
 
 /** Lets the user have pictures enlarged by a service. */
@@ -14,7 +16,7 @@ export function startUpscaling(): void {
     icon: 'upscale',
     // Who selects two pictures wants to compare them.
     when: () => hdUpscaleSources().length > 0 && !selectedComparePair(),
-    run: openHdUpscale,
+    run: () => openHdUpscale(),
   });
   registerIslandButton({ command: 'hd', place: 13 });
   registerDownstreamNodes((source) => [
@@ -29,4 +31,12 @@ export function startUpscaling(): void {
       },
     },
   ]);
+  // Whatever else is made from a picture leaves its recipe on the card.
+  registerRetry((card, source) => {
+    if (card.vdRecipe || !isComparableNode(source)) return null;
+    return () => {
+      select(source);
+      openHdUpscale(() => removeErrorCards((each) => each === card));
+    };
+  });
 }

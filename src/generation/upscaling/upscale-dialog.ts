@@ -28,8 +28,8 @@ export function hdUpscaleSources(): CanvasNode[] {
   return selection().filter(isComparableNode);
 }
 
-/** Asks by which service, and how large. */
-export function openHdUpscale(): void {
+/** Asks by which service, and how large. `begun` is called when the user has them enlarged. */
+export function openHdUpscale(begun = () => {}): void {
   const sources = hdUpscaleSources();
   if (!sources.length) {
     say('先选中一张或多张图片再放大', true);
@@ -113,6 +113,7 @@ export function openHdUpscale(): void {
     };
     isRunning = true;
     draw();
+    begun();
     try {
       await runHdUpscale(sources, resolution, tell, { engineId });
       if (dialog === opened) close();

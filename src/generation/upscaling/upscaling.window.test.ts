@@ -23,12 +23,14 @@ import { retryErrorNode } from '../errors/retry';
 import { startRecovery } from '../orders/recovery';
 import { openTestEngine } from '../test-engine';
 import { runHdUpscale } from './run-upscale';
+import { startUpscaling } from './start';
 import { openHdUpscale } from './upscale-dialog';
 
 const answers = openTestNodes();
 const engine = openTestEngine(answers);
 registerNodeKind(errorKind);
 startRecovery();
+startUpscaling();
 beforeEach(() => {
   openFreshProject();
   engine.kept.clear();
@@ -80,6 +82,14 @@ test('each picture comes enlarged beside its source, with where it is from; one 
   expect(graphStore().serialize()).toMatchObject([{ from: '客厅', to: made?.id }]);
   await undo();
   expect(nodeIndex.has(made?.id ?? '')).toBe(false);
+
+  const errors = () => nodes.flatMap(({ sceneNode }) => (isErrorNode(sceneNode) ? sceneNode : []));
+  const [card] = errors();
+  if (card) await retryErrorNode(card);
+  expect(selection().map(({ vdId }) => vdId)).toEqual(['餐厅']);
+  button('hd-upscale-run').click();
+  await vi.waitFor(() => expect(nodes.some(({ sceneNode }) => sceneNode.vdSourceId === '餐厅')).toBe(true));
+  expect(errors()).toEqual([]);
 });
 
 test('a picture whose turn comes when another project is open is read from its own', async () => {
