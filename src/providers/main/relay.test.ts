@@ -104,6 +104,16 @@ test('an answer may come compressed, byte by byte and with a mark before it', as
   expect(await call()).toMatchObject({ ok: true, reply: { text } });
 });
 
+test('a picture is also found in a stream that nobody has asked for', async () => {
+  const content = `![](data:image/png;base64,${Buffer.from('\x89PNG'.padEnd(90), 'latin1').toString('base64')})`;
+  services.next(async ({ response }) => {
+    response.writeHead(200, { 'content-type': 'text/event-stream' });
+    response.end(`data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\ndata: [DONE]`);
+  });
+  const { reply } = (await call()) as { reply: ServiceReply };
+  expect(reply.text).toContain(`"![](${reply.pictures[0]?.address})"`);
+});
+
 test('an answer that comes twice counts once, and the next request gets its own', async () => {
   services.next(twice);
   services.next(rubbish);

@@ -65,7 +65,8 @@ function withoutPictures(answer: string, take: (picture: Buffer) => string): str
       JSON.parse(answer, (_name, value) => (typeof value === 'string' ? lift(value, take) : value)),
     );
   } catch {
-    return answer;
+    // A stream that nobody has asked for can hold one, too. Those of a web page are its own.
+    return /^\s*</.test(answer) ? answer : lift(answer, take);
   }
 }
 
