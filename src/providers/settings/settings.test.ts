@@ -88,6 +88,7 @@ test.each([
   ['127.0.0.1：7890', '127.0.0.1:7890'],
   ['http：//127.0.0.1: 7890/', 'http://127.0.0.1:7890'],
   ['direct://', 'direct://'],
+  ['no proxy', 'no proxy'],
 ])('the proxy that is typed as %j is %j', async (custom, meant) => {
   page.answers.set('proxy:set', { ok: true, rules: meant, bypass: '' });
   await applyProxy({ mode: 'custom', custom });

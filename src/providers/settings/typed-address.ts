@@ -1,7 +1,8 @@
 /**
- * An address as its user means it. Chats and Chinese keyboards put wide signs and blanks into it, which look like those
- * that belong there, or like nothing.
+ * An address as its user means it. Chats and Chinese keyboards put wide signs into it, and blanks beside them, which look
+ * like what belongs there, or like nothing.
  */
 export function typedAddress(text: string): string {
-  return text.normalize('NFKC').replace(/[\s\p{Cf}]/gu, '');
+  const narrow = text.normalize('NFKC').replace(/\p{Cf}/gu, '');
+  return narrow.replace(/\s*([:/.])\s*/g, '$1').trim();
 }
