@@ -27,8 +27,6 @@ interface Working {
   /** Another model begins with a size and an aspect that it makes. */
   clamps?: boolean;
   names?: { engine: string; size: string };
-  /** There is little room for the name of the engine. */
-  isNarrow?: boolean;
 }
 
 interface EngineChoices {
@@ -44,7 +42,7 @@ const AS_SOURCE = '跟随原图';
 const NAMES = { engine: '模型商', size: '清晰度' };
 
 /** Who makes the pictures of a node, with which model, how large and how wide. */
-export function engineChoices({ node, withRef, clamps, names = NAMES, isNarrow }: Working): EngineChoices {
+export function engineChoices({ node, withRef, clamps, names = NAMES }: Working): EngineChoices {
   const engineId = node.vdParams.engineId || USUAL_ENGINE;
   const [size, aspect] = [node.vdParams.size || 'auto', node.vdParams.aspect || 'auto'];
   const { models, current } = panelModels(engineId, node.vdParams.model);
@@ -71,7 +69,7 @@ export function engineChoices({ node, withRef, clamps, names = NAMES, isNarrow }
       tip: `${names.engine}：${engineOf(engineId)?.label ?? engineId}`,
       options: withStored(imageEngines(), engineId, '不能生成图片'),
       value: engineId,
-      shown: isNarrow ? shortLabel(engineId) : undefined,
+      shown: shortLabel(engineId),
       choose: (chosen) => change(engineChange(chosen)),
     }),
     model: modelPicker({
@@ -111,7 +109,7 @@ export function settledModel({ current }: EngineChoices): Partial<GeneratorParam
 
 /** All four, two in a row. */
 export function engineRows({ engine, model, size, aspect }: EngineChoices): TemplateResult {
-  return html`<div class="choices">${engine}${model}${size}${aspect}</div>`;
+  return html`<div class="choices model">${engine}${model}</div><div class="choices">${size}${aspect}</div>`;
 }
 
 function optionOf({ value, label, switchModel, switchAlias, latencySec }: SizeOption): Option {

@@ -17,12 +17,14 @@ interface Picker {
 /** The models of an engine, grouped by who makes them. One that nobody here knows is marked. */
 export function modelPicker({ engineId, models, current, isOff, onSelect }: Picker): TemplateResult {
   const model = current || models[0] || '';
+  const shown = model ? nameOf(engineId, model) : '选择模型 ⚠';
   return labelledChoice({
     name: '模型',
+    tip: `模型：${shown}`,
     ...lockedBy(isOff),
     options: models.map((id) => optionOf(engineId, id)),
     value: model,
-    shown: model ? nameOf(engineId, model) : '选择模型 ⚠',
+    shown,
     choose: onSelect,
   });
 }

@@ -33,8 +33,8 @@ export const paramPanel: NodePanel<ParamNode> = {
       icon: 'sliders',
       actions: leaveButton(),
       body: html`
+        <div class="choices model">${engines.engine}${engines.model}</div>
         <div class="choices">
-          ${engines.engine}${engines.model}
           ${labelledChoice({
             name: '设计模式',
             options: [
