@@ -28,25 +28,24 @@ export async function restoreState(state: CanvasState): Promise<CanvasState | nu
       say(refusal, true);
       return null;
     }
-    const earlier = clonePlain(serialize());
-    if (!(await rebuildCanvas(showing, withAnchor(state)))) return null;
-    afterMutation();
+    const earlier = await rebuildCanvas(showing, withAnchor(state));
+    if (earlier) afterMutation();
     return earlier;
   });
 }
 
-/**
- * The same for a task that has the project's turn and ends the change itself. Answers false when the project has been left
- * meanwhile.
- */
-export async function rebuildCanvas(showing: AbortSignal, state: CanvasState): Promise<boolean> {
-  if (showing.aborted) return false;
+/** The same for a task that has the project's turn and ends the change itself. Null when the project has been left. */
+export async function rebuildCanvas(showing: AbortSignal, state: CanvasState): Promise<CanvasState | null> {
+  if (showing.aborted) return null;
+  // A node may be in the middle of a drag, which ends as a step of its own: it is part of what gives way.
+  resetCanvasInputState();
+  const content = clonePlain(serialize());
   const { earlier, putBack } = setCanvasAside();
   try {
     const isWhole = await buildScene(state, showing, ['anchor', 'rooms', 'materials', 'currentRoom']);
     if (isWhole) takeTextures(earlier.entries.map(({ item }) => item.sceneNode));
     disposeEntries(earlier);
-    return isWhole;
+    return isWhole ? content : null;
   } catch (failure) {
     if (showing.aborted) disposeEntries(earlier);
     else putBack();
@@ -65,8 +64,6 @@ export function withAnchor(state: CanvasState): CanvasState {
 
 /** Empties the canvas, whose nodes live on until they are put back or disposed of. */
 function setCanvasAside() {
-  // A node may be in the middle of a drag, which ends as a step of its own.
-  resetCanvasInputState();
   const shown = shownView();
   const bringBackState = holdState();
   const earlier = detachNodeEntries(new Set(nodes.map(({ id }) => id)));

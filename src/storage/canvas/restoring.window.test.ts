@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import { pushUndo, redo, undo } from '../../canvas/engine/history/history';
+import { historyDepth, pushUndo, redo, undo } from '../../canvas/engine/history/history';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { changeSelection, selection } from '../../canvas/engine/selection';
 import { registerSection } from '../../canvas/engine/state-sections';
@@ -42,6 +42,7 @@ const start: CanvasState = {
 };
 
 beforeEach(async () => {
+  desktop.before = () => {};
   desktop.disk.set(villa.path, structuredClone(start));
   forgetProjectState(villa);
   await openOnCanvas(villa);
@@ -87,13 +88,36 @@ test('what is done while an undo waits for a slow disk comes back with the redo'
   desktop.before = (name) => (name === 'canvas:saveDiff' ? writing.wait : undefined);
   const saving = saveCanvasNow();
   const undone = undo();
+  await new Promise((resolve) => setTimeout(resolve));
   putCard('d');
+  deleteNodes(new Set(['c']));
   afterMutation();
   writing.open();
   await Promise.all([saving, undone]);
   expect(nodes.map(({ id }) => id)).toEqual(['a', 'b', 'c']);
+  // Its own step would take back now, or do again, what is not there.
+  expect(historyDepth()).toEqual({ undo: 0, redo: 1 });
   await redo();
-  expect(nodes.map(({ id }) => id)).toEqual(['b', 'c', 'd']);
+  expect(nodes.map(({ id }) => id)).toEqual(['b', 'd']);
+});
+
+test('an undo that waits for a drive which does not answer holds up no other project', async () => {
+  pushUndo();
+  removeCard('a');
+  afterMutation();
+  const writing = gate();
+  desktop.before = (name, path) => (name === 'canvas:saveDiff' && path === villa.path ? writing.wait : undefined);
+  const saving = saveCanvasNow();
+  const waiting = undo();
+  const flat = projectOf('公寓');
+  desktop.disk.set(flat.path, canvasOf([card('f')]));
+  await openOnCanvas(flat);
+  deleteNodes(new Set(['f']));
+  await undo();
+  expect(nodes.map(({ id }) => id)).toEqual(['f']);
+  writing.open();
+  await Promise.all([saving, waiting]);
+  expect(nodes.map(({ id }) => id)).toEqual(['f']);
 });
 
 test('undo steps from before a restore find their nodes again', async () => {

@@ -4,12 +4,10 @@ import { projectScope } from '../../canvas/engine/project-scope';
 import { scheduleLodRefresh } from '../../canvas/engine/textures/planning';
 import type { CanvasState } from '../../contract/canvas-state';
 import type { Outcome } from '../../contract/outcome';
-import { clonePlain } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import type { RestoredVersion } from '../../contract/versions';
 import { request } from '../../desktop/seam';
 import { refusalFor } from '../../shell/lasting-work';
-import { serialize } from '../canvas/canvas-state';
 import { doubtProjectState, rememberProjectState } from '../canvas/project-cache';
 import { rebuildCanvas, withAnchor } from '../canvas/restoring';
 import { scheduleSave, startSavingFrom } from '../canvas/saving';
@@ -62,14 +60,14 @@ async function takeOver(project: ProjectRecord, showing: AbortSignal, state: Can
   if (showing.aborted) return false;
   // The canvas stays as it is when it cannot take the state; the next save writes all of it over the version then.
   startSavingFrom(null);
-  const earlier = clonePlain(serialize());
   try {
-    if (!(await rebuildCanvas(showing, withAnchor(state)))) return false;
+    const earlier = await rebuildCanvas(showing, withAnchor(state));
+    if (!earlier) return false;
+    pushUndo(earlier);
   } catch (failure) {
     scheduleSave();
     throw failure;
   }
-  pushUndo(earlier);
   afterMutation('已恢复历史版本');
   startSavingFrom(snapshotState(state));
   scheduleLodRefresh(80);

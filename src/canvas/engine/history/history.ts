@@ -44,9 +44,6 @@ const histories = new Map<ProjectScope | null, Stacks>();
 
 let snapshots: Snapshots | null = null;
 
-/** Ends when every undo and redo that was asked for has run. */
-let lastStep: Promise<unknown> = Promise.resolve();
-
 /** Whoever writes and rebuilds the whole canvas registers here. */
 export function registerSnapshots(through: Snapshots): void {
   snapshots = through;
@@ -124,7 +121,14 @@ function openHistory(): Stacks {
 }
 
 function emptyStacks() {
-  return { undo: [] as HistoryEntry[], redo: [] as HistoryEntry[], pushes: 0, moments: 0 };
+  return {
+    undo: [] as HistoryEntry[],
+    redo: [] as HistoryEntry[],
+    pushes: 0,
+    moments: 0,
+    /** Ends when every undo and redo that was asked for has run. A project whose drive hangs holds up no other one. */
+    lastStep: Promise.resolve() as Promise<unknown>,
+  };
 }
 
 function push(entry: HistoryEntry): void {
@@ -149,12 +153,12 @@ function trim(stack: HistoryEntry[]): void {
 
 function inTurn(way: keyof typeof WAYS): Promise<void> {
   const asked = openHistory();
-  const step = lastStep.then(async () => {
+  const step = asked.lastStep.then(async () => {
     // Its nodes may still be coming.
     await projectScope()?.loaded;
     if (asked === openHistory()) await take(way);
   });
-  lastStep = step.catch(() => undefined);
+  asked.lastStep = step.catch(() => undefined);
   return step;
 }
 
@@ -170,7 +174,9 @@ async function take(way: keyof typeof WAYS): Promise<void> {
     // When this fails, the canvas is as it was, and so is the history: it may be the only way back to much work.
     const state = await registered().restoreState(entry.state);
     if (!state || own !== openHistory()) return;
-    own[from] = own[from].filter((other) => other !== entry);
+    // What was done while the restore had to wait has given way with the canvas, and comes back with it.
+    const place = own[from].indexOf(entry);
+    if (place >= 0) for (const given of own[from].splice(place)) dispose(given);
     add(own[to], { kind: 'snapshot', state, moment: entry.moment });
     say(done);
   } else {
