@@ -3,6 +3,7 @@ import { registerSnapshots } from '../canvas/engine/history/history';
 import { registerThumbIndex } from '../canvas/engine/media/runtimes';
 import { addToFiles } from './canvas/adding-to-files';
 import { serialize } from './canvas/canvas-state';
+import { startCheckingFiles } from './canvas/reading-anew';
 import { restoreState } from './canvas/restoring';
 import { startSaving } from './canvas/saving';
 import { thumbIndexes } from './canvas/thumb-indexes';
@@ -15,6 +16,7 @@ import { startVersions } from './versions/start';
 /** Lets projects be opened onto the canvas and saved from it. The canvas has to stand already. */
 export function startStorage(): void {
   startSaving();
+  startCheckingFiles();
   registerSnapshots({ serialize, restoreState });
   registerRecordWriter(addToFiles);
   registerThumbIndex((projectPath) => thumbIndexes.get(projectPath));

@@ -190,6 +190,18 @@ test('a project from memory that another computer has changed meanwhile is shown
   expect(desktop.disk.get(villa.path)?.nodes).toEqual([card('v2', 7), card('theirs'), card('mine')]);
 });
 
+test('whoever comes back to the window finds what another computer has changed meanwhile', async () => {
+  await openOnCanvas(villa);
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(desktop.asked).toContain('canvas:isCurrent'));
+  desktop.disk.set(villa.path, canvasOf([card('v2', 7), card('theirs')]));
+  await vi.waitFor(() => {
+    dispatchEvent(new Event('focus'));
+    expect(shown()).toEqual(['v2', 'theirs']);
+  });
+  expect(toasts()).toEqual(['项目已在别处更改，已载入最新内容']);
+});
+
 test('a picture on its way still arrives when the canvas gives way to a newer one from the disk', async () => {
   await openOnCanvas(villa);
   await openOnCanvas(flat);

@@ -1,6 +1,6 @@
 import { refreshCanvas } from '../../canvas/engine/after-mutation';
 import { emptyHistory } from '../../canvas/engine/history/history';
-import type { ProjectScope } from '../../canvas/engine/project-scope';
+import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { scheduleLodRefresh } from '../../canvas/engine/textures/planning';
 import { shownView } from '../../canvas/engine/view/view';
@@ -9,13 +9,32 @@ import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { request } from '../../desktop/seam';
 import { isWorkedOn, refusalFor, workEnded } from '../../shell/lasting-work';
-import { doubtProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
+import { canvasPhase } from './canvas-phase';
+import { cachedProjectState, doubtProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
 import { rebuildCanvas } from './restoring';
 import { isCanvasDirty } from './save-status';
 import { saveOpenProject, startSavingFrom } from './saving';
 import { buildSaveDiff, snapshotState } from './snapshots';
 import { loadThumbIndex } from './thumb-indexes';
-import { inTurn } from './turns';
+import { inTurn, isBusy } from './turns';
+
+/**
+ * From now on the files of the open project are looked at whenever the user comes back to the window. Through a shared
+ * folder they may hold a day's work from another computer, which the next save would replace.
+ */
+export function startCheckingFiles(): void {
+  let checked: ProjectScope | null = null;
+  addEventListener('focus', async () => {
+    const scope = projectScope();
+    const shown = scope && cachedProjectState(scope.project);
+    if (!shown || scope === checked || canvasPhase().is !== 'open') return;
+    // A save that is under way would be taken for another computer's.
+    if (isCanvasDirty() || isBusy(scope.project.path)) return;
+    checked = scope;
+    await checkFiles(scope, shown);
+    checked = null;
+  });
+}
 
 /**
  * A remembered project is shown before anyone has looked at its files. They may have gone since, or another

@@ -22,12 +22,17 @@ export interface SaveOptions {
   full?: boolean;
   /** Tells the user how the save ended. */
   toast?: boolean;
+  /** The user has been told already that there is a failure. */
+  isRetry?: boolean;
 }
 
 const SAVE_DELAY = 800;
 
 /** However many changes follow one another, as in a long import, none waits longer for its save. */
 const LONGEST_DELAY = 4000;
+
+/** After a failed save, the next change tries again. When none comes, the canvas does by itself: the disk may be back. */
+const RETRY_DELAY = 15_000;
 
 const MODE_NAMES = { diff: '增量保存', compact: '合并保存', full: '完整保存' };
 
@@ -83,13 +88,13 @@ export function startSavingFrom(snapshot: SaveSnapshot | null): void {
  * canvas as it is then. So it never takes back what an earlier one has written, and it never sees a
  * canvas that is still being built.
  */
-export async function saveCanvasNow({ full = false, toast = false }: SaveOptions = {}): Promise<boolean> {
+export async function saveCanvasNow({ full, toast, isRetry }: SaveOptions = {}): Promise<boolean> {
   const scope = projectScope();
   if (!scope?.project.path) return false;
   cancelScheduledSave();
   const { project, showing } = scope;
   const follows = isBusy(project.path);
-  const outcome = await inTurn(project.path, () => save(project, showing, full));
+  const outcome = await inTurn(project.path, () => save(project, showing, { full, isRetry }));
   if (toast && outcome === 'unchanged' && !follows) say('没有需要保存的更改');
   else if (toast && outcome !== 'failed') say('已保存');
   return outcome !== 'failed';
@@ -112,7 +117,7 @@ export async function saveOpenProject(): Promise<boolean> {
 async function save(
   project: ProjectRecord,
   showing: AbortSignal,
-  full: boolean,
+  { full, isRetry }: SaveOptions,
 ): Promise<'saved' | 'unchanged' | 'failed'> {
   if (showing.aborted) return 'failed';
   const revision = canvasMutationRevision;
@@ -135,15 +140,20 @@ async function save(
     const now = new Date();
     const time = now.toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit' });
     settle(showing, revision, `已保存 ${time}`, `${now.toLocaleString('zh-CN')} · ${MODE_NAMES[mode]}`);
-    if (replaced) say('画布文件曾在别处更改。已保存当前画布，别处的版本留在项目的 Config 文件夹中', true);
+    if (replaced) say('画布文件曾在别处更改。已保存当前画布，别处的内容可以在“版本历史”中恢复', true);
     return 'saved';
   } catch (failure) {
     doubtProjectState(project);
     if (!showing.aborted) {
       savedSnapshot = afterFailure;
       saveStatusText('保存失败');
+      // What has changed meanwhile has its own save ahead.
+      if (isCanvasDirty() && revision === canvasMutationRevision) {
+        clearTimeout(saveTimer);
+        saveTimer = setTimeout(() => saveCanvasNow({ isRetry: true }), RETRY_DELAY);
+      }
     }
-    say(`保存失败：${failureText(failure)}`, true);
+    if (!isRetry) say(`保存失败：${failureText(failure)}`, true);
     return 'failed';
   }
 }

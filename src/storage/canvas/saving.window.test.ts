@@ -126,6 +126,22 @@ test('after a failed save the next change carries everything, also what the lost
   }
 });
 
+test('a failed save is tried again by itself, without a further word while the disk is away', async () => {
+  let isAway = true;
+  desktop.before = (name) => {
+    if (isAway && name === 'canvas:saveDiff') throw new Error('磁盘已断开');
+  };
+  move('a', 8);
+  vi.useFakeTimers();
+  expect(await saveCanvasNow()).toBe(false);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([saves().length, toasts()]).toEqual([2, ['保存失败：磁盘已断开']]);
+  isAway = false;
+  await vi.advanceTimersByTimeAsync(20_000);
+  vi.useRealTimers();
+  expect([stored(), isCanvasDirty()]).toEqual([['a:8', 'b:0'], false]);
+});
+
 test('a save that had to replace what another computer has written says so', async () => {
   desktop.before = (name) =>
     name === 'canvas:saveDiff' ? { ok: true, mode: 'diff', bytes: 1, replaced: true } : undefined;

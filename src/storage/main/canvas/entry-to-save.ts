@@ -2,8 +2,9 @@ import { keepCopy } from '../durable-files';
 import { projectFilePath, readProjectFile } from '../projects/project-file';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
 import { canvasFilePaths, canvasKey } from './canvas-paths';
-import { stateText, wholeDiff } from './live-state';
+import { plainState, stateText, wholeDiff } from './live-state';
 import { readCanvas } from './read-canvas';
+import { tellOfReplaced } from './save-followers';
 import { appendLastChange, foldJournal, startCanvas } from './write-canvas';
 
 const PROJECT_HAS_GONE = '项目文件夹已被移动、删除或替换，本次更改没有写入';
@@ -52,6 +53,7 @@ function isMoved({ projectId, state }: CanvasCacheEntry): boolean {
 
 /** Leaves copies of the files that are about to say something else. */
 async function keepReplaced(found: CanvasCacheEntry): Promise<void> {
+  await tellOfReplaced(found.projectPath, plainState(found.state));
   if (found.source !== 'primary') return;
   const { base, journal } = canvasFilePaths(found.projectPath);
   await keepCopy(base, 'replaced');

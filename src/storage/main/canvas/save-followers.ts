@@ -10,3 +10,10 @@ const saves = followersOf<[projectPath: string, state: () => CanvasState]>('the 
 export const followCanvasSaves = saves.follow;
 
 export const tellSaveFollowers = saves.tellInTurn;
+
+const replacements = followersOf<[projectPath: string, state: CanvasState]>('the canvases that give way');
+
+/** Registers what becomes of a canvas that another program has written, under the project's lock, before it is replaced. */
+export const followReplacedCanvases = replacements.follow;
+
+export const tellOfReplaced = replacements.tellInTurn;

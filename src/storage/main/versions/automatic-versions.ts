@@ -1,7 +1,7 @@
 import type { CanvasState } from '../../../contract/canvas-state';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasKey } from '../canvas/canvas-paths';
-import { followCanvasSaves } from '../canvas/save-followers';
+import { followCanvasSaves, followReplacedCanvases } from '../canvas/save-followers';
 import { createCanvasVersion } from './create-version';
 import { readVersions } from './version-files';
 
@@ -12,8 +12,12 @@ const CHECK_INTERVAL_MS = 30_000;
 /** For each project when the next look is due, by the clock that is never set. */
 const versionCheckCache = new Map<string, number>();
 
-/** From now on keeps a version of every canvas that is being worked on, now and then. */
+/**
+ * From now on keeps a version of every canvas that is being worked on, now and then, and of each one from another computer
+ * that gives way to it: as if the user had kept it, so that the others do not push it out within hours.
+ */
 export function startAutomaticVersions(): void {
+  followReplacedCanvases((projectPath, state) => createCanvasVersion(projectPath, state, '别处的更改', 'manual'));
   followCanvasSaves((projectPath, state) => {
     const key = canvasKey(projectPath);
     if (performance.now() < (versionCheckCache.get(key) ?? 0)) return;

@@ -133,6 +133,8 @@ test.each(['saved', 'restored'])(
     expect(await move(3)).toMatchObject({ ok: true, replaced: true });
     expect(await move(4)).not.toHaveProperty('replaced');
     expect((await stateAfterReopening())?.nodes).toEqual([card('a', 4)]);
+    const theirs = (await versions()).find(({ label }) => label === '别处的更改');
+    expect(await restoreVersion(project, theirs?.id ?? '')).toMatchObject({ state: { nodes: [card('theirs')] } });
   },
 );
 
