@@ -1,7 +1,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../contract/plain';
+import type { ProjectRecord } from '../../../contract/projects';
 import { request } from '../../../desktop/seam';
-import { lasting } from '../../../shell/lasting-work';
+import { lasting, PATIENCE } from '../../../shell/lasting-work';
 import { account } from '../../../shell/session';
 import { toast } from '../../../shell/toast';
 import { userAction } from '../../../shell/user-action';
@@ -11,31 +12,39 @@ import { openProject } from '../opening';
 import { tabList } from '../tab-list';
 import { updateWelcome } from './welcome-dialog';
 
-/** What is being done, also while the dialog is closed. */
-const running = { backup: false, restore: false };
+const RESTORE = 'restore';
+
+/**
+ * What is being done, also while the dialog is closed: the folders of the projects that are backed up, and a restore. A
+ * backup from a drive that does not answer keeps no other project from its own.
+ */
+const running = new Set<string>();
 
 export function backupButtons(): TemplateResult {
-  const isOpen = tabList().currentProject !== null;
+  const projectPath = tabList().currentProject?.path;
+  const isOpen = projectPath !== undefined;
+  const isBackingUp = isOpen && running.has(projectPath);
+  const isRestoring = running.has(RESTORE);
   return html`
     <button
       id="btn-backup-project"
       class="button quiet"
       type="button"
       title=${isOpen ? '备份当前项目的画布、版本和原图' : '打开项目后可创建完整备份'}
-      ?disabled=${!isOpen || running.backup}
+      ?disabled=${!isOpen || isBackingUp}
       @click=${backupCurrentProject}
     >
-      ${running.backup ? '备份中…' : '备份当前项目'}
+      ${isBackingUp ? '备份中…' : '备份当前项目'}
     </button>
     <button
       id="btn-restore-backup"
       class="button quiet"
       type="button"
       title="从完整项目备份恢复为新项目"
-      ?disabled=${running.restore}
+      ?disabled=${isRestoring}
       @click=${restoreProjectFromBackup}
     >
-      ${running.restore ? '恢复中…' : '从备份恢复'}
+      ${isRestoring ? '恢复中…' : '从备份恢复'}
     </button>
   `;
 }
@@ -46,7 +55,7 @@ async function backupCurrentProject(): Promise<void> {
     toast('请先打开需要备份的项目', true);
     return;
   }
-  await run('backup', '项目备份失败', async () => {
+  await run(projectPath, '备份任务', '项目备份失败', async () => {
     if (!(await saveOpenProject())) {
       toast('项目保存失败，已取消备份', true);
       return;
@@ -59,34 +68,38 @@ async function backupCurrentProject(): Promise<void> {
 }
 
 const restoreProjectFromBackup = userAction(async () => {
-  if (!(await saveOpenProject())) {
+  // The drive of the open project may be the very reason for the restore: when it does not answer, nobody waits for it.
+  const late = new Promise<true>((answer) => setTimeout(answer, PATIENCE, true));
+  if (!(await Promise.race([saveOpenProject(), late]))) {
     toast('当前项目保存失败，已取消恢复', true);
     return;
   }
-  await run('restore', '项目恢复失败', async () => {
+  let restored: ProjectRecord | undefined;
+  await run(RESTORE, '恢复任务', '项目恢复失败', async () => {
     const accountId = account()?.id ?? '';
     const answer = await request('project:restoreBackup', { accountId });
     if (answer.ok) {
       // The project belongs to the account that has asked for it.
       const isHere = account()?.id === accountId;
       toast(`项目备份已恢复${isHere ? '' : '到原账号'} · ${formatVersionBytes(answer.bytes)}`);
-      if (isHere) await openProject(answer.project);
+      if (isHere) restored = answer.project;
     } else if (answer.msg !== 'cancel') {
       toast(answer.msg || '项目恢复失败', true);
     }
   });
+  if (restored) await openProject(restored);
 });
 
-async function run(action: keyof typeof running, failed: string, work: () => Promise<void>): Promise<void> {
-  running[action] = true;
+/** Runs a job that an exit would cut off. */
+async function run(what: string, job: string, failed: string, work: () => Promise<void>): Promise<void> {
+  running.add(what);
   updateWelcome();
-  const job = action === 'backup' ? '备份任务' : '恢复任务';
   try {
     await lasting({ scope: null, running: 1, job }, work());
   } catch (failure) {
     toast(`${failed}：${failureText(failure)}`, true);
   } finally {
-    running[action] = false;
+    running.delete(what);
     updateWelcome();
   }
 }

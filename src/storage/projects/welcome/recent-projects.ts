@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { ProjectRecord } from '../../../contract/projects';
 import { request } from '../../../desktop/seam';
+import { guarded } from '../../../shell/guarded';
 import { icon } from '../../../shell/icons';
 import { fmtDate } from '../../../shell/page-elements';
-import { userAction } from '../../../shell/user-action';
 import { openProject } from '../opening';
 
 /** So many of the account's newest projects have a card. */
@@ -36,7 +36,7 @@ export function showCovers(dialog: HTMLElement, projects: ProjectRecord[]): void
 function card(project: ProjectRecord, place: number): TemplateResult {
   const date = fmtDate(project.lastOpened);
   return html`
-    <button class="recent-card" type="button" title=${project.path} @click=${() => open(project)}>
+    <button class="recent-card" type="button" title=${project.path} @click=${() => guarded(() => openProject(project))}>
       ${
         place === 0
           ? html`<small>继续最近项目</small><b>${project.name}</b><small>${date}</small>${icon('refresh', 20)}`
@@ -45,8 +45,6 @@ function card(project: ProjectRecord, place: number): TemplateResult {
     </button>
   `;
 }
-
-const open = userAction(openProject);
 
 async function applyProjectCardCover(card: HTMLElement, { path }: ProjectRecord): Promise<void> {
   const cover = welcomeBackgroundCache.get(path) ?? (await readCover(path));

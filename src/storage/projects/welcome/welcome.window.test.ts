@@ -7,7 +7,14 @@ import { enterApp, leaveApp } from '../../../shell/entering';
 import { beginWork, jobsInWords } from '../../../shell/lasting-work';
 import { signIn } from '../../../shell/session';
 import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../../canvas/test-storage';
-import { openGuideProject, openProject, openWelcome, registerGuideBuilder, registerQuoteWriter } from '../index';
+import {
+  closeProjectTab,
+  openGuideProject,
+  openProject,
+  openWelcome,
+  registerGuideBuilder,
+  registerQuoteWriter,
+} from '../index';
 import { localWelcomeQuote, normalizeGeneratedQuote, welcomeDateKey } from './daily-quote';
 import { WELCOME_QUOTES } from './quotes';
 
@@ -128,6 +135,37 @@ test('a backup holds what has just been changed, and a restored one opens', asyn
   button('btn-restore-backup')?.click();
   await vi.waitFor(() => expect(shown()).toEqual(['二']));
   expect(toasts()).toContain('项目备份已恢复 · 100 B');
+});
+
+test('a drive that does not answer keeps nobody from a restore, or from another project', async () => {
+  const drive = gate();
+  await openProject(first);
+  await openWelcome();
+  putCard('new');
+  afterMutation();
+  desktop.before = (name, path) => (path === first.path ? drive.wait : answers[name as keyof Requests]);
+  answers['project:restoreBackup'] = { ok: false, msg: 'cancel' };
+  vi.useFakeTimers();
+  button('btn-restore-backup')?.click();
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(desktop.asked).toContain('project:restoreBackup');
+  drive.open();
+  expect(await closeProjectTab(first.id)).toBe(true);
+
+  const other = gate();
+  desktop.before = (name, path) => (path === second.path ? other.wait : answers[name as keyof Requests]);
+  const press = async (name: string) => {
+    await openWelcome();
+    cards()
+      .find((card) => card.querySelector('b')?.textContent === name)
+      ?.click();
+  };
+  await press('二');
+  await vi.waitFor(() => expect(names()).toEqual(['二']));
+  await press('三');
+  await vi.waitFor(() => expect(shown()).toEqual(['三']));
+  other.open();
 });
 
 test('a restore counts as running, and ends in the account that has begun it', async () => {
