@@ -10,17 +10,19 @@ import { projectFilePath } from '../projects/project-file';
 const OWN_NAME = /^\.vd-restore-[\da-f-]{36}$|-备份-\d{8}-\d{6}$/;
 const STAGING = /^\.vd-restore-/;
 
-/** Fills a new folder. When that fails, the folder goes again; when the application ends on the way, at the next start. */
+/**
+ * Fills a new folder. When that fails, the folder goes again; when the application ends on the way, or the disk has gone,
+ * at a later start.
+ */
 export async function fillFolder(path: string, fill: () => Promise<void>): Promise<void> {
   note((paths) => [...paths, path]);
   try {
     await fill();
   } catch (failure) {
-    await rm(path, { recursive: true, force: true }).catch(() => {});
+    await remove(path).catch(() => {});
     throw failure;
-  } finally {
-    note((paths) => paths.filter((other) => other !== path));
   }
+  forget(path);
 }
 
 /** Takes away what backups and restores have left behind that were cut off. */
@@ -33,17 +35,26 @@ export function removeUnfinishedCopies(): void {
 }
 
 async function removeUnfinished(path: string): Promise<void> {
-  // A drive that is not there now may be back at another start.
-  if ((await fileSize(dirname(path))) === null) return;
   // A backup gets its project file last.
   const isWhole = !STAGING.test(basename(path)) && (await fileSize(projectFilePath(path))) !== null;
-  if (!isWhole && OWN_NAME.test(basename(path))) await rm(path, { recursive: true, force: true });
-  note((paths) => paths.filter((other) => other !== path));
+  if (isWhole || !OWN_NAME.test(basename(path))) forget(path);
+  else await remove(path);
+}
+
+async function remove(path: string): Promise<void> {
+  // A drive that is not there now may be back at another start.
+  if ((await fileSize(dirname(path))) === null) return;
+  await rm(path, { recursive: true, force: true });
+  forget(path);
 }
 
 function noted(): string[] {
   const paths = readJSON(userDataPath('unfinished-copies.json'), []);
   return Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : [];
+}
+
+function forget(path: string): void {
+  note((paths) => paths.filter((other) => other !== path));
 }
 
 function note(change: (paths: unknown[]) => unknown[]): void {

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { constants } from 'node:fs';
-import { access, copyFile, readdir, readFile, rm } from 'node:fs/promises';
+import { access, readdir, readFile, rm } from 'node:fs/promises';
 import { extname } from 'node:path';
 import type { PictureThumbs } from '../../../contract/canvas-state';
 import type { Available, Outcome } from '../../../contract/outcome';
@@ -8,6 +7,7 @@ import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { flushFolder, makeFolder } from '../durable-files';
 import { contentPath, imageDataURL, isBareFileName } from '../file-names';
 import { makeThumbnails } from '../thumbnails/make-thumbnails';
+import { copyFlushed } from './plain-pictures';
 
 export async function readImage(projectPath: string, name: string): Promise<Available<{ dataURL: string }>> {
   if (!isBareFileName(name)) return { ok: false };
@@ -49,7 +49,7 @@ export async function copyImage(
   try {
     const name = `content-${randomUUID()}${extname(sourceName)}`;
     await makeFolder(contentPath(to));
-    await copyFile(source, contentPath(to, name), constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+    await copyFlushed(source, contentPath(to, name));
     await flushFolder(contentPath(to));
     return { ok: true, name, thumbs: await makeThumbnails(to, name) };
   } catch (failure) {

@@ -36,7 +36,8 @@ export async function plainPicture(path: string): Promise<PlainPicture | null> {
 export async function copyFlushed(from: string, to: string): Promise<void> {
   await copyFile(from, to, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
   try {
-    await chmod(to, 0o644);
+    // Some network folders know no permissions.
+    await chmod(to, 0o644).catch(() => {});
     const copy = await open(to, 'r+');
     await copy.sync().finally(() => copy.close());
   } catch (failure) {
