@@ -125,9 +125,11 @@ test('after a click with the mouse, the keys are the canvas’s again', async ()
 test('the keyboard leads into panels, also out of view, and back to the canvas', async () => {
   const [near, far] = [await put('near', 100, 100), await put('far', 5000, 100)];
   select(near);
-  inPanel('#vd-node-panel-near input').focus();
-  await userEvent.keyboard('{Escape}');
-  expect([document.activeElement, selection()]).toEqual([document.body, [near]]);
+  for (const control of ['input', 'select']) {
+    inPanel(`#vd-node-panel-near ${control}`).focus();
+    await userEvent.keyboard('{Escape}');
+    expect([document.activeElement, selection()]).toEqual([document.body, [near]]);
+  }
   inPanel('#vd-node-panel-near input').focus();
   await userEvent.keyboard('{Tab}');
   expect(document.activeElement).toBe(inPanel('#vd-node-panel-far button'));

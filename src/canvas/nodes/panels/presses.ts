@@ -1,5 +1,4 @@
 import { letGoAfterMouse } from '../../../shell/keys/after-mouse';
-import { isTypingField } from '../../../shell/keys/focus';
 import { DRAG_THRESHOLD } from '../../engine/constants';
 import { selection } from '../../engine/selection';
 import { wrap } from '../../engine/stage';
@@ -40,11 +39,12 @@ export function bindPresses(panel: OpenPanel): void {
   });
 }
 
-/** Escape goes from a field back to the canvas, and Tab to panels that are out of view. */
+/** Escape goes from a control back to the canvas, and Tab to panels that are out of view. */
 export function bindKeys(panel: OpenPanel): void {
   panel.element.addEventListener('keydown', (event) => {
     const { key, target, isComposing } = event;
-    if (key !== 'Escape' || isComposing || !(target instanceof HTMLElement) || !isTypingField(target)) return;
+    // An open list closes first.
+    if (key !== 'Escape' || isComposing || !(target instanceof HTMLElement) || target.closest('select:open')) return;
     event.preventDefault();
     target.blur();
   });
