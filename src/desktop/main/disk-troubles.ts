@@ -6,6 +6,8 @@ const HOLD_DELAYS = [10, 20, 40, 80, 160, 320, 640];
 /** Up to a minute for a folder: as long as any file in it is held, it cannot be moved. */
 export const FOLDER_DELAYS = [...HOLD_DELAYS, ...Array<number>(59).fill(1000)];
 
+const OFFLINE = '网络磁盘或网盘没有回应';
+
 /** The reasons of failed file operations in the user's words, by the system's names for them. */
 const REASONS: Record<string, string> = {
   ENOSPC: '磁盘空间不足',
@@ -20,6 +22,12 @@ const REASONS: Record<string, string> = {
   ENAMETOOLONG: '名称过长',
   EINVAL: '名称或路径无效',
   EIO: '磁盘读写出错',
+  ETIMEDOUT: OFFLINE,
+  ECONNRESET: OFFLINE,
+  ENETUNREACH: OFFLINE,
+  EHOSTUNREACH: OFFLINE,
+  // Windows has many more reasons than Node.js has names. Nearly all of them mean this.
+  UNKNOWN: `${OFFLINE}，或文件被安全软件拦截`,
 };
 
 /**

@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir, open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
+import { copyFile, lstat, mkdir, open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { cannotFlushFolders, FOLDER_DELAYS, patiently } from '../../desktop/main/disk-troubles';
 
@@ -68,9 +68,9 @@ export async function flushFolder(folder: string): Promise<void> {
 
 /** Removes a folder and what it holds, one file after another: the platform's own way takes all threads for it. */
 export async function removeFolder(path: string): Promise<void> {
-  for (const entry of await readdir(path, { withFileTypes: true })) {
-    const inside = join(path, entry.name);
-    await (entry.isDirectory() ? removeFolder(inside) : rm(inside, { force: true }));
+  for (const name of await readdir(path)) {
+    const inside = join(path, name);
+    await ((await lstat(inside)).isDirectory() ? removeFolder(inside) : rm(inside, { force: true }));
   }
   await patiently(() => rmdir(path));
 }

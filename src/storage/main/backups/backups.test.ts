@@ -31,6 +31,7 @@ const SOUND_DISK = {
   isHanging: false,
   hanging: 0,
   holds: 0,
+  isVirtual: false,
 };
 const disk = vi.hoisted(() => ({
   freeBytes: 0,
@@ -39,11 +40,22 @@ const disk = vi.hoisted(() => ({
   isHanging: false,
   hanging: 0,
   holds: 0,
+  isVirtual: false,
 }));
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof import('node:fs/promises')>();
   return {
     ...real,
+    // As on Windows, where a cloud drive keeps the folder.
+    readdir: async (path: string, options?: { withFileTypes?: boolean }) => {
+      const entries = await real.readdir(path, options as { withFileTypes: true });
+      const link = { isFile: () => false, isDirectory: () => false, isSymbolicLink: () => true };
+      return options?.withFileTypes ? entries.map((entry) => Object.assign(entry, link)) : entries;
+    },
+    realpath: async (path: string) => {
+      if (disk.isVirtual) throw Object.assign(new Error('EISDIR'), { code: 'EISDIR' });
+      return real.realpath(path);
+    },
     statfs: async () => ({ bavail: disk.freeBytes / 4096, bsize: 4096 }),
     readFile: async (...file: Parameters<typeof real.readFile>) => {
       const content = await real.readFile(...file);
@@ -145,6 +157,13 @@ test('a backup holds the whole project but its thumbnails, and becomes a project
   expect(filesIn(first.project.path).sort()).toEqual(kept.filter((file) => file !== 'backup-info.json').sort());
   expect(statSync(join(first.project.path, 'Content', 'a.jpg')).mode & 0o200).toBeTruthy();
   expect(await stateOf(first.project.path)).toEqual(canvasOf(card('a', 7)));
+});
+
+test('a virtual drive, whose real place Windows cannot tell, takes backups and gives them back', async () => {
+  disk.isVirtual = true;
+  const { path } = await backUp();
+  expect(await restoreProjectBackup({ backupPath: path, destinationRoot })).toMatchObject({ ok: true });
+  await expect(backUp({ destinationRoot: join(projectPath, 'Content') })).rejects.toThrow('不能放在项目文件夹内部');
 });
 
 test('a backup made while the canvas is worked on holds all that was saved before, and its pictures', async () => {

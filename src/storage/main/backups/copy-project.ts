@@ -68,20 +68,23 @@ async function readCanvasFiles(folder: string): Promise<Map<string, Buffer>> {
   return files;
 }
 
-/** Adds everything below a folder, each folder before its content. Links and devices are left out. */
+/**
+ * Adds everything below a folder, each folder before its content. Links and devices are left out. Each is asked for what
+ * it is: in a list, Windows calls all a link that a cloud drive keeps.
+ */
 async function listFolder(root: string, folder: string, entries: TreeEntry[]): Promise<void> {
-  for (const entry of await readdir(join(root, folder), { withFileTypes: true })) {
-    const path = join(folder, entry.name);
+  for (const name of await readdir(join(root, folder))) {
+    const path = join(folder, name);
     if (path.toLowerCase() === 'cache') continue;
-    if (entry.isDirectory()) {
-      entries.push({ path, isFolder: true, size: 0, mode: 0 });
-      await listFolder(root, path, entries);
-    } else if (entry.isFile()) {
-      await unlessRemoved(root, path, async () => {
-        const { size, mode } = await lstat(join(root, path));
-        entries.push({ path, isFolder: false, size, mode });
-      });
-    }
+    await unlessRemoved(root, path, async () => {
+      const found = await lstat(join(root, path));
+      if (found.isDirectory()) {
+        entries.push({ path, isFolder: true, size: 0, mode: 0 });
+        await listFolder(root, path, entries);
+      } else if (found.isFile()) {
+        entries.push({ path, isFolder: false, size: found.size, mode: found.mode });
+      }
+    });
   }
 }
 

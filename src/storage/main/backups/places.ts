@@ -1,5 +1,5 @@
-import { realpath, statfs } from 'node:fs/promises';
-import { isAbsolute, relative, sep } from 'node:path';
+import { access, realpath, statfs } from 'node:fs/promises';
+import { isAbsolute, relative, resolve, sep } from 'node:path';
 import { withoutDevice } from '../../../contract/file-names';
 
 const MB = 1024 ** 2;
@@ -28,7 +28,7 @@ export function timestamp(time: number): string {
 /** Where a folder really lies, whatever links lead to it. Fails with `otherwise` when it cannot be reached. */
 export async function realFolder(path: string, otherwise: string): Promise<string> {
   try {
-    return await realpath(path);
+    return await realPath(path);
   } catch {
     throw new Error(otherwise);
   }
@@ -36,7 +36,7 @@ export async function realFolder(path: string, otherwise: string): Promise<strin
 
 /** Whether one of two places, the first an existing folder, lies inside the other. */
 export async function overlap(folder: string, realPlace: string): Promise<boolean> {
-  const realOne = await realpath(folder);
+  const realOne = await realPath(folder);
   return liesIn(realPlace, realOne) || liesIn(realOne, realPlace);
 }
 
@@ -48,6 +48,14 @@ export async function assertDiskSpace(folder: string, bytes: number): Promise<vo
   );
   const missing = bytes + SPARE_BYTES - free;
   if (missing > 0) throw new Error(`目标磁盘可用空间不足，至少还需要约 ${Math.ceil(missing / MB)} MB`);
+}
+
+/** Windows does not know this of virtual drives, such as those that show an online storage: there, links count as folders. */
+async function realPath(path: string): Promise<string> {
+  return realpath(path).catch(async () => {
+    await access(path);
+    return resolve(path);
+  });
 }
 
 function liesIn(path: string, folder: string): boolean {

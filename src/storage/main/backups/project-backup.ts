@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { copyFile, mkdir } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import type { ProjectRecord } from '../../../contract/projects';
 import { readCanvas } from '../canvas/read-canvas';
 import { errorCode, fileSize, moveFolder, writeFlushed } from '../durable-files';
@@ -76,7 +76,7 @@ export async function restoreProjectBackup({
 
   const path = join(resolve(destinationRoot), folderName);
   const project = { id: randomUUID(), name, path, createdAt: now, lastOpened: now };
-  const staging = join(place, `.vd-restore-${randomUUID()}`);
+  const staging = join(dirname(path), `.vd-restore-${randomUUID()}`);
   await mkdir(staging);
   await fillFolder(staging, async () => {
     await copyProjectTree(survey, staging, (copied) => basename(copied).toLowerCase() !== INFO_FILE);
