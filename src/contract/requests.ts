@@ -213,6 +213,8 @@ export interface Messages {
   'project:keepTabs': { accountId: string; text: string };
   /** The page has taken the close request and will answer it. */
   'window:close-taken': undefined;
+  /** Brings the window to the front, for a question that the user does not expect where they are. */
+  'window:show': undefined;
   /** The page no longer wants what it has asked for with this call's id. */
   'request:cancel': string;
 }

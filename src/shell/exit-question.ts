@@ -44,6 +44,8 @@ function closeWindowNow(): Promise<boolean> {
 
 /** Asks whether to leave although these projects are unsaved and these jobs are running. */
 function showExitConfirm(dirtyNames: string[], jobs: string): void {
+  // A window can be closed from the taskbar while it lies there.
+  tell('window:show');
   if (exitConfirmMask) {
     focusCancel();
     return;

@@ -90,6 +90,7 @@ test.each([
   expect(question()?.querySelector('h2')?.textContent).toBe(state.title);
   expect(question()?.textContent).toContain(state.says);
   expect(labels()).toEqual(state.offers);
+  expect(desktop.heard.at(-1)).toEqual(['window:show', undefined]);
 
   desktop.send('window:close-request');
   expect(document.querySelectorAll('.modal-mask')).toHaveLength(1);
