@@ -35,6 +35,11 @@ export const clipboard = {
     });
   },
 
+  /** The browser names no form that only the system knows. @param {string} type */
+  async has(type) {
+    return (await clipboard.read()).some(({ types }) => types.includes(type));
+  },
+
   clear() {
     void shownPage()?.executeJavaScript("navigator.clipboard.writeText('')");
   },

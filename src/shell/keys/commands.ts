@@ -14,7 +14,8 @@ export interface Command {
   menuLabel?: string;
   icon?: IconName;
   /**
-   * Each of them does it, and the first is shown: `Ctrl+Z`, `Shift+F`, `Delete`, `?`. "Ctrl" is the Control key only.
+   * Each of them does it, and the first is shown: `Ctrl+Z`, `Shift+F`, `Delete`, `?`. "Ctrl" is the Control key only,
+   * but on a Mac, where Command does its work.
    * A key is named by what it types, or by its place (`Slash`).
    */
   keys?: readonly string[];

@@ -76,6 +76,7 @@ test.each<[keys: string, event: KeyboardEventInit, done: string[]]>([
   ['Ctrl+z', {}, ['undo']],
   ['Meta+Z', {}, []],
   ['Ctrl+Shift+Z', {}, []],
+  ['Ctrl+я', { code: 'KeyZ' }, ['undo']],
   ['Z', {}, []],
   // Wherever the sign is on the keyboard, and also while Chinese signs are typed.
   ['Shift+?', {}, ['help']],
@@ -91,6 +92,13 @@ test.each<[keys: string, event: KeyboardEventInit, done: string[]]>([
 ])('%s %j does %j', (keys, event, expected) => {
   expect(press(keys, event)).toBe(expected.length > 0);
   expect(done).toEqual(expected);
+});
+
+test('on a Mac, Command does what Ctrl does', () => {
+  vi.spyOn(navigator, 'platform', 'get').mockReturnValue('MacIntel');
+  for (const keys of ['Meta+Z', 'Ctrl+Z', 'Meta+Shift+Z', 'Meta+Delete']) press(keys);
+  expect(done).toEqual(['undo', 'undo']);
+  vi.restoreAllMocks();
 });
 
 test('the press without a key that the browser makes of a chosen suggestion is let pass', () => {

@@ -1,4 +1,5 @@
 const SIGN = /^[^\p{L}\p{N}\s]$/u;
+const LATIN = /^[\p{ASCII}]*$/u;
 
 /** Whether an event is the press of these keys, written as a command has them: `Ctrl+Shift+Z`. */
 export function isPressed(keys: string, event: KeyboardEvent): boolean {
@@ -10,12 +11,23 @@ export function isPressed(keys: string, event: KeyboardEvent): boolean {
 
   const held = keys.toLowerCase().split('+');
   const last = held.pop();
+  // A keyboard for another script has the letters of commands where others have them.
+  const letter = LATIN.test(key) ? key : code.replace(/^Key/, '');
   return (
     !isAltGraph &&
-    ctrlKey === held.includes('ctrl') &&
+    holdsCtrl(event) === held.includes('ctrl') &&
     shiftKey === held.includes('shift') &&
     altKey === held.includes('alt') &&
-    metaKey === held.includes('meta') &&
-    (key.toLowerCase() === last || code.toLowerCase() === last)
+    (metaKey && !isMac()) === held.includes('meta') &&
+    (letter.toLowerCase() === last || code.toLowerCase() === last)
   );
+}
+
+/** Whether Ctrl is held, or what does its work on a Mac: there, a click with Ctrl is one with the right button. */
+export function holdsCtrl({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): boolean {
+  return ctrlKey || (metaKey && isMac());
+}
+
+function isMac(): boolean {
+  return navigator.platform.startsWith('Mac');
 }

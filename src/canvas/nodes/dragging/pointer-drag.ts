@@ -1,3 +1,4 @@
+import { holdsCtrl } from '../../../shell/keys/pressed';
 import { afterMutation } from '../../engine/after-mutation';
 import { followClear } from '../../engine/clearing';
 import { DRAG_THRESHOLD } from '../../engine/constants';
@@ -143,7 +144,7 @@ function drop(released?: PointerEvent): void {
 /** Escape gives the drag up: everything is where it was. So does, for copies, whatever takes something away. */
 function giveUp(event: KeyboardEvent): void {
   const key = event.key.toLowerCase();
-  const takesAway = key === 'delete' || key === 'backspace' || (event.ctrlKey && key === 'z');
+  const takesAway = key === 'delete' || key === 'backspace' || (holdsCtrl(event) && key === 'z');
   if (key !== 'escape' && !(drag?.template && drag.copies && takesAway)) return;
   // It means this drag, and not the selection.
   event.preventDefault();

@@ -1,5 +1,6 @@
 import { request } from '../../../desktop/seam';
 import { canvasHasKeys } from '../../../shell/keys/keyboard';
+import { isPressed } from '../../../shell/keys/pressed';
 import { type ProjectScope, projectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { mount, stage } from '../../engine/stage';
@@ -32,8 +33,7 @@ export function startPaste(): void {
   document.addEventListener('paste', (event) => onItsWay(takePaste(event)));
   // After the canvas's commands, which may have pasted something of their own.
   addEventListener('keydown', (event) => {
-    const isPaste = event.ctrlKey && !event.shiftKey && !event.altKey && event.key.toLowerCase() === 'v';
-    if (!isPaste || event.defaultPrevented || !canvasHasKeys()) return;
+    if (!isPressed('Ctrl+V', event) || event.defaultPrevented || !canvasHasKeys()) return;
     if (event.repeat) {
       // The page would paste again and again while the keys are held.
       event.preventDefault();

@@ -1,5 +1,6 @@
 import Konva from 'konva';
 import { registerCommand } from '../../../shell/keys/commands';
+import { holdsCtrl } from '../../../shell/keys/pressed';
 import { DRAG_THRESHOLD, SELECT_BLUE } from '../../engine/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
 import type { CanvasNode } from '../../engine/node-kinds';
@@ -53,7 +54,7 @@ export function startMarquee(): void {
     if (event.button !== 0 || target !== stage()) return false;
     const pointer = { x: event.clientX, y: event.clientY };
     const shape = new Konva.Rect({ stroke: SELECT_BLUE, strokeWidth: 1.25, strokeScaleEnabled: false });
-    marquee = { shape, start: world, pressed: pointer, pointer, isAdditive: event.ctrlKey, isOpen: false };
+    marquee = { shape, start: world, pressed: pointer, pointer, isAdditive: holdsCtrl(event), isOpen: false };
     return true;
   });
   addEventListener('pointermove', ({ button, buttons, clientX, clientY }) => {

@@ -1,3 +1,4 @@
+import { holdsCtrl } from '../../../shell/keys/pressed';
 import { followClicks } from '../../engine/input/input';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
 import { stage } from '../../engine/stage';
@@ -17,13 +18,13 @@ export function startPicking(): void {
     const open = node && nodeKind(node.vdType)?.open;
     if (open && isSecondPrimaryClick(node, event)) open(node);
     else if (node) pickNode(node, event);
-    else if (target === stage() && !event.ctrlKey) select();
+    else if (target === stage() && !holdsCtrl(event)) select();
   });
 }
 
 /** What a click on a node does: with Ctrl it adds or removes the node, otherwise it selects it alone. */
 export function pickNode(node: CanvasNode, event: Held): void {
-  if (event.ctrlKey) toggleNodeSelection(node);
+  if (holdsCtrl(event)) toggleNodeSelection(node);
   else select(node);
 }
 

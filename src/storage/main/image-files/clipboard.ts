@@ -4,6 +4,9 @@ import { mainWindow } from '../../../shell/main/window';
 import { uprightPNG } from '../decoding/decoder';
 import { decodeBase64Image } from '../images/image-payload';
 
+/** What the system calls files that were copied in its file manager. */
+const FILES = process.platform === 'darwin' ? 'public.file-url' : 'FileNameW';
+
 /** Puts the picture of a data URL on the system's clipboard. */
 export async function writeClipboardImage(dataURL: string): Promise<Outcome> {
   const png = await uprightPNG(decodeBase64Image(dataURL.slice(dataURL.indexOf(',') + 1)));
@@ -12,15 +15,20 @@ export async function writeClipboardImage(dataURL: string): Promise<Outcome> {
   return { ok: true };
 }
 
-/** What lies on the system's clipboard: the names of its forms, and the picture as a data URL; empty without one. */
+/**
+ * What lies on the system's clipboard: the names of its forms, with `files` for copied files, and the picture as a data
+ * URL; empty without one.
+ */
 export async function readClipboard(): Promise<{ formats: string[]; dataURL: string }> {
   const items = await clipboard.read();
+  const formats = items.flatMap(({ types }) => types);
+  const hasFiles = await clipboard.has(`electron application/osclipboard;format="${FILES}"`).catch(() => false);
+  if (hasFiles) formats.push('files');
+  // Beside its files, macOS has a picture of their icon.
+  if (hasFiles && process.platform === 'darwin') return { formats, dataURL: '' };
   const picture = await items.find(({ types }) => types.includes('image/png'))?.getType('image/png');
   const bytes = picture && Buffer.from(await picture.arrayBuffer());
-  return {
-    formats: items.flatMap(({ types }) => types),
-    dataURL: bytes?.length ? `data:image/png;base64,${bytes.toString('base64')}` : '',
-  };
+  return { formats, dataURL: bytes?.length ? `data:image/png;base64,${bytes.toString('base64')}` : '' };
 }
 
 /** Makes the page paste, as Ctrl+V does. Only so it gets files that were copied in the file manager. */
