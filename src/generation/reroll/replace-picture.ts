@@ -1,7 +1,8 @@
-import { nodes } from '../../canvas/engine/node-list';
+import { pushUndoCommand } from '../../canvas/engine/history/history';
+import { nodeIndex } from '../../canvas/engine/node-list';
 import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
 import { applyNodeQuality } from '../../canvas/engine/textures/applying';
-import { cardWidth, type ImageNode } from '../../canvas/nodes/image/image-node';
+import { cardWidth, type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
 import type { GenerationContext } from '../results/generation-context';
 
 /** So many earlier pictures of a result are kept. */
@@ -10,28 +11,47 @@ const MOST_VERSIONS = 12;
 /** As sharp as most cards are seen; the canvas then asks for what it needs. */
 const FIRST_EDGE = 1024;
 
-/** Another stored picture takes the place of a node's own, around the same middle. The earlier one stays in the project. */
+/** The picture of a card, and how it was made. */
+interface Shown extends Pick<ImageNode, 'vdSrc' | 'vdOw' | 'vdOh' | 'vdGenerationContext' | 'vdImageVersions'> {
+  width: number;
+}
+
+/**
+ * Another stored picture takes the place of a node's own, around the same middle. The earlier one stays in the project, and
+ * an undo shows it again. `moment` is when the new one was asked for.
+ */
 export async function replacePicture(
   node: ImageNode,
   { name, w, h }: { name: string; w: number; h: number },
   context: GenerationContext,
+  moment: number,
 ): Promise<void> {
-  const { vdSrc: src = '', vdLabel: label, vdOw: ow, vdOh: oh } = node;
-  const earlier = { src, label, ow, oh, createdAt: new Date().toISOString() };
-  const entry = nodes.find(({ sceneNode }) => sceneNode === node);
-  if (entry) entry.src = name;
-  node.vdSrc = name;
-  node.vdGenerationContext = context;
-  node.vdImageVersions = [...node.vdImageVersions, earlier].slice(-MOST_VERSIONS);
+  const { vdId, vdSrc, vdLabel: label, vdOw, vdOh, vdGenerationContext, vdImageVersions } = node;
+  const before: Shown = { vdSrc, vdOw, vdOh, vdGenerationContext, vdImageVersions, width: node.width() };
+  const earlier = { src: vdSrc ?? '', label, ow: vdOw, oh: vdOh, createdAt: new Date().toISOString() };
+  const after: Shown = {
+    ...before,
+    vdSrc: name,
+    vdGenerationContext: context,
+    vdImageVersions: [...vdImageVersions, earlier].slice(-MOST_VERSIONS),
+    ...(w && h && { vdOw: w, vdOh: h, width: cardWidth(w, h) }),
+  };
+  pushUndoCommand({ undo: () => show(vdId, before), redo: () => show(vdId, after) }, moment);
+  await show(vdId, after);
+}
+
+async function show(id: string, { width, ...picture }: Shown): Promise<void> {
+  const entry = nodeIndex.get(id);
+  const node = entry?.sceneNode;
+  if (!node || !isImageNode(node)) return;
+  entry.src = picture.vdSrc;
+  Object.assign(node, picture);
   // Where it cannot be shown now, it follows like the picture of any other card.
   await applyNodeQuality(node, FIRST_EDGE).catch(() => {});
-  if (!w || !h) return;
   redrawAround([node], () => {
-    const narrower = ((node.width() - cardWidth(w, h)) / 2) * node.scaleX();
+    const narrower = ((node.width() - width) / 2) * node.scaleX();
     const angle = (node.rotation() * Math.PI) / 180;
-    node.vdOw = w;
-    node.vdOh = h;
-    node.width(cardWidth(w, h));
+    node.width(width);
     node.position({ x: node.x() + narrower * Math.cos(angle), y: node.y() + narrower * Math.sin(angle) });
   });
 }

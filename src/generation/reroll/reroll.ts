@@ -1,4 +1,5 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
+import { historyMoment } from '../../canvas/engine/history/history';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { type ProjectScope, requireProject } from '../../canvas/engine/project-scope';
@@ -86,6 +87,7 @@ async function reroll(
   context: GenerationContext,
 ): Promise<void> {
   const params = rerollParamsFromContext(context);
+  const moment = historyMoment();
   const present = () => {
     const node = liveResult(scope, vdId);
     // What is locked meanwhile is to be kept.
@@ -114,7 +116,7 @@ async function reroll(
       ...(!isInPlace && { edge: { from: context.generatorId, port: 'source', role: 'result' } }),
     }),
     async place(address) {
-      const placed = await placeAnew(scope, present, address, made);
+      const placed = await placeAnew(scope, present, address, made, moment);
       isInPlace = placed !== null;
       return placed;
     },
@@ -145,13 +147,14 @@ async function placeAnew(
   present: () => ImageNode | undefined,
   address: string,
   context: GenerationContext,
+  moment: number,
 ): Promise<AddedImage | null> {
   if (!present()) return null;
   const stored = await storeImage(project, address);
   if (!stored.ok) throw new Error(stored.msg || '重绘结果保存失败');
   const node = present();
   if (!node) return null;
-  await replacePicture(node, stored, context);
+  await replacePicture(node, stored, context, moment);
   return { ...stored, id: node.vdId, node };
 }
 

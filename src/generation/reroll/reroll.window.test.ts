@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
+import { redo, undo } from '../../canvas/engine/history/history';
 import { loadImageElement } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
@@ -63,6 +64,13 @@ test('a result is made anew in its place, to go with the others of its run', asy
   expect(result.vdImageVersions).toMatchObject([{ src: before, ow: 612, oh: 408 }]);
   expect(generationResultContext(result)).toMatchObject({ rerollCount: 1, cameraNumber: 1 });
   expect(toasts().at(-1)).toBe('已重绘机位 1 · 同组参考 2 张');
+
+  const made = result.vdSrc;
+  await undo();
+  expect([result.vdSrc, result.width(), result.x() + result.width() / 2]).toEqual([before, 612, middle]);
+  expect([result.vdImageVersions, generationResultContext(result)?.rerollCount]).toEqual([[], undefined]);
+  await redo();
+  expect([result.vdSrc, result.width(), generationResultContext(result)?.rerollCount]).toEqual([made, 408, 1]);
 });
 
 test.each([
