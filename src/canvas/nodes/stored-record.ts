@@ -34,3 +34,9 @@ export function storedUnlessChanged(node: CanvasNode, written: NodeRecord): Node
   if (!kept) return written;
   return JSON.stringify(written) === kept.written ? kept.record : { ...written, ...kept.unwritten, ...written };
 }
+
+/** The node is written as this version writes it: no file has held it yet, and what it was made from may say little. */
+export function writeAnew(node: CanvasNode): void {
+  const kept = stored.get(node);
+  if (kept) kept.written = '';
+}

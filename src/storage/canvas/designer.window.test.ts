@@ -16,7 +16,7 @@ import { restoreVersion } from '../versions/restore-version';
 import { serialize } from './canvas-state';
 import { closeCanvas, openOnCanvas } from './loading';
 import { forgetProjectState } from './project-cache';
-import { saveCanvasNow } from './saving';
+import { saveCanvasNow, saveOpenProject } from './saving';
 import { act, content, contentOf, deeds, openDesigner, pile, rest, tryMany } from './test-designer';
 
 const disk = await openDesigner();
@@ -137,7 +137,8 @@ async function openAgain(work: Work, isForgotten: boolean): Promise<void> {
 }
 
 async function switchProject(work: Work, by: number): Promise<void> {
-  if (!(await flushProjectStateForSwitch())) return;
+  // With the pictures that are on their way.
+  if (!(await saveOpenProject())) return;
   work.left.set(work.open, content());
   [work.open, work.other] = [work.other, work.open];
   if (by % 2) closeCanvas();

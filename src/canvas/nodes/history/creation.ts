@@ -6,6 +6,7 @@ import { type NodeReferences, nodeReferences } from '../../engine/node-reference
 import { type ProjectScope, projectScope } from '../../engine/project-scope';
 import { disconnect, graphStore, reconnect } from '../../graph/open-graph';
 import { select } from '../selection/selection';
+import { writeAnew } from '../stored-record';
 import { presenceOf } from './detached';
 
 /** An operation that makes nodes or edges, from its beginning until it is one undo step. */
@@ -63,6 +64,7 @@ export function commitCreationCapture(capture: CreationCapture | null | undefine
   const ids = new Set([...own, ...made]);
   const edgeIds = new Set(hasWaited ? [] : [...graphStore().edges.keys()].filter((id) => !present.edges.has(id)));
   if (!ids.size && !edgeIds.size) return;
+  for (const { id, sceneNode } of nodes) if (ids.has(id)) writeAnew(sceneNode);
 
   const ends = new Set([...edgeIds].map((id) => graphStore().edges.get(id)?.to ?? ''));
   const { takeOff, putBack, dispose } = presenceOf(ids, { edgeIds, references });

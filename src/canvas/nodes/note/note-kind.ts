@@ -87,8 +87,8 @@ function recordOf(note: NoteNode): NodeRecord {
     id: note.vdId,
     type: note.vdType,
     ...placeOf(note),
+    text: note.vdText,
     ...filled({
-      text: note.vdText,
       label: note.vdLabel,
       title: note.vdNoteTitle,
       noteKind: note.vdNoteKind,
