@@ -4,7 +4,7 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { requireProject } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { selection } from '../../canvas/engine/selection';
-import { isTaken, toolNodePlacement } from '../../canvas/engine/view/free-place';
+import { freePlaceAt, isTaken, toolNodePlacement } from '../../canvas/engine/view/free-place';
 import { clampGraphNodeWorld } from '../../canvas/engine/view/on-screen';
 import { centerWorld, type Point } from '../../canvas/engine/view/view';
 import { createGraphEdge } from '../../canvas/graph/edge-changes';
@@ -157,7 +157,7 @@ export function isConnected(source: CanvasNode, generator: GeneratorNode, role: 
 /** The upper left corner of a new generator, with all of it in view unless it would lie on something else then. */
 function placeFor(params: GeneratorParams, at?: Point | null, source?: Source): Point {
   const { width, height } = generatorSize(params);
-  if (!at && source) return toolNodePlacement(source, width, height);
+  if (!at && source) return freePlaceAt({ ...toolNodePlacement(source, width, height), width, height });
   const [x, y] = centerWorld();
   const inView = clampGraphNodeWorld(at ?? { x: x - width / 2, y: y - height / 2 }, width, height);
   return at && isTaken({ ...inView, width, height }) ? at : inView;

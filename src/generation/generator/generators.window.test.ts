@@ -7,7 +7,7 @@ import { nodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { changeProject } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
-import { isWithin } from '../../canvas/engine/view/boxes';
+import { fastVisualNodeRect, isWithin, sharedBox } from '../../canvas/engine/view/boxes';
 import { seenWorld } from '../../canvas/engine/view/on-screen';
 import { setView } from '../../canvas/engine/view/view';
 import { graphStore, newGraphStore } from '../../canvas/graph/open-graph';
@@ -102,6 +102,16 @@ test('a new panel does not lie on its picture, and is seen as a whole, also wher
   const plan = createPlanNode(only(pictures(1, { w: 612, h: 408 })), beside);
   expect(plan?.position()).toEqual(beside);
   expect(plan && isWithin({ ...beside, ...plan.size() }, seenWorld(12))).toBe(true);
+});
+
+test('a new panel hides none of the pictures around its own', () => {
+  setView({ x: 300, y: 300, scale: 0.2 });
+  const all = pictures(9);
+  for (const [place, picture] of all.entries())
+    picture.position({ x: (place % 3) * 652, y: Math.floor(place / 3) * 448 });
+  const plan = createPlanNode(all[4]);
+  const rect = plan && fastVisualNodeRect(plan);
+  expect(all.filter((picture) => rect && sharedBox(rect, fastVisualNodeRect(picture)))).toEqual([]);
 });
 
 test('two generators that are made within a millisecond have ids of their own, whatever chance says', () => {

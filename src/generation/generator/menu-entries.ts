@@ -2,7 +2,7 @@ import { afterMutation } from '../../canvas/engine/after-mutation';
 import { type PlacedEntry, registerCanvasMenu, registerNodeMenu } from '../../canvas/engine/menu/offers';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
-import { freePlaceAt } from '../../canvas/engine/view/free-place';
+import { isTaken } from '../../canvas/engine/view/free-place';
 import type { Point } from '../../canvas/engine/view/view';
 import { PORT } from '../../canvas/graph/core';
 import { removeEdges } from '../../canvas/graph/edge-changes';
@@ -73,8 +73,9 @@ function forEdge(source: CanvasNode, at: Point): AddNodeEntry[] {
 function forPicture(node: CanvasNode): PlacedEntry[] {
   const create = (make: typeof createPlanNode, designMode: DesignMode) => () => {
     const { x, y, width } = fastVisualNodeRect(node);
+    const at = { x: x + width + GAP, y };
     select(node);
-    make(node, freePlaceAt({ x: x + width + GAP, y, ...generatorSize({ designMode }) }));
+    make(node, isTaken({ ...at, ...generatorSize({ designMode }) }) ? null : at);
   };
   const isVisual = designModeOfNode(node) === DESIGN_MODE_VISUAL;
   return [
