@@ -1,4 +1,4 @@
-import { registerNodeMenu } from '../../canvas/engine/menu/offers';
+import { type PlacedEntry, registerNodeMenu } from '../../canvas/engine/menu/offers';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { selection } from '../../canvas/engine/selection';
 import { registerIslandButton } from '../../canvas/nodes/island/acts';
@@ -6,6 +6,7 @@ import { linkEntry } from '../../canvas/nodes/lineage/link-entries';
 import { deleteEntry, sourceEntry } from '../../canvas/nodes/menus/common-entries';
 import { registerCommand } from '../../shell/keys/commands';
 import { promoteCard } from './promote';
+import { showResult } from './show-result';
 import { variantKind } from './variant-kind';
 import { isVariantNode, type VariantNode } from './variant-node';
 
@@ -26,8 +27,20 @@ export function startVariants(): void {
   registerNodeMenu([variantKind.type], (card) => [
     sourceEntry(card, 10),
     linkEntry(card, 11, ['generation'], { name: '生成' }),
+    ...(isVariantNode(card) ? otherResults(card) : []),
     deleteEntry(card, '删除这张卡'),
   ]);
+}
+
+/** What else only a press on the card's row does. */
+function otherResults(card: VariantNode): PlacedEntry[] {
+  return card.vdResults.map((_, place, { length }) => ({
+    place: 20 + place / length,
+    id: 'show',
+    label: `显示变体 ${place + 1}/${length}`,
+    when: place !== card.vdCur,
+    run: () => showResult(card, place),
+  }));
 }
 
 function chosenCard(): VariantNode | undefined {

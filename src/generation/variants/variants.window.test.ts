@@ -3,6 +3,7 @@ import { refreshCanvas } from '../../canvas/engine/after-mutation';
 import { undo } from '../../canvas/engine/history/history';
 import { mediaNodeSizeForOutput, readMediaNodeSize } from '../../canvas/engine/media/outputs';
 import { placeholderPicture } from '../../canvas/engine/media/pictures';
+import { nodeMenu } from '../../canvas/engine/menu/offers';
 import { nodeKind } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { setView } from '../../canvas/engine/view/view';
@@ -48,6 +49,10 @@ test('the result that is pressed in the row is shown, saved, and made final as a
   hands.click({ x: 12 + 52 + 20, y: 408 - 40 });
   expect(card.vdCur).toBe(1);
   expect(nodeKind('variant')?.write(card)).toMatchObject({ cur: 1, results, vdH: 408 });
+  // The same by key.
+  const entry = nodeMenu(card).find((each) => each !== 'line' && each.label === '显示变体 3/3');
+  if (entry && entry !== 'line') entry.run();
+  expect(card.vdCur).toBe(2);
 
   setSelection([card]);
   runCommand('promote');
