@@ -50,7 +50,6 @@ test('keys that the disk does not take last until the application closes, for a 
   expect(first.engineConfig('volc').apiKey).toBe('volc-key-2');
 
   const next = await restart();
-  next.loadEngineConfigs();
   expect(next.engineConfig('volc')).toEqual(volc);
 });
 
@@ -64,6 +63,5 @@ test('a keyring that locks while the application runs costs no key', async () =>
   settings.saveEngineConfigs({ ...configs, openai: { apiKey: 'openai-key-1' } });
   decrypt.mockRestore();
   const next = await restart();
-  next.loadEngineConfigs();
   expect(next.engineConfig('volc')).toEqual(volc);
 });

@@ -7,10 +7,7 @@ import {
 } from '../../contract/engines';
 import { canEncrypt, loadEngineSecrets, NO_ENCRYPTION, saveEngineSecrets } from './engine-secrets';
 
-/**
- * The settings with their keys, as the window has last loaded or saved them. What the disk does not take lasts here
- * until the application closes.
- */
+/** The settings with their keys, from the first look at them on. What the disk does not take lasts until the end. */
 let current: EngineConfigs | null = null;
 let problem = '';
 
@@ -33,8 +30,9 @@ export function saveEngineConfigs(configs: EngineConfigs): EngineSaveAnswer {
   return { ok: true, mode: 'encrypted' };
 }
 
-/** One engine's settings with its key, for calls to its service. */
+/** One engine's settings with its key, for calls to its service: also before the window has asked for any. */
 export function engineConfig(engine: string): EngineConfig {
+  current ??= loadEngineSecrets();
   return current?.[engine] ?? {};
 }
 
