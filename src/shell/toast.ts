@@ -5,6 +5,8 @@ export function toast(message: string, isError = false, life = 3200): void {
   const element = document.createElement('div');
   element.className = isError ? 'toast err' : 'toast';
   element.textContent = message;
+  // Of a message that comes again and again, as for twenty undone steps, only the last is seen.
+  if (area.lastElementChild?.textContent === message) area.lastElementChild.classList.add('repeated');
   area.append(element);
   setTimeout(() => element.remove(), life);
 }
