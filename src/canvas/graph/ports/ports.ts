@@ -1,4 +1,5 @@
 import { PORT_SCREEN_H, PORT_SCREEN_W } from '../../engine/constants';
+import type { Size } from '../../engine/media/pictures';
 import { type CanvasNode, nodeFromTarget } from '../../engine/node-kinds';
 import { nodesInHand, seenRect } from '../../engine/scene/hand';
 import { AS_PANEL, isHiddenFor, isSeen } from '../../engine/scene/hiding';
@@ -24,7 +25,10 @@ interface Card {
   box: Box;
 }
 
-/** How much of a card's height a port takes at most: from far away, they would hide the pictures. */
+/**
+ * How much of a card's height a port takes at most, and how much of its width is taken for one: from far away, they would
+ * hide the pictures, and a long screenshot could not be taken hold of between them.
+ */
 const MOST_OF_CARD = 0.3;
 
 /** Into so many fields each way a part is divided to find what covers a port. */
@@ -60,9 +64,9 @@ export function graphPortPoint(node: CanvasNode, side: PortSide): Point {
   return pointOn(seenRect(node), side);
 }
 
-/** How large the ports of a card are that is so high in the world, as a part of their usual size. */
-export function portSize(height: number): number {
-  return Math.min(1, (MOST_OF_CARD * height * zoom()) / PORT_SCREEN_H);
+/** How large the ports of a card of this size in the world are, as a part of their usual size. */
+export function portSize({ width, height }: Size): number {
+  return Math.min(1, MOST_OF_CARD * zoom() * Math.min(height / PORT_SCREEN_H, width / REACH.x));
 }
 
 /** Whether an edge ends, or begins, at the node. */
@@ -77,7 +81,7 @@ function portsWithin(part: Box): GraphPort[] {
   const isCovered = coverOf(cards, part);
   return cards.flatMap(({ node, box }, place) => {
     if (!rectIntersects(box, part) || !graphNodeEligible(node)) return [];
-    const size = portSize(box.height);
+    const size = portSize(box);
     return sidesOf(node).flatMap((side) => {
       const { x, y } = pointOn(box, side);
       const point = { x, y, width: 0, height: 0 };

@@ -57,6 +57,10 @@ test('a port is as large on the screen at every zoom, until it would hide its ca
   setView({ x: 0, y: 0, scale: 0.05 });
   expect(graphPortNearWorldPoint(200, 300)).toBeUndefined();
   expect(graphPortNearWorldPoint(300, 300)?.side).toBe('out');
+  setView({ x: 0, y: 0, scale: 0.5 });
+  putCard('long screenshot', 500, 100, 36, 400, 'image');
+  expect(graphPortNearWorldPoint(518, 300)).toBeUndefined();
+  expect(graphPortNearWorldPoint(536, 300)?.side).toBe('out');
 });
 
 test('a port is marked where an edge begins or ends', () => {

@@ -25,7 +25,7 @@ export function sideOf(port: HTMLElement): PortSide {
 
 /** They look like those of cards, and are as large on the screen at every zoom; so far, too, does the panel glow. */
 export function refreshMarks({ node, element, ports }: OpenPanel): void {
-  const scale = `${portSize(node.height()) / zoom()}`;
+  const scale = `${portSize(node.size()) / zoom()}`;
   for (const port of ports) {
     const { isConnected, isOffered } = portLook(node, sideOf(port));
     port.classList.toggle('connected', isConnected);
