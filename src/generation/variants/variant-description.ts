@@ -1,4 +1,4 @@
-import type { Size } from '../../canvas/engine/media/pictures';
+import { placeholderPicture, type Size } from '../../canvas/engine/media/pictures';
 import type { NodeDescription } from '../../canvas/engine/node-kinds';
 import { pictureOn } from '../../canvas/nodes/cards/cover-picture';
 import { engineOf } from '../../providers/registry/engines';
@@ -12,7 +12,9 @@ export function describeResults(card: VariantNode): NodeDescription {
   const pixels = full ? `${full.width}×${full.height}` : '';
   const engine = String(engineId || vdEngine);
   const by = `${engineOf(engine)?.label ?? (engine || '未知')} / ${aliasOf(String(model ?? '')) || '未知'}`;
-  const short = joined(vdStyleName, `${vdResults.length}张`, pixels, by);
+  const shown = pictureOn(card);
+  const isGone = shown?._vdCanvasPlaceholder && shown !== placeholderPicture();
+  const short = joined(isGone ? '卡图异常' : '', vdStyleName, `${vdResults.length}张`, pixels, by);
   const onCanvas = `画布 ${Math.round(card.width())}×${Math.round(card.height())}`;
   return {
     short,

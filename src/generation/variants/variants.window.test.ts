@@ -83,4 +83,5 @@ test('a card whose picture is gone says so', async () => {
   const card = await put({ id: 'v', type: 'variant', x: 0, y: 0, vdW: 612, results: ['gone.png'] });
   await vi.waitFor(() => expect(pictureOn(card)).not.toBe(placeholderPicture()));
   expect(pictureOn(card)).toMatchObject({ _vdCanvasPlaceholder: true });
+  expect(describeNode(card)).toMatch(/^卡图异常 · /);
 });
