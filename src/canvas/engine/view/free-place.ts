@@ -129,9 +129,9 @@ function isFree(box: Box, taken: readonly Box[]): boolean {
   return !taken.some((other) => sharedBox(box, other));
 }
 
-/** With border and shadow. */
+/** With its border. A shadow takes no place: as wide as it is, the next row would count as taken. */
 function drawnRect(node: CanvasNode): Box {
-  return node.getClientRect({ relativeTo: layers().main });
+  return node.getClientRect({ relativeTo: layers().main, skipShadow: true });
 }
 
 function grown({ x, y, width, height }: Box, by = 14): Box {
