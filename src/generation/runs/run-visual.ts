@@ -68,7 +68,7 @@ async function carryOut(
       tally,
       ask: (signal, delivery) => generate(params.engineId, { ...asked, signal, delivery }),
       describe: (index) => ({
-        label: `视觉平面 · ${styleOf(params)} · ${index + 1}`,
+        label: `视觉平面 · ${styleOf(params)} · ${(failed?.vdBatchIndex ?? index) + 1}`,
         room: node.vdRoom,
         toolKind: 'visual-plane',
         generationContext: contextOf(node, params, asked.prompt, summary),
