@@ -25,10 +25,11 @@ export function drawFlowingLine(
   { dashes, dot }: Flow,
   scale: number,
 ): void {
-  const grown = growthOf(WIDTH, scale);
+  const grown = growthOf(scale);
+  const glow = grown * scale * screenRatio();
   const stroke = (opacity: number, color: string, width: number, blur: number) => {
-    Object.assign(pen, { globalAlpha: opacity, strokeStyle: color, lineWidth: width * growthOf(width, scale) });
-    Object.assign(pen, { shadowColor: SELECT_BLUE, shadowBlur: blur * scale * screenRatio() });
+    Object.assign(pen, { globalAlpha: opacity, strokeStyle: color, lineWidth: width * grown });
+    Object.assign(pen, { shadowColor: SELECT_BLUE, shadowBlur: blur * glow });
     pen.beginPath();
     traceCurve(pen, curve);
     pen.stroke();
@@ -41,7 +42,7 @@ export function drawFlowingLine(
   stroke(0.95, '#DCEBF3', WIDTH, 10);
 
   const { x, y } = cubicPoint(curve, dot);
-  pen.shadowBlur = 14 * scale * screenRatio();
+  pen.shadowBlur = 14 * glow;
   pen.fillStyle = '#F1F8FB';
   pen.beginPath();
   pen.arc(x, y, DOT * grown, 0, 2 * Math.PI);

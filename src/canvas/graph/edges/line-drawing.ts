@@ -6,8 +6,11 @@ import type { Point } from '../../engine/view/view';
 import { type Curve, cubicPoint, directionAt, partOf } from './curves';
 import type { LineLook } from './edge-looks';
 
-/** However far the view, a line is seen: it is never thinner than this, in pixels. */
-const THINNEST = 1;
+/**
+ * From further away, lines are as wide on the screen as from here: nearly a pixel, and more where one stands out. Thousands
+ * that were any wider would take half as long again to draw.
+ */
+const FAR = 0.47;
 
 /** Where along its line an arrow stands. */
 const ARROW_AT = 0.78;
@@ -20,9 +23,9 @@ interface Arrow {
   unit: Point;
 }
 
-/** How many times as wide as usual a line is drawn, to be seen from far away. */
-export function growthOf(width: number, scale: number): number {
-  return Math.max(1, THINNEST / (width * scale));
+/** How many times as large as usual lines are drawn, to be seen from far away. */
+export function growthOf(scale: number): number {
+  return Math.max(1, FAR / scale);
 }
 
 /**
@@ -35,7 +38,7 @@ export function drawLines(
   { opacity, width, blur }: LineLook,
   scale: number,
 ): void {
-  const grown = growthOf(width, scale);
+  const grown = growthOf(scale);
   const arrows: Arrow[] = [];
   pen.beginPath();
   for (const curve of curves) {
@@ -56,7 +59,7 @@ export function drawLines(
   pen.lineWidth = width * grown;
   pen.shadowColor = blur ? SELECT_BLUE : 'transparent';
   // Unlike all else, it goes by the screen's own pixels.
-  pen.shadowBlur = blur * scale * screenRatio();
+  pen.shadowBlur = blur * grown * scale * screenRatio();
   pen.stroke();
   pen.shadowColor = 'transparent';
   pen.beginPath();

@@ -5,14 +5,14 @@ import { zoom } from '../../engine/view/view';
 import { graphStore } from '../open-graph';
 import { boxesAlong } from './curves';
 import { edgesOfNodes, edgesOnCanvas } from './edges-on-canvas';
+import { growthOf } from './line-drawing';
 import { linksOnCanvas } from './links-on-canvas';
 
-/** How far beside its curve an edge is drawn, with its glow, in world units; from far away, its arrow needs some pixels. */
+/** How far beside its curve an edge is drawn, with its glow, in world units. */
 const AROUND = 24;
-const PIXELS_AROUND = 5;
 
 export function aroundEdge(): number {
-  return Math.max(AROUND, PIXELS_AROUND / zoom());
+  return AROUND * growthOf(zoom());
 }
 
 /** Draws these edges anew, and what lies over them. */
