@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
+import { onlyOnce } from '../controls/only-once';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import { effectiveGeneratorParams } from '../params/effective-params';
@@ -31,11 +32,6 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
       ${isBusy ? '取消生成' : html`${icon('generate', 15)}${whatItMakes(node, label)}`}
     </button>
   `;
-}
-
-/** A key that is held down presses a button again and again. */
-function onlyOnce(event: KeyboardEvent): void {
-  if (event.repeat && event.key === 'Enter') event.preventDefault();
 }
 
 /** Several pictures are never made unannounced: each is paid for. */

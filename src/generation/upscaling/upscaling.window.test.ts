@@ -62,6 +62,7 @@ test('each picture comes enlarged beside its source, with where it is from; one 
   await put('客厅', 2000);
   selectAll();
   openHdUpscale();
+  button('hd-upscale-run').dispatchEvent(new MouseEvent('click', { detail: 2 }));
   expect(document.getElementById('hd-upscale-status')?.textContent).toBe('302.AI Topaz 已配置');
   button('hd-upscale-run').click();
   await vi.waitFor(() => expect(toasts()).toContain('高清放大完成 1 张'));
