@@ -33,7 +33,8 @@ export async function openTab({ address, width, height, hidden }) {
   const port = await startPageServer(begun);
   const switches = [
     `--user-data-dir=${profile}`,
-    `--disk-cache-dir=${join(profile, 'Cache')}`,
+    // Electron keeps nothing that an application's own protocol has answered, and asks each time.
+    '--disk-cache-size=1',
     `--host-resolver-rules=MAP *.localhost 127.0.0.1:${port}`,
     `--window-size=${width},${height}`,
     ...(onScreen && !hidden ? [] : ['--headless', '--hide-scrollbars', '--mute-audio']),

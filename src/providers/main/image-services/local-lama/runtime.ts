@@ -19,7 +19,9 @@ const PYTHON = process.platform === 'win32' ? ['python.exe'] : ['bin', 'python3'
 
 /** Looked up anew each time: somebody may just have installed it. */
 export function findRuntime(): LamaRuntime | null {
-  const roots = [process.env.VIRDA_LAMA_ROOT, userDataPath(FOLDER), applicationPath(FOLDER)];
+  // When the application is one archive, what can be run lies beside it.
+  const beside = applicationPath(FOLDER).replace(/\.asar(?=[\\/])/, '.asar.unpacked');
+  const roots = [process.env.VIRDA_LAMA_ROOT, userDataPath(FOLDER), beside];
   for (const root of roots) {
     if (!root) continue;
     const python = join(root, 'runtime', ...PYTHON);
