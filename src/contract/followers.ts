@@ -1,5 +1,5 @@
 /** Those who follow something. Each is guarded on its own: one that fails keeps the news from no other. */
-export interface Followers<News extends unknown[] = []> {
+interface Followers<News extends unknown[] = []> {
   /** Answers the function that ends the following. */
   follow(run: (...news: News) => unknown): () => void;
   tell(...news: News): void;

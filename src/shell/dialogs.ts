@@ -55,14 +55,14 @@ export function openDialog(options: DialogOptions): Dialog {
   };
 }
 
-export interface TextQuestion {
+interface TextQuestion {
   title?: string;
   help?: string;
   defaultValue?: string;
   placeholder?: string;
 }
 
-export interface ConfirmQuestion {
+interface ConfirmQuestion {
   title?: string;
   message?: string;
   confirmLabel?: string;

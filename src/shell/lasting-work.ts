@@ -2,7 +2,7 @@ import { followersOf } from '../contract/followers';
 import type { ProjectRecord } from '../contract/projects';
 
 /** The project that something is done for, whether it is on the canvas or not. */
-export interface WorkScope {
+interface WorkScope {
   readonly project: Pick<ProjectRecord, 'name'>;
 }
 

@@ -1,6 +1,6 @@
 import { followersOf } from '../contract/followers';
 
-export type Theme = 'dark' | 'light';
+type Theme = 'dark' | 'light';
 
 const STORED = 'vd_theme';
 const followers = followersOf<[theme: Theme]>('the theme');

@@ -27,7 +27,7 @@ function gateButtons(): TemplateResult {
 }
 
 /** Shows on the maximise button what a click would do next. */
-export function syncWindowControlState(maximized: boolean): void {
+function syncWindowControlState(maximized: boolean): void {
   const button = $('win-maximize');
   if (!button) return;
   const label = maximized ? '还原' : '最大化';

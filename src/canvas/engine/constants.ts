@@ -17,8 +17,8 @@ export const NODE_SHELL_SHADOW_BLUR = 20;
 export const NODE_SHELL_SHADOW_OPACITY = 0.18;
 export const NODE_SHELL_SHADOW_Y = 6;
 
-export const NODE_FOOTER_BOTTOM_PAD = 10;
-export const NODE_FOOTER_TEXT_HEIGHT = 13;
+const NODE_FOOTER_BOTTOM_PAD = 10;
+const NODE_FOOTER_TEXT_HEIGHT = 13;
 
 /** Up to this many selected nodes glow strong, more glow weak. */
 export const MULTI_GLOW_THRESHOLD = 4;

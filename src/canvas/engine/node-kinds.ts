@@ -52,7 +52,7 @@ export interface Attachment {
 export type CanvasNode = (Konva.Group | Konva.Shape) & NodeFields;
 
 /** A node in the list of the canvas's pictures. */
-export interface ListedPicture {
+interface ListedPicture {
   title: string;
   /** In a few words, below the title. */
   detail: string;
@@ -74,7 +74,7 @@ export interface NodeDescription {
 }
 
 /** One of the pictures that the viewer shows of a node. */
-export interface ViewedPicture {
+interface ViewedPicture {
   label: string;
   /** What there is to say of it beside its size. */
   detail?: string;

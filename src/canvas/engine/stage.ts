@@ -6,7 +6,7 @@ import { withoutDrawing } from './scene/without-drawing';
 import { cssVar } from './theme-colors';
 
 /** The stage's layers, from the bottom to the top. Only `main` takes the pointer. */
-export interface Layers {
+interface Layers {
   grid: Konva.Layer;
   /** The moving dashes of running edges: above the grid, below the cards. */
   flow: Konva.Layer;

@@ -6,7 +6,7 @@ export type SectionKey = 'anchor' | 'rooms' | 'materials' | 'currentRoom';
 type Sections = Partial<Pick<CanvasState, SectionKey>>;
 
 /** One such part. The subsystem that owns the data registers it; loading and saving know only this. */
-export interface StateSection<Key extends SectionKey> {
+interface StateSection<Key extends SectionKey> {
   key: Key;
   /** Takes over the value of a loaded or restored state; undefined when the state has none. */
   read(value: CanvasState[Key] | undefined): void;

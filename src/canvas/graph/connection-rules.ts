@@ -20,7 +20,7 @@ const isMaterial = isOf('material');
  * Where a new edge ends when nobody has named an input: at the first one that takes the source and has room. The order of
  * each list is what the designer would fill first, which is not that of the node's inputs.
  */
-export const CONNECTION_RULES: Readonly<Record<string, readonly ConnectionRule[]>> = Object.freeze({
+const CONNECTION_RULES: Readonly<Record<string, readonly ConnectionRule[]>> = Object.freeze({
   generator: [
     { port: 'prompt', accept: answersInWords },
     { port: 'params', accept: isParam },

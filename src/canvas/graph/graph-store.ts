@@ -4,7 +4,7 @@ import { type Taken, withTaken } from '../engine/history/places';
 import { canConnect, resolvePort } from './core';
 
 /** What the graph knows of a node. */
-export interface GraphNode {
+interface GraphNode {
   id: string;
   type: string;
 }

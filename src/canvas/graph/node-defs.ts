@@ -12,7 +12,7 @@ export const PORT = Object.freeze({
 export type PortType = (typeof PORT)[keyof typeof PORT];
 
 /** An output port. Edges name only the input they end in, so an output matters through its type alone. */
-export interface Port {
+interface Port {
   id: string;
   type: PortType;
 }

@@ -54,7 +54,7 @@ export function editAvatarImage(image: AvatarImage): Promise<string | null> {
 }
 
 /** Draws the middle of a picture on a square surface; at zoom 1 its shorter side fills the square. */
-export function paintAvatarCanvas(surface: HTMLCanvasElement, image: AvatarImage, zoom: number): void {
+function paintAvatarCanvas(surface: HTMLCanvasElement, image: AvatarImage, zoom: number): void {
   const context = surface.getContext('2d');
   if (!context) return;
   const side = surface.width;

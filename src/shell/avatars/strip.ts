@@ -17,7 +17,7 @@ export function officialAvatarStrip(): TemplateResult {
   </div>`;
 }
 
-export function officialAvatarsHtml(): TemplateResult[] {
+function officialAvatarsHtml(): TemplateResult[] {
   const own = OFFICIAL_AVATARS.find(({ dataURL }) => dataURL === avatar());
   // One stop for the Tab key, not forty; the arrow keys lead on from there.
   const first = own ?? OFFICIAL_AVATARS[0];
@@ -36,7 +36,7 @@ export function officialAvatarsHtml(): TemplateResult[] {
 }
 
 /** Lets a mouse drag the strip, and turn its wheel to scroll it sideways. */
-export function bindOfficialAvatarStrip(strip?: Element): void {
+function bindOfficialAvatarStrip(strip?: Element): void {
   if (!(strip instanceof HTMLElement)) return;
   strip.addEventListener('pointerdown', (event) => {
     if (event.button === 0 && event.pointerType !== 'touch') drag(strip, event.clientX);

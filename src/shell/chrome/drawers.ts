@@ -5,7 +5,7 @@ import { scheduleCanvasAvatarPosition } from './canvas-avatar';
 import { registerRailButton } from './rail';
 
 /** `left` is the asset library's drawer, `right` the recipe's; both slide in from the canvas's left edge. */
-export type DrawerSide = 'left' | 'right';
+type DrawerSide = 'left' | 'right';
 
 const SIDES: readonly DrawerSide[] = ['left', 'right'];
 /** Between the open drawer and the rail. */

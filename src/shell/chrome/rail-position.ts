@@ -3,7 +3,7 @@ import { $ } from '../page-elements';
 import { updateDrawerOffsets } from './drawers';
 
 /** The side of the canvas on which the tool rail floats. */
-export type RailPosition = 'left' | 'right' | 'top' | 'bottom';
+type RailPosition = 'left' | 'right' | 'top' | 'bottom';
 
 const POSITIONS: readonly unknown[] = ['left', 'right', 'top', 'bottom'] satisfies RailPosition[];
 const STORED = 'vd_rail_pos';

@@ -7,7 +7,7 @@ import { part } from '../page-elements';
 import { walkWithArrows } from './walk-with-arrows';
 
 /** A button of the tool rail. All that it says and does is its command's. */
-export interface RailButton {
+interface RailButton {
   command: string;
   /** Its element id, where something looks for one. */
   elementId?: string;

@@ -9,7 +9,7 @@ export function startThemeButton(): void {
   registerRailButton({ command: 'theme', elementId: 'vd-theme-toggle', place: 50 });
 }
 
-export function updateThemeRailButton(): void {
+function updateThemeRailButton(): void {
   const isDark = currentTheme() === 'dark';
   registerCommand({
     id: 'theme',

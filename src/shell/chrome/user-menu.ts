@@ -10,7 +10,7 @@ import { positionUserMenu, scheduleCanvasAvatarPosition } from './canvas-avatar'
 import { walkWithArrows } from './walk-with-arrows';
 
 /** An entry of the menu that the canvas avatar opens. All that it says and does is its command's. */
-export interface UserMenuItem {
+interface UserMenuItem {
   /** The entry's element id is made of it: `um-export`. */
   command: string;
   /**

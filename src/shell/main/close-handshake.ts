@@ -2,7 +2,7 @@
 export const TAKING_LIMIT = 5000;
 
 /** What the handshake needs of the window. */
-export interface ClosingWindow {
+interface ClosingWindow {
   /** Whether a page is there that could answer: loaded, and its process alive. */
   pageStands: () => boolean;
   /** Asks the page to close the window or to ask the designer about what would be lost. */

@@ -10,7 +10,7 @@ export interface Run {
   safeRenderMode: boolean;
 }
 
-export interface RenderMode {
+interface RenderMode {
   safeRenderMode: boolean;
   reason: 'forced-safe-mode' | 'repeated-gpu-failures' | 'normal';
 }

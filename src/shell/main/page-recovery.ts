@@ -4,7 +4,7 @@ import { type BrowserWindow, dialog } from 'electron';
 export const SOON = 60_000;
 
 /** What the recovery does with the window. */
-export interface RecoveringWindow {
+interface RecoveringWindow {
   load: () => void;
   /** Asks the designer whether to load the page once more. */
   askToLoad: () => Promise<boolean>;

@@ -11,7 +11,7 @@ import { finishRuntimeHealth, safeRenderMode, startRuntimeHealth } from './runti
 import { createWindow, showWindow } from './window';
 
 /** What the subsystems add to the main process. */
-export interface Subsystems {
+interface Subsystems {
   /** Each registers the requests that one subsystem answers. */
   requests: Array<() => void>;
   /** What the page finds beside its own files, by the first folder of the address. */

@@ -1,7 +1,7 @@
 import { followersOf } from '../../contract/followers';
 
 /** How the lines between nodes run. */
-export type LineStyle = 'bezier' | 'straight';
+type LineStyle = 'bezier' | 'straight';
 
 const STORED = 'vd_linestyle';
 const followers = followersOf('the look of lines');

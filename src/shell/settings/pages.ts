@@ -5,7 +5,7 @@ import { type Dialog, openDialog } from '../dialogs';
 import { guarded } from '../guarded';
 
 /** One page of the settings dialog. */
-export interface SettingsPage {
+interface SettingsPage {
   id: string;
   /**
    * Where it stands in the dialog's navigation: interface 1 · account 2 · engines 3 · shortcuts 4 · performance 5 ·

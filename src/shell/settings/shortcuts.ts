@@ -3,7 +3,7 @@ import { command } from '../keys/commands';
 import { keyCaps } from '../keys/key-text';
 
 /** A row of the table of shortcuts. It shows a command, or what the hand does besides keys. */
-export interface Shortcut {
+interface Shortcut {
   /** The row's position in the whole table. */
   place: number;
   command?: string;

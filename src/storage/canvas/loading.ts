@@ -56,7 +56,7 @@ export function closeCanvas(): void {
 }
 
 /** The canvas could not be built to its end. It says why, and offers to load the project again. */
-export function failCanvas(project: ProjectRecord, failure: unknown): void {
+function failCanvas(project: ProjectRecord, failure: unknown): void {
   console.error('[canvas] the project could not be loaded', failure);
   const message = failureText(failure);
   replaceProject(null);

@@ -8,7 +8,7 @@ let asked: Promise<number> | undefined;
 let saveApiVersion: number | null = null;
 
 /** Which saves the main process understands: 2 with differences, 0 when it cannot say. Asked once. */
-export async function ensureSaveApiVersion(): Promise<number> {
+async function ensureSaveApiVersion(): Promise<number> {
   asked ??= request('canvas:apiVersion').catch(() => 0);
   const version = await asked;
   saveApiVersion ??= version;

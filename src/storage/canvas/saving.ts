@@ -17,7 +17,7 @@ import { emitCanvasDirtyState, isCanvasDirty } from './save-status';
 import { buildSaveDiff, doubtSnapshot, type SaveSnapshot, snapshotContent, snapshotState } from './snapshots';
 import { inTurn, isBusy } from './turns';
 
-export interface SaveOptions {
+interface SaveOptions {
   /** Sends the whole state even when a difference would do. */
   full?: boolean;
   /** Tells the user how the save ended. */

@@ -12,7 +12,7 @@ export interface SaveSnapshot {
   meta: CanvasMeta;
 }
 
-export interface SaveDiff {
+interface SaveDiff {
   diff: CanvasDiff;
   hasChanges: boolean;
   /** What the main process holds once the difference is saved. */

@@ -42,7 +42,7 @@ import { isBusy } from './turns';
 const WAITS = ['to the end', 'a little', 'not'] as const;
 
 /** For tests: one thing that a designer does. */
-export interface Deed {
+interface Deed {
   do: string;
   /** Both choose among the nodes and places that there are. */
   at: number;

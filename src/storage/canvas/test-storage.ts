@@ -13,7 +13,7 @@ import { answerSync } from '../../shell/test-desktop';
 import { startStorage } from '../start';
 
 /** For tests: a main process that keeps canvases in memory, and is as slow and unreliable as a test wants. */
-export interface FakeDesktop {
+interface FakeDesktop {
   /** What is on the disk, by project folder. */
   disk: Map<string, CanvasState>;
   /** The names of the requests that came, in order. */

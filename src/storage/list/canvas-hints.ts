@@ -26,7 +26,7 @@ export function startCanvasHints(): void {
 }
 
 /** Without a project, on an empty canvas and after a failed load, the canvas says what to do next. */
-export function updateStatus(): void {
+function updateStatus(): void {
   const phase = canvasPhase();
   part('st-count', HTMLElement).textContent = String(nodes.length);
   render(emptyActions(), part('canvas-empty', HTMLElement));

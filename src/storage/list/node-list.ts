@@ -48,7 +48,7 @@ export function renderNodeList(): void {
   timer = setTimeout(renderNodeListNow, RENDER_DELAY);
 }
 
-export function renderNodeListNow(): void {
+function renderNodeListNow(): void {
   clearTimeout(timer);
   if (!isSeen) return;
   const query = searchField().value.trim().toLowerCase();

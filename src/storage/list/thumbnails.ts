@@ -16,7 +16,7 @@ const LOOK_AGAIN = 240;
  * The small pictures of the list as data URLs, by the source of the picture that they show; empty for one of
  * which none can be made. A source never changes what it shows, so nothing here grows old.
  */
-export const thumbCache = new Map<string, string>();
+const thumbCache = new Map<string, string>();
 
 /** The nodes whose small pictures are still to be made, by their source, the first ones first. */
 let waiting: [source: string, node: CanvasNode][] = [];

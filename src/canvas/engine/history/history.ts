@@ -91,7 +91,7 @@ export function historyDepth(): { undo: number; redo: number } {
   return { undo: undo.length, redo: redo.length };
 }
 
-export function clearRedoHistory(): void {
+function clearRedoHistory(): void {
   for (const entry of openHistory().redo.splice(0)) dispose(entry);
 }
 

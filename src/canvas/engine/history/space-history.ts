@@ -3,7 +3,7 @@ import { currentRoom, resetSections, setCurrentRoom } from '../state-sections';
 import { pushUndoCommand } from './history';
 
 /** Which room is worked in, and the room of every node. */
-export interface SpaceState {
+interface SpaceState {
   currentRoom: string;
   nodeRooms: { id: string; room: string }[];
 }

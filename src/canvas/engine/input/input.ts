@@ -8,10 +8,10 @@ import { clientToWorld } from '../view/view';
 /** Who is asked first about a press on the stage. */
 const CLAIM_ORDER = ['cut', 'pan', 'connect', 'control', 'drag', 'edge', 'marquee'] as const;
 
-export type ClaimOrder = (typeof CLAIM_ORDER)[number];
+type ClaimOrder = (typeof CLAIM_ORDER)[number];
 
 /** A mouse button going down on the stage. */
-export interface Press {
+interface Press {
   event: MouseEvent;
   /** The world point under the pointer. */
   world: { x: number; y: number };
@@ -24,13 +24,13 @@ export interface Press {
 /** Answers true when it takes the press; nobody after it is asked then. */
 type Claimer = (press: Press) => boolean;
 
-export interface Gesture {
+interface Gesture {
   /** Ends the gesture where it stands, without what a release would do; harmless when none is going on. */
   cancel(): void;
 }
 
 /** A click or a tap on the stage. */
-export interface Click<Event = MouseEvent | TouchEvent> {
+interface Click<Event = MouseEvent | TouchEvent> {
   event: Event;
   /** The node that was hit; null beside the nodes. */
   node: CanvasNode | null;

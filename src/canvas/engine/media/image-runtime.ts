@@ -26,7 +26,7 @@ export interface ImageRuntime {
   dispose(): void;
 }
 
-export interface ImageRuntimeStats {
+interface ImageRuntimeStats {
   fullCount: number;
   fullMB: number;
   thumbCount: number;

@@ -11,7 +11,7 @@ import type { ImageRuntimeOptions } from './runtime-options';
 const STORED: readonly ThumbTier[] = [32, 256, 1024];
 const LARGEST: ThumbTier = 1024;
 
-export interface OriginalThumbs {
+interface OriginalThumbs {
   /**
    * The picture in this size, and its full size. Null when the original was being decoded already, without this size
    * among the wanted ones: what came of that is stored by now.

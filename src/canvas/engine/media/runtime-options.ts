@@ -1,7 +1,7 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
 
 /** Where a picture can be had: at an address, or as a data URL. */
-export interface PictureAnswer {
+interface PictureAnswer {
   ok: boolean;
   url?: string;
   dataURL?: string;

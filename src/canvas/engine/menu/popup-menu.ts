@@ -22,7 +22,7 @@ export interface MenuEntry {
   run(): unknown;
 }
 
-export interface MenuOptions {
+interface MenuOptions {
   /** The attribute in which each button has its entry's `id`. */
   attribute?: 'data-a' | 'data-node' | 'data-up';
   /** The first entry is chosen already, so that Enter runs it. */

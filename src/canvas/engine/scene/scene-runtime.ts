@@ -9,7 +9,7 @@ import { hide, isHiddenFor, show, updateAttachments } from './hiding';
 import { withoutDrawing } from './without-drawing';
 
 /** What the last pass over the canvas has found. */
-export interface SceneStats {
+interface SceneStats {
   /** Nodes on the canvas. */
   total: number;
   visible: number;

@@ -32,7 +32,7 @@ export function moveGridAlong(): void {
 }
 
 /** Draws the grid in the next frame; asked for several times, once. */
-export function drawGridThrottled(): void {
+function drawGridThrottled(): void {
   if (queued) return;
   queued = true;
   const draw = () => {

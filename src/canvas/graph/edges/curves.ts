@@ -14,7 +14,7 @@ export interface Curve {
 }
 
 /** A curve leaves and reaches its ends level, at least for so long. */
-export const SHORTEST_HANDLE = 48;
+const SHORTEST_HANDLE = 48;
 const HANDLE = 0.48;
 
 /** So many straight pieces are as good as a curve. */
@@ -103,7 +103,7 @@ export function nearestTo(curve: Curve, { x, y }: Point): number {
 }
 
 /** The smallest and the largest value of one coordinate along a curve, given that of its four points. */
-export function cubicComponentBounds(p0: number, p1: number, p2: number, p3: number): [least: number, most: number] {
+function cubicComponentBounds(p0: number, p1: number, p2: number, p3: number): [least: number, most: number] {
   const a = -p0 + 3 * p1 - 3 * p2 + p3;
   const b = 2 * (p0 - 2 * p1 + p2);
   const c = p1 - p0;
@@ -134,7 +134,7 @@ export function boxesAlong(curve: Curve): Box[] {
 }
 
 /** Whether a straight line meets a box, one that ends inside included. */
-export function segmentIntersectsWorldBox(a: Point, b: Point, { x, y, width, height }: Box): boolean {
+function segmentIntersectsWorldBox(a: Point, b: Point, { x, y, width, height }: Box): boolean {
   const [right, bottom] = [x + width, y + height];
   if ([a, b].some((end) => end.x >= x && end.x <= right && end.y >= y && end.y <= bottom)) return true;
   const corners: Point[] = [

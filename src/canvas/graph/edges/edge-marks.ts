@@ -2,7 +2,7 @@ import { followClear } from '../../engine/clearing';
 import { redrawEdges } from './redrawing-edges';
 
 /** Why the user's own doing makes an edge stand out: it is about to be cut, is selected, or lies under the pointer. */
-export type EdgeMark = 'cut' | 'selected' | 'hovered';
+type EdgeMark = 'cut' | 'selected' | 'hovered';
 
 const marked: Record<EdgeMark, ReadonlySet<string>> = { cut: new Set(), selected: new Set(), hovered: new Set() };
 

@@ -29,7 +29,7 @@ export interface LineOnCanvas {
   box: Box;
 }
 
-export interface EdgeOnCanvas extends LineOnCanvas {
+interface EdgeOnCanvas extends LineOnCanvas {
   edge: Readonly<EdgeRecord>;
 }
 

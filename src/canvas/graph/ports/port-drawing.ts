@@ -39,7 +39,7 @@ export function startPorts(): void {
   followView('frame', refreshGraphPorts);
 }
 
-export function refreshGraphPorts(): void {
+function refreshGraphPorts(): void {
   layers().port.batchDraw();
   followers.tell();
 }

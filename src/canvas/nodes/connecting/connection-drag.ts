@@ -70,7 +70,7 @@ export function startGraphDrag(from: CanvasNode, side: PortSide, { clientX, clie
 }
 
 /** Ends the drag at a point of the page, or without one where nothing is connected. */
-export function finishGraphDrag(at?: Point): void {
+function finishGraphDrag(at?: Point): void {
   if (!drag) return;
   const ended = drag;
   drag = null;

@@ -7,7 +7,7 @@ import type { Card } from '../cards/card';
 import type { WorkflowTemplate } from '../copies/templates';
 
 /** What the card of a group keeps of the nodes in whose place it stands. */
-export interface GroupFields {
+interface GroupFields {
   /** The members as they were, placed from their common corner, and the edges among them. */
   vdCollapsedTemplate: WorkflowTemplate;
   /** The edges between a member and the outside, as they were: each names the member. */
@@ -25,7 +25,7 @@ export function isGroupNode(node: CanvasNode | undefined): node is GroupNode {
   return !!node && 'vdCollapsedTemplate' in node;
 }
 
-export function collapsedMemberIds(card: GroupNode): Set<string> {
+function collapsedMemberIds(card: GroupNode): Set<string> {
   return new Set(card.vdCollapsedTemplate.nodes.map(({ id }) => id).filter(Boolean));
 }
 

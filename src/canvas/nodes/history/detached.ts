@@ -23,7 +23,7 @@ const OFF_CANVAS = 'off the canvas';
  * Nodes that were taken off the canvas alive, with all that it needs to put them back. One undo step holds them at a
  * time: the one that took them off last.
  */
-export interface DetachedNodes {
+interface DetachedNodes {
   entries: Taken<NodeEntry>[];
   edges: ReturnType<typeof disconnect>;
   /** What the canvas remembered of single nodes when they left. */

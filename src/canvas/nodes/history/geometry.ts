@@ -17,7 +17,7 @@ export interface GeometryRecord {
 }
 
 /** What a gesture moves: the whole selection by its corner handles, or the one node that is dragged. */
-export type GeometryMode = 'drag' | 'transform';
+type GeometryMode = 'drag' | 'transform';
 
 /** The gesture in progress, with the moving nodes as they were when it began. */
 let gesture: { before: GeometryRecord[]; showing: AbortSignal | undefined } | null = null;
@@ -34,7 +34,7 @@ export function captureNodeGeometry(node: CanvasNode): GeometryRecord {
 }
 
 /** Puts each node that is on the canvas where its record says. */
-export function applyGeometryRecords(records: readonly GeometryRecord[]): void {
+function applyGeometryRecords(records: readonly GeometryRecord[]): void {
   for (const { id, ...attributes } of records) nodeIndex.get(id)?.sceneNode.setAttrs(attributes);
 }
 

@@ -14,7 +14,7 @@ export async function savePngViaDialog(dataURL: string, name: string): Promise<s
 }
 
 /** What the user calls a picture, as the name of its file. */
-export function sanitizeImageFileName(name: string): string {
+function sanitizeImageFileName(name: string): string {
   return asFileName(name, 80) || '岚筑导出';
 }
 

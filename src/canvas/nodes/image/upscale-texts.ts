@@ -1,7 +1,7 @@
 import type { UpscaleMetadata } from './upscale-metadata';
 
 /** What has enlarged a picture, and how far, in a few words. Empty for a picture as it is. */
-export function upscaleBadgeText(upscale: UpscaleMetadata | null): string {
+function upscaleBadgeText(upscale: UpscaleMetadata | null): string {
   if (!upscale) return '';
   const { resolution, outputWidth: width, outputHeight: height, sharpened } = upscale;
   const size = width && height ? `${width}×${height}` : '';

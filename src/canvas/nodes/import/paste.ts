@@ -68,7 +68,7 @@ async function readAndPaste(scope: ProjectScope, at: Point | undefined, without:
 }
 
 /** Puts pictures from the system's clipboard at a point, under the pointer, or in the middle of the view; answers how many. */
-export async function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Promise<number> {
+async function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Promise<number> {
   const made: ImageNode[] = [];
   const count = await bringPictures(pictures, {
     at: () => at ?? pointerOnCanvas(),

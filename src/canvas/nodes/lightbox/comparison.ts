@@ -9,7 +9,7 @@ import { createZooming, whileDragged } from './zooming';
 export type Pair = readonly [left: LightboxItem, right: LightboxItem];
 
 /** Two pictures lie on each other, and a line that can be dragged parts what is seen of them. */
-export interface Comparison {
+interface Comparison {
   /** Shows both once they have been read. False when one cannot be, and when something else was asked for meanwhile. */
   show(pair: Pair): Promise<boolean>;
   /** Lets go of both, and of those that are still being read. */

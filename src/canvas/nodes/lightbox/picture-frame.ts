@@ -5,7 +5,7 @@ import { heldPicture, type LightboxItem, originalAddress, thumbAddress } from '.
 const LEAFING = 120;
 
 /** A place for one picture, which is shown as large as it fits and as the canvas turns it. */
-export interface PictureFrame {
+interface PictureFrame {
   /** At once as the canvas knows it, then sharper, and then the original in its place. */
   show(item: LightboxItem): Promise<void>;
   /** An original that has been read already. */

@@ -122,6 +122,6 @@ const timeFormat = new Intl.DateTimeFormat('zh-CN', {
 });
 
 /** 05/07 14:05; empty for what is no time. */
-export function noteTimeLabel(time: number): string {
+function noteTimeLabel(time: number): string {
   return Number.isNaN(new Date(time).getTime()) ? '' : timeFormat.format(time);
 }

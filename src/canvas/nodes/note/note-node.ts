@@ -9,7 +9,7 @@ export type NoteKindName = keyof typeof NOTE_KINDS;
 export const NOTE_KIND_NAMES = Object.keys(NOTE_KINDS).filter(isNoteKindName);
 
 /** A card shows so many things to do. */
-export const MOST_TASKS = 8;
+const MOST_TASKS = 8;
 
 /** What a designer writes on a note, and ticks there. */
 export interface NoteContent {

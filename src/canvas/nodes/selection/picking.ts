@@ -23,7 +23,7 @@ export function startPicking(): void {
 }
 
 /** What a click on a node does: with Ctrl it adds or removes the node, otherwise it selects it alone. */
-export function pickNode(node: CanvasNode, event: Held): void {
+function pickNode(node: CanvasNode, event: Held): void {
   if (holdsCtrl(event)) toggleNodeSelection(node);
   else select(node);
 }

@@ -10,7 +10,7 @@ import type { UpscaleMetadata } from '../image/upscale-metadata';
 import { isComparableNode, setSelection } from './selection';
 
 /** A picture of the canvas as other tools take it over. */
-export interface MediaInfo {
+interface MediaInfo {
   id: string;
   /** Turned and mirrored as the canvas shows it. */
   dataURL: string;

@@ -74,7 +74,7 @@ export function isComparableNode(node: CanvasNode): boolean {
 }
 
 /** Whether these nodes can be scaled: only pictures can. */
-export function canResizeNodeSelection(nodes: readonly CanvasNode[], blocked = false): boolean {
+function canResizeNodeSelection(nodes: readonly CanvasNode[], blocked = false): boolean {
   return !blocked && nodes.length > 0 && nodes.every(isComparableNode);
 }
 

@@ -10,7 +10,7 @@ import { projectFilePath } from '../projects/project-file';
 const OWNER_WRITES = 0o200;
 
 /** A project as it is at one moment, though it may be worked on while it is copied. */
-export interface ProjectSurvey {
+interface ProjectSurvey {
   folder: string;
   /** The canvas files, by their place in the folder. */
   canvas: ReadonlyMap<string, Buffer>;

@@ -12,7 +12,7 @@ const SUM = /^,"sum":"([0-9a-f]{8})"\}$/;
 const SUM_LENGTH = 18;
 const LINE_FEED = 10;
 
-export interface JournalReading {
+interface JournalReading {
   /** The changes to apply to the base file, in order. */
   changes: CanvasDiff[];
   warning: '' | 'trailing' | 'corrupt';

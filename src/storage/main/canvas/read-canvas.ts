@@ -13,7 +13,7 @@ import { applyCanvasDiff, liveState, validCanvasState } from './live-state';
 const DAMAGED = Buffer.from('damaged');
 
 /** A canvas as read; `none` for a project that has never been saved, `broken` when no file holds a state. */
-export type CanvasReading = CanvasCacheEntry | 'none' | 'broken';
+type CanvasReading = CanvasCacheEntry | 'none' | 'broken';
 
 /** Reads a project's canvas from its files and writes nothing. Fails with words for the user. */
 export async function readCanvas(projectPath: string): Promise<CanvasReading> {

@@ -2,7 +2,7 @@ import type { CanvasDiff, CanvasState, NodeRecord } from '../../../contract/canv
 import { canvasOf, card, change, changed } from './test-canvas';
 
 /** For tests: one save of an endless series that follows from its seed alone. */
-export interface TestSave {
+interface TestSave {
   /** What the canvas is after it. Its number stands in the state itself. */
   after: CanvasState;
   /** Without a difference the whole state is saved. */

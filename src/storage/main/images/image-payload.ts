@@ -1,7 +1,7 @@
 import { type ImageFormat, type ImageSize, imageSizeFromHeader, MAX_SIDE } from '../../../contract/image-header';
 import { decodedSize } from '../decoding/decoder';
 
-export const PNG_SIG = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
+const PNG_SIG = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 const JPEG_START = Buffer.from([0xff, 0xd8, 0xff]);
 const JPEG_END = Buffer.from([0xff, 0xd9]);
 /** Engines put little after a picture. An end mark further away can belong to a picture inside the picture. */
@@ -13,7 +13,7 @@ export interface DetectedPayload {
   start: number;
 }
 
-export interface ValidatedPayload extends ImageSize {
+interface ValidatedPayload extends ImageSize {
   payload: Buffer;
 }
 

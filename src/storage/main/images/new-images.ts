@@ -48,7 +48,7 @@ export async function writeImage(projectPath: string, source: string, withThumbs
 }
 
 /** Stores a picture that has come from outside. */
-export async function writeImageBytes(projectPath: string, bytes: Buffer, withThumbs = true): Promise<Stored> {
+async function writeImageBytes(projectPath: string, bytes: Buffer, withThumbs = true): Promise<Stored> {
   const refusals: Refusals = {
     missing: '下载的图片不完整或格式不支持，请重试',
     broken: () => '图片无法解码，可能没有保存完整，请重试',

@@ -6,7 +6,7 @@ import { contentPath, isBareFileName } from '../file-names';
 /** The tiers that are written. The others are read where an earlier version has left them. */
 export type StoredTier = 32 | 256 | 1024;
 
-export interface ThumbnailPlace {
+interface ThumbnailPlace {
   /** The path of the thumbnail's files without their extensions. */
   base: string;
   size: StoredTier;

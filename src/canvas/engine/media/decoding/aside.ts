@@ -6,7 +6,7 @@ import { withSpareWorker } from './spare-worker';
 import type { PictureWorker } from './worker-client';
 
 /** Where a picture can be had, and what messages call it. */
-export interface PicturePlace {
+interface PicturePlace {
   name: string;
   address: string;
 }
