@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { extname, join, normalize, sep } from 'node:path';
 import { protocol } from 'electron';
 import { failureText, isRecord } from '../../contract/plain';
+import { patiently } from './disk-troubles';
 
 /** The page and everything it shows come from this one origin. */
 export const PAGE_ORIGIN = 'virda://studio';
@@ -75,7 +76,7 @@ export function servePage(folder: string, routes: Record<string, PageRoute>): vo
 export async function fileResponse(path: string, headers: Record<string, string> = {}): Promise<Response> {
   const extension = extname(path).toLowerCase();
   const policy = POLICIES[extension];
-  return new Response(await readFile(path), {
+  return new Response(await patiently(() => readFile(path)), {
     headers: {
       'content-type': TYPES[extension] ?? 'application/octet-stream',
       'x-content-type-options': 'nosniff',

@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs';
 import type { Account, Credentials } from '../../contract/accounts';
 import type { Available, Outcome } from '../../contract/outcome';
 import { failureText, isRecord } from '../../contract/plain';
+import { patientlySync } from '../../desktop/main/disk-troubles';
 import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
 import {
   type AccountRecord,
@@ -43,7 +44,7 @@ export function resumeSession(): Available<{ account: Account }> {
 
 export function signOut(): void {
   try {
-    rmSync(userDataPath('session.json'), { force: true });
+    patientlySync(() => rmSync(userDataPath('session.json'), { force: true }));
   } catch (failure) {
     console.warn(`[accounts] ${failureText(failure)}`);
   }

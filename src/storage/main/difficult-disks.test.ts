@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from './canvas/save-canvas';
 import { canvasOf, card, change } from './canvas/test-canvas';
-import { writeImage } from './images/new-images';
+import { copyImageFile, writeImage } from './images/new-images';
 import { createProject } from './projects/create-project';
 import { listProjects } from './projects/registry';
 import { newUserData, userChooses } from './test-user-data';
@@ -13,7 +13,7 @@ const disk = vi.hoisted(() => {
   const disk = {
     /** Whether folders can be flushed. */
     flushesFolders: true,
-    /** How many times in a row a file that has just been written cannot be moved. */
+    /** How many times in a row a file that has just been written cannot be moved or written to. */
     holds: 0,
     tries: 0,
     move() {
@@ -36,6 +36,7 @@ vi.mock('node:fs/promises', async (original) => {
       return real.rename(...paths);
     },
     open: async (...wanted: Parameters<typeof real.open>) => {
+      if (wanted[1] === 'r+') disk.move();
       const file = await real.open(...wanted);
       if (wanted[1] === 'r') file.sync = async () => disk.flushFolder();
       return file;
@@ -81,4 +82,8 @@ test.each([
     .png()
     .toBuffer();
   expect(await writeImage(path, `data:image/png;base64,${picture.toString('base64')}`)).toMatchObject({ ok: true });
+  const photograph = join(folder, '照片.png');
+  const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const;
+  await sharp({ create: { width: 600, height: 600, channels: 3, background: '#456', noise } }).toFile(photograph);
+  expect(await copyImageFile(path, photograph)).toMatchObject({ ok: true, w: 600 });
 });
