@@ -36,9 +36,10 @@ export function applicationDescription(folder) {
   return JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
 }
 
-// Read each time: a test moves the user data of one process to a new folder again and again.
+// Read each time: a test moves the user data of one process to a new folder again and again, on every platform.
 function appData() {
+  if (process.env.XDG_CONFIG_HOME) return process.env.XDG_CONFIG_HOME;
   if (process.platform === 'win32' && process.env.APPDATA) return process.env.APPDATA;
   if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');
-  return process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
+  return join(homedir(), '.config');
 }
