@@ -49,6 +49,8 @@ export function drawGrid(): void {
   if (!canvas || !context) return;
   updateDiag();
   const { width, height } = stage().size();
+  // It has no size before its screen is shown.
+  if (!width || !height) return;
   const ratio = screenRatio();
   const [across, down] = [Math.round(width * ratio), Math.round(height * ratio)];
   if (canvas.width !== across) canvas.width = across;
