@@ -1,11 +1,9 @@
 import type { StageView } from '../../../contract/canvas-state';
 import { ZOOM_MAX, ZOOM_MIN } from '../constants';
-import type { CanvasNode } from '../node-kinds';
 import { redrawView } from '../scene/redrawing';
 import { withoutDrawing } from '../scene/without-drawing';
 import { mount, stage, wrap } from '../stage';
 import { markViewportGesture } from './activity';
-import { boundsOf } from './boxes';
 import { tellFollowers } from './moments';
 
 export { followView, type ViewMoment } from './moments';
@@ -165,13 +163,6 @@ export function clientToWorld(clientX: number, clientY: number): Point {
 export function centerWorld(): [x: number, y: number] {
   const { x, y } = worldPoint(stageCentre());
   return [x, y];
-}
-
-/** Moves nodes so that all that is seen of them is centred on a world point. They lie to each other as before. */
-export function placeNodes(nodes: readonly CanvasNode[], { x, y }: Point): void {
-  const box = boundsOf(nodes);
-  if (!box) return;
-  for (const node of nodes) node.move({ x: x - (box.x + box.width / 2), y: y - (box.y + box.height / 2) });
 }
 
 /** Asks for one update, in the next frame, of everything that moves along with nodes. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clearScene } from '../clearing';
-import { openTestCanvas, putCard } from '../test-canvas';
-import { clientToWorld, followView, placeNodes, rafSync, setView, setZoom, view, zoom } from './view';
+import { openTestCanvas } from '../test-canvas';
+import { clientToWorld, followView, rafSync, setView, setZoom, view, zoom } from './view';
 
 openTestCanvas();
 
@@ -30,14 +30,6 @@ test('a zoom keeps the world point under its centre where it is, and stays withi
 test('a view that no canvas can show, from a damaged file, becomes one that it can', () => {
   setView({ x: 'left' as never, y: 5, scale: Number.NaN });
   expect(view()).toEqual({ x: 0, y: 5, scale: 1 });
-});
-
-test('a node is placed by the middle of what is seen of it, turned or not', () => {
-  const card = putCard('turned', 10, 20, 200, 100);
-  card.rotation(90);
-  placeNodes([card], { x: 500, y: 400 });
-  const { x, y, width, height } = card.getClientRect();
-  expect([x + width / 2, y + height / 2].map(Math.round)).toEqual([500, 400]);
 });
 
 test('followers see each new view, one frame for all that has moved, and rest once, in their order; one that fails stops none', async () => {

@@ -222,3 +222,21 @@ test('in another project, copied pictures bring their files along', async () => 
   press('v');
   await until(() => expect(toasts()).toContain('粘贴失败：源项目图片不存在'));
 });
+
+test('a pasted picture is in its place from the beginning, however long the next one takes', async () => {
+  setSelection([put('1', { src: 'content-1.jpg', x: 5000 }), put('2', { src: 'content-2.jpg', x: 6000 })]);
+  press('c');
+  clearScene();
+  openProject('公寓');
+  let isReady = false;
+  answers['img:copy'] = async ({ sourceName }: { sourceName: string }) => {
+    await until(() => expect(isReady || sourceName === 'content-1.jpg').toBe(true));
+    return { ok: true, name: pictureURL(3, 2) };
+  };
+  press('v');
+  await until(() => expect(nodes).toHaveLength(1));
+  const before = nodes[0]?.sceneNode.x();
+  isReady = true;
+  await until(() => expect(toasts()).toContain('已粘贴 2 张'));
+  expect(nodes.map(({ sceneNode }) => sceneNode.x())).toEqual([before, Number(before) + 1000]);
+});

@@ -10,9 +10,9 @@ import { type ProjectScope, projectScope, requireProject } from '../../engine/pr
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
-import { middleOf } from '../../engine/view/boxes';
+import { boundsOf, middleOf } from '../../engine/view/boxes';
 import { ownMiddle } from '../../engine/view/free-place';
-import { centerWorld, type Point, placeNodes } from '../../engine/view/view';
+import { centerWorld, type Point } from '../../engine/view/view';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
 import { isImageNode, newImageId } from '../image/image-node';
 import { arriving } from '../import/arrivals';
@@ -35,6 +35,8 @@ const BOUND_TO_PROJECT = ['source', 'generationContext', 'imageVersions', 'room'
 
 /** It outlives the project that the pictures come from, but not the account. */
 let copied: readonly CopiedImage[] = [];
+/** The middle of all that was seen of them there. */
+let origin: Point = { x: 0, y: 0 };
 
 export function hasSelectedImages(): boolean {
   return selection().some(isImageNode);
@@ -51,12 +53,13 @@ export function hasCopiedImages(): boolean {
 /** The system's clipboard is emptied: whatever picture it holds later was copied after these. */
 export async function copySelectedImages(): Promise<void> {
   const projectPath = projectScope()?.project.path ?? '';
-  copied = selection()
-    .filter(isImageNode)
-    .flatMap((node) => {
-      const record = nodeKind(node.vdType)?.write(node);
-      return record ? [{ record: clonePlain(record), projectPath }] : [];
-    });
+  const images = selection().filter(isImageNode);
+  const { x = 0, y = 0, width = 0, height = 0 } = boundsOf(images) ?? {};
+  origin = { x: x + width / 2, y: y + height / 2 };
+  copied = images.flatMap((node) => {
+    const record = nodeKind(node.vdType)?.write(node);
+    return record ? [{ record: clonePlain(record), projectPath }] : [];
+  });
   say(`已复制 ${copied.length} 张图`);
   await request('clipboard:clear');
 }
@@ -78,12 +81,17 @@ async function pasteInto(scope: ProjectScope, at?: Point): Promise<void> {
   const capture = beginCreationCapture();
   const [x, y] = centerWorld();
   const middle = at ?? { x: x + OFFSET, y: y + OFFSET };
+  const wished = { x: middle.x - origin.x, y: middle.y - origin.y };
   const made: CanvasNode[] = [];
+  let way: Point | undefined;
   let reason = '图片无法读取';
   for (const image of copied) {
     try {
       const node = await paste(image, scope);
       if (!scope.isOpen()) return;
+      // Each is in its place for good: until the last one has come, the user may have moved the first.
+      way ??= wayOf(node, wished);
+      node.move(way);
       addToCapture(capture, node);
       made.push(node);
     } catch (failure) {
@@ -95,21 +103,17 @@ async function pasteInto(scope: ProjectScope, at?: Point): Promise<void> {
     say(`粘贴失败：${reason}`, true);
     return;
   }
-  placeNodes(made, middle);
-  moveAside(made);
   raise(made);
   setSelection(made);
   afterMutation(`已粘贴 ${made.length} 张`);
   commitCreationCapture(capture, '粘贴图片');
 }
 
-/** Pasted once more, the pictures would hide the ones before. */
-function moveAside(made: readonly CanvasNode[]): void {
-  const [first] = made;
-  if (!first) return;
+/** How far all pictures go from where they were copied. Pasted once more, they would hide the ones before. */
+function wayOf(first: CanvasNode, wished: Point): Point {
   const from = middleOf(first);
-  const to = ownMiddle(from, made);
-  for (const node of made) node.move({ x: to.x - from.x, y: to.y - from.y });
+  const to = ownMiddle({ x: from.x + wished.x, y: from.y + wished.y }, [first]);
+  return { x: to.x - from.x, y: to.y - from.y };
 }
 
 /** Makes a copy of one copied picture; fails with the reason why there is none. */
