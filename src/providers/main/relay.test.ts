@@ -2,12 +2,11 @@ import { createServer } from 'node:http';
 import { type AddressInfo, createServer as createTcpServer } from 'node:net';
 import { setImmediate } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
-import { session } from 'electron';
+import { net, session } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
 import {
   cutShort,
   hangUp,
-  late,
   redirect,
   refuse,
   rubbish,
@@ -35,6 +34,10 @@ const services = await openServices({});
 beforeEach(() => {
   const custom = { apiKey: 'custom-key-1', baseURL: `${services.address}/v1` };
   saveEngineConfigs({ openai: { apiKey: KEY }, custom });
+  return () => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  };
 });
 
 /** How the picture begins that the page fetches from an address. */
@@ -122,13 +125,22 @@ test('an answer that comes twice counts once, and the next request gets its own'
 });
 
 test('a service that does not answer in time is given up, and so is one that nobody waits for any more', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  /** The service has been asked so often, and then is silent for so long. */
+  const silent = async (asked: number) => {
+    await vi.waitFor(() => expect(services.requests).toHaveLength(asked));
+    vi.advanceTimersByTime(20_000);
+  };
   services.next(silence);
-  expect(await call({ limit: 100 })).toMatchObject({ ok: false, failure: 'time-out' });
+  const slow = call();
+  await silent(1);
+  expect(await slow).toMatchObject({ ok: false, failure: 'time-out' });
   services.next(silence);
-  const sleeping = call({ limit: 100 });
+  const sleeping = call();
   vi.setSystemTime(Date.now() + 3_600_000);
+  await silent(2);
   expect(await sleeping).toMatchObject({ ok: false, failure: 'broken', msg: expect.stringContaining('休眠') });
-  services.next(late(30_000));
+  services.next(silence);
   const cancel = new AbortController();
   const waiting = call({}, cancel.signal);
   await vi.waitFor(() => expect(services.requests).toHaveLength(3));
@@ -230,18 +242,30 @@ test('a picture is fetched without a key, and once more when the connection brea
 });
 
 test('a picture may come as slowly as it likes, as long as it comes', async () => {
+  // Time passes only as parts arrive: a busy machine would take too long for some.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const { request } = net;
+  vi.spyOn(net, 'request').mockImplementation((options) => {
+    const asked = request(options);
+    return asked.on('response', (response) => response.on('data', () => vi.advanceTimersByTime(15_000)));
+  });
   services.next(async ({ response }) => {
     response.writeHead(200, { 'content-type': 'image/png' });
     for (const letter of '\x89PNG slowly') {
       response.write(Buffer.from(letter, 'latin1'));
-      await new Promise((resolve) => setTimeout(resolve, 60));
+      await setImmediate();
     }
     response.end();
   });
   const url = 'https://pictures.example/1.png';
-  expect(await fetchPicture({ url, limit: 400 })).toMatchObject({ ok: true });
+  const before = Date.now();
+  expect(await fetchPicture({ url, limit: 20_000 })).toMatchObject({ ok: true });
+  expect(Date.now() - before).toBeGreaterThan(20_000);
   services.next(silence);
-  expect(await fetchPicture({ url, limit: 400 })).toMatchObject({ ok: false, msg: expect.stringContaining('超时') });
+  const silent = fetchPicture({ url, limit: 20_000 });
+  await vi.waitFor(() => expect(services.requests).toHaveLength(2));
+  vi.advanceTimersByTime(20_000);
+  expect(await silent).toMatchObject({ ok: false, msg: expect.stringContaining('超时') });
 });
 
 test.each<[what: string, trouble: Trouble, reason: string]>([
