@@ -1,4 +1,4 @@
-import type { Events, Messages, Requests } from '../contract/requests';
+import type { Events, Messages, Requests, SyncRequests } from '../contract/requests';
 
 type Answers = {
   [Name in keyof Requests]?:
@@ -41,7 +41,13 @@ export function openTestDesktop(answers: Answers = {}): TestDesktop {
   return desktop;
 }
 
-/** What the page gets when its script waits: a version, and no settings of engines. */
+/** What the page gets when its script waits: a version, no settings of engines, and that new ones are stored. */
+const SYNC_ANSWERS: { [Name in keyof SyncRequests]: SyncRequests[Name]['answer'] } = {
+  'app:version': '1.2.3',
+  'engines:loadSync': { configs: null, problem: '' },
+  'engines:saveSync': { ok: true, mode: 'encrypted' },
+};
+
 export function answerSync(name: string): { answer: unknown } {
-  return { answer: name === 'engines:loadSync' ? { configs: null, problem: '' } : '1.2.3' };
+  return { answer: SYNC_ANSWERS[name as keyof SyncRequests] };
 }
