@@ -190,6 +190,24 @@ test('a project from memory that another computer has changed meanwhile is shown
   expect(desktop.disk.get(villa.path)?.nodes).toEqual([card('v2', 7), card('theirs'), card('mine')]);
 });
 
+test('a project from memory stays as it is when its files are damaged meanwhile, and is written whole', async () => {
+  await openOnCanvas(villa);
+  putCard('v3');
+  expect(await flushProjectStateForSwitch()).toBe(true);
+  await openOnCanvas(flat);
+  desktop.disk.set(villa.path, canvasOf([card('v1')]));
+  desktop.before = (name, path) =>
+    name === 'canvas:load' && path === villa.path
+      ? { ok: true, state: desktop.disk.get(path), source: 'backup', journalOps: 0, journalWarning: '', revision: 0 }
+      : undefined;
+  await openOnCanvas(villa);
+  await vi.waitFor(() => expect(desktop.asked.at(-1)).toBe('canvas:load'));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([shown(), toasts()]).toEqual([['v1', 'v2', 'v3'], []]);
+  expect(await saveCanvasNow()).toBe(true);
+  expect(storedIds()).toEqual(['v1', 'v2', 'v3']);
+});
+
 test('whoever comes back to the window finds what another computer has changed meanwhile', async () => {
   await openOnCanvas(villa);
   dispatchEvent(new Event('focus'));

@@ -45,8 +45,8 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
   const { project, showing } = scope;
   try {
     if (await request('canvas:isCurrent', { projectPath: project.path, revision: shown.revision })) return;
-    const answer = await requestCanvas(project);
-    if (!answer.ok) return;
+    const answer = await readFiles(scope, showing);
+    if (!answer) return;
     if (!buildSaveDiff(snapshotState(shown.state), answer.state).hasChanges) {
       // Somebody has only touched them: next time they need not be read.
       shown.revision = answer.revision;
@@ -84,11 +84,22 @@ export async function requestCanvas(
   return answer;
 }
 
+/**
+ * What the files of a shown project hold. Null when they are gone, or damaged, and only an older copy can be read: what is
+ * shown stays then, and the next save writes all of it.
+ */
+async function readFiles({ project }: ProjectScope, showing: AbortSignal) {
+  const answer = await requestCanvas(project);
+  if (answer.ok && answer.source !== 'backup' && answer.source !== 'temp') return answer;
+  if (!showing.aborted) startSavingFrom(null);
+  return null;
+}
+
 /** Shows what the files hold, in the view of now. False when something has been done or begun since the last save. */
 async function readAnew(scope: ProjectScope, showing: AbortSignal): Promise<boolean> {
   const { project } = scope;
-  const answer = await requestCanvas(project);
-  if (showing.aborted || !answer.ok) return true;
+  const answer = await readFiles(scope, showing);
+  if (showing.aborted || !answer) return true;
   if (isCanvasDirty() || isWorkedOn(scope)) return false;
   const { state, source, journalWarning, revision } = answer;
   if (!(await rebuildCanvas(showing, { ...state, stage: shownView() }))) return true;

@@ -53,8 +53,8 @@ function isMoved({ projectId, state }: CanvasCacheEntry): boolean {
 
 /** Leaves copies of the files that are about to say something else. */
 async function keepReplaced(found: CanvasCacheEntry): Promise<void> {
-  await tellOfReplaced(found.projectPath, plainState(found.state));
   if (found.source !== 'primary') return;
+  await tellOfReplaced(found.projectPath, plainState(found.state));
   const { base, journal } = canvasFilePaths(found.projectPath);
   await keepCopy(base, 'replaced');
   if (found.journalOps > 0) await keepCopy(journal, 'replaced');

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { asFolderName } from '../../../contract/file-names';
 import type { Outcome } from '../../../contract/outcome';
@@ -9,6 +9,8 @@ import { errorCode, flushFolder, removeFolder } from '../durable-files';
 import { askForPaths } from '../open-dialog';
 import { writeProjectFile } from './project-file';
 import { putProjectsFirst } from './registry';
+
+const FOLDERS = ['Content', 'Config', 'cache'];
 
 /** Creates a project in a folder of its own, in a place that the user chooses. */
 export async function createProject(
@@ -25,11 +27,11 @@ export async function createProject(
   try {
     await mkdir(path);
   } catch (failure) {
-    if (errorCode(failure) === 'EEXIST') return { ok: false, msg: '该位置已存在同名文件夹' };
-    return { ok: false, msg: `无法创建项目文件夹：${fileFailureText(failure)}` };
+    if (errorCode(failure) !== 'EEXIST') return { ok: false, msg: `无法创建项目文件夹：${fileFailureText(failure)}` };
+    if (!(await isUnfinished(path))) return { ok: false, msg: '该位置已存在同名文件夹' };
   }
   try {
-    for (const folder of ['Content', 'Config', 'cache']) await mkdir(join(path, folder));
+    for (const folder of FOLDERS) await mkdir(join(path, folder), { recursive: true });
     await flushFolder(place);
     const now = Date.now();
     const project: ProjectRecord = { id: randomUUID(), name, path, createdAt: now, lastOpened: now };
@@ -41,4 +43,10 @@ export async function createProject(
     await removeFolder(path).catch(() => {});
     return { ok: false, msg: `无法创建项目：${fileFailureText(failure)}` };
   }
+}
+
+/** Whether a folder holds only what is left of a creation that a crash has cut off. */
+async function isUnfinished(path: string): Promise<boolean> {
+  const names = await readdir(path, { recursive: true }).catch(() => []);
+  return names.length > 0 && names.every((name) => FOLDERS.includes(name) || name === 'project.vd.tmp');
 }

@@ -58,6 +58,14 @@ describe('a new project', () => {
     expect(await created(name)).toMatchObject({ name, path: join(folder, folderName) });
   });
 
+  test('takes the place of one whose creation a crash has cut off', async () => {
+    mkdirSync(join(folder, '书房', 'Content'), { recursive: true });
+    writeFileSync(join(folder, '书房', 'project.vd.tmp'), '{');
+    const { path, id } = await created('书房');
+    expect(readFile(path, 'project.vd')).toMatchObject({ id });
+    expect(readdirSync(path).sort()).toEqual(['Config', 'Content', 'cache', 'project.vd']);
+  });
+
   test('says why it cannot be made, and leaves nothing half made', async () => {
     await created('卧室');
     writeFileSync(join(folder, 'a file'), '');
