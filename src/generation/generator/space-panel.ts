@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/engine/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/engine/node-kinds';
 import { currentRoom } from '../../canvas/engine/state-sections';
+import { normalizeMode } from '../../providers/registry/model-tuning';
 import { icon } from '../../shell/icons';
 import { expandGeneratorStructureInputs } from '../cameras';
 import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource, promptTextFromTool } from '../connected';
@@ -156,7 +157,7 @@ function referenceModes(node: GeneratorNode, isVisual: boolean): TemplateResult 
           : '材质：继承材质、光影和软装表面，但物理结构仍以机位图为准',
       },
     ],
-    value: node.vdParams.referenceMode === 'atmosphere' ? 'atmosphere' : 'material',
-    choose: (mode) => changeParams(node, { referenceMode: mode === 'atmosphere' ? mode : 'material' }),
+    value: normalizeMode(node.vdParams.referenceMode),
+    choose: (mode) => changeParams(node, { referenceMode: normalizeMode(mode) }),
   });
 }

@@ -1,5 +1,6 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
+import type { ReferenceMode } from '../../providers/registry/model-tuning';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, findStylePreset, normalizeDesignMode } from '../modes/design-modes';
 import { planStyleFor } from '../modes/plan-presets';
 import type { GeneratorParams } from '../params/generator-params';
@@ -7,7 +8,7 @@ import { curRecipeFrom } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
 import { planPromptText } from './plan-prompt';
 
-const TAKING: Record<'atmosphere' | 'material', string> = {
+const TAKING: Record<ReferenceMode, string> = {
   material:
     '【参考方式：材质+光影】由参考图接管材质、表面颜色、纹理、灯光和软装的表面气质；物理结构、吊顶和灯槽仍严格来自结构图。',
   atmosphere: '【参考方式：仅氛围】参考图只接管色温、曝光、环境色和光影氛围；结构图的材质、纹理和表面颜色保持不变。',
@@ -20,7 +21,7 @@ const MATERIAL_BOUNDARY =
   '【材质映射边界】参考图的材质只按结构图已有的物体类别套用，不新增参考图中的建筑造型或家具造型；地面的铺贴方向仍以结构图为准。';
 
 /** What a reference of the user's own passes on to a single result that is made anew. */
-export function referenceRules(taking: 'atmosphere' | 'material', appearance: ReferenceAppearance | null): string {
+export function referenceRules(taking: ReferenceMode, appearance: ReferenceAppearance | null): string {
   const colours = taking === 'material' ? appearance?.prompt : appearance?.atmospherePrompt;
   return [TAKING[taking], STRUCTURE_LOCK, taking === 'material' && MATERIAL_BOUNDARY, colours]
     .filter(Boolean)

@@ -1,7 +1,7 @@
 /** The rules that stand before and after the design prompt. 图1 is the picture of the camera, 图2 the reference. */
+import type { ReferenceMode } from '../../providers/registry/model-tuning';
 
 type Reach = 'plan' | 'room';
-type ReferenceMode = 'atmosphere' | 'material';
 
 const DIVISION = '参考图空间分工（必须严格执行）：';
 

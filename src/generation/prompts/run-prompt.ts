@@ -1,5 +1,6 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
+import { normalizeMode } from '../../providers/registry/model-tuning';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, findStylePreset } from '../modes/design-modes';
 import { planStyleFor } from '../modes/plan-presets';
 import type { GeneratorParams } from '../params/generator-params';
@@ -63,8 +64,7 @@ export function runRecipe({ params, mode, cameras, hasStyleReference, lightWeath
 export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFacts): string {
   const { mode, hasStyleReference, siblings } = run;
   const reach = mode === DESIGN_MODE_PLAN ? 'plan' : 'room';
-  const { referenceMode } = run.params;
-  const taking = referenceMode === 'atmosphere' ? 'atmosphere' : 'material';
+  const taking = normalizeMode(run.params.referenceMode);
   const colours = taking === 'atmosphere' ? run.appearance?.atmospherePrompt : run.appearance?.prompt;
   const rules = [
     camera.hasMarkPicture ? MARK_DIVISION : hasStyleReference && STYLE_DIVISION[reach][taking],

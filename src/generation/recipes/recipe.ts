@@ -1,5 +1,6 @@
 import { clonePlain } from '../../contract/plain';
 import type { PromptRecipe } from '../../providers/prompts/recipe';
+import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
 import type { DesignMode } from '../modes/design-modes';
 import { STYLE_PRESETS } from '../modes/style-presets';
 import { BLOCK_DEFS, type RecipeBlocks, WEATHER_CASCADE } from './blocks';
@@ -17,7 +18,7 @@ export interface Recipe {
   blocks: RecipeBlocks;
   weather: string;
   /** What a style reference passes on: its materials, too, or only light and mood. */
-  referenceMode: 'material' | 'atmosphere';
+  referenceMode: ReferenceMode;
   constraint: string;
   /** How strictly the structure must hold, 0 to 100. */
   strength: number;
@@ -81,7 +82,7 @@ export function curRecipeFrom(recipe: Readonly<Recipe & PromptFlags>): RunRecipe
     weather,
     constraint,
     strength: strength / 100,
-    referenceMode: recipe.referenceMode === 'atmosphere' ? 'atmosphere' : 'material',
+    referenceMode: normalizeMode(recipe.referenceMode),
     structureLocked: !!recipe.structureLocked,
     styleReferenceFirst: !!recipe.styleReferenceFirst,
     size,

@@ -3,7 +3,7 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
-import { referenceStrength } from '../../providers/registry/model-tuning';
+import { normalizeMode, referenceStrength } from '../../providers/registry/model-tuning';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { generatorInputs } from '../inputs';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE } from '../modes/design-modes';
@@ -47,7 +47,7 @@ export async function rerollRequest(
   if (!picture) return null;
 
   const isOwnReference = !!context.styleNodeId && !context.markNodeId && reference !== '';
-  const taking = params.referenceMode === 'atmosphere' ? 'atmosphere' : 'material';
+  const taking = normalizeMode(params.referenceMode);
   const takesMaterials = isOwnReference && taking === 'material';
   const strength = referenceStrength(engineId, model, takesMaterials ? 'material' : 'atmosphere');
   const room = takesMaterials ? '' : context.materialRoom;

@@ -13,6 +13,7 @@ import type { AddedImage } from '../../canvas/nodes/image/add-image';
 import { type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
 import { storeImage } from '../../canvas/nodes/image/store-image';
 import { clonePlain } from '../../contract/plain';
+import { normalizeMode } from '../../providers/registry/model-tuning';
 import { generate } from '../../providers/requests/generate';
 import { lasting } from '../../shell/lasting-work';
 import { materialConnectionRoom } from '../connected';
@@ -172,7 +173,7 @@ function madeAnew(context: GenerationContext, params: GeneratorParams, request: 
     aspect: params.aspect,
     model: params.model ?? '',
     engineId: params.engineId,
-    referenceMode: params.referenceMode === 'atmosphere' ? 'atmosphere' : 'material',
+    referenceMode: normalizeMode(params.referenceMode),
     referenceStrength: request.strength,
     referenceAppearance: withoutPrompts(request.appearance),
     styleConditionedCamera: request.isConditioned,

@@ -4,6 +4,7 @@ import { graphStore } from '../../canvas/graph/open-graph';
 import { clonePlain, isRecord } from '../../contract/plain';
 import type { ColourSummary } from '../../providers/colours/summary';
 import type { LightConfig } from '../../providers/prompts/light';
+import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
 import { expandGeneratorStructureInputs } from '../cameras';
 import { graphInputNodeForPort, graphInputNodesForPort, materialConnectionRoom } from '../connected';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
@@ -34,7 +35,7 @@ export interface GenerationContext {
   styleNodeId: string;
   /** What went along as the reference; empty when there was none. */
   referenceKind: '' | 'mark' | 'style';
-  referenceMode: 'atmosphere' | 'material';
+  referenceMode: ReferenceMode;
   /** From 0 to 1. */
   referenceStrength: number;
   referenceAppearance: ColourSummary | null;
@@ -150,7 +151,7 @@ function rebuiltContext(node: CanvasNode, generator: GeneratorNode): GenerationC
     markInstruction: mark?.camera.instruction ?? '',
     styleNodeId: graphInputNodeForPort(generator, 'style')?.vdId ?? '',
     referenceKind: '',
-    referenceMode: params.referenceMode === 'atmosphere' ? 'atmosphere' : 'material',
+    referenceMode: normalizeMode(params.referenceMode),
     referenceStrength: 0,
     referenceAppearance: null,
     styleConditionedCamera: false,

@@ -1,6 +1,6 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
-import { referenceStrength } from '../../providers/registry/model-tuning';
+import { normalizeMode, type ReferenceMode, referenceStrength } from '../../providers/registry/model-tuning';
 import type { DesignMode } from '../modes/design-modes';
 import type { GeneratorParams } from '../params/generator-params';
 import { cameraPrompt, type RunFacts, runRecipe } from '../prompts/run-prompt';
@@ -34,7 +34,7 @@ export interface ReadyRun {
   skipped: CameraInput[];
   /** The style reference could not be read, either. */
   isStyleMissing: boolean;
-  referenceMode: 'atmosphere' | 'material';
+  referenceMode: ReferenceMode;
   referenceStrength: number;
   appearance: ReferenceAppearance | null;
   materialSheet: string;
@@ -58,7 +58,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
   const readable = all.filter(({ picture }) => picture);
   const isOwnReference = inputs.style?.id !== readable[0]?.input.source.vdId;
   const style = (isOwnReference && (await inputs.style?.picture)) || '';
-  const referenceMode = params.referenceMode === 'atmosphere' ? 'atmosphere' : 'material';
+  const referenceMode = normalizeMode(params.referenceMode);
   const strength = referenceStrength(params.engineId, params.model, referenceMode);
   const edge = Math.min(LARGEST_CONDITIONED, referenceEdge(params.size));
   const [appearance, conditioned, siblings, exterior] = await Promise.all([

@@ -2,6 +2,7 @@ import { MAX_GENERATOR_CAMERAS } from '../../canvas/engine/constants';
 import { readMediaNodeSize } from '../../canvas/engine/media/outputs';
 import { say } from '../../canvas/engine/say';
 import { analyze } from '../../providers/colours/reference-analysis';
+import { normalizeMode } from '../../providers/registry/model-tuning';
 import { generate } from '../../providers/requests/generate';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
@@ -130,7 +131,7 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
 function contextOf(node: GeneratorNode, params: GeneratorParams, prompt: string, summary: string) {
   return {
     designMode: DESIGN_MODE_VISUAL,
-    referenceMode: params.referenceMode === 'atmosphere' ? 'atmosphere' : 'material',
+    referenceMode: normalizeMode(params.referenceMode),
     referenceAppearance: summary,
     prompt,
     styleName: styleOf(params),
