@@ -6,6 +6,7 @@ import { type SizeOption, sizeOptions } from '../../providers/registry/size-opti
 import type { GeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../params/generator-params';
 import type { ParamNode } from '../params/param-node';
+import { USUAL_ENGINE } from '../recipes/recipe';
 import { labelledChoice, lockedBy, type Option } from './choice';
 import { changeParams } from './edits';
 import { modelPicker } from './model-picker';
@@ -16,7 +17,6 @@ import {
   panelModels,
   shortLabel,
   syncNodeModelToGlobal,
-  USUAL_ENGINE,
 } from './models';
 import { sharedParams } from './shared-params';
 

@@ -7,12 +7,10 @@ import { dedupeModels, filterImageModels } from '../../providers/registry/model-
 import { realIdOf } from '../../providers/registry/model-names';
 import { sizeOptions } from '../../providers/registry/size-options';
 import type { GeneratorParams } from '../params/generator-params';
+import { USUAL_ENGINE } from '../recipes/recipe';
 import type { Option } from './choice';
 
 type Params = Partial<GeneratorParams>;
-
-/** The engine that works where none has been chosen. */
-export const USUAL_ENGINE = 'dazevi';
 
 /** What stands on a narrow list. */
 const SHORT_LABELS: Record<string, string> = { dazevi: 'dov', volc: '火山', runninghub: 'RH', custom: '自定义' };

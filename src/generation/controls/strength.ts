@@ -1,8 +1,6 @@
 import type { TemplateResult } from 'lit-html';
+import { USUAL_STRENGTH } from '../recipes/recipe';
 import { slider } from './fields';
-
-/** How strictly the structure holds where nobody has set it. 0 counts as not set. */
-export const USUAL_STRENGTH = 85;
 
 export function strengthSlider(
   strength: number | undefined,

@@ -6,12 +6,13 @@ import { openDialog } from '../../shell/dialogs';
 import { labelledChoice } from '../controls/choice';
 import { changeParams } from '../controls/edits';
 import { textField } from '../controls/fields';
-import { engineChange, imageEngines, USUAL_ENGINE } from '../controls/models';
+import { engineChange, imageEngines } from '../controls/models';
 import { sharedParams } from '../controls/shared-params';
 import { strengthSlider } from '../controls/strength';
 import { visualTexts } from '../controls/visual-texts';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import type { GeneratorParams } from '../params/generator-params';
+import { USUAL_ENGINE } from '../recipes/recipe';
 import { type GeneratorNode, isGeneratorNode } from './generator-node';
 
 type Change = (params: Partial<GeneratorParams>) => void;

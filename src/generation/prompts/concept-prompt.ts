@@ -19,7 +19,7 @@ export function conceptPromptText(
   preset: StylePreset = STYLE_PRESETS[0],
   { referenceTakesOver = false }: { referenceTakesOver?: boolean } = {},
 ): string {
-  return composePromptSections(params.engineId || 'dazevi', params.model ?? '', 'concept', [
+  return composePromptSections(params.engineId, params.model ?? '', 'concept', [
     {
       title: '任务',
       priority: 130,

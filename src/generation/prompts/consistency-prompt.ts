@@ -1,4 +1,5 @@
 import { type LightConfig, renderLightPrompt } from '../../providers/prompts/light';
+import { USUAL_ENGINE } from '../recipes/recipe';
 
 /** What a result remembers of how it was made, as far as its siblings' prompt needs it. */
 export interface ConsistencyContext {
@@ -14,7 +15,7 @@ export function rerollConsistencyPrompt(context: ConsistencyContext, count: numb
   const mark = context.markInstruction?.trim();
   const light =
     context.lightConfig &&
-    renderLightPrompt(context.engineId || 'dazevi', context.model ?? '', context.lightConfig, {
+    renderLightPrompt(context.engineId || USUAL_ENGINE, context.model ?? '', context.lightConfig, {
       includeWeather: false,
     });
   const constraint = context.recipe?.constraint?.trim();

@@ -55,7 +55,7 @@ export function planPromptText(
     ? `外观使用「${style.name}」：${style.prompt}`
     : '外观优先跟随当前项目的空间风格、材质、色板和光影；项目未明确的表面使用中性、低饱和设计表达。';
   const colours = `流行配色「${palette.name}」：${palette.prompt} 以这些颜色为配色基准：${palette.swatches.join('、')}。`;
-  return composePromptSections(params.engineId || 'dazevi', params.model ?? '', 'plan', [
+  return composePromptSections(params.engineId, params.model ?? '', 'plan', [
     { title: '任务', priority: 120, value: TASK },
     { title: '投影', priority: 110, value: projectionRule(projection, planCameraAngle(params)) },
     {

@@ -4,7 +4,7 @@ import type { ReferenceMode } from '../../providers/registry/model-tuning';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, findStylePreset, normalizeDesignMode } from '../modes/design-modes';
 import { planStyleFor } from '../modes/plan-presets';
 import type { GeneratorParams } from '../params/generator-params';
-import { curRecipeFrom } from '../recipes/recipe';
+import { curRecipeFrom, USUAL_STRENGTH } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
 import { planPromptText } from './plan-prompt';
 
@@ -39,7 +39,7 @@ export function designPromptFor(params: GeneratorParams, materials: string, styl
     ...params,
     styleName: styleReferenceFirst ? '参考图风格' : params.styleName || preset.name,
     blocks: { ...preset.blocks, ...params.blocks },
-    strength: params.strength || 85,
+    strength: params.strength || USUAL_STRENGTH,
     styleReferenceFirst,
   });
   return [renderPrompt(params.engineId, recipe), materials].filter(Boolean).join('\n');

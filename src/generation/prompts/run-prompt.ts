@@ -4,7 +4,7 @@ import { normalizeMode } from '../../providers/registry/model-tuning';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, findStylePreset } from '../modes/design-modes';
 import { planStyleFor } from '../modes/plan-presets';
 import type { GeneratorParams } from '../params/generator-params';
-import { curRecipeFrom, type RunRecipe } from '../recipes/recipe';
+import { curRecipeFrom, type RunRecipe, USUAL_STRENGTH } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
 import { type ConsistencyContext, rerollConsistencyPrompt } from './consistency-prompt';
 import { planPromptText } from './plan-prompt';
@@ -53,7 +53,7 @@ export function runRecipe({ params, mode, cameras, hasStyleReference, lightWeath
     ...params,
     styleName: hasStyleReference ? '参考图风格' : styleName,
     blocks: { ...presetBlocks, ...params.blocks },
-    strength: params.strength || 85,
+    strength: params.strength || USUAL_STRENGTH,
     structureLocked: hasStyleReference || cameras.some(({ isMarked }) => isMarked),
     styleReferenceFirst: hasStyleReference,
   });

@@ -5,6 +5,12 @@ import type { DesignMode } from '../modes/design-modes';
 import { STYLE_PRESETS } from '../modes/style-presets';
 import { BLOCK_DEFS, type RecipeBlocks, WEATHER_CASCADE } from './blocks';
 
+/** The engine that works where none has been chosen. */
+export const USUAL_ENGINE = 'dazevi';
+
+/** How strictly the structure holds where nobody has set it. 0 counts as not set. */
+export const USUAL_STRENGTH = 85;
+
 /** How a picture of a room is to be made anew. */
 export interface Recipe {
   designMode: DesignMode;
@@ -52,10 +58,10 @@ export function recipeDefaults(): Recipe {
     weather: '晴天',
     referenceMode: 'material',
     constraint: '',
-    strength: 85,
+    strength: USUAL_STRENGTH,
     size: 'auto',
     aspect: 'auto',
-    engineId: 'dazevi',
+    engineId: USUAL_ENGINE,
     batch: 3,
   };
 }

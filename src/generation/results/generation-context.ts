@@ -12,7 +12,7 @@ import { generatorSummary } from '../generator/summary';
 import type { DesignMode } from '../modes/design-modes';
 import { graphParamsDefaults } from '../params/defaults';
 import type { GeneratorParams } from '../params/generator-params';
-import type { RunRecipe } from '../recipes/recipe';
+import { type RunRecipe, USUAL_ENGINE } from '../recipes/recipe';
 
 /** How a result was made: it is stored with the picture, and leads from there to the next ones. */
 export interface GenerationContext {
@@ -111,7 +111,7 @@ export function rerollParamsFromContext(context: GenerationContext): GeneratorPa
   return {
     ...graphParamsDefaults(),
     ...earlier,
-    engineId: context.engineId || paramsSnapshot?.engineId || 'dazevi',
+    engineId: context.engineId || paramsSnapshot?.engineId || USUAL_ENGINE,
     model: context.model || paramsSnapshot?.model,
     size: context.size || paramsSnapshot?.size || 'auto',
     aspect: context.aspect || paramsSnapshot?.aspect || 'auto',

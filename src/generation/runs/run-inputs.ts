@@ -86,7 +86,7 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
     cameras,
     style: style && { id: style.vdId, picture: readPicture(style, edge) },
     light,
-    lightText: light ? renderLightPrompt(engineId || 'dazevi', model, light, { includeWeather: false }) : '',
+    lightText: light ? renderLightPrompt(engineId, model, light, { includeWeather: false }) : '',
     exterior: readExterior(light?.exterior?.src),
     materialRoom,
     materialText: (materialRoom && generatorInputs().materialText?.(materialRoom, engineId, model)) || '',

@@ -3,6 +3,7 @@ import type { Card } from '../../canvas/nodes/cards/card';
 import { amount, text } from '../../canvas/nodes/record-fields';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain, isRecord } from '../../contract/plain';
+import { USUAL_ENGINE } from '../recipes/recipe';
 
 export interface VariantFields {
   /** The stored pictures, and which of them is shown. */
@@ -47,7 +48,7 @@ export function variantFields(record: NodeRecord): VariantFields {
     vdCur: Math.min(amount(record.cur) ?? 0, Math.max(0, results.length - 1)),
     vdRecipe: isRecord(record.recipe) ? clonePlain(record.recipe) : {},
     vdSourceId: text(record.source) ?? '',
-    vdEngine: text(record.engine) || 'dazevi',
+    vdEngine: text(record.engine) || USUAL_ENGINE,
     vdStyleName,
     vdLabel: vdStyleName,
     vdTime: text(record.time) ?? '',
