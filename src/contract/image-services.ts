@@ -43,9 +43,16 @@ interface Kept {
   delivery?: DeliveryId;
 }
 
+/** The resolutions to which pictures are enlarged, with how many pixels the shorter side gets. */
+export const SHORT_EDGES: ReadonlyMap<string, number> = new Map([
+  ['1k', 1024],
+  ['2k', 2048],
+  ['4k', 4096],
+]);
+
 export interface UpscaleRequest extends Access, Kept {
   imageDataURL: string;
-  /** "1k", "2k" or "4k". */
+  /** One of `SHORT_EDGES`. */
   resolution?: string;
 }
 

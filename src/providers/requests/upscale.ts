@@ -1,18 +1,13 @@
+import { SHORT_EDGES } from '../../contract/image-services';
 import type { Requests } from '../../contract/requests';
 import type { DeliveryId } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { EngineError } from '../engine-error';
 import { withKey } from './set-up';
 
-const SHORT_EDGES = new Map([
-  ['1k', 1024],
-  ['2k', 2048],
-  ['4k', 4096],
-]);
-
 interface UpscaleOptions {
   imageDataURL: string;
-  /** `1k`, `2k` or `4k`: how many pixels the shorter side is to have. */
+  /** One of `SHORT_EDGES`, in small letters or not. */
   resolution?: string;
   delivery?: DeliveryId;
 }

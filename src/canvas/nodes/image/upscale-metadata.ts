@@ -1,3 +1,4 @@
+import { SHORT_EDGES } from '../../../contract/image-services';
 import { clonePlain, isRecord } from '../../../contract/plain';
 import settings from '../../../contract/service-settings.json';
 import { amount, text } from '../record-fields';
@@ -37,12 +38,6 @@ const CHANNELS = new Map([
   ['topaz302', 'Topaz via 302.AI'],
 ]);
 
-const RESOLUTIONS: Readonly<Record<string, { shortEdge: number; scale: string }>> = {
-  '1k': { shortEdge: 1024, scale: '1×' },
-  '2k': { shortEdge: 2048, scale: '2×' },
-  '4k': { shortEdge: 4096, scale: '4×' },
-};
-
 type Side = 'inputWidth' | 'inputHeight' | 'outputWidth' | 'outputHeight';
 
 /** What is known beside the record itself. */
@@ -69,8 +64,8 @@ export function normalizeUpscaleMetadata(record: Record<string, unknown>, hint: 
     channel: text(stored.channel) ?? CHANNELS.get(provider) ?? 'RunningHub',
     appId: text(stored.appId) ?? (provider === 'runninghub' ? settings.runninghub.upscaleApp : ''),
     resolution,
-    targetShortEdge: amount(stored.targetShortEdge) ?? RESOLUTIONS[resolution]?.shortEdge ?? 0,
-    requestedScale: text(stored.requestedScale) ?? RESOLUTIONS[resolution]?.scale ?? '',
+    targetShortEdge: amount(stored.targetShortEdge) ?? SHORT_EDGES.get(resolution) ?? 0,
+    requestedScale: text(stored.requestedScale) ?? resolution.replace('k', '×'),
     inputWidth: pixels(stored.inputWidth),
     inputHeight: pixels(stored.inputHeight),
     outputWidth: pixels(stored.outputWidth) || pixels(hint.width),
@@ -95,7 +90,7 @@ function scaleOf({ inputWidth, inputHeight, outputWidth, outputHeight }: Record<
 
 function resolutionOf(stored: unknown, label: string): string {
   const name = String(stored ?? '').toLowerCase();
-  if (Object.hasOwn(RESOLUTIONS, name)) return name;
+  if (SHORT_EDGES.has(name)) return name;
   const scale = /([124])\s*×/.exec(label)?.[1];
   return scale ? `${scale}k` : '';
 }

@@ -1,7 +1,5 @@
 import { imageSizeFromStart } from '../../../contract/image-header';
-import type { ImageServiceRequests } from '../../../contract/image-services';
-
-const SHORT_EDGES: Record<string, number> = { '1k': 1024, '2k': 2048, '4k': 4096 };
+import { type ImageServiceRequests, SHORT_EDGES } from '../../../contract/image-services';
 
 /** How large the enlarged picture is to be. Fails for a picture that cannot be measured. */
 export function outputSize({
@@ -12,6 +10,6 @@ export function outputSize({
   const size = imageSizeFromStart(Buffer.from(imageDataURL.slice(imageDataURL.indexOf(',') + 1), 'base64'));
   if (!size || size.w === 0 || size.h === 0) throw new Error('无法读取图片尺寸，图片可能已损坏，没有提交放大');
   const { w, h } = size;
-  const scale = (targetShortEdge || (SHORT_EDGES[resolution] ?? 2048)) / Math.min(w, h);
+  const scale = (targetShortEdge || (SHORT_EDGES.get(resolution) ?? 2048)) / Math.min(w, h);
   return { width: Math.max(1, Math.round(w * scale)), height: Math.max(1, Math.round(h * scale)) };
 }

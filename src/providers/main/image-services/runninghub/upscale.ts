@@ -1,4 +1,4 @@
-import type { ImageServiceRequests } from '../../../../contract/image-services';
+import { type ImageServiceRequests, SHORT_EDGES } from '../../../../contract/image-services';
 import settings from '../../../../contract/service-settings.json';
 import { NoAnswer } from '../../no-answer';
 import { pause } from '../../pause';
@@ -18,7 +18,6 @@ const DIALECT: JobDialect = {
   most: 180,
 };
 const LIMIT = 120_000;
-const SIDES: Record<string, number> = { '1k': 1024, '2k': 2048, '4k': 4096 };
 const ATTEMPTS = 5;
 const FAILED = ['FAILED', 'ERROR', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
 
@@ -34,7 +33,7 @@ export async function upscaleWithRunningHub(
   const image = fileNameIn(await upload(ask, imageDataURL, 'upscale', { limit: LIMIT, signal, unfit: '输入图片' }));
   if (!image) throw new Error('RunningHub 上传成功但没有返回文件名');
   const resolution = named.toLowerCase();
-  const side = SIDES[resolution];
+  const side = SHORT_EDGES.get(resolution);
   if (!side) throw new Error(`不支持的分辨率：${named}`);
 
   const taskId = await order(ask, `/openapi/v2/run/ai-app/${upscaleApp}`, inputs(image, side), signal);
