@@ -1,7 +1,8 @@
 import { z } from 'zod';
 import { handle, nothing } from '../../desktop/main/seam';
 import { dropDelivery, listDeliveries, noteDelivery, readDelivery } from './deliveries';
-import { collectJob, registerImageServiceRequests } from './image-services';
+import { registerImageServiceRequests } from './image-services';
+import { collectJob } from './image-services/left-jobs';
 import { probe } from './probe';
 import { replyOf } from './reply';
 import { callService } from './service-call';

@@ -1,25 +1,19 @@
 import { z } from 'zod';
 import type { ImageServiceRequests } from '../../../contract/image-services';
-import { failureText } from '../../../contract/plain';
-import type { DeliveryId } from '../../../contract/services';
 import { handle, nothing, type Work } from '../../../desktop/main/seam';
-import { engineConfig } from '../../../shell/main/engine-settings';
-import { deliver, keepJob, keptJob, type OrderedJob } from '../deliveries';
-import type { Answer } from '../exchange';
-import { keyFor } from '../keyed-exchange';
-import { NoAnswer } from '../no-answer';
 import { receive } from '../received-pictures';
 import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
-import { cancelJob, type JobKind, type Ordering } from './jobs';
+import { cancelJob, type JobKind } from './jobs';
+import { keeping } from './left-jobs';
 import { localLamaJobs, repairLocally } from './local-lama/repair';
 import { localLamaStatus } from './local-lama/runtime';
+import { bytesOf } from './pictures';
 import { checkReplicate, repairWithReplicate, replicateLamaJobs } from './replicate';
 import { checkRunningHub } from './runninghub/check';
-import { followGeneration, generateWithRunningHub } from './runninghub/generate';
+import { generateWithRunningHub } from './runninghub/generate';
 import { repairWithRunningHub, runninghubPanoramaJobs } from './runninghub/panorama';
-import { followUpscale, upscaleWithRunningHub } from './runninghub/upscale';
-import { Refusal } from './service-record';
-import { checkTopaz302, followTopaz, topaz302Jobs, upscaleWithTopaz } from './topaz';
+import { upscaleWithRunningHub } from './runninghub/upscale';
+import { checkTopaz302, topaz302Jobs, upscaleWithTopaz } from './topaz';
 
 const text = z.string().optional();
 const access = { apiKey: text, baseURL: text };
@@ -90,67 +84,8 @@ function atAddress<Request, Result extends object>(
     if (!('dataURL' in result)) return result;
     const text = String(result.dataURL);
     if (!text.startsWith('data:')) return result;
-    return { ...result, dataURL: receive(Buffer.from(text.slice(text.indexOf(',') + 1), 'base64')).address };
+    return { ...result, dataURL: receive(bytesOf(text)).address };
   };
-}
-
-/** Keeps the pictures that a job makes until the window has stored them, as a service would answer them. */
-function keeping<Request extends { delivery?: DeliveryId; baseURL?: string }, Result>(
-  kind: keyof typeof FOLLOWED,
-  run: (request: Request, work: Work<never> & Ordering) => Promise<Result>,
-  picturesIn: (result: Result) => string[],
-): (request: Request, work: Work<never>) => Promise<Result> {
-  return async (request, work) => {
-    const { delivery: id } = request;
-    if (!id) return run(request, work);
-    // Where the task is known, whatever address the user has set by the time that it is asked for.
-    const baseURL = request.baseURL || engineConfig(engineIn(kind)).baseURL;
-    const result = run(request, { ...work, ordered: (taskId) => keepJob(id, { kind, taskId, baseURL }) });
-    await deliver(id, async () => answerWith(picturesIn(await result)));
-    return result;
-  };
-}
-
-/** How a job is followed on that an ended application has left; answers its pictures. */
-const FOLLOWED = {
-  'runninghub:generate': async (job: OrderedJob, { signal }: Work<never>) => [
-    await followGeneration(job, job.taskId, signal),
-  ],
-  'runninghub:upscale': (job: OrderedJob, { signal }: Work<never>) => followUpscale(job, job.taskId, signal),
-  'topaz302:upscale': async (job: OrderedJob, { signal }: Work<never>) => [await followTopaz(job, signal)],
-};
-
-/**
- * The answer to a job that was under way when the application ended; null when there was none, or none will come. Fails
- * when nobody can know that now: the job stays on the disk, and can be asked for again.
- */
-export async function collectJob(id: DeliveryId, work: Work<never>): Promise<Answer | null> {
-  const job = await keptJob(id);
-  const follow = job && FOLLOWED[job.kind];
-  if (!follow) return null;
-  if (!keyFor({ engine: engineIn(job.kind) })) throw new Error('任务已经提交，填写这个引擎的 API Key 后可以取回图片');
-  try {
-    return await deliver(id, async () => answerWith(await follow(job, work)), mayStillCome);
-  } catch (failure) {
-    if (mayStillCome(failure)) throw failure;
-    console.warn('[services] a job from before has no result', failureText(failure));
-    return null;
-  }
-}
-
-function engineIn(kind: OrderedJob['kind']): string {
-  return kind.slice(0, kind.indexOf(':'));
-}
-
-/** Whether a job has only not been heard of, or its key was refused. */
-function mayStillCome(failure: unknown): boolean {
-  const reason = failure instanceof Error && failure.cause ? failure.cause : failure;
-  return reason instanceof NoAnswer || (reason instanceof Refusal && [401, 403].includes(reason.status));
-}
-
-function answerWith(pictures: string[]): Answer {
-  const body = Buffer.from(JSON.stringify({ data: pictures.map((url) => ({ url })) }));
-  return { status: pictures.length > 0 ? 200 : 404, type: 'application/json', body };
 }
 
 function enlarged(answer: ImageServiceRequests['topaz302:upscale']['answer']): string[] {

@@ -43,3 +43,8 @@ export async function fetchResult(
 export function toDataURL(picture: Buffer): string {
   return `data:${imageTypeOf(picture)};base64,${picture.toString('base64')}`;
 }
+
+/** What a data URL holds. */
+export function bytesOf(dataURL: string): Buffer {
+  return Buffer.from(dataURL.slice(dataURL.indexOf(',') + 1), 'base64');
+}

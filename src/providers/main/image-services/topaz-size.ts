@@ -1,5 +1,6 @@
 import { imageSizeFromStart } from '../../../contract/image-header';
 import { type ImageServiceRequests, SHORT_EDGES } from '../../../contract/image-services';
+import { bytesOf } from './pictures';
 
 /** How large the enlarged picture is to be. Fails for a picture that cannot be measured. */
 export function outputSize({
@@ -7,7 +8,7 @@ export function outputSize({
   resolution = '',
   targetShortEdge,
 }: ImageServiceRequests['topaz302:upscale']['payload']): { width: number; height: number } {
-  const size = imageSizeFromStart(Buffer.from(imageDataURL.slice(imageDataURL.indexOf(',') + 1), 'base64'));
+  const size = imageSizeFromStart(bytesOf(imageDataURL));
   if (!size || size.w === 0 || size.h === 0) throw new Error('无法读取图片尺寸，图片可能已损坏，没有提交放大');
   const { w, h } = size;
   const scale = (targetShortEdge || (SHORT_EDGES.get(resolution) ?? 2048)) / Math.min(w, h);

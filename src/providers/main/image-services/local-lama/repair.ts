@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { ImageServiceRequests } from '../../../../contract/image-services';
 import type { Work } from '../../../../desktop/main/seam';
 import { type Job, type JobKind, runJob } from '../jobs';
-import { fileName, isPicture } from '../pictures';
+import { bytesOf, fileName, isPicture } from '../pictures';
 import { findRuntime, type LamaRuntime, NOT_INSTALLED } from './runtime';
 import { runStep, type StepEnd } from './step';
 
@@ -38,7 +38,7 @@ export async function repairLocally(request: Repair['payload'], work: Work<never
   const folder = await mkdtemp(join(tmpdir(), 'virda-lama-'));
   try {
     const input = join(folder, fileName(imageDataURL, 'panorama'));
-    await writeFile(input, Buffer.from(imageDataURL.slice(imageDataURL.indexOf(',') + 1), 'base64'));
+    await writeFile(input, bytesOf(imageDataURL));
     const output = join(folder, 'panorama-repaired.png');
     const files = { input, seam: join(folder, 'panorama-seam.png'), output };
     const answer = await runJob(localLamaJobs, request, work, (job) =>
