@@ -5,7 +5,7 @@ import { findAddresses } from '../find-addresses';
 import { type Job, type JobKind, runJob } from '../jobs';
 import { fetchResult } from '../pictures';
 import { poll } from '../poll';
-import { firstText, recordIn } from '../service-record';
+import { firstText } from '../service-record';
 import { submit } from '../submit';
 import {
   type Answered,
@@ -16,6 +16,7 @@ import {
   requireKey,
   taskIdIn,
   upload,
+  workflowFailure,
 } from './request';
 
 type Repair = ImageServiceRequests['runninghub:panorama-repair'];
@@ -25,7 +26,6 @@ const DIALECT: JobDialect = {
   most: 220,
 };
 const LIMIT = 120_000;
-const FAILED = ['FAILED', 'ERROR', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
 
 export const runninghubPanoramaJobs: JobKind = {
   runs: new Map(),
@@ -103,10 +103,8 @@ function input(nodeId: string | undefined, fieldName: string, fieldValue: string
 
 /** Where the result lies, or the result itself; nothing for a workflow that still runs. */
 function resultIn(task: Answered, state: string): string | undefined {
-  if (FAILED.includes(state)) {
-    const reason = firstText(recordIn(task, 'failedReason'), 'exception_message') || firstText(task, 'errorMessage');
-    throw new Error((reason || state).slice(0, 240));
-  }
+  const failure = workflowFailure(task);
+  if (failure) throw new Error(failure.slice(0, 240));
   if (state !== 'SUCCESS') return undefined;
   const [url] = findAddresses(task.results ?? task.outputs ?? task, { first: ['url', 'imageUrl'], pictures: true });
   if (!url) throw new Error('RunningHub 工作流完成，但没有返回图片');

@@ -2,7 +2,7 @@ import { isRecord } from '../../../../contract/plain';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor } from '../../keyed-exchange';
 import { formContent } from '../../request-content';
 import { fileField, isPicture } from '../pictures';
-import { firstText, Refusal, readRecord } from '../service-record';
+import { firstText, Refusal, readRecord, recordIn } from '../service-record';
 import { jobRoot } from './hosts';
 
 /** The key and the address that a request names; else the stored ones count. */
@@ -64,6 +64,15 @@ export function taskIdIn(submitted: Answered): string {
   if (taskId) return taskId;
   const reason = firstText(submitted, 'errorMessage', 'errorCode').slice(0, 180);
   throw new Error(`RunningHub 未返回任务编号${reason && `：${reason}`}`);
+}
+
+const FAILED = ['FAILED', 'ERROR', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
+
+/** Why a workflow has failed; empty for one that has not. */
+export function workflowFailure(task: Answered): string {
+  const state = firstText(task, 'status').toUpperCase();
+  if (!FAILED.includes(state)) return '';
+  return firstText(recordIn(task, 'failedReason'), 'exception_message') || firstText(task, 'errorMessage') || state;
 }
 
 /** What the service calls an uploaded file. */

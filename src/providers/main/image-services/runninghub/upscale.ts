@@ -6,9 +6,18 @@ import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
 import type { Ordering } from '../jobs';
 import { poll } from '../poll';
-import { firstText, Refusal, recordIn } from '../service-record';
+import { firstText, Refusal } from '../service-record';
 import { submit } from '../submit';
-import { type Access, type Answered, type Ask, fileNameIn, type JobDialect, requestsOf, upload } from './request';
+import {
+  type Access,
+  type Answered,
+  type Ask,
+  fileNameIn,
+  type JobDialect,
+  requestsOf,
+  upload,
+  workflowFailure,
+} from './request';
 
 type Upscale = ImageServiceRequests['runninghub:upscale'];
 
@@ -19,7 +28,6 @@ const DIALECT: JobDialect = {
 };
 const LIMIT = 120_000;
 const ATTEMPTS = 5;
-const FAILED = ['FAILED', 'ERROR', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
 
 /** Has a picture enlarged; answers the addresses of what came out, the plain one first. */
 export async function upscaleWithRunningHub(
@@ -91,12 +99,9 @@ function isQueueFull(words: string): boolean {
 }
 
 function resultsIn(task: Answered): string[] | undefined {
-  const state = firstText(task, 'status').toUpperCase();
-  if (FAILED.includes(state)) {
-    const reason = firstText(recordIn(task, 'failedReason'), 'exception_message') || firstText(task, 'errorMessage');
-    throw new Error(`RunningHub 放大失败：${(reason || state).slice(0, 220)}`);
-  }
-  if (state !== 'SUCCESS') return undefined;
+  const failure = workflowFailure(task);
+  if (failure) throw new Error(`RunningHub 放大失败：${failure.slice(0, 220)}`);
+  if (firstText(task, 'status').toUpperCase() !== 'SUCCESS') return undefined;
   const urls = findAddresses(task.results ?? task.outputs ?? task, { first: ['url', 'imageUrl'] });
   if (urls.length === 0) throw new Error('RunningHub 任务完成但没有返回图片');
   return urls;
