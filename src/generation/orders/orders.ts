@@ -6,13 +6,12 @@ import type { ProjectScope } from '../../canvas/engine/project-scope';
 import { addImage, type ImageFields, type StoredPicture } from '../../canvas/nodes/image/add-image';
 import { newImageId } from '../../canvas/nodes/image/image-node';
 import { failureText, isRecord } from '../../contract/plain';
-import type { DeliveryId, ServiceReply } from '../../contract/services';
+import type { DeliveryId } from '../../contract/services';
 import { request } from '../../desktop/seam';
-import { parseReply } from '../../providers/calls';
 import { EngineError } from '../../providers/engine-error';
-import { pictureIn } from '../../providers/requests/answers';
 import { addVariant } from '../variants/add-variant';
 import type { NewVariant } from '../variants/variant-record';
+import { keptReply, namedIn, pictureOf } from './kept-answers';
 import { oweEdge, startOwedEdges } from './owed-edges';
 import { Undelivered } from './undelivered';
 
@@ -185,13 +184,6 @@ export async function leftTwins({ id, order: { twin, ...order } }: Left): Promis
   return left;
 }
 
-/** The addresses that a kept answer names one after the other. */
-function namedIn(reply: ServiceReply | null): string[] {
-  const body = reply && parseReply(reply.text);
-  const named = isRecord(body) && Array.isArray(body.data) ? body.data : [];
-  return named.flatMap((item) => (isRecord(item) && typeof item.url === 'string' ? item.url : []));
-}
-
 /** The picture lies in its project, or there will be none. */
 export function forgetOrder(id: DeliveryId): void {
   unsaved.delete(id);
@@ -230,25 +222,6 @@ async function addressOf(id: DeliveryId): Promise<string | null> {
   } catch (failure) {
     if (!known) throw failure;
     return known;
-  }
-}
-
-/** Null when there is none and none will come. What cannot be had now is still owed. */
-async function keptReply(id: DeliveryId): Promise<ServiceReply | null> {
-  const kept = await request('delivery:read', id).catch((failure) => {
-    throw new Undelivered(id, failure);
-  });
-  return kept.ok ? kept.reply : null;
-}
-
-/** Null when there is none in the answer; fails when it cannot be fetched now. */
-async function pictureOf(id: DeliveryId, reply: ServiceReply | null): Promise<string | null> {
-  if (!reply) return null;
-  try {
-    return (await pictureIn(reply, '服务', { delivery: id })).address;
-  } catch (failure) {
-    if (failure instanceof EngineError && failure.failure !== 'broken') return null;
-    throw new Undelivered(id, failure);
   }
 }
 
