@@ -63,6 +63,17 @@ export async function lasting<Result>(work: LastingWork, coming: Promise<Result>
   }
 }
 
+/** The same for several jobs, of which `left` are still to come; as long as it lasts, it counts as one at least. */
+export function lastingJobs<Result>(scope: WorkScope, left: () => number, coming: Promise<Result>): Promise<Result> {
+  const work = {
+    scope,
+    get running() {
+      return Math.max(1, left());
+    },
+  };
+  return lasting(work, coming);
+}
+
 /** Whoever saves the open canvas registers here. It is saved after all that still comes onto it. */
 export function registerCanvasSaver(saver: CanvasSaver): void {
   canvases.push(saver);

@@ -5,7 +5,7 @@ import type { ImageNode } from '../../canvas/nodes/image/image-node';
 import { clonePlain } from '../../contract/plain';
 import { loadConfigs } from '../../providers/engine-configs';
 import { engineOf } from '../../providers/registry/engines';
-import { lasting } from '../../shell/lasting-work';
+import { lastingJobs } from '../../shell/lasting-work';
 import type { Recipe } from '../recipes/recipe';
 import { beginImageRun } from './image-run';
 import { imageStatus } from './images-at-work';
@@ -28,18 +28,12 @@ export async function runGenerate(images: readonly ImageNode[], recipe: Recipe, 
   const own = clonePlain(recipe);
   const runs = free.map((image, index) => beginImageRun(scope, image, own, { index, total, placement }));
   const left = () => runs.reduce((sum, run) => sum + run.left(), 0);
-  const work = {
-    scope,
-    get running() {
-      return Math.max(1, left());
-    },
-  };
   if (total > 1) say(`开始为 ${total} 张图依次生成，请稍候…`);
   let failed = 0;
   const carryOut = async () => {
     for (const run of runs) failed += await run.carryOut();
   };
-  await lasting(work, carryOut());
+  await lastingJobs(scope, left, carryOut());
   if (total > 1)
     say(failed ? `${total} 张图已依次生成，其中 ${failed} 张结果失败` : `全部 ${total} 张图生成完毕`, failed > 0);
 }

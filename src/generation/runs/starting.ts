@@ -2,7 +2,7 @@ import { afterMutation } from '../../canvas/engine/after-mutation';
 import { say } from '../../canvas/engine/say';
 import { loadConfigs } from '../../providers/engine-configs';
 import { engineOf } from '../../providers/registry/engines';
-import { lasting } from '../../shell/lasting-work';
+import { lastingJobs } from '../../shell/lasting-work';
 import { clearErrorCardsForSource, removeErrorCards } from '../errors/error-cards';
 import type { ErrorNode } from '../errors/error-node';
 import type { GeneratorNode } from '../generator/generator-node';
@@ -34,16 +34,10 @@ export async function startRun(
   const run = beginRun(node);
   if (!run && failed) return refuse('生成节点正在运行，完成后再重试这一张');
   if (!run) return { made: 0, failed: 0, message: '生成节点正在运行', isCancelled: false };
-  const work = {
-    scope: run.scope,
-    get running() {
-      return Math.max(1, left());
-    },
-  };
   if (failed) removeErrorCards((card) => card === failed);
   else clearErrorCardsForSource(node.vdId);
   try {
-    return await lasting(work, carryOut(run));
+    return await lastingJobs(run.scope, left, carryOut(run));
   } catch (failure) {
     run.end('生成失败');
     throw failure;

@@ -17,7 +17,7 @@ import { loadConfigs } from '../../providers/engine-configs';
 import { EngineError } from '../../providers/engine-error';
 import { readImageSize, uprightDataURL } from '../../providers/pictures/upload';
 import { upscale } from '../../providers/requests/upscale';
-import { lasting } from '../../shell/lasting-work';
+import { lastingJobs } from '../../shell/lasting-work';
 import { bringTwin, orderPicture, type Placed } from '../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../pending/pending-visuals';
 import { describeEnlarged, type Source, TWIN, takeSource, type UpscaleEngine, type Wanted } from './enlarged';
@@ -87,13 +87,7 @@ export async function runHdUpscale(
       left -= 1;
     }
   };
-  const work = {
-    scope,
-    get running() {
-      return Math.max(1, left);
-    },
-  };
-  await lasting(work, carryOut());
+  await lastingJobs(scope, () => left, carryOut());
 
   status(`完成 ${outcome.made} 张${outcome.failed ? ` · 失败 ${outcome.failed} 张` : ''}`);
   commitCreationCapture(capture, '高清放大');
