@@ -2,7 +2,6 @@ import { aliasOf } from '../../providers/registry/model-names';
 import { conceptViewFor } from '../modes/concept-views';
 import { normalizeDesignMode } from '../modes/design-modes';
 import { planProjectionFor, planStyleFor } from '../modes/plan-presets';
-import type { ParamNode } from '../params/param-node';
 import type { GeneratorNode } from './generator-node';
 
 /** So much of a prompt is shown. */
@@ -28,18 +27,6 @@ export function textToImageSummary({ vdPrompt, vdParams: { model } }: GeneratorN
   const prompt = vdPrompt.trim();
   const shown = prompt.length > LONGEST_PROMPT ? `${prompt.slice(0, LONGEST_PROMPT)}…` : prompt;
   return ['文生图', shown || '未填写提示词', shownModel(model)].join(' · ');
-}
-
-/** What a parameter node sets. */
-export function paramSummary({ vdParams: params }: ParamNode): string {
-  const { size = 'auto', aspect = 'auto' } = params;
-  const model = params.model ? aliasOf(params.model) : '模型不变';
-  const { visualComposition, visualWhitespace } = params;
-  const look =
-    normalizeDesignMode(params.designMode) === 'visual'
-      ? [visualComposition || '主体居中', visualWhitespace || '上方留白']
-      : [params.styleName || '风格不变'];
-  return [...look, model, size, aspect].join(' · ');
 }
 
 function shownModel(model?: string): string {

@@ -5,7 +5,8 @@ import { buildPanelNode } from '../../canvas/nodes/panels/panel-node';
 import { keepStored, storedUnlessChanged } from '../../canvas/nodes/stored-record';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
-import { paramSummary } from '../generator/summary';
+import { aliasOf } from '../../providers/registry/model-names';
+import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import { type ParamNode, paramTitle } from './param-node';
 import { paramPanel } from './param-panel';
 import { storedParams } from './stored-params';
@@ -41,4 +42,16 @@ function recordOf(node: ParamNode): NodeRecord {
     ...placeOf(node),
     params: clonePlain(node.vdParams),
   };
+}
+
+/** What a parameter node sets. */
+function paramSummary({ vdParams: params }: ParamNode): string {
+  const { size = 'auto', aspect = 'auto' } = params;
+  const model = params.model ? aliasOf(params.model) : '模型不变';
+  const { visualComposition, visualWhitespace } = params;
+  const look =
+    normalizeDesignMode(params.designMode) === DESIGN_MODE_VISUAL
+      ? [visualComposition || '主体居中', visualWhitespace || '上方留白']
+      : [params.styleName || '风格不变'];
+  return [...look, model, size, aspect].join(' · ');
 }

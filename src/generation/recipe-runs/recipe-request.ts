@@ -7,8 +7,7 @@ import { generatorInputs } from '../inputs';
 import { recipePrompt } from '../prompts/recipe-prompt';
 import type { Recipe } from '../recipes/recipe';
 import { styleNodeFor } from '../rooms/room-references';
-import { composeRefs } from '../runs/compose-refs';
-import { readPicture } from '../runs/run-inputs';
+import { composeRefs, readPicture } from '../sent-pictures';
 
 /** The most pixels on the longer side of what is sent. */
 const EDGE = 1024;

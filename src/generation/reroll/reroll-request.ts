@@ -12,8 +12,7 @@ import { rerollConsistencyPrompt } from '../prompts/consistency-prompt';
 import { designPromptFor, referenceRules } from '../prompts/reroll-prompt';
 import type { GenerationContext } from '../results/generation-context';
 import { rerollConsistencyReferenceURLs } from '../results/siblings';
-import { composeRefs } from '../runs/compose-refs';
-import { readPicture } from '../runs/run-inputs';
+import { composeRefs, readPicture } from '../sent-pictures';
 
 const REFERENCE_EDGE = 2048;
 

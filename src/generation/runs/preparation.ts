@@ -5,7 +5,8 @@ import type { DesignMode } from '../modes/design-modes';
 import type { GeneratorParams } from '../params/generator-params';
 import { cameraPrompt, type RunFacts, runRecipe } from '../prompts/run-prompt';
 import type { RunRecipe } from '../recipes/recipe';
-import { type CameraInput, type RunInputs, referenceEdge } from './run-inputs';
+import { referenceEdge } from '../sent-pictures';
+import type { CameraInput, RunInputs } from './run-inputs';
 
 /** The colours of a larger picture would take seconds to change. */
 const LARGEST_CONDITIONED = 2048;

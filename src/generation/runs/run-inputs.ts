@@ -1,5 +1,5 @@
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/engine/constants';
-import { mediaOutputDataURL, readMediaNodeSize } from '../../canvas/engine/media/outputs';
+import { readMediaNodeSize } from '../../canvas/engine/media/outputs';
 import { getImageRuntime } from '../../canvas/engine/media/runtimes';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
@@ -16,6 +16,7 @@ import { effectiveGeneratorLight } from '../params/effective-params';
 import type { GeneratorParams } from '../params/generator-params';
 import { type GenerationContext, generationResultContext } from '../results/generation-context';
 import { readSiblings, rerollSiblingNodes } from '../results/siblings';
+import { readPicture, referenceEdge } from '../sent-pictures';
 
 /** What is seen of a room, and is to be seen in the results made from it. */
 export interface CameraInput {
@@ -46,11 +47,6 @@ export interface RunInputs {
   refinementRound: number;
   siblingIds: string[];
   siblings: Promise<string[]>;
-}
-
-/** The most pixels on the longer side of what is sent, by the size that is wanted. */
-export function referenceEdge(size: string): number {
-  return { '4K': 3072, '2K': 2048 }[size] ?? 1536;
 }
 
 /** The pictures of rooms, or the floor plans, that a generator works from. */
@@ -103,12 +99,6 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
 export const NO_STYLE = '风格参考图读取失败，本次生成没有参照它';
 
 const nothing = Promise.resolve('');
-
-/** A node's picture as it leaves the canvas, as a data URL. Read once more where that fails; empty when it cannot be had. */
-export async function readPicture(node: CanvasNode, maxEdge: number): Promise<string> {
-  const read = () => orNothing(mediaOutputDataURL(node, { maxEdge }));
-  return (await read()) || read();
-}
 
 function orNothing(picture: Promise<string>): Promise<string> {
   return picture.catch(() => '');

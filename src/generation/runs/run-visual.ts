@@ -12,11 +12,12 @@ import { DESIGN_MODE_VISUAL, findStylePreset } from '../modes/design-modes';
 import { effectiveGeneratorParams } from '../params/effective-params';
 import type { GeneratorParams } from '../params/generator-params';
 import { visualPrompt } from '../prompts/visual-prompt';
+import { readPicture, referenceEdge } from '../sent-pictures';
 import type { GeneratorRun, RunOutcome } from './active-runs';
 import { newTally, type Tally } from './making';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
-import { NO_STYLE, readPicture, referenceEdge } from './run-inputs';
+import { NO_STYLE } from './run-inputs';
 import { makeSeries } from './series';
 import { batchOf, refuse, startRun, tellOfResults } from './starting';
 

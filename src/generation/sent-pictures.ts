@@ -1,0 +1,19 @@
+import { mediaOutputDataURL } from '../canvas/engine/media/outputs';
+import type { CanvasNode } from '../canvas/engine/node-kinds';
+import { aside } from '../providers/aside/aside';
+
+/** The most pixels on the longer side of what is sent, by the size that is wanted. */
+export function referenceEdge(size: string): number {
+  return { '4K': 3072, '2K': 2048 }[size] ?? 1536;
+}
+
+/** A node's picture as it leaves the canvas, as a data URL. Read once more where that fails; empty when it cannot be had. */
+export async function readPicture(node: CanvasNode, maxEdge: number): Promise<string> {
+  const read = () => mediaOutputDataURL(node, { maxEdge }).catch(() => '');
+  return (await read()) || read();
+}
+
+/** The structure on the left and the reference on the right, for services that take one picture only. Both are data URLs. */
+export function composeRefs(left: string, right: string): Promise<string> {
+  return aside('sideBySide', { left, right });
+}
