@@ -2,6 +2,7 @@ import { aliasOf } from '../../providers/registry/model-names';
 import { conceptViewFor } from '../modes/concept-views';
 import { normalizeDesignMode } from '../modes/design-modes';
 import { planProjectionFor, planStyleFor } from '../modes/plan-presets';
+import { VISUAL_COMPOSITIONS } from '../modes/style-presets';
 import type { GeneratorNode } from './generator-node';
 
 /** So much of a prompt is shown. */
@@ -14,7 +15,7 @@ export function generatorSummary({ vdParams: params }: GeneratorNode): string {
     case 'plan':
       return [planProjectionFor(params.planProjection).name, planStyleFor(params).name, model].join(' · ');
     case 'visual':
-      return ['视觉平面', params.visualComposition || '主体居中', model].join(' · ');
+      return ['视觉平面', params.visualComposition || VISUAL_COMPOSITIONS[0], model].join(' · ');
     case 'concept':
       return ['概念', conceptViewFor(params.conceptView).name, model].join(' · ');
     default:

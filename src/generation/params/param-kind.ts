@@ -7,6 +7,7 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import { aliasOf } from '../../providers/registry/model-names';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
+import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../modes/style-presets';
 import { type ParamNode, paramTitle } from './param-node';
 import { paramPanel } from './param-panel';
 import { storedParams } from './stored-params';
@@ -51,7 +52,7 @@ function paramSummary({ vdParams: params }: ParamNode): string {
   const { visualComposition, visualWhitespace } = params;
   const look =
     normalizeDesignMode(params.designMode) === DESIGN_MODE_VISUAL
-      ? [visualComposition || '主体居中', visualWhitespace || '上方留白']
+      ? [visualComposition || VISUAL_COMPOSITIONS[0], visualWhitespace || VISUAL_WHITESPACES[0]]
       : [params.styleName || '风格不变'];
   return [...look, model, size, aspect].join(' · ');
 }

@@ -1,5 +1,6 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { findStylePreset } from '../modes/design-modes';
+import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../modes/style-presets';
 import type { GeneratorParams } from '../params/generator-params';
 
 interface VisualFacts {
@@ -25,8 +26,8 @@ export function visualPrompt(
     hasStyleReference && '视觉风格预设保持锁定，不再发送预设材质、配色或默认叙事。',
     isMood ? appearance?.atmospherePrompt : appearance?.prompt,
     !hasStyleReference && `视觉风格：${findStylePreset(params.styleId, 'visual').name}。`,
-    `构图方式：${visualComposition || '主体居中'}。`,
-    `文字安全区：${visualWhitespace || '上方留白'}，该区域保持干净完整，便于后期排版。`,
+    `构图方式：${visualComposition || VISUAL_COMPOSITIONS[0]}。`,
+    `文字安全区：${visualWhitespace || VISUAL_WHITESPACES[0]}，该区域保持干净完整，便于后期排版。`,
     visualPalette && `主色与色彩秩序：${visualPalette}。`,
     wish && `补充视觉要求：${wish}`,
     '画面关系明确、层次干净、主体边缘完整，不出现文字乱码、品牌标识、边框水印或拼贴感。',

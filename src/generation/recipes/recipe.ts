@@ -2,7 +2,7 @@ import { clonePlain } from '../../contract/plain';
 import type { PromptRecipe } from '../../providers/prompts/recipe';
 import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
 import type { DesignMode } from '../modes/design-modes';
-import { STYLE_PRESETS } from '../modes/style-presets';
+import { STYLE_PRESETS, VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../modes/style-presets';
 import { BLOCK_DEFS, type RecipeBlocks, WEATHER_CASCADE } from './blocks';
 
 /** The engine that works where none has been chosen. */
@@ -48,8 +48,8 @@ export function recipeDefaults(): Recipe {
   const [{ id, name, blocks }] = STYLE_PRESETS;
   return {
     designMode: 'space',
-    visualComposition: '主体居中',
-    visualWhitespace: '上方留白',
+    visualComposition: VISUAL_COMPOSITIONS[0],
+    visualWhitespace: VISUAL_WHITESPACES[0],
     visualPalette: '',
     visualPrompt: '',
     styleId: id,

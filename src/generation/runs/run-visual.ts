@@ -9,6 +9,7 @@ import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import type { ErrorNode } from '../errors/error-node';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, findStylePreset } from '../modes/design-modes';
+import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../modes/style-presets';
 import { effectiveGeneratorParams } from '../params/effective-params';
 import type { GeneratorParams } from '../params/generator-params';
 import { visualPrompt } from '../prompts/visual-prompt';
@@ -136,8 +137,8 @@ function contextOf(node: GeneratorNode, params: GeneratorParams, prompt: string,
     referenceAppearance: summary,
     prompt,
     styleName: styleOf(params),
-    composition: params.visualComposition || '主体居中',
-    whitespace: params.visualWhitespace || '上方留白',
+    composition: params.visualComposition || VISUAL_COMPOSITIONS[0],
+    whitespace: params.visualWhitespace || VISUAL_WHITESPACES[0],
     palette: params.visualPalette || '',
     generatorId: node.vdId,
     engineId: params.engineId,
