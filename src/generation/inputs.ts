@@ -17,7 +17,7 @@ export interface MarkCamera {
  * What nodes of other features give to the generators that they are connected to. Each feature registers its part; runs
  * and panels do without those that are missing.
  */
-export interface GeneratorInputs {
+interface GeneratorInputs {
   /** The light that a light node sets. */
   light(source: CanvasNode): LightConfig | undefined;
   /** The pictures that a mark tool stands for, in their order. */

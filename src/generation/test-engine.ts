@@ -7,7 +7,7 @@ import { saveConfig } from '../providers/engine-configs';
 type Fate = (call: ServiceCall) => Promise<{ ok: true; reply: ServiceReply } | { ok: false; msg: string }>;
 
 /** For tests: an engine whose services answer as the test says, and a main process that keeps what they have delivered. */
-export interface TestEngine {
+interface TestEngine {
   /** What was asked, in order. */
   calls: ServiceCall[];
   /** For the next requests, one after the other. */

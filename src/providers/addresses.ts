@@ -25,7 +25,7 @@ export function candidatesWithMirror(engine: string, baseURL: string): string[] 
 }
 
 /** The relay's second line, which takes the same key. Only who uses the relay's usual address is led there. */
-export function mirrorCandidates(engine: string, baseURL: string): string[] {
+function mirrorCandidates(engine: string, baseURL: string): string[] {
   const root = withoutSlash(settings.relay.secondLine);
   const usual = withoutProtocol(PROVIDERS.dazevi.baseURL);
   if (!root || !usual || engine !== 'dazevi' || !withoutProtocol(baseURL).startsWith(usual)) return [];

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 
-export interface Person {
+interface Person {
   name?: string;
   email?: string;
   password?: string;

@@ -4,7 +4,7 @@ import { amount, number, text } from '../../canvas/nodes/record-fields';
 import type { NodeRecord } from '../../contract/canvas-state';
 
 /** Two pictures in one card, with the line that parts them. */
-export interface Compared {
+interface Compared {
   /** Their stored files, for when their nodes have gone. */
   refSrc: string;
   genSrc: string;

@@ -70,7 +70,7 @@ export function inlineInputFrameHTML(
   `;
 }
 
-export interface Camera {
+interface Camera {
   source: CanvasNode;
   /** In place of its number. */
   badge?: string;

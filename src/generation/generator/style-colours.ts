@@ -8,7 +8,7 @@ import { readPicture } from '../sent-pictures';
 import type { GeneratorNode } from './generator-node';
 
 /** What is known of the colours of a generator's style reference. */
-export interface StyleColours {
+interface StyleColours {
   /** Of this picture. */
   readonly of: string;
   found?: ReferenceAppearance;

@@ -73,7 +73,7 @@ export const PLAN_STYLE_PRESETS: Readonly<Record<PlanProjection, readonly [PlanS
 };
 
 /** A palette for plans, its colours from the lightest to the darkest. */
-export interface PlanPalette extends PlanStyle {
+interface PlanPalette extends PlanStyle {
   swatches: readonly string[];
 }
 

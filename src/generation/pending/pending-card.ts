@@ -4,7 +4,7 @@ import { panelsWorld } from '../../canvas/engine/view/panels-world';
 import { type Point, rafSync, shownView } from '../../canvas/engine/view/view';
 
 /** Where a result will be, as a card that can be dragged to another place. */
-export interface PendingCard {
+interface PendingCard {
   box(): Box;
   /** `isActive`: somebody works on it. */
   show(words: string, isActive: boolean): void;

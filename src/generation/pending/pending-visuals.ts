@@ -116,7 +116,7 @@ export function startPendingVisual(
 }
 
 /** The canvas is for something else now. What is being made goes on. */
-export function clearPendingVisuals(): void {
+function clearPendingVisuals(): void {
   for (const place of [...pendingVisuals]) close(place);
 }
 

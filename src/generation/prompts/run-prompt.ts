@@ -35,7 +35,7 @@ export interface RunFacts {
   siblings?: { context: ConsistencyContext; count: number };
 }
 
-export interface CameraFacts {
+interface CameraFacts {
   /** Its place among all that are connected, also those that could not be read. */
   sourceIndex: number;
   isMarked?: boolean;

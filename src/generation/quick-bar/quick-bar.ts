@@ -62,7 +62,7 @@ export function fitOf(width: number): number {
   return Math.max(SMALLEST, Math.min(1, room), Math.min(LEGIBLE / (HEIGHT * shownView().scale), room));
 }
 
-export function syncMediaQuickBar(): void {
+function syncMediaQuickBar(): void {
   const node = activeMediaNode();
   if (node !== owner) collapseMediaQuickBar();
   owner = node;

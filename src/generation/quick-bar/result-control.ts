@@ -40,7 +40,7 @@ export function startResultControl(): void {
 }
 
 /** Whether a result can be made anew now. */
-export function canRerollGeneratedImage(node: CanvasNode): boolean {
+function canRerollGeneratedImage(node: CanvasNode): boolean {
   const isLocked = isImageNode(node) && node.vdConfirmed;
   return !isLocked && rerollBegan(node) === undefined && generationResultContext(node) !== null;
 }

@@ -42,7 +42,7 @@ interface Turn {
 }
 
 /** The pictures that are made of one image. */
-export interface ImageRun {
+interface ImageRun {
   /** How many are still to come. */
   left(): number;
   /** Has them made, one after the other. Never fails; answers how many have not come. */

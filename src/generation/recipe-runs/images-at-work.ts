@@ -5,7 +5,7 @@ import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
 import { followersOf } from '../../contract/followers';
 
 /** An image of which pictures are being made, from the press on until the last one has come. */
-export interface ImageWork {
+interface ImageWork {
   readonly scope: ProjectScope;
   /** The image as it is on the canvas now; undefined while it is not there. */
   image(): CanvasNode | undefined;

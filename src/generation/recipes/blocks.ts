@@ -10,7 +10,7 @@ export const BLOCK_DEFS = [
   { key: 'light', name: '光影', values: ['电影级布光', '自然柔光', '明亮通透', '逆光剪影', '烛光氛围'] },
 ] as const;
 
-export type BlockKey = (typeof BLOCK_DEFS)[number]['key'];
+type BlockKey = (typeof BLOCK_DEFS)[number]['key'];
 
 /** What is chosen for each part. A light of its own gives `light` a name that is in no list. */
 export type RecipeBlocks = Record<BlockKey, string>;

@@ -38,7 +38,7 @@ export interface Recipe {
 }
 
 /** What a run adds to a recipe for its own prompt. */
-export interface PromptFlags {
+interface PromptFlags {
   structureLocked?: boolean;
   styleReferenceFirst?: boolean;
 }

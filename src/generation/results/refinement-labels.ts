@@ -14,7 +14,7 @@ export function startRefinementLabels(): void {
 }
 
 /** Answers whether any mark or generator is called differently now. */
-export function refreshRefinementDisplayLabels(): boolean {
+function refreshRefinementDisplayLabels(): boolean {
   let hasChanged = false;
   for (const { sceneNode: mark } of nodes) {
     const display = isContinuationMarkNode(mark) && refinementDisplayForNode(mark);

@@ -16,7 +16,7 @@ const TITLE = '继续标记';
 const LONGEST_CHAIN = 64;
 
 /** Where a mark stands among those that refine one result after the other. */
-export interface RefinementDisplay {
+interface RefinementDisplay {
   round: number;
   /** Empty as long as no result is refined in two ways. */
   branch: string;
@@ -31,7 +31,7 @@ export function isContinuationMarkNode(node: CanvasNode | null | undefined): nod
 }
 
 /** The result that a mark tool works on. */
-export function refinementParentResultForNode(mark: CanvasNode): CanvasNode | null {
+function refinementParentResultForNode(mark: CanvasNode): CanvasNode | null {
   if (mark.vdType !== 'tool' || mark.vdToolKind !== 'mark') return null;
   const cameras = generatorInputs().markCameras?.(mark) ?? [];
   const ids = [
@@ -47,7 +47,7 @@ export function refinementParentResultForNode(mark: CanvasNode): CanvasNode | nu
 }
 
 /** The marks that refine a result, in the order in which they were made. */
-export function visibleRefinementChildren(result: CanvasNode): MarkTool[] {
+function visibleRefinementChildren(result: CanvasNode): MarkTool[] {
   return nodes
     .map(({ sceneNode }) => sceneNode)
     .filter(isContinuationMarkNode)
@@ -55,13 +55,13 @@ export function visibleRefinementChildren(result: CanvasNode): MarkTool[] {
 }
 
 /** The mark that a result was made by. */
-export function previousRefinementMark(result: CanvasNode): MarkTool | null {
+function previousRefinementMark(result: CanvasNode): MarkTool | null {
   const mark = nodeIndex.get(generationResultContext(result)?.markNodeId ?? '')?.sceneNode;
   return isContinuationMarkNode(mark) ? mark : null;
 }
 
 /** All marks that have led to this one, the oldest first, and itself. */
-export function visibleRefinementChain(mark: CanvasNode): MarkTool[] {
+function visibleRefinementChain(mark: CanvasNode): MarkTool[] {
   const chain: MarkTool[] = [];
   let at: CanvasNode | null = mark;
   while (isContinuationMarkNode(at) && !chain.includes(at) && chain.length < LONGEST_CHAIN) {

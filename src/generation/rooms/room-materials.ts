@@ -1,7 +1,7 @@
 import type { Point } from '../../canvas/engine/view/view';
 
 /** What the feature that keeps the materials of rooms does for the panel of a room. */
-export interface RoomMaterials {
+interface RoomMaterials {
   /** How many materials of a room are named. */
   count(room: string): number;
   /** Shows them; their node is made at `at` where the room has none yet. */

@@ -4,7 +4,7 @@ import { nodeReferences } from '../../canvas/engine/node-references';
 import { isRecord } from '../../contract/plain';
 
 /** The picture by whose look the results in a room go. */
-export interface RoomReference {
+interface RoomReference {
   nodeId: string;
   /** When it was set, in milliseconds; 0 where that is not known. */
   time: number;

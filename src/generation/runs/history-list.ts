@@ -15,7 +15,7 @@ export function startHistoryList(): void {
   followCosts(renderHistory);
 }
 
-export function renderHistory(): void {
+function renderHistory(): void {
   const place = $('list-history');
   if (!place) return;
   const entries = readCosts().slice(-MOST).reverse();

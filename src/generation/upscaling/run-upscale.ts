@@ -29,7 +29,7 @@ interface Options {
   shouldStop?: () => boolean;
 }
 
-export interface UpscaleOutcome {
+interface UpscaleOutcome {
   made: number;
   failed: number;
 }

@@ -5,7 +5,7 @@ import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain, isRecord } from '../../contract/plain';
 import { USUAL_ENGINE } from '../recipes/recipe';
 
-export interface VariantFields {
+interface VariantFields {
   /** The stored pictures, and which of them is shown. */
   vdResults: string[];
   vdCur: number;

@@ -20,7 +20,7 @@ export function matchPalettePixels(source: Pixels, from: LabStats, to: LabStats,
   });
 }
 
-export interface Tinting {
+interface Tinting {
   /** Those of the source, when they are known. */
   sourceStats?: LabStats;
   /** The share of the strength that changes the lightness. */

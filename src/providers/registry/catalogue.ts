@@ -10,7 +10,7 @@ import { BUILTIN_MODELS } from './model-registry';
 export const MODEL_CATALOG_PREFIX = 'vd_models_';
 
 /** The models that an engine's service has listed when it was last asked. */
-export interface CatalogStatus {
+interface CatalogStatus {
   count: number;
   /** 0 when it was never asked. */
   syncedAt: number;
@@ -19,7 +19,7 @@ export interface CatalogStatus {
   models: string[];
 }
 
-export interface ModelAvailability {
+interface ModelAvailability {
   status: 'unset' | 'unknown' | 'available' | 'missing';
   /** The real id. */
   model: string;

@@ -5,7 +5,7 @@ export type ReferenceMode = 'atmosphere' | 'material';
 export type PromptFlavor = 'keyword' | 'natural' | 'structured' | 'concise';
 
 /** How a model takes references and prompts. */
-export interface ModelProfile {
+interface ModelProfile {
   defaultReferenceMode: ReferenceMode;
   supportedReferenceModes: readonly ReferenceMode[];
   /** How much of a reference's look is asked for, from 0 to 1. */

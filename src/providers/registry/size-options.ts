@@ -3,7 +3,7 @@ import type { ModelEntry, SizeTier } from './model-entry';
 import { MODEL_REGISTRY } from './model-registry';
 
 /** A model to take for a size that another one does not make. */
-export interface SizeSuggestion {
+interface SizeSuggestion {
   id: string;
   alias: string;
   /** None when it was not measured. */

@@ -12,7 +12,7 @@ const LIMIT = 30_000;
 /** Many thousands of models. The window's storage has room for five such lists, and others need it, too. */
 const LONGEST_LIST = 1_000_000;
 
-export interface SyncResult {
+interface SyncResult {
   ok: true;
   count: number;
   models: string[];

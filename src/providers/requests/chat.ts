@@ -12,12 +12,12 @@ const THINKING_MODEL = /^(?:gpt-5|o1|o3|o4|gpt-4\.1)/i;
 
 export type ChatPart = { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } };
 
-export interface ChatMessage {
+interface ChatMessage {
   role: 'system' | 'user' | 'assistant';
   content: string | ChatPart[];
 }
 
-export interface ChatQuestion {
+interface ChatQuestion {
   messages: ChatMessage[];
   /** The engine's own model unless told otherwise. */
   model?: string;

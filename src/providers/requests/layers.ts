@@ -13,7 +13,7 @@ import { pictureAt } from './answers';
 const LIMIT = 300_000;
 const LONGEST_DETAIL = 180;
 
-export interface DecomposeOptions {
+interface DecomposeOptions {
   /** Asked before the others. */
   engineId?: string;
   imageDataURL: string;
@@ -34,7 +34,7 @@ export interface Layer {
 }
 
 /** A picture taken apart. The first of at least two layers is the background. */
-export interface LayerDecomposition {
+interface LayerDecomposition {
   engineId: string;
   model: string;
   resolution: '1K' | '2K';

@@ -1,7 +1,7 @@
 import settings from '../../contract/service-settings.json';
 
 /** Who stands behind an address or a model of the user's own. */
-export interface CustomVendor {
+interface CustomVendor {
   id: string;
   label: string;
   logo: string;

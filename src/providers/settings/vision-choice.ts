@@ -10,7 +10,7 @@ const VISION_ENGINES = {
 };
 
 /** The engine that recognises materials in pictures. */
-export function visionProvider(): keyof typeof VISION_ENGINES {
+function visionProvider(): keyof typeof VISION_ENGINES {
   const stored = localStorage.getItem(VISION_PROVIDER);
   return stored === 'dazevi' || stored === 'deepseek' ? stored : 'openai';
 }

@@ -22,7 +22,7 @@ export function fileName(dataURL: string, stem: string): string {
 }
 
 /** What the user is told when the address of a result answers an error, or something that is no picture. */
-export interface DownloadWords {
+interface DownloadWords {
   refused: string;
   noPicture: string;
 }

@@ -12,7 +12,7 @@ export class Refusal extends Error {
 }
 
 /** How a service tells of its failures. */
-export interface Dialect {
+interface Dialect {
   /** What the user is told that has answered, such as "302.AI". */
   name: string;
   /** The fields that can say what is wrong, the most telling first. */
