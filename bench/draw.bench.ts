@@ -23,8 +23,6 @@ const PROJECTS = {
 
 declare global {
   interface Window {
-    Konva: typeof Konva;
-    VDProjectState: { getCurrent(): { path: string } };
     /** How often each layer has been drawn, from the lowest to the highest. */
     draws: number[];
     /** The longest so far, in milliseconds: a frame, and the time for which a part of the canvas was not drawn. */
@@ -125,7 +123,7 @@ async function measure(name: keyof typeof PROJECTS): Promise<Times> {
     const layer = new Konva.Layer({ listening: false });
     const pictures = new Map<unknown, Promise<ImageBitmap>>();
     const pictureOf = async (source: unknown) => {
-      const { path } = window.VDProjectState.getCurrent();
+      const { path = '' } = window.VDProjectState.getCurrent() ?? {};
       const answer = await fetch(`pictures/${encodeURIComponent(path)}/${source}`);
       return createImageBitmap(await answer.blob(), { resizeHeight: 256, resizeQuality: 'high' });
     };

@@ -1,7 +1,6 @@
 /** Thousands of edges between pictures: what they add to a pan, and what is drawn while the pointer moves over them. */
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type Konva from 'konva';
 import { photograph } from '../tests/driver/photograph';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
@@ -16,13 +15,6 @@ const WINDOW = { width: 1920, height: 1000 };
 /** All of them in view, and some seventy. */
 const ZOOMS = [0.05, 0.5];
 const COLUMNS = 58;
-
-declare global {
-  interface Window {
-    Konva: typeof Konva;
-    draws: number[];
-  }
-}
 
 const { userData, folder } = await newUser('graph');
 const names = Array.from({ length: PHOTOGRAPHS }, (_, place) => `content-${place}.jpg`);

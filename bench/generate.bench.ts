@@ -5,19 +5,12 @@ import type { AddressInfo } from 'node:net';
 import { chromium } from 'playwright-core';
 import sharp from 'sharp';
 import { findChromium } from '../dev/chromium.js';
-import type { VDProviders } from '../src/page/engine-objects';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { printRatio } from './figures';
 
 const PICTURES = 4;
 const ROUNDS = 7;
-
-declare global {
-  interface Window {
-    VDProviders: typeof VDProviders;
-  }
-}
 
 // As large as a rendering with its fine grain.
 const grain = { type: 'gaussian', mean: 128, sigma: 6 } as const;

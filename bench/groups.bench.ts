@@ -20,10 +20,10 @@ const loading: number[] = [];
 const expanding: number[] = [];
 for (let round = 0; round < ROUNDS; round++) {
   await studio.switchTo('group');
-  const project = await page.evaluateHandle(() => window.VDProjectState.getCurrent());
+  const path = await page.evaluate(() => window.VDProjectState.getCurrent()?.path ?? '');
   await studio.switchTo('empty');
   // From the disk, as when it is opened.
-  await project.evaluate((opened) => window.VDCanvas.forgetProject(opened));
+  await page.evaluate((opened) => window.VDCanvas.forgetProject(opened), path);
   await studio.switchTo('group');
   await page.getByText(`${PICTURES} 个对象`).waitFor();
   loading.push(await page.evaluate(() => performance.getEntriesByName('project-load').at(-1)?.duration ?? Number.NaN));

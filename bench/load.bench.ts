@@ -1,7 +1,6 @@
 /** Opening a project of many pictures, against reading its file and making as many bare images in the same page. */
 import { copyFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import type Konva from 'konva';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { printRatio } from './figures';
@@ -10,14 +9,6 @@ import { storePictures } from './stored-pictures';
 
 const PICTURES = 1000;
 const ROUNDS = 15;
-
-declare global {
-  interface Window {
-    Konva: typeof Konva;
-    VDCanvas: { forgetProject(project: unknown): void; getRuntimeStats(): { images: { thumbCount: number } } };
-    VDProjectState: { getCurrent(): { path: string } };
-  }
-}
 
 const { userData, folder } = await newUser('bench', 'empty');
 
@@ -32,12 +23,12 @@ await studio.switchTo('bench');
 await studio.page.getByText(`${PICTURES} 个对象`).waitFor();
 const times = await studio.page.evaluate(
   async ({ rounds, count }) => {
-    const project = window.VDProjectState.getCurrent();
+    const { path = '' } = window.VDProjectState.getCurrent() ?? {};
     const picture = await createImageBitmap(document.createElement('canvas'));
     const times = { fromDisk: [] as number[], fromMemory: [] as number[], read: [] as number[], made: [] as number[] };
     const rest = async () => {
       // The pictures of the round before are still being decoded for a while.
-      for (let before = -1, now = 0; now !== before; now = window.VDCanvas.getRuntimeStats().images.thumbCount) {
+      for (let before = -1, now = 0; now !== before; now = window.VDCanvas.getRuntimeStats()?.images?.thumbCount ?? 0) {
         before = now;
         await new Promise((rested) => setTimeout(rested, 400));
       }
@@ -63,7 +54,7 @@ const times = await studio.page.evaluate(
     };
     let text = '';
     const read = async () => {
-      const address = `pictures/${encodeURIComponent(project.path)}/canvas.json`;
+      const address = `pictures/${encodeURIComponent(path)}/canvas.json`;
       text = await (await fetch(address, { cache: 'no-store' })).text();
     };
     const make = async () => {
@@ -74,7 +65,7 @@ const times = await studio.page.evaluate(
       if (layer.children.length !== count) throw new Error('not all pictures were made');
     };
     for (let round = 0; round < rounds; round++) {
-      await measureLoad(times.fromDisk, () => window.VDCanvas.forgetProject(project));
+      await measureLoad(times.fromDisk, () => window.VDCanvas.forgetProject(path));
       await measureLoad(times.fromMemory);
       await measure(times.read, read);
       await measure(times.made, make);

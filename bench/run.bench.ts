@@ -9,7 +9,6 @@ import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import sharp from 'sharp';
 import { findChromium } from '../dev/chromium.js';
-import type { runtimeStats } from '../src/shell/runtime-stats';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { median, printRatio } from './figures';
@@ -17,10 +16,6 @@ import { newUser } from './new-user';
 
 const PICTURES = 4;
 const ROUNDS = 7;
-
-interface StudioWindow {
-  VDCanvas: { getRuntimeStats: typeof runtimeStats };
-}
 
 const grain = { type: 'gaussian', mean: 128, sigma: 6 } as const;
 const picture = await sharp({ create: { width: 2048, height: 1365, channels: 3, background: '#888', noise: grain } })
@@ -79,8 +74,7 @@ console.log(`  the longest frame meanwhile: ${median(frames).toFixed(0)} ms (tar
 
 /** Runs in the application's page: says when so many pictures have come, and how long the hand had to wait at most. */
 async function watchCanvas(count: number): Promise<{ end: number; longestFrame: number }> {
-  const { VDCanvas: canvas } = window as unknown as StudioWindow;
-  const pictures = () => canvas.getRuntimeStats()?.byType.image ?? 0;
+  const pictures = () => window.VDCanvas.getRuntimeStats()?.byType.image ?? 0;
   const wanted = pictures() + count;
   let longestFrame = 0;
   let last = performance.now();

@@ -2,19 +2,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import type { mediaOutputDataURL } from '../src/canvas/engine/media/outputs';
-import type { importDataURLs } from '../src/canvas/nodes/import/import';
-import type { VDProviders } from '../src/page/engine-objects';
 import { openOffice, photograph } from './driver';
-
-interface StudioWindow {
-  VDProviders: typeof VDProviders;
-  VDCanvas: {
-    importDataURLs: typeof importDataURLs;
-    selectedMediaId(): string;
-    getMediaOutputDataURL(id: string, options: Parameters<typeof mediaOutputDataURL>[1]): Promise<string>;
-  };
-}
 
 test('a photograph goes to each engine, and what it makes lies on the canvas and in the project', async () => {
   const { studio, services, folder, project } = await openOffice();
@@ -25,8 +13,8 @@ test('a photograph goes to each engine, and what it makes lies on the canvas and
   await page.locator('#node-list .list-node').click();
 
   await page.evaluate(async () => {
-    const { VDProviders: engines, VDCanvas: canvas } = window as unknown as StudioWindow;
-    const imageDataURL = await canvas.getMediaOutputDataURL(canvas.selectedMediaId(), 0);
+    const { VDProviders: engines, VDCanvas: canvas } = window;
+    const imageDataURL = await canvas.getMediaOutputDataURL(canvas.selectedMediaId() ?? '', 0);
     engines.saveConfig('dazevi', { apiKey: 'any-key-1', baseURL: 'https://relay.example' });
     engines.saveConfig('custom', { apiKey: 'any-key-2', baseURL: 'https://own.example', model: 'flux-pro' });
     for (const engine of ['volc', 'runninghub']) engines.saveConfig(engine, { apiKey: 'any-key-3' });

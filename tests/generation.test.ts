@@ -4,12 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import type { captureSelectionTemplate } from '../src/canvas/nodes/copies/templates';
 import { type Office, openOffice, type Studio, startStudio } from './driver';
-
-interface StudioWindow {
-  VDCanvas: { captureSelectionTemplate: typeof captureSelectionTemplate };
-}
 
 /** A project with two photographs of rooms, connected with a generator that makes two pictures of each. */
 async function readyStudio(): Promise<Office> {
@@ -26,10 +21,7 @@ const hash = (picture: Buffer) => createHash('sha256').update(picture).digest('h
 async function picturesIn({ page }: Studio, project: string): Promise<string[]> {
   await page.locator('#canvas-mount').click({ position: { x: 10, y: 400 } });
   await page.keyboard.press('Control+a');
-  const records = await page.evaluate(() => {
-    const { VDCanvas: canvas } = window as unknown as StudioWindow;
-    return canvas.captureSelectionTemplate()?.nodes ?? [];
-  });
+  const records = await page.evaluate(() => window.VDCanvas.captureSelectionTemplate()?.nodes ?? []);
   const names = records.flatMap(({ src }) => (typeof src === 'string' ? src : []));
   return names.map((name) => hash(readFileSync(join(project, 'Content', name))));
 }

@@ -3,15 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import type { mediaOutputDataURL } from '../src/canvas/engine/media/outputs';
-import type { RuntimeStats } from '../src/shell/runtime-stats';
 import { photograph, startStudio } from './driver';
-
-interface CanvasObject {
-  getRuntimeStats(): RuntimeStats;
-  selectedMediaId(): string;
-  getMediaOutputDataURL(id: string, options: Parameters<typeof mediaOutputDataURL>[1]): Promise<string>;
-}
 
 test('a photograph of 24 megapixels, held upright, is small on the canvas and whole when it leaves', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'clients-'));
@@ -29,15 +21,15 @@ test('a photograph of 24 megapixels, held upright, is small on the canvas and wh
   await expect.poll(stored).toHaveLength(3);
   const sizes = await Promise.all(stored().map((name) => sharp(readFileSync(join(thumbs, name))).metadata()));
   expect(sizes.map(({ width, height }) => `${width}×${height}`).sort()).toEqual(['171×256', '21×32', '683×1024']);
-  const canvas = await page.evaluateHandle(() => (window as unknown as { VDCanvas: CanvasObject }).VDCanvas);
-  expect(await canvas.evaluate((object) => object.getRuntimeStats().images)).toMatchObject({
+  const canvas = await page.evaluateHandle(() => window.VDCanvas);
+  expect(await canvas.evaluate((object) => object.getRuntimeStats()?.images)).toMatchObject({
     fullCount: 0,
     worker: true,
   });
 
   await page.keyboard.press('Control+k');
   await page.locator('#node-list .list-node').click();
-  const taken = await canvas.evaluate((object) => object.getMediaOutputDataURL(object.selectedMediaId(), 300));
+  const taken = await canvas.evaluate((object) => object.getMediaOutputDataURL(object.selectedMediaId() ?? '', 300));
   expect(await sharp(Buffer.from(taken.split(',')[1] ?? '', 'base64')).metadata()).toMatchObject({
     width: 200,
     height: 300,

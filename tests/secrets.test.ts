@@ -1,14 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { json, redirect, refuse, send, startServices, type Trouble, webPage } from '../dev/services/index.js';
 import type { ServiceRequests } from '../src/contract/services';
-import type { VDProviders } from '../src/page/engine-objects';
 import { filesWith, startStudio } from './driver';
-
-declare global {
-  interface Window {
-    VDProviders: typeof VDProviders;
-  }
-}
 
 /** Neither looks like a key to a rule that knows the usual ones. */
 const KEYS = ['7c1e:marked-key/2f94', 'marked-key with blanks'];

@@ -147,25 +147,29 @@ const VDCanvas = {
   getModelUsage: modelUsage,
 };
 
+const OBJECTS = {
+  VDIcon,
+  VDModelTuning,
+  VDProviders,
+  VDReferenceAnalysis,
+  VDProjectState,
+  VDGraphCore,
+  VDCanvas,
+  VDImageRuntime,
+  VDSceneRuntime,
+  VDRuntimeDiagnostics: runtimeHud,
+  VD_createProject: createProject,
+  VD_doImport: importFromDialog,
+  VD_openGuideProject: openGuideProject,
+  VD_setCanvasDrawer: setCanvasDrawer,
+  __logBoot: logBoot,
+};
+
+export type WindowObjects = typeof OBJECTS;
+
 /** Puts on the window what tools outside the house's own code look for there. */
 export function publishWindowObjects(): void {
-  Object.assign(window, {
-    VDIcon,
-    VDModelTuning,
-    VDProviders,
-    VDReferenceAnalysis,
-    VDProjectState,
-    VDGraphCore,
-    VDCanvas,
-    VDImageRuntime,
-    VDSceneRuntime,
-    VDRuntimeDiagnostics: runtimeHud,
-    VD_createProject: createProject,
-    VD_doImport: importFromDialog,
-    VD_openGuideProject: openGuideProject,
-    VD_setCanvasDrawer: setCanvasDrawer,
-    __logBoot: logBoot,
-  });
+  Object.assign(window, OBJECTS);
 }
 
 function nodeById(id: string): CanvasNode | undefined {

@@ -1,7 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { drawRoom } from '../../dev/services/pictures.js';
-import type { VDProviders } from '../../src/page/engine-objects';
 import { canvas, type Point } from './canvas';
 import type { Application } from './run-application';
 
@@ -20,8 +19,7 @@ export function generating({ page }: Application) {
     /** Gives an engine a key, as its page of the settings does. */
     async setUpEngine(id = 'dazevi'): Promise<void> {
       await page.evaluate((engine) => {
-        const { VDProviders: engines } = window as unknown as { VDProviders: typeof VDProviders };
-        engines.saveConfig(engine, { apiKey: 'any', baseURL: 'https://relay.example' });
+        window.VDProviders.saveConfig(engine, { apiKey: 'any', baseURL: 'https://relay.example' });
       }, id);
     },
 
