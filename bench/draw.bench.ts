@@ -2,18 +2,17 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type Konva from 'konva';
-import { photograph } from '../tests/driver/photograph';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { printRatio } from './figures';
 import { newUser } from './new-user';
+import { nodeOnScreen } from './node-on-screen';
 import { pictures } from './pictures';
+import { uprightPictures } from './upright-pictures';
 
-const PHOTOGRAPHS = 24;
 const DRAWS = 30;
 /** Holds 2,000 upright pictures at the least zoom, and 70 at half their size. */
 const WINDOW = { width: 1920, height: 1000 };
-const COLUMNS = 58;
 const PROJECTS = {
   'all in view': [2000, 0.05],
   'some in view': [2000, 0.5],
@@ -41,20 +40,7 @@ interface Times {
 
 const { userData, folder } = await newUser(...Object.keys(PROJECTS));
 for (const [name, [count, scale]] of Object.entries(PROJECTS)) {
-  const names = Array.from({ length: PHOTOGRAPHS }, (_, place) => `content-${place}.jpg`);
-  for (const [place, file] of names.entries()) {
-    const color = `hsl(${place * 15}, 35%, 55%)`;
-    await photograph(join(folder, name, 'Content'), file, { width: 800, height: 1200, color });
-  }
-  const nodes = pictures(count).nodes.map((node, place) => ({
-    ...node,
-    src: names[place % PHOTOGRAPHS],
-    x: (place % COLUMNS) * 290,
-    y: Math.floor(place / COLUMNS) * 426,
-    w: 272,
-    ow: 800,
-    oh: 1200,
-  }));
+  const nodes = await uprightPictures(join(folder, name), count, 290);
   const state = { ...pictures(0), stage: { x: 20, y: 20, scale }, nodes };
   writeFileSync(join(folder, name, 'Config', 'canvas.json'), JSON.stringify(state));
 }
@@ -188,14 +174,7 @@ async function countDraws() {
   await page.waitForTimeout(10_000);
   const atRest = await all();
 
-  const picture = () =>
-    page.evaluate(() => {
-      const node = window.Konva.stages[0]?.findOne((each: object) => 'vdId' in each && each.vdId === 'n121');
-      const { left = 0, top = 0 } = document.getElementById('canvas-mount')?.getBoundingClientRect() ?? {};
-      const box = node?.getClientRect() ?? { x: 0, y: 0, width: 0, height: 0 };
-      return { x: left + box.x + box.width / 2, y: top + box.y + box.height / 2 };
-    });
-  const { x, y } = await picture();
+  const { x, y } = await nodeOnScreen(page, 'n121');
   await mouse.move(x, y);
   await mouse.down();
   await mouse.move(x + 20, y + 10, { steps: 4 });
@@ -204,7 +183,7 @@ async function countDraws() {
   await mouse.move(x + 200, y + 100, { steps: 40 });
   const dragging = await page.evaluate(() => window.draws[2]);
   await mouse.up();
-  if (Math.round((await picture()).x - x) !== 200) throw new Error('the picture has not been dragged');
+  if (Math.round((await nodeOnScreen(page, 'n121')).x - x) !== 200) throw new Error('the picture has not been dragged');
   return {
     'in 10 s at rest': atRest,
     'of the main layer while a picture is dragged': dragging,

@@ -1,36 +1,22 @@
 /** Thousands of edges between pictures: what they add to a pan, and what is drawn while the pointer moves over them. */
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { photograph } from '../tests/driver/photograph';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { printRatio } from './figures';
 import { newUser } from './new-user';
+import { nodeOnScreen } from './node-on-screen';
 import { pictures } from './pictures';
+import { COLUMNS, uprightPictures } from './upright-pictures';
 
 const EDGES = 3000;
-const PHOTOGRAPHS = 24;
 const DRAWS = 160;
 const WINDOW = { width: 1920, height: 1000 };
 /** All of them in view, and some seventy. */
 const ZOOMS = [0.05, 0.5];
-const COLUMNS = 58;
 
 const { userData, folder } = await newUser('graph');
-const names = Array.from({ length: PHOTOGRAPHS }, (_, place) => `content-${place}.jpg`);
-for (const [place, file] of names.entries()) {
-  const color = `hsl(${place * 15}, 35%, 55%)`;
-  await photograph(join(folder, 'graph', 'Content'), file, { width: 800, height: 1200, color });
-}
-const nodes = pictures(EDGES + 1).nodes.map((node, place) => ({
-  ...node,
-  src: names[place % PHOTOGRAPHS],
-  x: (place % COLUMNS) * 390,
-  y: Math.floor(place / COLUMNS) * 426,
-  w: 272,
-  ow: 800,
-  oh: 1200,
-}));
+const nodes = await uprightPictures(join(folder, 'graph'), EDGES + 1, 390);
 // Most come from a picture close by, some from across the canvas.
 const sourceOf = (place: number) => (place % 10 ? place - 1 - (place % Math.min(place, 3 * COLUMNS)) : place >> 1);
 const edges = nodes.slice(1).map(({ id }, place) => {
@@ -119,12 +105,7 @@ function drawsOfHover(): Promise<number> {
 
 /** How often the nodes' layer is drawn while the user drags a picture that has edges. */
 async function drawsOfDrag(): Promise<number> {
-  const { x, y } = await page.evaluate(() => {
-    const node = window.Konva.stages[0]?.findOne((each: object) => 'vdId' in each && each.vdId === 'n121');
-    const { left = 0, top = 0 } = document.getElementById('canvas-mount')?.getBoundingClientRect() ?? {};
-    const box = node?.getClientRect() ?? { x: 0, y: 0, width: 0, height: 0 };
-    return { x: left + box.x + box.width / 2, y: top + box.y + box.height / 2 };
-  });
+  const { x, y } = await nodeOnScreen(page, 'n121');
   await page.mouse.move(x, y);
   await page.mouse.down();
   await page.mouse.move(x + 20, y + 10, { steps: 4 });

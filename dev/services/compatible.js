@@ -1,3 +1,4 @@
+import { bytesOf } from './jobs.js';
 import { json } from './troubles.js';
 
 /** @typedef {import('./index.js').Services} Services */
@@ -23,7 +24,7 @@ export const compatibleRoutes = [
 async function generate(request, services) {
   const { body } = request;
   const [reference] = [body.image ?? []].flat();
-  const photograph = reference ? Buffer.from(reference.slice(reference.indexOf(',') + 1), 'base64') : null;
+  const photograph = reference ? bytesOf(reference) : null;
   const layers = body.layer_decomposition ? 3 : 1;
   const data = [];
   for (let i = 0; i < layers; i++) {
