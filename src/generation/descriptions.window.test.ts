@@ -1,9 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { refreshCanvas } from '../canvas/engine/after-mutation';
-import { nodeKind } from '../canvas/engine/node-kinds';
-import { nodeIndex } from '../canvas/engine/node-list';
 import { describeNode } from '../canvas/nodes/selection/descriptions';
-import { openFreshProject, openTestNodes } from '../canvas/nodes/test-nodes';
+import { openFreshProject, openTestNodes, putNode } from '../canvas/nodes/test-nodes';
 import { startGeneration } from './start';
 
 openTestNodes();
@@ -35,9 +32,7 @@ test.each([
     '合并节点 · 3 个节点 · 双击或按 Q 展开',
   ],
 ])('%o is described', async (record, short, full) => {
-  await nodeKind('image')?.build({ id: 'photo', type: 'image', label: '客厅' }, { deferMedia: true });
-  await nodeKind(record.type)?.build({ id: 'node', ...record }, { deferMedia: true });
-  refreshCanvas();
-  const node = nodeIndex.get('node')?.sceneNode;
+  await putNode({ id: 'photo', type: 'image', label: '客厅' });
+  const node = await putNode({ id: 'node', ...record });
   expect([describeNode(node), describeNode(node, true)]).toEqual([short, full]);
 });

@@ -1,7 +1,11 @@
+import type { NodeRecord } from '../../contract/canvas-state';
 import { answerSync } from '../../shell/test-desktop';
+import { refreshCanvas } from '../engine/after-mutation';
 import { clearScene } from '../engine/clearing';
 import { emptyHistory } from '../engine/history/history';
 import { dataURLOf } from '../engine/media/test-photographs';
+import { type CanvasNode, nodeKind } from '../engine/node-kinds';
+import { nodeIndex } from '../engine/node-list';
 import { changeProject } from '../engine/project-scope';
 import { openTestCanvas } from '../engine/test-canvas';
 import { setView } from '../engine/view/view';
@@ -56,6 +60,15 @@ export function openFreshProject(): void {
   openProject('别墅');
   setView({ x: 0, y: 0, scale: 0.25 });
   document.getElementById('toasts')?.replaceChildren();
+}
+
+/** For tests: a node on the canvas, as it comes there from its record. */
+export async function putNode(record: NodeRecord): Promise<CanvasNode> {
+  await nodeKind(record.type)?.build(record, { deferMedia: true });
+  refreshCanvas();
+  const node = nodeIndex.get(record.id)?.sceneNode;
+  if (!node) throw new Error(`${record.id} is not on the canvas`);
+  return node;
 }
 
 /** For tests: a picture of one colour as a data URL. */

@@ -1,14 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { refreshCanvas } from '../../canvas/engine/after-mutation';
 import { undo } from '../../canvas/engine/history/history';
-import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { nodeKind } from '../../canvas/engine/node-kinds';
+import { nodes } from '../../canvas/engine/node-list';
 import { setView } from '../../canvas/engine/view/view';
 import { showAddNodeMenu } from '../../canvas/nodes/connecting/add-node-menus';
 import { setSelection } from '../../canvas/nodes/selection/selection';
 import { hands } from '../../canvas/nodes/test-hands';
-import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/nodes/test-nodes';
 import { runCommand } from '../../shell/keys/commands';
 import { part } from '../../shell/page-elements';
 import { startVariants } from '../variants/start';
@@ -24,17 +23,8 @@ answers['window:set-fullscreen'] = (wanted: boolean) => wanted;
 startComparing();
 beforeEach(openFreshProject);
 
-async function put(id: string, x: number, color: string): Promise<CanvasNode> {
-  const src = pictureURL(600, 400, color);
-  await nodeKind('image')?.build(
-    { id, type: 'image', x, y: 0, ow: 600, oh: 400, src, label: id },
-    { deferMedia: true },
-  );
-  refreshCanvas();
-  const node = nodeIndex.get(id)?.sceneNode;
-  if (!node) throw new Error('the picture is on the canvas');
-  return node;
-}
+const put = (id: string, x: number, color: string) =>
+  putNode({ id, type: 'image', x, ow: 600, oh: 400, src: pictureURL(600, 400, color), label: id });
 
 test('two selected pictures are compared in one card, whose line can be dragged, and which opens large', async () => {
   const [before, after] = [await put('现状', 0, '#804020'), await put('方案', 700, '#204080')];
@@ -81,12 +71,8 @@ test('a result is called by its style, and is still compared when the other pict
   const before = await put('现状', 0, '#804020');
   startVariants();
   const results = [pictureURL(60, 40, '#204080')];
-  await nodeKind('variant')?.build(
-    { id: 'v', type: 'variant', x: 700, results, styleName: '侘寂' },
-    { deferMedia: true },
-  );
-  refreshCanvas();
-  const card = await createCompareNode(before, nodeIndex.get('v')?.sceneNode);
+  const result = await putNode({ id: 'v', type: 'variant', x: 700, results, styleName: '侘寂' });
+  const card = await createCompareNode(before, result);
   expect(toasts()).toEqual(['已生成对比节点：现状 → 侘寂']);
   setSelection([before]);
   await userEvent.keyboard('{Delete}');

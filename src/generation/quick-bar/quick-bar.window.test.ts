@@ -3,17 +3,17 @@ import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { undo } from '../../canvas/engine/history/history';
-import { loadImageElement } from '../../canvas/engine/media/pictures';
 import { transformer } from '../../canvas/engine/stage';
 import { visualNodeRect } from '../../canvas/engine/view/boxes';
 import { connect } from '../../canvas/graph/open-graph';
-import { buildImageNode, type ImageNode } from '../../canvas/nodes/image/image-node';
+import type { ImageNode } from '../../canvas/nodes/image/image-node';
 import { select, setSelection } from '../../canvas/nodes/selection/selection';
-import { openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import { openTestNodes, toasts } from '../../canvas/nodes/test-nodes';
 import { buildGeneratorGroup } from '../generator/generator-node';
 import { startGeneration } from '../start';
 import { openTestEngine, picture } from '../test-engine';
 import { button, openPanelProject, panelsDrawn } from '../test-panels';
+import { putPhotograph } from '../test-photographs';
 
 await page.viewport(1000, 800);
 const answers = openTestNodes();
@@ -22,9 +22,7 @@ startGeneration();
 beforeEach(openPanelProject);
 
 async function photograph(id = 'photo', x = 100): Promise<ImageNode> {
-  const src = pictureURL(60, 40, '#7a8c99');
-  const node = buildImageNode({ id, type: 'image', src, x, y: 100, label: '客厅' }, await loadImageElement(src));
-  afterMutation();
+  const node = await putPhotograph({ id, x, y: 100, label: '客厅' });
   select(node);
   await panelsDrawn();
   return node;

@@ -1,16 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { afterMutation } from '../../canvas/engine/after-mutation';
 import { registerRecordWriter } from '../../canvas/engine/delivery';
 import { historyDepth, undo } from '../../canvas/engine/history/history';
-import { loadImageElement } from '../../canvas/engine/media/pictures';
 import { nodes } from '../../canvas/engine/node-list';
 import { setNodeReferences } from '../../canvas/engine/node-references';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
-import { buildImageNode, type ImageNode } from '../../canvas/nodes/image/image-node';
 import { select } from '../../canvas/nodes/selection/selection';
-import { openFreshProject, openProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import { openFreshProject, openProject, openTestNodes, toasts } from '../../canvas/nodes/test-nodes';
 import type { NewRecords } from '../../contract/canvas-state';
 import { runningJobs } from '../../shell/lasting-work';
 import { isErrorNode } from '../errors/error-node';
@@ -20,6 +17,7 @@ import { wholeRecipe } from '../recipes/recipe';
 import { readCosts } from '../runs/generation-log';
 import { startGeneration } from '../start';
 import { openTestEngine, picture, refusal } from '../test-engine';
+import { putPhotograph } from '../test-photographs';
 import { isVariantNode } from '../variants/variant-node';
 import { imageStatus } from './images-at-work';
 import { runGenerate } from './run-generate';
@@ -47,13 +45,7 @@ beforeEach(() => {
   answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
 });
 
-async function photograph(id: string, y = 0, color = '#7a8c99'): Promise<ImageNode> {
-  const src = pictureURL(60, 40, color);
-  const node = buildImageNode({ id, type: 'image', src, x: 0, y, room: '客厅' }, await loadImageElement(src));
-  afterMutation();
-  return node;
-}
-
+const photograph = (id: string, y = 0, color?: string) => putPhotograph({ id, y, room: '客厅' }, color);
 const cards = () => nodes.flatMap(({ sceneNode }) => (isVariantNode(sceneNode) ? sceneNode : []));
 const errors = () => nodes.flatMap(({ sceneNode }) => (isErrorNode(sceneNode) ? sceneNode : []));
 const places = () => [...document.querySelectorAll('.pending-visual')].map(({ className }) => className);

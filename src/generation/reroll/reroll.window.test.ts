@@ -1,20 +1,18 @@
 import { beforeEach, expect, test } from 'vitest';
-import { afterMutation } from '../../canvas/engine/after-mutation';
 import { redo, undo } from '../../canvas/engine/history/history';
-import { loadImageElement } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
-import { connect, newGraphStore } from '../../canvas/graph/open-graph';
+import { newGraphStore } from '../../canvas/graph/open-graph';
 import { deleteNodes } from '../../canvas/nodes/history/deletion';
-import { buildImageNode, type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
-import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import { type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
+import { openFreshProject, openTestNodes, toasts } from '../../canvas/nodes/test-nodes';
 import { isErrorNode } from '../errors/error-node';
 import { retryErrorNode } from '../errors/retry';
-import { buildGeneratorGroup } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
 import { runGeneratorNode } from '../runs/run-generator';
 import { startGeneration } from '../start';
 import { openTestEngine, picture } from '../test-engine';
+import { putGenerator } from '../test-photographs';
 import { rerollBegan, rerollGeneratedImage } from './reroll';
 
 const answers = openTestNodes();
@@ -33,17 +31,7 @@ beforeEach(() => {
 
 /** The results of a run, one for each picture of a room. */
 async function results(cameras: number, params: object = {}): Promise<ImageNode[]> {
-  for (let place = 0; place < cameras; place += 1) {
-    const src = pictureURL(60, 40, `#${place}a7c99`);
-    buildImageNode({ id: `camera ${place}`, type: 'image', src, y: place * 500 }, await loadImageElement(src));
-  }
-  const stored = { engineId: 'custom', model: 'flux-pro', batch: 1, ...params };
-  const generator = buildGeneratorGroup({ id: 'generator', type: 'generator', x: 900, params: stored });
-  afterMutation();
-  for (let place = 0; place < cameras; place += 1) {
-    connect({ from: `camera ${place}`, to: 'generator', port: 'structure' });
-  }
-  await runGeneratorNode(generator);
+  await runGeneratorNode(await putGenerator(cameras, params));
   return nodes
     .map(({ sceneNode }) => sceneNode)
     .filter((node): node is ImageNode => isImageNode(node) && isResult(node));

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { historyDepth, undo } from '../../canvas/engine/history/history';
-import { loadImageElement } from '../../canvas/engine/media/pictures';
 import { nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
@@ -9,10 +8,9 @@ import { runningNodes } from '../../canvas/graph/edges/running';
 import { connect, disconnect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/nodes/groups/collapse';
 import { deleteNodes } from '../../canvas/nodes/history/deletion';
-import { buildImageNode, type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
+import { type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
 import { select, setSelection } from '../../canvas/nodes/selection/selection';
-import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
-import type { NodeRecord } from '../../contract/canvas-state';
+import { openFreshProject, openTestNodes, toasts } from '../../canvas/nodes/test-nodes';
 import { runningJobs } from '../../shell/lasting-work';
 import { isErrorNode } from '../errors/error-node';
 import { retryErrorNode } from '../errors/retry';
@@ -20,6 +18,7 @@ import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start';
 import { openTestEngine, picture, refusal } from '../test-engine';
+import { putGenerator } from '../test-photographs';
 import { cancelGeneratorById, generatorStatus, isRunning } from './active-runs';
 import { readCosts } from './generation-log';
 import { runGeneratorNode } from './run-generator';
@@ -38,34 +37,6 @@ beforeEach(() => {
   answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
 });
 
-/** A generator with pictures of rooms connected to it. */
-async function generatorOf(cameras: number, params: object = {}): Promise<GeneratorNode> {
-  for (let place = 0; place < cameras; place += 1) {
-    const src = pictureURL(60, 40, `#${place}a7c99`);
-    const record: NodeRecord = {
-      id: `camera ${place}`,
-      type: 'image',
-      src,
-      x: 0,
-      y: place * 500,
-      label: `照片 ${place}`,
-    };
-    buildImageNode(record, await loadImageElement(src));
-  }
-  const generator = buildGeneratorGroup({
-    id: 'generator',
-    type: 'generator',
-    x: 900,
-    y: 0,
-    params: { engineId: 'custom', model: 'flux-pro', batch: 1, ...params },
-  });
-  afterMutation();
-  for (let place = 0; place < cameras; place += 1) {
-    connect({ from: `camera ${place}`, to: 'generator', port: 'structure' });
-  }
-  return generator;
-}
-
 const results = () => nodes.map(({ sceneNode }) => sceneNode).filter(isResult);
 const isResult = (node: (typeof nodes)[number]['sceneNode']): node is ImageNode =>
   isImageNode(node) && node.vdSourceId === 'generator';
@@ -76,7 +47,7 @@ const labels = () =>
     .sort();
 
 test('two cameras become four pictures beside their generator, as one undo step', async () => {
-  const generator = await generatorOf(2, { batch: 2, concurrency: 1 });
+  const generator = await putGenerator(2, { batch: 2, concurrency: 1 });
   const run = runGeneratorNode(generator);
   expect([isRunning(generator), runningJobs(projectScope())]).toEqual([true, 4]);
   expect(await run).toEqual({ made: 4, failed: 0, message: '生成节点已完成 4 张', isCancelled: false });
@@ -103,7 +74,7 @@ test.each([
   // It draws in three shapes only.
   ['wider than asked for', 'gpt-image-1', '4:3', { w: 1536, h: 1024 }],
 ])('pictures that come %s do not cover each other', async (_, model, aspect, size) => {
-  const generator = await generatorOf(1, { batch: 2, concurrency: 1, model, aspect });
+  const generator = await putGenerator(1, { batch: 2, concurrency: 1, model, aspect });
   answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, ...size });
   await runGeneratorNode(generator);
   const [first, second] = results();
@@ -111,8 +82,8 @@ test.each([
 });
 
 test.each<[string, () => Promise<GeneratorNode>, string]>([
-  ['no picture', () => generatorOf(0), '生成节点左侧还没有连接图片'],
-  ['no key', () => generatorOf(1, { engineId: 'volc' }), '请先在设置中配置引擎 API Key'],
+  ['no picture', () => putGenerator(0), '生成节点左侧还没有连接图片'],
+  ['no key', () => putGenerator(1, { engineId: 'volc' }), '请先在设置中配置引擎 API Key'],
 ])('with %s nothing is asked', async (_, make, message) => {
   const generator = await make();
   expect(await runGeneratorNode(generator)).toMatchObject({ made: 0, message });
@@ -128,7 +99,7 @@ function losePicture(id: string): void {
 }
 
 test('a picture that cannot be read is left out, and the others keep their numbers', async () => {
-  const generator = await generatorOf(3);
+  const generator = await putGenerator(3);
   losePicture('camera 1');
   await runGeneratorNode(generator);
   expect(labels()).toEqual(['奶油风 · 机位 1', '奶油风 · 机位 3']);
@@ -137,7 +108,7 @@ test('a picture that cannot be read is left out, and the others keep their numbe
 });
 
 test('a service that was asked too often is asked once more; what may have been paid is not', async () => {
-  const generator = await generatorOf(1);
+  const generator = await putGenerator(1);
   // Each way to the engine is tried before.
   engine.fates = Array.from({ length: 20 }, () => async () => refusal(429, 'slow down'));
   setTimeout(() => engine.fates.splice(0), 1500);
@@ -161,7 +132,7 @@ test('a service that was asked too often is asked once more; what may have been 
 const refused = async () => refusal(400, 'safety system');
 
 test('the picture that has failed is asked for again, and no other', async () => {
-  const generator = await generatorOf(2, { concurrency: 1 });
+  const generator = await putGenerator(2, { concurrency: 1 });
   engine.fates = [async () => picture(1), refused];
   await runGeneratorNode(generator);
   const retry = async () => {
@@ -184,7 +155,7 @@ test('the picture that has failed is asked for again, and no other', async () =>
 });
 
 test('a picture that was lost with the application can be asked for again from its own camera', async () => {
-  const generator = await generatorOf(2, { concurrency: 1 });
+  const generator = await putGenerator(2, { concurrency: 1 });
   const notes: string[] = [];
   const noting = async ({ delivery = '' }) => {
     notes.push(engine.kept.get(delivery)?.note ?? '');
@@ -203,7 +174,7 @@ test('a picture that was lost with the application can be asked for again from i
 });
 
 test('a cancelled run ends at once, keeps what it has, and the next one works', async () => {
-  const generator = await generatorOf(4, { concurrency: 2 });
+  const generator = await putGenerator(4, { concurrency: 2 });
   const never = new Promise<never>(() => {});
   engine.fates = [async () => picture(1), () => never, () => never];
   const run = runGeneratorNode(generator);
@@ -222,7 +193,7 @@ test('a cancelled run ends at once, keeps what it has, and the next one works', 
 });
 
 test('what still follows of a cancelled run says nothing of the next one', async () => {
-  const generator = await generatorOf(1);
+  const generator = await putGenerator(1);
   let stored = () => {};
   const { 'img:write': write } = answers;
   answers['img:write'] = async (payload: never) => {
@@ -241,7 +212,7 @@ test('what still follows of a cancelled run says nothing of the next one', async
 });
 
 test('what had come when the run was cancelled is kept', async () => {
-  const generator = await generatorOf(1);
+  const generator = await putGenerator(1);
   let late = () => {};
   engine.fates = [
     async ({ delivery = '' }) => {
@@ -262,7 +233,7 @@ test('what had come when the run was cancelled is kept', async () => {
 });
 
 test('a result that comes while its generator is away is connected to it when it is back', async () => {
-  const generator = await generatorOf(2, { concurrency: 1 });
+  const generator = await putGenerator(2, { concurrency: 1 });
   generator.vdRoom = '客厅';
   const leaving = async () => {
     deleteNodes(new Set(['generator']));
@@ -278,7 +249,7 @@ test('a result that comes while its generator is away is connected to it when it
 });
 
 test('a picture that cannot be stored has a card by which it comes without a new request', async () => {
-  const generator = await generatorOf(1);
+  const generator = await putGenerator(1);
   answers['img:write'] = () => ({ ok: false, msg: '保存失败：磁盘空间不足' });
   expect(await runGeneratorNode(generator)).toMatchObject({ made: 0, failed: 1 });
   const [card] = errors();
@@ -321,7 +292,7 @@ test('without a picture, words are enough: one after the other, until one fails'
 });
 
 test('a base image for graphic design is asked for in its own words, and stands alone', async () => {
-  const generator = await generatorOf(1, { designMode: 'visual', batch: 2, visualPalette: '雾蓝' });
+  const generator = await putGenerator(1, { designMode: 'visual', batch: 2, visualPalette: '雾蓝' });
   expect(await runGeneratorNode(generator)).toMatchObject({ made: 2, message: '视觉平面已生成 2/2 张底图' });
   const made = nodes.map(({ sceneNode }) => sceneNode).filter((node) => node.vdToolKind === 'visual-plane');
   expect(made.map(({ vdLabel }) => vdLabel)).toEqual(['视觉平面 · 杂志编辑 · 1', '视觉平面 · 杂志编辑 · 2']);
@@ -333,7 +304,7 @@ test('a base image for graphic design is asked for in its own words, and stands 
 });
 
 test('without its subject, no base image is paid for', async () => {
-  const generator = await generatorOf(1, { designMode: 'visual' });
+  const generator = await putGenerator(1, { designMode: 'visual' });
   losePicture('camera 0');
   const message = '主体参考图全部读取失败，请检查图片文件是否还在项目里';
   expect(await runGeneratorNode(generator)).toMatchObject({ made: 0, message });
@@ -341,7 +312,7 @@ test('without its subject, no base image is paid for', async () => {
 });
 
 test('the user hears of a style reference that could not be read', async () => {
-  const generator = await generatorOf(2);
+  const generator = await putGenerator(2);
   disconnect(({ from }) => from === 'camera 1');
   connect({ from: 'camera 1', to: 'generator', port: 'style' });
   losePicture('camera 1');
@@ -350,7 +321,7 @@ test('the user hears of a style reference that could not be read', async () => {
 });
 
 test('a generator that is merged while it works is connected with its results once it is back', async () => {
-  const generator = await generatorOf(1, { batch: 2, concurrency: 1 });
+  const generator = await putGenerator(1, { batch: 2, concurrency: 1 });
   let answer = () => {};
   engine.fates = [async () => picture(1), () => new Promise((resolve) => (answer = () => resolve(picture(2))))];
   const run = runGeneratorNode(generator);
@@ -374,7 +345,7 @@ test('a generator that is merged while it works is connected with its results on
 });
 
 test('what is merged into a group comes back for the run that needs it', async () => {
-  const generator = await generatorOf(2);
+  const generator = await putGenerator(2);
   setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []));
   toggleCollapseSelection();
   select(generator);

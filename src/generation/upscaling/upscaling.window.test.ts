@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { refreshCanvas } from '../../canvas/engine/after-mutation';
 import { clearScene } from '../../canvas/engine/clearing';
 import { registerRecordWriter } from '../../canvas/engine/delivery';
 import { undo } from '../../canvas/engine/history/history';
@@ -13,6 +12,7 @@ import {
   openProject,
   openTestNodes,
   pictureURL,
+  putNode,
   storePicture,
   toasts,
 } from '../../canvas/nodes/test-nodes';
@@ -39,10 +39,8 @@ beforeEach(() => {
   answers['img:write'] = storePicture;
 });
 
-async function put(id: string, x: number, src = pictureURL(60, 40)): Promise<void> {
-  await nodeKind('image')?.build({ id, type: 'image', x, y: 0, ow: 60, oh: 40, src, label: id }, { deferMedia: true });
-  refreshCanvas();
-}
+const put = (id: string, x: number, src = pictureURL(60, 40)) =>
+  putNode({ id, type: 'image', x, ow: 60, oh: 40, src, label: id });
 
 const selectAll = () =>
   setSelection(

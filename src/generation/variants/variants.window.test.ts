@@ -1,18 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { refreshCanvas } from '../../canvas/engine/after-mutation';
 import { undo } from '../../canvas/engine/history/history';
 import { mediaNodeSizeForOutput, readMediaNodeSize } from '../../canvas/engine/media/outputs';
 import { placeholderPicture } from '../../canvas/engine/media/pictures';
 import { nodeMenu } from '../../canvas/engine/menu/offers';
 import { nodeKind } from '../../canvas/engine/node-kinds';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { nodes } from '../../canvas/engine/node-list';
 import { setView } from '../../canvas/engine/view/view';
 import { pictureOn } from '../../canvas/nodes/cards/cover-picture';
 import { describeNode } from '../../canvas/nodes/selection/descriptions';
 import { setSelection } from '../../canvas/nodes/selection/selection';
 import { hands } from '../../canvas/nodes/test-hands';
-import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
-import type { NodeRecord } from '../../contract/canvas-state';
+import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/nodes/test-nodes';
 import { runCommand } from '../../shell/keys/commands';
 import { startVariants } from './start';
 import { isVariantNode } from './variant-node';
@@ -22,16 +20,8 @@ const answers = openTestNodes();
 startVariants();
 beforeEach(openFreshProject);
 
-async function put(record: NodeRecord) {
-  await nodeKind(record.type)?.build(record, { deferMedia: true });
-  refreshCanvas();
-  const node = nodeIndex.get(record.id)?.sceneNode;
-  if (!node) throw new Error('it is on the canvas');
-  return node;
-}
-
 test('a new card is as wide as its aspect asks, or as its source within bounds', async () => {
-  const source = await put({ id: 's', type: 'image', x: 0, y: 0, ow: 3000, oh: 1000 });
+  const source = await putNode({ id: 's', type: 'image', x: 0, y: 0, ow: 3000, oh: 1000 });
   const width = (aspect: string) =>
     variantRecord(newVariant(source, { engineId: 'e', styleName: '', aspect }), { id: 'v', name: '', w: 1024, h: 1024 })
       .vdW;
@@ -43,7 +33,7 @@ test('a new card is as wide as its aspect asks, or as its source within bounds',
 
 test('the result that is pressed in the row is shown, saved, and made final as a picture of its own', async () => {
   const results = ['#803020', '#208030', '#203080'].map((color) => pictureURL(60, 40, color));
-  const card = await put({ id: 'v', type: 'variant', x: 0, y: 0, vdW: 612, vdH: 300, results, styleName: '侘寂' });
+  const card = await putNode({ id: 'v', type: 'variant', x: 0, y: 0, vdW: 612, vdH: 300, results, styleName: '侘寂' });
   if (!isVariantNode(card)) throw new Error('it is a card of results');
   setView({ x: 0, y: 0, scale: 1 });
   hands.click({ x: 12 + 52 + 20, y: 408 - 40 });
@@ -67,12 +57,12 @@ test('the result that is pressed in the row is shown, saved, and made final as a
 });
 
 test('what is made from a result follows its picture, whatever shape the card has', async () => {
-  const card = await put({ id: 'v', type: 'variant', x: 9000, y: 0, vdW: 300, results: ['tall.png'] });
+  const card = await putNode({ id: 'v', type: 'variant', x: 9000, y: 0, vdW: 300, results: ['tall.png'] });
   answers['thumb:read'] = () => ({ ok: true, width: 900, height: 1600 });
   expect(await readMediaNodeSize(card)).toEqual({ w: 900, h: 1600 });
   delete answers['thumb:read'];
 
-  const near = await put({ id: 'n', type: 'variant', x: 0, y: 0, vdW: 300, results: [pictureURL(1600, 900)] });
+  const near = await putNode({ id: 'n', type: 'variant', x: 0, y: 0, vdW: 300, results: [pictureURL(1600, 900)] });
   setSelection([near]);
   await vi.waitFor(() => expect(describeNode(near)).toContain('1600×900'));
   expect(mediaNodeSizeForOutput(near)).toEqual({ w: 1600, h: 900 });
@@ -80,7 +70,7 @@ test('what is made from a result follows its picture, whatever shape the card ha
 
 test('a card whose picture is gone says so', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const card = await put({ id: 'v', type: 'variant', x: 0, y: 0, vdW: 612, results: ['gone.png'] });
+  const card = await putNode({ id: 'v', type: 'variant', x: 0, y: 0, vdW: 612, results: ['gone.png'] });
   await vi.waitFor(() => expect(pictureOn(card)).not.toBe(placeholderPicture()));
   expect(pictureOn(card)).toMatchObject({ _vdCanvasPlaceholder: true });
   expect(describeNode(card)).toMatch(/^卡图异常 · /);
