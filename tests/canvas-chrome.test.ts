@@ -1,16 +1,8 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { photograph, startStudio } from './driver';
+import { openFirstProject, photograph } from './driver';
 
 test('pictures come in through the tool rail and stand in its drawer, and the theme chosen there stays', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
-  const studio = await startStudio();
-  const { page } = studio;
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('样板间', folder);
+  const { studio, page, folder } = await openFirstProject();
 
   studio.answerDialogs([await photograph(folder, '客厅.jpg')]);
   await studio.pressRail('导入图片');

@@ -1,16 +1,8 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { photograph, startStudio } from './driver';
+import { openFirstProject, photograph } from './driver';
 
 test('a designer connects photographs with a generator, cuts the lines and takes it back', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
-  const studio = await startStudio();
-  const { page } = studio;
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('别墅', folder);
+  const { studio, page, folder } = await openFirstProject('别墅');
   await page.mouse.move(740, 460);
   for (let step = 0; step < 8; step += 1) await page.mouse.wheel(0, 100);
   const places = [

@@ -1,16 +1,10 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { photograph, startStudio } from './driver';
+import { openFirstProject, photograph } from './driver';
 
 test('the canvas is exported as the designer sees it, at double size', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
-  const studio = await startStudio({ theme: 'light' });
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('样板间', folder);
+  const { studio, folder } = await openFirstProject('样板间', { theme: 'light' });
   await studio.dropPictures([await photograph(folder, '客厅.jpg', { width: 2400, height: 1600, color: '#a0603c' })]);
   await studio.page.getByText('1 个对象').waitFor();
   await studio.page.keyboard.press('Shift+F');

@@ -1,13 +1,10 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { difference, look, photograph, type Studio, startStudio } from './driver';
+import { difference, look, openFirstProject, photograph, type Studio } from './driver';
 
 const objects = ({ page }: Studio, count: number) => page.getByText(`${count} 个对象`, { exact: true }).waitFor();
 
 test('what a designer does with new photographs, from the first moment on, can be taken back', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
+  const { studio, page, folder } = await openFirstProject('公寓');
   const photographs = await Promise.all(
     Array.from({ length: 12 }, (_, place) =>
       photograph(folder, `IMG_${place + 1}.jpg`, {
@@ -16,11 +13,6 @@ test('what a designer does with new photographs, from the first moment on, can b
       }),
     ),
   );
-  const studio = await startStudio();
-  const { page } = studio;
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('公寓', folder);
   await studio.createProject('别墅', folder);
 
   await studio.dropPictures(photographs, { x: 700, y: 100 });

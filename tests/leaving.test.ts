@@ -1,19 +1,13 @@
-import { mkdtempSync, readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { photograph, startStudio } from './driver';
+import { openFirstProject, photograph, startStudio } from './driver';
 
 test('a save on the way out takes along what is still coming; an open dialog does not hold the window', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
+  const { studio, folder } = await openFirstProject();
   const sizes = { width: 3000, height: 2000 };
   const names = ['客厅.jpg', '卧室.jpg', '厨房.jpg', '阳台.jpg'];
   const photographs = await Promise.all(names.map((name) => photograph(folder, name, sizes)));
-
-  const studio = await startStudio();
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('样板间', folder);
   await studio.dropPictures(photographs);
   await studio.page.click('#win-close');
   await studio.leaveBy('text=保存并退出');

@@ -1,14 +1,8 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { startStudio } from './driver';
+import { openFirstProject, startStudio } from './driver';
 
 test('a note that is still being written as the window closes is there again', async () => {
-  const studio = await startStudio();
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('样板间', mkdtempSync(join(tmpdir(), 'clients-')));
+  const { studio } = await openFirstProject();
   await studio.beginNote('量窗洞 <b>2,860</b> 💡');
   await studio.saved();
   await studio.page.click('#win-close');

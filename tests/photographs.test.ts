@@ -1,18 +1,12 @@
-import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { photograph, startStudio } from './driver';
+import { openFirstProject, photograph } from './driver';
 
 test('a photograph of 24 megapixels, held upright, is small on the canvas and whole when it leaves', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
+  const { studio, page, folder } = await openFirstProject();
   const upright = await photograph(folder, '客厅.jpg', { width: 6000, height: 4000, orientation: 6 });
-  const studio = await startStudio();
-  const { page } = studio;
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('样板间', folder);
   await studio.dropPictures([upright]);
   await page.getByText('1 个对象').waitFor();
 

@@ -1,17 +1,11 @@
-import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { photograph, startStudio } from './driver';
+import { openFirstProject, photograph } from './driver';
 
 test('the pictures of a project are found in the list, and leave it as files and through the clipboard', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
+  const { studio, page, folder } = await openFirstProject();
   const [living, bedroom] = [await photograph(folder, '客厅.jpg'), await photograph(folder, '卧室.webp')];
-  const studio = await startStudio();
-  const { page } = studio;
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('样板间', folder);
   await studio.dropPictures([living, bedroom]);
   await page.getByText('2 个对象').waitFor();
 

@@ -1,16 +1,9 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { photograph, startStudio } from './driver';
+import { openFirstProject, photograph, startStudio } from './driver';
 
 test('the projects of each account are open again, even after a crash in the very moment of opening one', async () => {
-  const clients = mkdtempSync(join(tmpdir(), 'clients-'));
+  const { studio, folder: clients } = await openFirstProject('别墅');
   const [one, two] = [await photograph(clients, '客厅.jpg'), await photograph(clients, '卧室.jpg')];
-  const studio = await startStudio();
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('别墅', clients);
   await studio.dropPictures([one]);
   await studio.createProject('公寓', clients);
   await studio.dropPictures([one, two]);

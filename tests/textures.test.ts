@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { difference, look, photograph, startStudio } from './driver';
+import { difference, look, openFirstProject, photograph, startStudio } from './driver';
 
 test('a project in another tab shows its pictures in the very first frame', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'clients-'));
@@ -38,12 +38,7 @@ test('a project in another tab shows its pictures in the very first frame', asyn
 });
 
 test('after the graphics card was reset, as a laptop does when it wakes up, the canvas is there again', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
-  const studio = await startStudio();
-  const { page } = studio;
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('别墅', folder);
+  const { studio, page, folder } = await openFirstProject('别墅');
   await studio.dropPictures([await photograph(folder, '客厅.jpg', { color: '#c03020' })]);
   await page.getByText('1 个对象').waitFor();
   await studio.saved();

@@ -1,9 +1,8 @@
-import { mkdtempSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { photograph, type Studio, startStudio } from './driver';
+import { openFirstProject, photograph, type Studio, startStudio } from './driver';
 
 /** The colour in the middle of the canvas. */
 async function colour({ page }: Studio): Promise<number[]> {
@@ -14,11 +13,7 @@ async function colour({ page }: Studio): Promise<number[]> {
 }
 
 test('a project that comes back shows its pictures without reading them', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
-  const studio = await startStudio();
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('样板间', folder);
+  const { studio, folder } = await openFirstProject();
   await studio.dropPictures([await photograph(folder, '客厅.jpg', { color: '#c03020' })]);
   await studio.page.getByText('1 个对象').waitFor();
   await studio.page.keyboard.press('Shift+F');

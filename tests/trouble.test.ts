@@ -1,17 +1,12 @@
-import { mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { photograph, type Studio, startStudio } from './driver';
+import { openFirstProject, photograph, type Studio, startStudio } from './driver';
 import { runApplication } from './driver/run-application';
 
 /** A project 别墅 with one photograph, saved. */
 async function villa(): Promise<{ studio: Studio; clients: string; config: string }> {
-  const clients = mkdtempSync(join(tmpdir(), 'clients-'));
-  const studio = await startStudio();
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('别墅', clients);
+  const { studio, folder: clients } = await openFirstProject('别墅');
   await studio.dropPictures([await photograph(clients, '客厅.jpg')]);
   await studio.page.getByText('1 个对象').waitFor();
   await studio.saved();

@@ -1,15 +1,10 @@
-import { mkdtempSync, readdirSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'vitest';
-import { photograph, startStudio } from './driver';
+import { openFirstProject, photograph, startStudio } from './driver';
 
 test('a version, the canvas that it replaced and a backup of the project all come back as they were', async () => {
-  const clients = mkdtempSync(join(tmpdir(), 'clients-'));
-  const studio = await startStudio();
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('别墅', clients);
+  const { studio, folder: clients } = await openFirstProject('别墅');
   await studio.dropPictures([await photograph(clients, '客厅.jpg'), await photograph(clients, '卧室.jpg')]);
   await studio.page.getByText('2 个对象').waitFor();
   await studio.saveVersion('客厅方案');

@@ -1,20 +1,12 @@
-import { mkdtempSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { photograph, startStudio } from './driver';
+import { openFirstProject, photograph } from './driver';
 
 test('photographs of 24 megapixels are seen whole, upright and one after the other, and two of them are compared', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
+  const { studio, page, folder } = await openFirstProject();
   const photographs = [
     await photograph(folder, '客厅.jpg', { width: 6000, height: 4000, orientation: 6 }),
     await photograph(folder, '主卧.jpg', { width: 6000, height: 4000, color: '#8a6f5a' }),
   ];
-  const studio = await startStudio();
-  const { page } = studio;
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('样板间', folder);
   for (const [place, path] of photographs.entries()) {
     await studio.dropPictures([path]);
     await page.getByText(`${place + 1} 个对象`).waitFor();

@@ -1,6 +1,7 @@
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
 import { type Services, startServices } from '../../dev/services/index.js';
 import { removeUserData } from './run-application';
@@ -25,23 +26,33 @@ export async function startStudio(options: StudioOptions = {}): Promise<Studio> 
   return studio;
 }
 
-/** What a test of pictures begins with. */
-export interface Office {
+/** What a test on the canvas begins with. */
+interface FirstProject {
   studio: Studio;
-  services: Services;
+  page: Page;
   /** Where the user keeps files, and the open project below it. */
   folder: string;
   project: string;
 }
 
-/** The application on its very first day, with an open project and the AI services of this machine. */
+/** The application on its very first day, with an open project. */
+export async function openFirstProject(name = '样板间', options: StudioOptions = {}): Promise<FirstProject> {
+  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
+  const studio = await startStudio(options);
+  await studio.acceptAgreement();
+  await studio.register();
+  await studio.createProject(name, folder);
+  return { studio, page: studio.page, folder, project: join(folder, name) };
+}
+
+/** What a test of pictures begins with. */
+export interface Office extends FirstProject {
+  services: Services;
+}
+
+/** The same with the AI services of this machine. */
 export async function openOffice(): Promise<Office> {
   const services = await startServices();
   onTestFinished(() => services.stop());
-  const folder = mkdtempSync(join(tmpdir(), 'clients-'));
-  const studio = await startStudio({ web: services.address });
-  await studio.acceptAgreement();
-  await studio.register();
-  await studio.createProject('样板间', folder);
-  return { studio, services, folder, project: join(folder, '样板间') };
+  return { services, ...(await openFirstProject('样板间', { web: services.address })) };
 }
