@@ -2,9 +2,8 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import { selection } from '../../canvas/engine/selection';
-import { stage } from '../../canvas/engine/stage';
-import { type Box, boundsOf } from '../../canvas/engine/view/boxes';
-import { view, zoom } from '../../canvas/engine/view/view';
+import { absRect, type Box, boundsOf, grownBox, sharedBox, stageBox } from '../../canvas/engine/view/boxes';
+import { zoom } from '../../canvas/engine/view/view';
 import type { ExportRange } from './choices';
 
 /** Around all pictures, in world units. */
@@ -21,9 +20,7 @@ export function exportRegion(range: ExportRange): Box | null {
 }
 
 export function visibleRegion(): Box {
-  const { x, y, scale } = view();
-  const { width, height } = stage().size();
-  return { x: -x / scale, y: -y / scale, width: width / scale, height: height / scale };
+  return absRect(stageBox());
 }
 
 /** The part of the world with all pictures and a margin around them; null without any. */
@@ -35,17 +32,10 @@ export function contentBounds(): Box | null {
 /** Whether anything of a node can be seen in a part of the world. */
 export function isSeenIn(node: CanvasNode, region: Box): boolean {
   const box = boundsOf([node]);
-  if (!box) return false;
-  return (
-    box.x < region.x + region.width &&
-    region.x < box.x + box.width &&
-    box.y < region.y + region.height &&
-    region.y < box.y + box.height
-  );
+  return !!box && !!sharedBox(box, region);
 }
 
 function boxAround(nodes: CanvasNode[], margin: number): Box | null {
   const box = boundsOf(nodes.filter((node) => node.vdType === 'image' && node.getStage()));
-  if (!box) return null;
-  return { x: box.x - margin, y: box.y - margin, width: box.width + 2 * margin, height: box.height + 2 * margin };
+  return box ? grownBox(box, margin) : null;
 }

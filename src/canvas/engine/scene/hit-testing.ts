@@ -3,7 +3,7 @@ import { HitCanvas } from 'konva/lib/Canvas.js';
 import { nodeFromTarget } from '../node-kinds';
 import { type NodeEntry, nodes } from '../node-list';
 import { layers } from '../stage';
-import { type Box, fastVisualNodeRect } from '../view/boxes';
+import { contains, fastVisualNodeRect } from '../view/boxes';
 import { clientToWorld, type Point } from '../view/view';
 
 /** Half the widest border that a card has, in world units: it takes the pointer, too. */
@@ -64,10 +64,4 @@ function covers(node: Konva.Group | Konva.Shape, { x, y }: Point): boolean {
   context.restore();
   const [, , , alpha = 0] = context.getImageData(0, 0, 1, 1).data;
   return alpha >= 128;
-}
-
-function contains({ x, y, width, height }: Box, point: Point, margin = 0): boolean {
-  return (
-    point.x >= x - margin && point.y >= y - margin && point.x <= x + width + margin && point.y <= y + height + margin
-  );
 }

@@ -2,7 +2,7 @@ import Konva from 'konva';
 import type { SceneCanvas } from 'konva/lib/Canvas.js';
 import { nodeFromTarget } from '../node-kinds';
 import { stage } from '../stage';
-import { absRect, type Box, rectIntersects } from '../view/boxes';
+import { absRect, type Box, rectIntersects, stageBox } from '../view/boxes';
 import { drawBadges } from './badges';
 import { drawCard, drawPicture } from './card-drawing';
 import { UNSEEN_BLUR } from './card-shadow';
@@ -69,7 +69,7 @@ export function drawNodes(
   isOnTheWay = false,
 ): void {
   const view = { ...stage().position(), zoom: stage().scaleX(), isOnTheWay };
-  const seen = parts ?? [{ x: 0, y: 0, ...stage().size() }];
+  const seen = parts ?? [stageBox()];
   drawing = seen.map(absRect);
   for (const child of children) {
     const card: CardAttributes = child.attrs;

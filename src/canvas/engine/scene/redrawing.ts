@@ -1,7 +1,7 @@
 import Konva from 'konva';
 import { layers, screenRatio, stage } from '../stage';
 import { viewportGestureActive } from '../view/activity';
-import { type Box, isWithin, pixelBox, unionOf } from '../view/boxes';
+import { type Box, isWithin, pixelBox, stageBox, unionOf } from '../view/boxes';
 import { drawNodes } from './layer-drawing';
 import { childrenInView, syncToView } from './scene-runtime';
 
@@ -117,7 +117,7 @@ function draw(): void {
     pen.globalCompositeOperation = 'source-over';
   }
   clearTimeout(timer);
-  if (parts.length > 0 && !parts.some((part) => isWithin({ x: 0, y: 0, ...stage().size() }, part))) {
+  if (parts.length > 0 && !parts.some((part) => isWithin(stageBox(), part))) {
     for (const group of groups) if (group.length > 0) drawParts(pen, group.map(onScreenPixels));
     timer = window.setTimeout(drawAllAtRest, REST);
   } else {

@@ -3,8 +3,8 @@ import { followersOf } from '../../../contract/followers';
 import type { CanvasNode } from '../node-kinds';
 import { nodes } from '../node-list';
 import { selection } from '../selection';
-import { layers, stage } from '../stage';
-import { type Box, fastVisualNodeRect, isWithin, rectIntersects } from '../view/boxes';
+import { layers } from '../stage';
+import { absRect, type Box, fastVisualNodeRect, grownBox, isWithin, rectIntersects, stageBox } from '../view/boxes';
 import { hide, isHiddenFor, show, updateAttachments } from './hiding';
 import { withoutDrawing } from './without-drawing';
 
@@ -50,7 +50,7 @@ export function syncScene(): SceneStats {
 
 /** Does the same for a drawing that is under way, when the view has left what the last pass has looked at. */
 export function syncToView(): void {
-  if (!isWithin(worldBox(), lastWide)) cull();
+  if (!isWithin(absRect(stageBox()), lastWide)) cull();
 }
 
 /**
@@ -87,8 +87,8 @@ export const followVisibility = followers.follow;
 
 /** Answers whether a node has appeared where the user sees it. */
 function cull(): boolean {
-  const seen = worldBox();
-  const wide = worldBox(MARGIN);
+  const seen = absRect(stageBox());
+  const wide = absRect(grownBox(stageBox(), MARGIN));
   lastWide = wide;
   const selected = new Set(selection());
   const present = nodes.filter(({ sceneNode }) => sceneNode.getStage()).map(({ sceneNode }) => sceneNode);
@@ -122,16 +122,4 @@ function setVisible(node: CanvasNode, isVisible: boolean): void {
 function report(node: CanvasNode, isVisible: boolean): void {
   reported.set(node, isVisible);
   followers.tell(node, isVisible);
-}
-
-/** The part of the world that the stage shows, grown by some pixels on each side. */
-function worldBox(margin = 0): Box {
-  const { width, height } = stage().size();
-  const scale = stage().scaleX() || 1;
-  return {
-    x: (-stage().x() - margin) / scale,
-    y: (-stage().y() - margin) / scale,
-    width: (width + 2 * margin) / scale,
-    height: (height + 2 * margin) / scale,
-  };
 }

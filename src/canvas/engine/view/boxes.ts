@@ -9,6 +9,11 @@ export interface Box {
   height: number;
 }
 
+/** All of the stage, in pixels. */
+export function stageBox(): Box {
+  return { x: 0, y: 0, ...stage().size() };
+}
+
 /** A rectangle of the stage, in pixels, as one of the world. */
 export function absRect({ x, y, width, height }: Box): Box {
   const shown = stage();
@@ -102,6 +107,16 @@ export function unionOf(boxes: readonly Box[]): Box | undefined {
   }, undefined);
 }
 
+/** The box between two opposite corners. */
+export function boxBetween(one: Pick<Box, 'x' | 'y'>, other: Pick<Box, 'x' | 'y'>): Box {
+  return {
+    x: Math.min(one.x, other.x),
+    y: Math.min(one.y, other.y),
+    width: Math.abs(other.x - one.x),
+    height: Math.abs(other.y - one.y),
+  };
+}
+
 /** A box that is wider on every side. */
 export function grownBox({ x, y, width, height }: Box, by: number): Box {
   return { x: x - by, y: y - by, width: width + 2 * by, height: height + 2 * by };
@@ -123,6 +138,13 @@ export function isWithin(inner: Box, outer: Box): boolean {
     inner.y >= outer.y &&
     inner.x + inner.width <= outer.x + outer.width &&
     inner.y + inner.height <= outer.y + outer.height
+  );
+}
+
+/** Whether a point lies in a box, or so near beside it. */
+export function contains({ x, y, width, height }: Box, point: Pick<Box, 'x' | 'y'>, margin = 0): boolean {
+  return (
+    point.x >= x - margin && point.y >= y - margin && point.x <= x + width + margin && point.y <= y + height + margin
   );
 }
 

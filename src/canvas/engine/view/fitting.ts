@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../node-kinds';
 import { type NodeEntry, nodeIndex, nodes } from '../node-list';
-import { mount, stage } from '../stage';
-import { type Box, boundsOf, isWithin, unionOf, visualNodeRect } from './boxes';
+import { mount } from '../stage';
+import { type Box, boundsOf, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
 import { freeArea } from './free-area';
 import { setView, shownView, withinZoom } from './view';
 
@@ -53,7 +53,7 @@ function zoomFor(box: Box, margin: number, { width, height }: Box): number {
 function showBox(box: Box, zoomIn: (area: Box) => number): void {
   if (!hasRoom()) return;
   const free = freeArea();
-  const centred = centredIn({ x: 0, y: 0, ...stage().size() }, box, zoomIn);
+  const centred = centredIn(stageBox(), box, zoomIn);
   const beside = centredIn(free, box, zoomIn);
   const isClear = ({ x, y, scale }: typeof centred) =>
     isWithin(

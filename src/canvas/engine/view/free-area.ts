@@ -1,5 +1,5 @@
-import { mount, stage, wrap } from '../stage';
-import { type Box, sharedBox } from './boxes';
+import { mount, wrap } from '../stage';
+import { type Box, sharedBox, stageBox } from './boxes';
 
 /** What floats at the canvas's edges for as long as the user works there. */
 const AT_THE_EDGES = '#vd-rail, #tb-user, .canvas-drawer.open, .key-hints';
@@ -7,7 +7,7 @@ const AT_THE_EDGES = '#vd-rail, #tb-user, .canvas-drawer.open, .key-hints';
 /** The part of the stage beside all that floats over it, in pixels. */
 export function freeArea(): Box {
   const { left, top } = mount().getBoundingClientRect();
-  let free: Box = { x: 0, y: 0, ...stage().size() };
+  let free = stageBox();
   for (const element of wrap().querySelectorAll(AT_THE_EDGES)) {
     const { x, y, width, height } = element.getBoundingClientRect();
     const taken = { x: x - left, y: y - top, width, height };

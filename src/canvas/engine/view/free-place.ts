@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../node-kinds';
 import { nodes } from '../node-list';
 import { layers } from '../stage';
-import { type Box, fastVisualNodeRect, isWithin, middleOf, sharedBox } from './boxes';
+import { type Box, fastVisualNodeRect, grownBox, isWithin, middleOf, sharedBox } from './boxes';
 import { clampGraphNodeWorld, cornerWithin, roomForNodes, seenWorld } from './on-screen';
 import { type Point, zoom } from './view';
 
@@ -12,6 +12,9 @@ import { type Point, zoom } from './view';
 
 /** Between a node and the one that it comes from, in pixels. */
 const GAP_TO_SOURCE = 22;
+
+/** What a node keeps free around itself, in world units. */
+const AROUND = 14;
 
 /** How many rings of places are looked at around the wished one, and how many to its right when these are taken. */
 const RINGS = 12;
@@ -111,14 +114,14 @@ export function ownMiddle(wished: Point, own: readonly CanvasNode[] = []): Point
   return at;
 }
 
-/** What a node keeps free of others around itself; null while it is not on the canvas. */
-export function nodeVisualBox(node: CanvasNode, around?: number): Box | null {
-  return node.getStage() && grown(drawnRect(node), around);
+/** A node with what it keeps free around itself; null while it is not on the canvas. */
+export function nodeVisualBox(node: CanvasNode, around = AROUND): Box | null {
+  return node.getStage() && grownBox(drawnRect(node), around);
 }
 
-function takenBoxes(around?: number, moving?: CanvasNode): Box[] {
+function takenBoxes(around = AROUND, moving?: CanvasNode): Box[] {
   const present = nodes.flatMap(({ sceneNode }) => (sceneNode !== moving && nodeVisualBox(sceneNode, around)) || []);
-  return [...present, ...comingBoxes().map((box) => grown(box, around))];
+  return [...present, ...comingBoxes().map((box) => grownBox(box, around))];
 }
 
 function comingBoxes(): readonly Box[] {
@@ -132,10 +135,6 @@ function isFree(box: Box, taken: readonly Box[]): boolean {
 /** With its border. A shadow takes no place: as wide as it is, the next row would count as taken. */
 function drawnRect(node: CanvasNode): Box {
   return node.getClientRect({ relativeTo: layers().main, skipShadow: true });
-}
-
-function grown({ x, y, width, height }: Box, by = 14): Box {
-  return { x: x - by, y: y - by, width: width + 2 * by, height: height + 2 * by };
 }
 
 function safeArea(): Box {

@@ -1,4 +1,4 @@
-import { type Box, rectIntersects } from '../../engine/view/boxes';
+import { type Box, boxBetween, contains, rectIntersects } from '../../engine/view/boxes';
 import type { Point } from '../../engine/view/view';
 
 /** A cubic curve in the world: where it begins and ends, and the points between that draw it to themselves. */
@@ -134,9 +134,10 @@ export function boxesAlong(curve: Curve): Box[] {
 }
 
 /** Whether a straight line meets a box, one that ends inside included. */
-function segmentIntersectsWorldBox(a: Point, b: Point, { x, y, width, height }: Box): boolean {
+function segmentIntersectsWorldBox(a: Point, b: Point, box: Box): boolean {
+  if (contains(box, a) || contains(box, b)) return true;
+  const { x, y, width, height } = box;
   const [right, bottom] = [x + width, y + height];
-  if ([a, b].some((end) => end.x >= x && end.x <= right && end.y >= y && end.y <= bottom)) return true;
   const corners: Point[] = [
     { x, y },
     { x: right, y },
@@ -154,13 +155,7 @@ export function edgeCurveIntersectsWorldBox(curve: Curve, box: Box): boolean {
 
 /** Whether a straight line crosses a curve. One that ends on it crosses it there, or goes on to do so in its next piece. */
 export function edgeCurveCrosses(curve: Curve, from: Point, to: Point): boolean {
-  const box = {
-    x: Math.min(from.x, to.x),
-    y: Math.min(from.y, to.y),
-    width: Math.abs(to.x - from.x),
-    height: Math.abs(to.y - from.y),
-  };
-  return rectIntersects(hullOf(curve), box) && someChord(curve, (a, b) => cross(a, b, from, to));
+  return rectIntersects(hullOf(curve), boxBetween(from, to)) && someChord(curve, (a, b) => cross(a, b, from, to));
 }
 
 function someChord(curve: Curve, test: (from: Point, to: Point) => boolean): boolean {

@@ -2,7 +2,7 @@ import type { EdgeRecord } from '../../../contract/canvas-state';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
 import { seenRect } from '../../engine/scene/hand';
-import { type Box, grownBox, isWithin } from '../../engine/view/boxes';
+import { type Box, contains, grownBox, isWithin } from '../../engine/view/boxes';
 import { type Point, zoom } from '../../engine/view/view';
 import { graphStore } from '../open-graph';
 import {
@@ -85,11 +85,10 @@ export function edgesOfNodes(ends: Iterable<CanvasNode>): EdgeOnCanvas[] {
 /** The edge that the user means by a point of the world; null when none is near, or when no lines are shown. */
 export function edgeHitAtWorldPoint(x: number, y: number): EdgeHit | null {
   const reach = REACH / Math.max(LEAST_ZOOM, zoom());
-  const point = { x, y, width: 0, height: 0 };
   let nearest: EdgeHit | null = null;
   for (const { edge, curve, box } of seenEdges()) {
-    if (!isWithin(point, grownBox(box, reach))) continue;
-    const along = nearestTo(curve, point);
+    if (!contains(box, { x, y }, reach)) continue;
+    const along = nearestTo(curve, { x, y });
     const at = cubicPoint(curve, along);
     const distance = Math.hypot(at.x - x, at.y - y);
     const isNearest = distance < (nearest?.distance ?? reach);

@@ -4,8 +4,7 @@ import { type CanvasNode, nodeFromTarget } from '../../engine/node-kinds';
 import { nodesInHand, seenRect } from '../../engine/scene/hand';
 import { AS_PANEL, isHiddenFor, isSeen } from '../../engine/scene/hiding';
 import { childrenInView } from '../../engine/scene/scene-runtime';
-import { stage } from '../../engine/stage';
-import { absRect, type Box, isWithin, rectIntersects } from '../../engine/view/boxes';
+import { absRect, type Box, contains, rectIntersects, stageBox } from '../../engine/view/boxes';
 import { type Point, zoom } from '../../engine/view/view';
 import { graphNodeEligible, graphNodeHasInput, graphNodeHasOutput } from '../node-ports';
 import { graphStore } from '../open-graph';
@@ -39,7 +38,7 @@ const REACH = { x: Math.max(14, PORT_SCREEN_W / 2 + 8), y: Math.max(20, PORT_SCR
 
 /** Every port in view. One that a card in front covers is not to be seen. */
 export function graphPorts(): GraphPort[] {
-  return portsWithin(absRect({ x: 0, y: 0, ...stage().size() }));
+  return portsWithin(absRect(stageBox()));
 }
 
 /**
@@ -83,10 +82,9 @@ function portsWithin(part: Box): GraphPort[] {
     if (!rectIntersects(box, part) || !graphNodeEligible(node)) return [];
     const size = portSize(box);
     return sidesOf(node).flatMap((side) => {
-      const { x, y } = pointOn(box, side);
-      const point = { x, y, width: 0, height: 0 };
-      const isSeen = isWithin(point, part) && !isCovered(point, place);
-      return isSeen ? [{ node, side, size, x, y }] : [];
+      const point = pointOn(box, side);
+      const isSeen = contains(part, point) && !isCovered(point, place);
+      return isSeen ? [{ node, side, size, ...point }] : [];
     });
   });
 }
@@ -108,7 +106,7 @@ function cardsFromFront(): Card[] {
  * Answers whether a point of the part is covered by a card before that of this place. Each point is compared only with
  * the cards in its own field of the part: with thousands in view, all others would take longer than to draw the pictures.
  */
-function coverOf(cards: readonly Card[], part: Box): (point: Box, place: number) => boolean {
+function coverOf(cards: readonly Card[], part: Box): (point: Point, place: number) => boolean {
   const fields = new Map<number, number[]>();
   const fieldAt = (distance: number, length: number) =>
     Math.max(0, Math.min(FIELDS - 1, Math.floor((distance / length) * FIELDS)));
@@ -130,7 +128,7 @@ function coverOf(cards: readonly Card[], part: Box): (point: Box, place: number)
     for (const other of fields.get(rowOf(point.y) * FIELDS + columnOf(point.x)) ?? []) {
       if (other >= place) return false;
       const card = cards[other];
-      if (card && isWithin(point, card.box)) return true;
+      if (card && contains(card.box, point)) return true;
     }
     return false;
   };

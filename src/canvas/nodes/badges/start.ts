@@ -1,7 +1,7 @@
 import { nodeFromTarget } from '../../engine/node-kinds';
 import { placedBadges } from '../../engine/scene/badges';
 import { mount, stage } from '../../engine/stage';
-import { rectIntersects } from '../../engine/view/boxes';
+import { contains } from '../../engine/view/boxes';
 import { stagePoint } from '../../engine/view/view';
 import { startCameraNumbers } from './camera-numbers';
 import { startSelectionOrder } from './selection-order';
@@ -13,9 +13,8 @@ export function startBadges(): void {
   startSelectionOrder();
   stage().on('mousemove', ({ evt, target }) => {
     const node = nodeFromTarget(target);
-    const { x, y } = stagePoint(evt);
-    const badge =
-      node && placedBadges(node).find(({ box }) => rectIntersects(box, { x, y, width: 0, height: 0 }))?.badge;
+    const point = stagePoint(evt);
+    const badge = node && placedBadges(node).find(({ box }) => contains(box, point))?.badge;
     const tip = badge?.tip ?? '';
     if (mount().title !== tip) mount().title = tip;
   });

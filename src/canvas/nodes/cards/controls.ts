@@ -3,6 +3,7 @@ import { guarded } from '../../../shell/guarded';
 import { claimPress, suppressNextStageClick } from '../../engine/input/input';
 import { type CanvasNode, nodeFromTarget } from '../../engine/node-kinds';
 import { stage, wrap } from '../../engine/stage';
+import { contains } from '../../engine/view/boxes';
 import { clientToWorld, type Point } from '../../engine/view/view';
 import { faceOf } from './card';
 import { isLegible } from './painting';
@@ -26,8 +27,6 @@ export function startCardControls(): void {
 
 function controlAt(node: CanvasNode | null, world: Point): Piece | undefined {
   if (!node || !isLegible(node.getAbsoluteScale().x)) return undefined;
-  const { x, y } = node.getTransform().copy().invert().point(world);
-  return faceOf(node).findLast(
-    (piece) => piece.press && x >= piece.x && y >= piece.y && x <= piece.x + piece.width && y <= piece.y + piece.height,
-  );
+  const point = node.getTransform().copy().invert().point(world);
+  return faceOf(node).findLast((piece) => piece.press && contains(piece, point));
 }

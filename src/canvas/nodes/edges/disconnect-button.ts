@@ -1,8 +1,7 @@
 import './edges.css';
 import { render } from 'lit-html';
 import { icon } from '../../../shell/icons';
-import { stage } from '../../engine/stage';
-import { absRect, isWithin } from '../../engine/view/boxes';
+import { absRect, contains, stageBox } from '../../engine/view/boxes';
 import { panelsWorld } from '../../engine/view/panels-world';
 import { type Point, zoom } from '../../engine/view/view';
 import type { EdgeHit } from '../../graph/edges/edges-on-canvas';
@@ -77,6 +76,6 @@ function besideEdge({ x, y, direction }: EdgeHit): Point {
   const isDown = direction.x < 0 || (direction.x === 0 && direction.y < 0);
   const away = ((isDown ? -1 : 1) * BESIDE) / length / zoom();
   const above = { x: x + direction.y * away, y: y - direction.x * away };
-  const isSeen = isWithin({ ...above, width: 0, height: 0 }, absRect({ x: 0, y: 0, ...stage().size() }));
+  const isSeen = contains(absRect(stageBox()), above);
   return isSeen ? above : { x: 2 * x - above.x, y: 2 * y - above.y };
 }

@@ -4,8 +4,16 @@ import { MULTI_GLOW_THRESHOLD } from '../../engine/constants';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { isSeen } from '../../engine/scene/hiding';
 import { selection } from '../../engine/selection';
-import { followStageSize, layers, screenRatio, stage } from '../../engine/stage';
-import { type Box, fastVisualNodeRect, grownBox, pixelBox, sharedBox, unionOf } from '../../engine/view/boxes';
+import { followStageSize, layers, screenRatio } from '../../engine/stage';
+import {
+  type Box,
+  fastVisualNodeRect,
+  grownBox,
+  pixelBox,
+  sharedBox,
+  stageBox,
+  unionOf,
+} from '../../engine/view/boxes';
 import { followView, shownView, view } from '../../engine/view/view';
 import { cardOnStage, nodeGlowStyle } from './card-on-stage';
 import { GLOW_REACH, paintGlow } from './glow-drawing';
@@ -94,7 +102,7 @@ function drawGlow(): void {
   cancelAnimationFrame(frame);
   const shining = [...new Set([...selection(), ...offered])];
   const now = { ...view(), grown: grown() };
-  const seen = { x: 0, y: 0, ...stage().size() };
+  const seen = stageBox();
   const lit = shining.flatMap((node) => {
     const box = isSeen(node) && !dragged.has(node) && sharedBox(glowBox(node, now.grown), seen);
     return box ? [{ node, box }] : [];

@@ -9,7 +9,7 @@ import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { layers, stage, wrap } from '../../engine/stage';
 import { colorWithAlpha } from '../../engine/theme-colors';
-import { type Box, fastVisualNodeRect, rectIntersects } from '../../engine/view/boxes';
+import { type Box, boxBetween, fastVisualNodeRect, grownBox, isWithin, rectIntersects } from '../../engine/view/boxes';
 import { clientToWorld, followView, type Point, zoom } from '../../engine/view/view';
 import { edgesInWorldBox } from '../../graph/edges/edges-on-canvas';
 import { selectEdges, selectedEdges } from '../edges/edge-selection';
@@ -135,23 +135,11 @@ function drop(): void {
 /** What the marquee frames in the world, and by which rule. */
 function framed({ start, pointer }: Marquee): { box: Box; way: Way } {
   const end = clientToWorld(pointer.x, pointer.y);
-  const box = {
-    x: Math.min(start.x, end.x),
-    y: Math.min(start.y, end.y),
-    width: Math.abs(end.x - start.x),
-    height: Math.abs(end.y - start.y),
-  };
-  return { box, way: end.x < start.x ? WAYS.reverse : WAYS.forward };
+  return { box: boxBetween(start, end), way: end.x < start.x ? WAYS.reverse : WAYS.forward };
 }
 
 function caughtBy(box: Box, isWhole: boolean): CanvasNode[] {
-  const tolerance = TOLERANCE / zoom();
-  const isCaught = (node: Box) =>
-    isWhole
-      ? node.x >= box.x - tolerance &&
-        node.y >= box.y - tolerance &&
-        node.x + node.width <= box.x + box.width + tolerance &&
-        node.y + node.height <= box.y + box.height + tolerance
-      : rectIntersects(node, box);
+  const around = grownBox(box, TOLERANCE / zoom());
+  const isCaught = (node: Box) => (isWhole ? isWithin(node, around) : rectIntersects(node, box));
   return nodes.map(({ sceneNode }) => sceneNode).filter((node) => isCaught(fastVisualNodeRect(node)));
 }
