@@ -1,4 +1,4 @@
-import { turnsByKey } from '../turns';
+import { turnsByKey } from '../../../contract/turns';
 
 /** Runs a task after all earlier ones of the same project, given by its `canvasKey`. */
-export const withCanvasLock = turnsByKey();
+export const { inTurn: withCanvasLock } = turnsByKey();

@@ -1,12 +1,12 @@
 import type { ImageSize } from '../../../contract/image-header';
-import { turnsByKey } from '../turns';
+import { turnsByKey } from '../../../contract/turns';
 import { type DecodingProcess, ProcessGone, startDecodingProcess } from './decoding-process';
 import type { PictureSource, Size } from './picture-process';
 
 /** After so many milliseconds without work, the process gives its memory back. */
 const PATIENCE = 10_000;
 
-const inTurn = turnsByKey();
+const { inTurn } = turnsByKey();
 
 let shared: DecodingProcess | undefined;
 let jobs = 0;

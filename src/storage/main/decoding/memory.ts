@@ -1,5 +1,5 @@
 import type { Metadata } from 'sharp';
-import { turnsByWeight } from '../turns';
+import { turnsByWeight } from '../../../contract/turns';
 
 /** All pictures that are being decoded take so much memory together. */
 const BUDGET = 2 ** 30;

@@ -3,12 +3,12 @@ import { readFile, stat } from 'node:fs/promises';
 import { type ImageFormat, imageSizeFromHeader, MAX_SIDE } from '../../../contract/image-header';
 import type { Outcome } from '../../../contract/outcome';
 import type { StoredPicture } from '../../../contract/requests';
+import { turnsByWeight } from '../../../contract/turns';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { download, receivedPicture } from '../../../providers/main';
 import { flushFolder, makeFolder, writeFlushed } from '../durable-files';
 import { contentPath } from '../file-names';
 import { makeThumbnails } from '../thumbnails/make-thumbnails';
-import { turnsByWeight } from '../turns';
 import {
   type DetectedPayload,
   decodeBase64Image,

@@ -2,8 +2,8 @@ import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import type { ThumbTier } from '../../../contract/canvas-state';
 import type { Requests } from '../../../contract/requests';
+import { turnsByKey } from '../../../contract/turns';
 import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
-import { turnsByKey } from '../turns';
 import { side, type ThumbMeta } from './thumb-meta';
 import { thumbCacheInfo, thumbnailAddress } from './thumbnail-files';
 import {
@@ -14,7 +14,7 @@ import {
   wouldBlur,
 } from './thumbnail-picture';
 
-const inTurn = turnsByKey();
+const { inTurn } = turnsByKey();
 
 /** Stores a thumbnail that the window has made, unless it would spoil its tier. */
 export async function writeThumbnail(
