@@ -68,8 +68,10 @@ export interface CanvasDiff {
 
 export type CanvasSource = 'cache' | 'primary' | 'backup' | 'temp';
 
-/** The longer sides that thumbnails come in. */
-export type ThumbTier = 32 | 256 | 512 | 768 | 1024;
+/** The longer sides that thumbnails come in, from the smallest to the largest. */
+export const THUMB_TIERS = [32, 256, 512, 768, 1024] as const;
+
+export type ThumbTier = (typeof THUMB_TIERS)[number];
 
 /** A thumbnail on the disk. */
 export interface StoredThumb {

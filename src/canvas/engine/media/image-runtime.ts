@@ -1,4 +1,4 @@
-import type { ThumbTier } from '../../../contract/canvas-state';
+import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
 import { asDataURL } from '../../../shell/workers/off-screen';
 import { decodeAside } from './decoding/aside';
 import { decodeInlineThumb } from './decoding/inline-thumbs';
@@ -162,7 +162,7 @@ export function createImageRuntime(options: ImageRuntimeOptions): ImageRuntime {
 
     invalidate(src) {
       fulls.drop(src);
-      for (const tier of TIERS) thumbs.drop(thumbName(src, tier));
+      for (const tier of THUMB_TIERS) thumbs.drop(thumbName(src, tier));
     },
 
     stats: () => ({
@@ -186,13 +186,11 @@ export function createImageRuntime(options: ImageRuntimeOptions): ImageRuntime {
   };
 }
 
-const TIERS: readonly ThumbTier[] = [32, 256, 512, 768, 1024];
-
 /** The size that a thumbnail comes in for so many pixels. */
 function thumbTier(edge?: number): ThumbTier {
   const wanted = Math.max(1, Math.round(edge || 256));
   if (wanted <= 64) return 32;
-  return TIERS.find((tier) => tier > 32 && tier >= wanted) ?? 1024;
+  return THUMB_TIERS.find((tier) => tier > 32 && tier >= wanted) ?? 1024;
 }
 
 function thumbName(src: string, tier: ThumbTier): string {

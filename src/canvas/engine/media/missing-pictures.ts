@@ -1,8 +1,7 @@
+import { NODE_CARD_H } from '../constants';
 import { cssVar } from '../theme-colors';
 import type { Picture, Size } from './pictures';
 
-/** As high as a new card. */
-const HEIGHT = 408;
 /** Narrower cards have no room for words. */
 const NARROW = 220;
 
@@ -16,7 +15,7 @@ const made = new Map<string, { canvas: HTMLCanvasElement; reason: string }>();
 
 /** What a card of this size shows in the place of a picture that cannot be had: the reason. */
 export function missingPicture(reason: string, { width, height }: Size): Picture {
-  const ownWidth = Math.max(1, Math.round((width / Math.max(1, height)) * HEIGHT));
+  const ownWidth = Math.max(1, Math.round((width / Math.max(1, height)) * NODE_CARD_H));
   const key = `${ownWidth} ${reason}`;
   const known = made.get(key);
   if (known) return known.canvas;
@@ -26,7 +25,7 @@ export function missingPicture(reason: string, { width, height }: Size): Picture
     src: key,
     _vdCanvasPlaceholder: true as const,
   });
-  Object.assign(canvas, { width: ownWidth, height: HEIGHT });
+  Object.assign(canvas, { width: ownWidth, height: NODE_CARD_H });
   made.set(key, { canvas, reason });
   draw(canvas, reason);
   return canvas;

@@ -1,11 +1,11 @@
-import type { ThumbTier } from '../../../contract/canvas-state';
+import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
 import { inSizes } from '../media/decoding/resizing';
 import { type Picture, pictureSize } from '../media/pictures';
 import { heldDisplayImage, indexedThumb } from '../media/runtimes';
 import { type CanvasNode, nodeKind, shownPicture } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { drawTextures, showTexture } from './applying';
-import { fullSide, isThumb, LARGEST, learnsSize, longestSide, pixelsOf, SMALLEST, TIERS } from './qualities';
+import { fullSide, isThumb, LARGEST, learnsSize, longestSide, pixelsOf, SMALLEST } from './qualities';
 import { type LodTask, replaceLodQueue } from './queue';
 import { freeFrame, quietView } from './quiet';
 import { planTextures, type TexturePlan } from './texture-plan';
@@ -97,7 +97,7 @@ function sharpSteps(plan: TexturePlan): Steps {
 /** Instead of a grey card, any picture is welcome until the right one is there. */
 function firstSteps(plan: TexturePlan): Steps {
   const { node, quality } = plan;
-  for (const tier of [...TIERS.filter((tier) => tier > quality), ...TIERS.toReversed()]) {
+  for (const tier of [...THUMB_TIERS.filter((tier) => tier > quality), ...THUMB_TIERS.toReversed()]) {
     const held = heldFor(node, tier);
     if (held) return { show: () => showTexture(node, held, tier), load: [plan] };
   }

@@ -1,19 +1,17 @@
 import Konva from 'konva';
-import type { ThumbTier } from '../../../contract/canvas-state';
+import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
 import { type Picture, pictureSize } from '../media/pictures';
 import { type CanvasNode, type LodQuality, nodeKind } from '../node-kinds';
 
 export const SMALLEST: ThumbTier = 32;
 export const LARGEST: ThumbTier = 1024;
-/** From the smallest to the largest. */
-export const TIERS: readonly ThumbTier[] = [SMALLEST, 256, 512, 768, LARGEST];
 
 /** Up to so many pixels on the screen a thumbnail looks sharp. A small picture may be enlarged more than one looked into. */
 const SHARP_UP_TO: Record<ThumbTier, number> = { 32: 40, 256: 320, 512: 580, 768: 825, 1024: Number.POSITIVE_INFINITY };
 
 /** The thumbnail that looks sharp on so many pixels of the screen. All that is larger makes do with the largest. */
 export function tierFor(screenPixels: number): ThumbTier {
-  return TIERS.find((tier) => SHARP_UP_TO[tier] >= screenPixels) ?? LARGEST;
+  return THUMB_TIERS.find((tier) => SHARP_UP_TO[tier] >= screenPixels) ?? LARGEST;
 }
 
 /** Whether there is a thumbnail for the quality, and no original is needed. */

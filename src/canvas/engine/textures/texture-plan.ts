@@ -1,4 +1,4 @@
-import type { ThumbTier } from '../../../contract/canvas-state';
+import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
 import { indexedThumb } from '../media/runtimes';
 import { type CanvasNode, type SharpEdge, shownPicture } from '../node-kinds';
 import { nodes } from '../node-list';
@@ -7,7 +7,7 @@ import { selection } from '../selection';
 import { screenRatio, stage } from '../stage';
 import { type Box, fastVisualNodeRect, rectIntersects } from '../view/boxes';
 import { view } from '../view/view';
-import { hasTexture, LARGEST, SMALLEST, TIERS, tierFor } from './qualities';
+import { hasTexture, LARGEST, SMALLEST, tierFor } from './qualities';
 import { sharpen } from './sharpening';
 
 /** What a node should show. */
@@ -94,7 +94,7 @@ function lower<Tier extends number>(one: Tier, other: Tier): Tier {
 }
 
 function keptQuality({ vdLodQuality: shown }: CanvasNode, needed: ThumbTier): ThumbTier {
-  const before = TIERS.findLast((tier) => typeof shown === 'number' && tier <= shown) ?? SMALLEST;
+  const before = THUMB_TIERS.findLast((tier) => typeof shown === 'number' && tier <= shown) ?? SMALLEST;
   return before >= KEPT_PIXELS && before > needed && view().scale >= KEPT_ZOOM ? before : needed;
 }
 

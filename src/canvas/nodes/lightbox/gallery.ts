@@ -1,3 +1,4 @@
+import { THUMB_TIERS } from '../../../contract/canvas-state';
 import { bakedSize } from '../../engine/media/decoding/baking';
 import { type Picture, pictureAddress, type Size } from '../../engine/media/pictures';
 import { heldDisplayImage, imageRuntimeForProject, indexedThumb } from '../../engine/media/runtimes';
@@ -90,7 +91,7 @@ export function thumbAddress({ src }: LightboxItem, tier: 256 | 1024): string | 
 
 /** The largest small one that is in memory now, for the very first moment. */
 export function heldPicture({ src }: LightboxItem): Picture | undefined {
-  for (const tier of [1024, 768, 512, 256, 32]) {
+  for (const tier of THUMB_TIERS.toReversed()) {
     const held = heldDisplayImage(src, tier);
     if (held) return held;
   }

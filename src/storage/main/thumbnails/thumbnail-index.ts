@@ -2,7 +2,7 @@ import { stat } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { promisify } from 'node:util';
-import type { ThumbIndex, ThumbTier } from '../../../contract/canvas-state';
+import { THUMB_TIERS, type ThumbIndex, type ThumbTier } from '../../../contract/canvas-state';
 import { inBackground } from '../../../desktop/main/background';
 import { contentPath } from '../file-names';
 import { forEach } from './for-each';
@@ -20,7 +20,6 @@ interface Found {
   file: string;
 }
 
-const TIERS: readonly ThumbTier[] = [32, 256, 512, 768, 1024];
 const EXTENSIONS = ['.webp', '.jpg', '.png', '.jpeg', '.gif', '.avif'];
 const PICTURE = /\.(png|jpe?g|webp|gif|avif)$/i;
 
@@ -69,7 +68,7 @@ async function listThumbnails(projectPath: string): Promise<ThumbIndex> {
   const found: Found[] = [];
   const older: Found[] = [];
   for (const [fingerprint, source] of await picturesByFingerprint(projectPath)) {
-    for (const tier of TIERS) {
+    for (const tier of THUMB_TIERS) {
       const name = `${fingerprint}-${tier}`;
       if (files.has(`${name}.meta.json`)) {
         const extension = EXTENSIONS.find((known) => files.has(name + known));
