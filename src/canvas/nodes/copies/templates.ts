@@ -9,6 +9,7 @@ import { selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
 import { takeTextures } from '../../engine/textures/taking-over';
 import { centerWorld, type Point } from '../../engine/view/view';
+import { collapsedInternalEdges } from '../../graph/core';
 import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
 import { detachNodeEntries, disposeEntries } from '../history/detached';
@@ -32,11 +33,16 @@ const FROM_CENTRE = 80;
 /** The selected nodes as a template; null when nothing is selected. */
 export function captureSelectionTemplate(): WorkflowTemplate | null {
   const chosen = new Set(selection().map(({ vdId }) => vdId));
+  const template = templateOfNodes(chosen, collapsedInternalEdges(graphStore().serialize(), chosen));
+  return template.nodes.length ? template : null;
+}
+
+/** These nodes of the canvas as a template with these edges. */
+export function templateOfNodes(ids: ReadonlySet<string>, edges: EdgeRecord[]): WorkflowTemplate {
   const records = nodes.flatMap(({ id, type, sceneNode }) => {
-    const record = chosen.has(id) && nodeKind(type)?.write(sceneNode);
+    const record = ids.has(id) && nodeKind(type)?.write(sceneNode);
     return record ? [record] : [];
   });
-  if (!records.length) return null;
   const corner = { x: least(records.map(({ x }) => x)), y: least(records.map(({ y }) => y)) };
   return {
     version: 1,
@@ -45,9 +51,7 @@ export function captureSelectionTemplate(): WorkflowTemplate | null {
       x: Math.round((number(record.x) ?? 0) - corner.x),
       y: Math.round((number(record.y) ?? 0) - corner.y),
     })),
-    edges: graphStore()
-      .serialize()
-      .filter(({ from, to }) => chosen.has(from) && chosen.has(to)),
+    edges,
   };
 }
 

@@ -3,7 +3,7 @@ import { clonePlain } from '../../../contract/plain';
 import { afterMutation } from '../../engine/after-mutation';
 import { COLLAPSED_H, COLLAPSED_W } from '../../engine/constants';
 import { resetCanvasInputState } from '../../engine/input/input';
-import { nodeKind, shownPicture } from '../../engine/node-kinds';
+import { shownPicture } from '../../engine/node-kinds';
 import { nodeIndex, nodes, rebuildNodeIndex } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
@@ -13,8 +13,8 @@ import { focusCanvasNode } from '../../engine/view/fitting';
 import { seenWorld } from '../../engine/view/on-screen';
 import { collapsedBoundaryEdges, collapsedInternalEdges, collapsedRestoreEdges } from '../../graph/core';
 import { exchangeEdges, graphStore } from '../../graph/open-graph';
+import { templateOfNodes } from '../copies/templates';
 import { saveNodeEditors } from '../editing/node-editor';
-import { number } from '../record-fields';
 import { select } from '../selection/selection';
 import { pushExchange, sideOf } from './exchange';
 import { expandCollapsedCard } from './expand';
@@ -51,17 +51,11 @@ function collapseSelectionToCard(): void {
   const ids = new Set(targets.map(({ vdId }) => vdId));
   // The editor goes with its node, and could be closed with the project before that comes back.
   saveNodeEditors(ids);
-  const records = nodes.flatMap(({ id, type, sceneNode }) => {
-    const record = ids.has(id) && nodeKind(type)?.write(sceneNode);
-    return record ? [clonePlain(record)] : [];
-  });
-  const corner = {
-    x: Math.min(...records.map(({ x }) => number(x) ?? 0)),
-    y: Math.min(...records.map(({ y }) => number(y) ?? 0)),
-  };
   // One line between two cards can stand for several edges.
   const kept = groupsOnCanvas().flatMap(({ vdCollapsedBoundaryEdges }) => vdCollapsedBoundaryEdges);
   const edges = collapsedRestoreEdges(graphStore().serialize().map(realEdge), kept);
+  const template = clonePlain(templateOfNodes(ids, collapsedInternalEdges(edges, ids)));
+  const count = template.nodes.length;
   const others = nodes.flatMap(({ id, sceneNode }) => (ids.has(id) ? [] : [fastVisualNodeRect(sceneNode)]));
   const { x, y } = fastVisualNodeRect(anchor);
   const wished = { x: Math.round(x), y: Math.round(y), width: COLLAPSED_W, height: COLLAPSED_H };
@@ -72,18 +66,10 @@ function collapseSelectionToCard(): void {
     id: `clp${Date.now().toString(36)}${randomBase36(3)}`,
     type: 'collapsed',
     ...findFreeWorldSpot(wished, others),
-    template: {
-      version: 1,
-      nodes: records.map((record) => ({
-        ...record,
-        x: Math.round((number(record.x) ?? 0) - corner.x),
-        y: Math.round((number(record.y) ?? 0) - corner.y),
-      })),
-      edges: collapsedInternalEdges(edges, ids),
-    },
+    template,
     boundaryEdges: collapsedBoundaryEdges(edges, ids),
     thumb: targets.map(shownPicture).find(Boolean),
-    count: records.length,
+    count,
     anchor: anchor.vdId,
   });
   rebuildNodeIndex();
@@ -95,7 +81,7 @@ function collapseSelectionToCard(): void {
     return isGroupNode(now) ? now.vdCollapsedBoundaryEdges : [];
   });
   select(card);
-  afterMutation(`已合并 ${records.length} 个节点`);
+  afterMutation(`已合并 ${count} 个节点`);
   // It stands where the first member was, which may be far from what the user looks at.
   if (!sharedBox(fastVisualNodeRect(card), seenWorld())) focusCanvasNode(card);
 }

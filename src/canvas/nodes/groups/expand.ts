@@ -6,7 +6,7 @@ import { nodes, rebuildNodeIndex } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { restack } from '../../engine/stacking';
-import { type Box, fastVisualNodeRect } from '../../engine/view/boxes';
+import { type Box, fastVisualNodeRect, sharedBox } from '../../engine/view/boxes';
 import { collapsedRestoreEdges } from '../../graph/core';
 import { exchangeEdges, graphStore } from '../../graph/open-graph';
 import { detachNodeEntries, disposeEntries } from '../history/detached';
@@ -119,18 +119,14 @@ function bringHome(made: readonly CanvasNode[], card: GroupNode): void {
 function makeRoom(made: readonly CanvasNode[], card: GroupNode): void {
   const own = new Set<CanvasNode>([...made, card]);
   const occupied: Box[] = nodes.flatMap(({ sceneNode }) => (own.has(sceneNode) ? [] : [fastVisualNodeRect(sceneNode)]));
-  if (!made.some((node) => isCovering(fastVisualNodeRect(node), occupied))) return;
+  const isCovering = (node: CanvasNode) => occupied.some((other) => sharedBox(fastVisualNodeRect(node), other));
+  if (!made.some(isCovering)) return;
   for (const node of made) {
     const box = fastVisualNodeRect(node);
     const free = findFreeWorldSpot(box, occupied);
     node.position({ x: Math.round(node.x() + free.x - box.x), y: Math.round(node.y() + free.y - box.y) });
     occupied.push({ ...box, ...free });
   }
-}
-
-function isCovering(box: Box, occupied: readonly Box[]): boolean {
-  const free = findFreeWorldSpot(box, occupied);
-  return free.x !== box.x || free.y !== box.y;
 }
 
 /** A card of what could not be made, with what it was connected to. */
