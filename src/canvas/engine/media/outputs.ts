@@ -9,6 +9,7 @@ import { withSpareWorker } from './decoding/spare-worker';
 import { readFullSize } from './full-size';
 import { rememberedMediaOutput, rememberMediaOutput } from './output-cache';
 import {
+  canvasOf,
   isPicture,
   isStoredPicture,
   loadImageElement,
@@ -111,10 +112,7 @@ function shownOriginal(node: CanvasNode): string {
   const shown = node instanceof Konva.Image ? node.image() : undefined;
   if (!isPicture(shown) || shown._vdCanvasPlaceholder || !pictureSize(shown).width) return '';
   if (shown instanceof HTMLImageElement && /^(data:image\/|blob:)/i.test(shown.src)) return shown.src;
-  const canvas = document.createElement('canvas');
-  Object.assign(canvas, pictureSize(shown));
-  canvas.getContext('2d')?.drawImage(shown, 0, 0);
-  return canvas.toDataURL();
+  return canvasOf(shown).toDataURL();
 }
 
 /** An original turned and mirrored. One that needs neither, nor to be smaller, stays as it is. */

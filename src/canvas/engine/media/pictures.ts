@@ -75,6 +75,13 @@ export function displayCopy<Source extends Picture>(picture: Source, longestSide
   return canvas;
 }
 
+/** The whole picture on a canvas of its own. */
+export function canvasOf(picture: Picture): HTMLCanvasElement {
+  const canvas = Object.assign(document.createElement('canvas'), pictureSize(picture));
+  canvas.getContext('2d')?.drawImage(picture, 0, 0);
+  return canvas;
+}
+
 /** What every node shows until its own picture is there: one canvas of 64 × 64, shared by all. */
 export function placeholderPicture(): HTMLCanvasElement {
   if (!placeholder) {

@@ -2,7 +2,7 @@ import { asFileName } from '../../../contract/file-names';
 import { failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
 import { originalOutputDataURL } from '../../engine/media/outputs';
-import { isStoredPicture, loadImageElement } from '../../engine/media/pictures';
+import { canvasOf, isStoredPicture, loadImageElement } from '../../engine/media/pictures';
 import { getImageRuntime } from '../../engine/media/runtimes';
 import { type CanvasNode, shownPicture } from '../../engine/node-kinds';
 import { projectScope } from '../../engine/project-scope';
@@ -26,7 +26,7 @@ export async function ensureImageDataURL(source: string): Promise<string> {
 export async function srcToDataURL(source: string): Promise<string> {
   try {
     if (isStoredPicture(source)) return (await getImageRuntime()?.readDataURL(source)) ?? '';
-    return drawn(await loadImageElement(source)).toDataURL();
+    return canvasOf(await loadImageElement(source)).toDataURL();
   } catch (cause) {
     throw new Error(`图片加载失败（来源：${source.slice(0, 60)}）`, { cause });
   }
@@ -34,16 +34,22 @@ export async function srcToDataURL(source: string): Promise<string> {
 
 /** Lets the user save the original of a node's picture, turned and mirrored as the canvas shows it. */
 export async function downloadImageByNode(node: CanvasNode, fileName: string): Promise<void> {
+  // Of a file that is gone, the canvas still has a small copy: nobody should take that home for the original.
+  const original = originalOutputDataURL(node)
+    .then(ensureImageDataURL)
+    .catch((failure) => {
+      console.warn('[list] a picture cannot be read', failure);
+      return '';
+    });
+  await download(original, fileName, '这张图没有可下载的原图');
+}
+
+/** Lets the user save a picture that is still being read, and tells what has come of it: `missing` when there is none. */
+export async function download(reading: Promise<string>, fileName: string, missing: string): Promise<void> {
   try {
-    // Of a file that is gone, the canvas still has a small copy: nobody should take that home for the original.
-    const dataURL = await originalOutputDataURL(node)
-      .then(ensureImageDataURL)
-      .catch((failure) => {
-        console.warn('[list] a picture cannot be read', failure);
-        return '';
-      });
+    const dataURL = await reading;
     const path = dataURL && (await savePngViaDialog(dataURL, fileName));
-    if (!dataURL) say('这张图没有可下载的原图', true);
+    if (!dataURL) say(missing, true);
     else if (path) say(`图片已导出：${path}`);
   } catch (failure) {
     say(`下载失败：${failureText(failure)}`, true);
@@ -72,12 +78,4 @@ async function reveal(name: string): Promise<string | null> {
   if (!isStoredPicture(name)) return '这张图还没存进项目文件夹，先在画布上保存后再试';
   const answer = await request('project:revealImage', { projectPath: project.path, name });
   return answer.ok ? null : answer.msg;
-}
-
-function drawn(picture: HTMLImageElement): HTMLCanvasElement {
-  const canvas = document.createElement('canvas');
-  canvas.width = picture.naturalWidth;
-  canvas.height = picture.naturalHeight;
-  canvas.getContext('2d')?.drawImage(picture, 0, 0);
-  return canvas;
 }

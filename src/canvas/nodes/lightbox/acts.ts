@@ -5,12 +5,7 @@ import type { MenuEntry } from '../../engine/menu/popup-menu';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
 import { say } from '../../engine/say';
-import {
-  copyImageSrcToClipboard,
-  ensureImageDataURL,
-  revealImageInFolder,
-  savePngViaDialog,
-} from '../image/file-actions';
+import { copyImageSrcToClipboard, download, ensureImageDataURL, revealImageInFolder } from '../image/file-actions';
 import { type LightboxItem, thumbAddress } from './gallery';
 
 /** What the viewer's own menu offers for the picture on view. */
@@ -23,15 +18,9 @@ export function menuFor(item: LightboxItem): MenuEntry[] {
 }
 
 /** Lets the user save the original as the canvas turns it, or what there is of it. */
-export async function downloadPicture(item: LightboxItem): Promise<void> {
-  try {
-    const dataURL = (await originalOf(item)) || (await smallCopyOf(item));
-    const path = dataURL && (await savePngViaDialog(dataURL, item.label));
-    if (!dataURL) say('没有可下载的图片', true);
-    else if (path) say(`图片已导出：${path}`);
-  } catch (failure) {
-    say(`下载失败：${failureText(failure)}`, true);
-  }
+export function downloadPicture(item: LightboxItem): Promise<void> {
+  const reading = originalOf(item).then((original) => original || smallCopyOf(item));
+  return download(reading, item.label, '没有可下载的图片');
 }
 
 async function originalOf({ nodeId, resultIndex, src }: LightboxItem): Promise<string> {

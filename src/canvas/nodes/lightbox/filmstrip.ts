@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { type LightboxItem, thumbAddress } from './gallery';
+import { turnedSize } from '../../engine/media/decoding/baking';
+import { type LightboxItem, thumbAddress, turnedStyle } from './gallery';
 
-/** Of a small picture in the strip. */
-const WIDTH = 92;
-const HEIGHT = 54;
+/** The place of a small picture in the strip. */
+const THUMB = { width: 92, height: 54 };
 
 interface StripHead {
   /** Of all pictures, and of the chosen ones. */
@@ -66,11 +66,9 @@ export function scrollToCurrent(viewer: HTMLElement, behavior: ScrollBehavior): 
 }
 
 /** Turned and mirrored as on the canvas, the picture still covers all of its place. */
-function cover({ turned: { rotation, flipX, flipY } }: LightboxItem): string {
-  const angle = (rotation * Math.PI) / 180;
-  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
-  return `width: ${WIDTH * cos + HEIGHT * sin}px; height: ${WIDTH * sin + HEIGHT * cos}px;
-    transform: translate(-50%, -50%) rotate(${rotation}deg) scale(${flipX ? -1 : 1}, ${flipY ? -1 : 1})`;
+function cover({ turned }: LightboxItem): string {
+  const { width, height } = turnedSize(THUMB, turned.rotation);
+  return `width: ${width}px; height: ${height}px; transform: ${turnedStyle(turned)}`;
 }
 
 function scrollSideways(event: WheelEvent): void {

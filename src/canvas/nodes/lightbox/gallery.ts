@@ -79,6 +79,11 @@ export function sizeText({ size, turned }: LightboxItem): string {
   return `${width}×${height}`;
 }
 
+/** Turns and mirrors a picture that begins in the middle of its place, as a CSS transform. */
+export function turnedStyle({ rotation, flipX, flipY }: MediaTransform): string {
+  return `translate(-50%, -50%) rotate(${rotation}deg) scale(${flipX ? -1 : 1}, ${flipY ? -1 : 1})`;
+}
+
 /** Where the page finds the picture itself. */
 export function originalAddress({ src }: LightboxItem): string {
   return pictureAddress(projectScope()?.project.path ?? '', src);

@@ -1,5 +1,6 @@
-import { naturalSize, type Picture, pictureSize } from '../../engine/media/pictures';
-import { heldPicture, type LightboxItem, originalAddress, thumbAddress } from './gallery';
+import { turnedSize } from '../../engine/media/decoding/baking';
+import { canvasOf, naturalSize, pictureSize } from '../../engine/media/pictures';
+import { heldPicture, type LightboxItem, originalAddress, thumbAddress, turnedStyle } from './gallery';
 
 /** So long a picture is looked at before its original is read: whoever leafs through many needs none of them. */
 const LEAFING = 120;
@@ -26,7 +27,7 @@ export function createPictureFrame(place: HTMLElement): PictureFrame {
       };
       const held = heldPicture(item);
       place.replaceChildren();
-      put(held ? copyOf(held) : null);
+      put(held ? canvasOf(held) : null);
       put(await read(thumbAddress(item, 1024)));
       await new Promise((resolve) => setTimeout(resolve, LEAFING));
       if (wish === mine) put(await readOriginal(item));
@@ -61,24 +62,16 @@ async function read(address: string | undefined): Promise<HTMLImageElement | nul
   );
 }
 
-function copyOf(picture: Picture): HTMLCanvasElement {
-  const copy = Object.assign(document.createElement('canvas'), pictureSize(picture));
-  copy.getContext('2d')?.drawImage(picture, 0, 0);
-  return copy;
-}
-
 /** The styles make it fit: they know the room that it has, also when that changes. */
 function fitted<Shown extends HTMLImageElement | HTMLCanvasElement>(
   picture: Shown,
   { label, size, turned }: LightboxItem,
 ): Shown {
-  const { width, height } = size ?? naturalSize(picture);
-  const angle = (turned.rotation * Math.PI) / 180;
-  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
-  const sizes = { width, height, 'seen-width': width * cos + height * sin, 'seen-height': width * sin + height * cos };
+  const full = size ?? naturalSize(picture);
+  const seen = turnedSize(full, turned.rotation);
+  const sizes = { ...full, 'seen-width': seen.width, 'seen-height': seen.height };
   for (const [name, pixels] of Object.entries(sizes)) picture.style.setProperty(`--${name}`, String(pixels));
-  const mirror = `scale(${turned.flipX ? -1 : 1}, ${turned.flipY ? -1 : 1})`;
-  picture.style.transform = `translate(-50%, -50%) rotate(${turned.rotation}deg) ${mirror}`;
+  picture.style.transform = turnedStyle(turned);
   picture.role = 'img';
   picture.ariaLabel = label;
   return picture;

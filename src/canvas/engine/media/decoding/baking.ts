@@ -20,13 +20,16 @@ export function staysAsItIs(full: Size, { rotation, flipX, flipY, maxEdge }: Bak
 /** The size of a picture that leaves the canvas turned. */
 export function bakedSize({ width, height }: Size, { rotation, maxEdge }: Pick<Baking, 'rotation' | 'maxEdge'>): Size {
   const scale = scaleFor({ width, height }, maxEdge);
-  const [drawnWidth, drawnHeight] = [Math.max(1, width * scale), Math.max(1, height * scale)];
+  const drawn = { width: Math.max(1, width * scale), height: Math.max(1, height * scale) };
+  const seen = turnedSize(drawn, rotation);
+  return { width: Math.max(1, Math.round(seen.width)), height: Math.max(1, Math.round(seen.height)) };
+}
+
+/** The size of the box around a picture that is turned by so many degrees. */
+export function turnedSize({ width, height }: Size, rotation: number): Size {
   const angle = radians(rotation);
   const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
-  return {
-    width: Math.max(1, Math.round(drawnWidth * cos + drawnHeight * sin)),
-    height: Math.max(1, Math.round(drawnWidth * sin + drawnHeight * cos)),
-  };
+  return { width: width * cos + height * sin, height: width * sin + height * cos };
 }
 
 /** The picture turned and mirrored, as a data URL. The mirror acts first, along the picture's own sides. */
