@@ -22,7 +22,7 @@ import { connect, graphStore } from '../../canvas/graph/open-graph';
 import { graphPortPoint } from '../../canvas/graph/ports/ports';
 import { renameNode } from '../../canvas/nodes/editing/rename';
 import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
-import { beginGeometryHistory, captureNodeGeometry, commitGeometryHistory } from '../../canvas/nodes/history/geometry';
+import { captureNodeGeometry, pushGeometryCommand } from '../../canvas/nodes/history/geometry';
 import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { addNote } from '../../canvas/nodes/note/add-note';
 import { tickTask } from '../../canvas/nodes/note/note-changes';
@@ -86,9 +86,9 @@ const DEEDS: Record<string, (choice: Choice) => unknown> = {
   },
   turn({ node, by }) {
     if (!node) return;
-    beginGeometryHistory('drag', node);
+    const before = captureNodeGeometry(node);
     node.rotation(by * 10);
-    if (commitGeometryHistory()) afterMutation();
+    if (pushGeometryCommand([before], [captureNodeGeometry(node)])) afterMutation();
   },
   connect({ node, other, by }) {
     const capture = beginCreationCapture();

@@ -59,8 +59,6 @@ export function startPointerDrag(): void {
  */
 export function startPointerNodeDrag(node: CanvasNode, event: MouseEvent): boolean {
   if (drag || event.button !== 0 || event.ctrlKey || event.metaKey || !node.getStage()) return false;
-  // Some kinds are moved by the scene graph itself.
-  if (node.draggable()) return false;
   markViewportGesture(240);
   if (!selection().includes(node)) select(node);
   const template = event.altKey ? captureSelectionTemplate() : null;

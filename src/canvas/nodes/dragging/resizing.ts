@@ -12,8 +12,7 @@ export function startResizing(): void {
   claimPress('drag', ({ target }) => target.getParent() === handles);
   handles.on('transformstart', () => {
     suppressNextStageClick();
-    const [first] = selection();
-    if (first) beginGeometryHistory('transform', first);
+    beginGeometryHistory();
     addEventListener('keydown', giveUp, { capture: true });
   });
   handles.on('transform', rafSync);

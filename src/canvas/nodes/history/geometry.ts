@@ -3,7 +3,6 @@ import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
 import { emptyHand, takeInHand } from '../../engine/scene/hand';
-import { dimSceneShadows, restoreSceneShadows } from '../../engine/scene/shadows';
 import { selection } from '../../engine/selection';
 
 /** Where a node is and how large, apart from its own size. */
@@ -15,9 +14,6 @@ export interface GeometryRecord {
   scaleY: number;
   rotation: number;
 }
-
-/** What a gesture moves: the whole selection by its corner handles, or the one node that is dragged. */
-type GeometryMode = 'drag' | 'transform';
 
 /** The gesture in progress, with the moving nodes as they were when it began. */
 let gesture: { before: GeometryRecord[]; showing: AbortSignal | undefined } | null = null;
@@ -45,14 +41,11 @@ export function pushGeometryCommand(before: readonly GeometryRecord[], after: re
   return true;
 }
 
-/** A gesture begins in which the scene graph itself moves or scales nodes. */
-export function beginGeometryHistory(mode: GeometryMode, node: CanvasNode): void {
+/** A gesture begins in which the scene graph itself scales the selected nodes. */
+export function beginGeometryHistory(): void {
   if (gesture) return;
-  const moving = mode === 'drag' ? [node] : selection();
-  // The scene graph draws the whole canvas anew at each step of a drag of its own.
-  if (mode === 'drag') dimSceneShadows(moving);
-  gesture = { before: moving.map(captureNodeGeometry), showing: projectScope()?.showing };
-  takeInHand(moving);
+  gesture = { before: selection().map(captureNodeGeometry), showing: projectScope()?.showing };
+  takeInHand(selection());
 }
 
 /** The gesture has ended: it is one undo step. Answers whether it has changed anything; the caller then ends the change. */
@@ -61,7 +54,6 @@ export function commitGeometryHistory(): boolean {
   const { before, showing } = gesture;
   gesture = null;
   emptyHand();
-  restoreSceneShadows();
   // A project switch ends the gesture too, and the next project's history knows nothing of it.
   if (showing !== projectScope()?.showing) return false;
   return pushGeometryCommand(before, now(before));
