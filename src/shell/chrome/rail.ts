@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { svg } from '../icons';
+import { letGoAfterMouse } from '../keys/after-mouse';
 import { type Command, command, followCommands, runCommand } from '../keys/commands';
 import { ariaKeys, tipOf } from '../keys/key-text';
 import { part } from '../page-elements';
@@ -32,6 +33,7 @@ export function registerRailButton(button: RailButton): void {
 export function startRail(): void {
   rail = part('vd-rail', HTMLElement);
   walkWithArrows(rail);
+  letGoAfterMouse(rail);
   followCommands(drawRail);
   drawRail();
 }
@@ -67,14 +69,6 @@ function railButton({ elementId, shown }: ShownButton): TemplateResult {
     aria-keyshortcuts=${ariaKeys(shown) ?? nothing}
     aria-pressed=${isOn?.() ?? nothing}
     .innerHTML=${svg(icon, 19)}
-    @click=${(event: MouseEvent) => {
-      letGoAfterMouse(event);
-      runCommand(id);
-    }}
+    @click=${() => runCommand(id)}
   ></button>`;
-}
-
-/** After a click the button would keep the focus unseen, and Space would press it instead of panning the canvas. */
-function letGoAfterMouse({ detail, currentTarget }: MouseEvent): void {
-  if (detail > 0 && currentTarget instanceof HTMLElement) currentTarget.blur();
 }
