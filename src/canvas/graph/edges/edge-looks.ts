@@ -2,14 +2,7 @@ import { nodesInHand } from '../../engine/scene/hand';
 import { selection } from '../../engine/selection';
 import { markedEdges } from './edge-marks';
 import type { LineOnCanvas } from './edges-on-canvas';
-
-/** How a line between two nodes is drawn; sizes in world units. */
-export interface LineLook {
-  opacity: number;
-  width: number;
-  /** How far it glows. */
-  blur: number;
-}
+import type { LineLook } from './line-drawing';
 
 export const PLAIN: LineLook = { opacity: 0.66, width: 2.1, blur: 0 };
 const CUT: LineLook = { opacity: 1, width: 4, blur: 15 };

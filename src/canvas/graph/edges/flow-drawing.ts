@@ -1,8 +1,7 @@
 import { SELECT_BLUE } from '../../engine/constants';
 import { screenRatio } from '../../engine/stage';
 import { type Curve, cubicPoint } from './curves';
-import type { LineLook } from './edge-looks';
-import { drawLines, growthOf, traceCurve } from './line-drawing';
+import { drawLines, growthOf, type LineLook, traceCurve } from './line-drawing';
 
 /** How far what flows along a line has come. */
 export interface Flow {

@@ -4,7 +4,14 @@ import { screenRatio } from '../../engine/stage';
 import { grownBox } from '../../engine/view/boxes';
 import type { Point } from '../../engine/view/view';
 import { type Curve, cubicPoint, directionAt, partOf } from './curves';
-import type { LineLook } from './edge-looks';
+
+/** How a line between two nodes is drawn; sizes in world units. */
+export interface LineLook {
+  opacity: number;
+  width: number;
+  /** How far it glows. */
+  blur: number;
+}
 
 /**
  * From further away, lines are as wide on the screen as from here: nearly a pixel, and more where one stands out. Thousands
