@@ -4,7 +4,6 @@ import { logBoot } from './boot-log';
 import { startChrome } from './chrome/start';
 import { startDiagnostics } from './diagnostics/start';
 import { startExitQuestion } from './exit-question';
-import { hydrateStatic } from './icons';
 import { startKeyboard } from './keys/keyboard';
 import { startSettings } from './settings/start';
 import { showAgreement, startAgreement } from './start-screens/agreement';
@@ -26,7 +25,6 @@ export function startShell(): void {
   startSignIn();
   void showFirstScreen();
   logBoot('app 已加载');
-  hydrateStatic();
   startChrome();
   startSettings();
   startWindowControls();
