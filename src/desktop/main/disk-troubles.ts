@@ -59,26 +59,32 @@ export function patientlySync<Result>(step: () => Result): Result {
   return step();
 }
 
+/** Whether a file operation failed because the file, or a folder on the way to it, does not exist. */
+export function isMissing(failure: unknown): boolean {
+  return ['ENOENT', 'ENOTDIR'].includes(errorCode(failure));
+}
+
 /** Whether a folder was not flushed because its disk knows no such thing, like some network drives. */
 export function cannotFlushFolders(failure: unknown): boolean {
-  return ['EINVAL', 'ENOTSUP', 'ENOSYS'].includes(codeOf(failure));
+  return ['EINVAL', 'ENOTSUP', 'ENOSYS'].includes(errorCode(failure));
 }
 
 /** What to tell the user of a failed file operation: the reason in words where it is a known one. */
 export function fileFailureText(failure: unknown): string {
   if (isRefused(failure) && process.platform === 'win32') return '没有访问权限，或文件正被其他程序占用';
-  return REASONS[codeOf(failure)] ?? failureText(failure);
+  return REASONS[errorCode(failure)] ?? failureText(failure);
 }
 
 /** Windows calls a file that is held a missing permission, too. */
 function isHeld(failure: unknown): boolean {
-  return codeOf(failure) === 'EBUSY' || (isRefused(failure) && process.platform === 'win32');
+  return errorCode(failure) === 'EBUSY' || (isRefused(failure) && process.platform === 'win32');
 }
 
 function isRefused(failure: unknown): boolean {
-  return ['EPERM', 'EACCES'].includes(codeOf(failure));
+  return ['EPERM', 'EACCES'].includes(errorCode(failure));
 }
 
-function codeOf(failure: unknown): string {
+/** The system's name for what has gone wrong with a file, such as `EEXIST`. */
+export function errorCode(failure: unknown): string {
   return isRecord(failure) ? String(failure.code) : '';
 }

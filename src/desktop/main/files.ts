@@ -1,8 +1,7 @@
 import { mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { app } from 'electron';
-import { isRecord } from '../../contract/plain';
-import { patientlySync } from './disk-troubles';
+import { isMissing, patientlySync } from './disk-troubles';
 import { replaceWhole } from './whole-files';
 
 /** The path of a file or folder in the user-data folder. */
@@ -68,7 +67,7 @@ export function readText(path: string): string | null {
   try {
     return patientlySync(() => readFileSync(path, 'utf8'));
   } catch (failure) {
-    if (isRecord(failure) && failure.code === 'ENOENT') return null;
+    if (isMissing(failure)) return null;
     throw failure;
   }
 }

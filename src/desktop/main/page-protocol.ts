@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join, normalize, sep } from 'node:path';
 import { protocol } from 'electron';
-import { failureText, isRecord } from '../../contract/plain';
-import { patiently } from './disk-troubles';
+import { failureText } from '../../contract/plain';
+import { isMissing, patiently } from './disk-troubles';
 
 /** The page and everything it shows come from this one origin. */
 export const PAGE_ORIGIN = 'virda://studio';
@@ -84,10 +84,6 @@ export async function fileResponse(path: string, headers: Record<string, string>
       ...headers,
     },
   });
-}
-
-function isMissing(failure: unknown): boolean {
-  return isRecord(failure) && failure.code === 'ENOENT';
 }
 
 function notFound(): Response {

@@ -3,7 +3,7 @@ import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/p
 import { join } from 'node:path';
 import { failureText, isRecord } from '../../contract/plain';
 import type { Delivery, DeliveryId } from '../../contract/services';
-import { patiently } from '../../desktop/main/disk-troubles';
+import { isMissing, patiently } from '../../desktop/main/disk-troubles';
 import { userDataPath } from '../../desktop/main/files';
 import { flushFolder } from '../../desktop/main/whole-files';
 import type { Answer } from './exchange';
@@ -177,7 +177,7 @@ async function readIfThere(path: string): Promise<Buffer | null> {
   try {
     return await patiently(() => readFile(path));
   } catch (failure) {
-    if (isRecord(failure) && failure.code === 'ENOENT') return null;
+    if (isMissing(failure)) return null;
     throw failure;
   }
 }

@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
 import { copyFile, lstat, mkdir, open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { cannotFlushFolders, FOLDER_DELAYS, patiently } from '../../desktop/main/disk-troubles';
+import { cannotFlushFolders, errorCode, FOLDER_DELAYS, isMissing, patiently } from '../../desktop/main/disk-troubles';
 
 /** Writes a file and makes its content last. What was written of it is removed when that fails. */
 export async function writeFlushed(path: string, content: string | Uint8Array, flags: 'w' | 'wx' = 'w'): Promise<void> {
@@ -99,16 +99,6 @@ export async function fileSize(path: string): Promise<number | null> {
   }
 }
 
-/** Whether a file operation failed because the file, or a folder on the way to it, does not exist. */
-export function isMissing(failure: unknown): boolean {
-  const code = errorCode(failure);
-  return code === 'ENOENT' || code === 'ENOTDIR';
-}
-
 function asideName(path: string, why: string): string {
   return `${path}.${why}-${new Date().toISOString().replace(/[:.]/g, '-')}`;
-}
-
-export function errorCode(failure: unknown): unknown {
-  return failure instanceof Error && 'code' in failure ? failure.code : undefined;
 }

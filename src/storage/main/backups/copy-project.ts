@@ -1,10 +1,10 @@
 import { constants } from 'node:fs';
 import { chmod, copyFile, lstat, mkdir, readdir, readFile } from 'node:fs/promises';
 import { join, relative } from 'node:path';
-import { patiently } from '../../../desktop/main/disk-troubles';
+import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
-import { fileSize, isMissing, writeFlushed } from '../durable-files';
+import { fileSize, writeFlushed } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
 const OWNER_WRITES = 0o200;

@@ -10,9 +10,8 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { dirname } from 'node:path';
-import { patientlySync } from '../../../desktop/main/disk-troubles';
+import { isMissing, patientlySync } from '../../../desktop/main/disk-troubles';
 import { flushFolder, replaceWhole } from '../../../desktop/main/whole-files';
-import { isMissing } from '../durable-files';
 import { canvasFilePaths } from './canvas-paths';
 
 /*

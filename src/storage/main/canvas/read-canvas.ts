@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { CanvasState } from '../../../contract/canvas-state';
-import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
-import { errorCode, fileSize, isMissing } from '../durable-files';
+import { errorCode, fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { fileSize } from '../durable-files';
 import { projectFilePath, readProjectFile } from '../projects/project-file';
 import { type CanvasCacheEntry, newRevision } from './canvas-cache';
 import { type CanvasFilePaths, canvasFilePaths } from './canvas-paths';

@@ -3,12 +3,12 @@ import { join } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import { isRecord } from '../../../contract/plain';
 import type { ProjectRecord } from '../../../contract/projects';
-import { fileFailureText } from '../../../desktop/main/disk-troubles';
+import { fileFailureText, isMissing } from '../../../desktop/main/disk-troubles';
 import { applicationPath, readJSON, userDataPath } from '../../../desktop/main/files';
 import { canvasCache } from '../canvas/canvas-cache';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
-import { fileSize, isMissing, removeFolder } from '../durable-files';
+import { fileSize, removeFolder } from '../durable-files';
 import { projectFilePath, readProjectFile, writeProjectFile } from './project-file';
 
 const GUIDE = { id: 'guide-project-0000-0000', name: '新手使用说明书' };

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { isRecord } from '../../../contract/plain';
-import { isMissing } from '../durable-files';
+import { isMissing } from '../../../desktop/main/disk-troubles';
 
 /** What is stored beside a thumbnail. */
 export interface ThumbMeta {

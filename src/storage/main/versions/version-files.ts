@@ -4,9 +4,9 @@ import { z } from 'zod';
 import type { CanvasState } from '../../../contract/canvas-state';
 import { isRecord } from '../../../contract/plain';
 import type { CanvasVersionMeta, VersionKind } from '../../../contract/versions';
-import { patiently } from '../../../desktop/main/disk-troubles';
+import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { validCanvasState } from '../canvas/live-state';
-import { fileSize, isMissing } from '../durable-files';
+import { fileSize } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
 /** A version as its file describes it; `id` is empty when the file is damaged. */
