@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { request } from '../../desktop/seam';
-import { walkWithArrows } from '../../shell/chrome/walk-with-arrows';
 import { icon } from '../../shell/icons';
 import { openLayer } from '../../shell/keys/layers';
+import { walkWithArrows } from '../../shell/keys/walk-with-arrows';
 import { hide, isShown, part, show } from '../../shell/page-elements';
 import { toast } from '../../shell/toast';
 import { userAction } from '../../shell/user-action';

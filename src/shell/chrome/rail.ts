@@ -4,8 +4,8 @@ import { svg } from '../icons';
 import { letGoAfterMouse } from '../keys/after-mouse';
 import { type Command, command, followCommands, runCommand } from '../keys/commands';
 import { ariaKeys, tipOf } from '../keys/key-text';
+import { walkWithArrows } from '../keys/walk-with-arrows';
 import { part } from '../page-elements';
-import { walkWithArrows } from './walk-with-arrows';
 
 /** A button of the tool rail. All that it says and does is its command's. */
 interface RailButton {

@@ -4,10 +4,10 @@ import { icon } from '../icons';
 import { canRun, command, followCommands, runCommand } from '../keys/commands';
 import { keyText } from '../keys/key-text';
 import { openLayer } from '../keys/layers';
+import { walkWithArrows } from '../keys/walk-with-arrows';
 import { hide, isShown, part, show } from '../page-elements';
 import { account } from '../session';
 import { positionUserMenu, scheduleCanvasAvatarPosition } from './canvas-avatar';
-import { walkWithArrows } from './walk-with-arrows';
 
 /** An entry of the menu that the canvas avatar opens. All that it says and does is its command's. */
 interface UserMenuItem {

@@ -1,8 +1,8 @@
 import './settings.css';
 import { html, type TemplateResult } from 'lit-html';
-import { walkWithArrows } from '../chrome/walk-with-arrows';
 import { type Dialog, openDialog } from '../dialogs';
 import { guarded } from '../guarded';
+import { walkWithArrows } from '../keys/walk-with-arrows';
 
 /** One page of the settings dialog. */
 interface SettingsPage {

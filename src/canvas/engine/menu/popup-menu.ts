@@ -1,10 +1,10 @@
 import './popup-menu.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { walkWithArrows } from '../../../shell/chrome/walk-with-arrows';
 import { guarded } from '../../../shell/guarded';
 import { type IconName, icon, menuIcon } from '../../../shell/icons';
 import { firstLetter } from '../../../shell/keys/first-letter';
 import { openLayer } from '../../../shell/keys/layers';
+import { walkWithArrows } from '../../../shell/keys/walk-with-arrows';
 
 /** An entry as it stands in an open menu: whoever opens one works out its words from the state of that moment. */
 export interface MenuEntry {

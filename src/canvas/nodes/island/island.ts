@@ -1,10 +1,10 @@
 import './island.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { walkWithArrows } from '../../../shell/chrome/walk-with-arrows';
 import { icon } from '../../../shell/icons';
 import { type Command, runCommand } from '../../../shell/keys/commands';
 import { ariaKeys, tipOf } from '../../../shell/keys/key-text';
+import { walkWithArrows } from '../../../shell/keys/walk-with-arrows';
 import { followMutations } from '../../engine/after-mutation';
 import { placeCtx } from '../../engine/menu/menu';
 import { commandEntry } from '../../engine/menu/offers';

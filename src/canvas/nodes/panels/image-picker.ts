@@ -1,9 +1,9 @@
 import './image-picker.css';
 import { html } from 'lit-html';
 import { failureText } from '../../../contract/plain';
-import { walkWithArrows } from '../../../shell/chrome/walk-with-arrows';
 import { openDialog } from '../../../shell/dialogs';
 import { icon } from '../../../shell/icons';
+import { walkWithArrows } from '../../../shell/keys/walk-with-arrows';
 import { afterMutation } from '../../engine/after-mutation';
 import { turnedMediaThumbDataURL } from '../../engine/media/previews';
 import type { CanvasNode } from '../../engine/node-kinds';
