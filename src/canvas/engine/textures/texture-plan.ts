@@ -4,8 +4,8 @@ import { type CanvasNode, type SharpEdge, shownPicture } from '../node-kinds';
 import { nodes } from '../node-list';
 import { isCulled } from '../scene/scene-runtime';
 import { selection } from '../selection';
-import { screenRatio, stage } from '../stage';
-import { type Box, fastVisualNodeRect, rectIntersects } from '../view/boxes';
+import { screenRatio } from '../stage';
+import { type Box, fastVisualNodeRect, grownBox, rectIntersects, stageBox } from '../view/boxes';
 import { view } from '../view/view';
 import { hasTexture, LARGEST, SMALLEST, tierFor } from './qualities';
 import { sharpen } from './sharpening';
@@ -47,16 +47,15 @@ const SHARP_SELECTED = 8;
 export function planTextures(): TexturePlan[] {
   const chosen = selection();
   const selected = new Set(chosen.length > SHARP_SELECTED ? [] : chosen);
-  const { width, height } = stage().size();
-  const inView = { x: 0, y: 0, width, height };
-  const around = { x: -AROUND, y: -AROUND, width: width + 2 * AROUND, height: height + 2 * AROUND };
+  const inView = stageBox();
+  const around = grownBox(inView, AROUND);
   const near: NearPlan[] = [];
   const far: TexturePlan[] = [];
   for (const { sceneNode: node } of nodes) {
     // Most nodes of a large canvas are far away and as they should be.
     if (!hasTexture(node) || (isCulled(node) && node.vdLodQuality === SMALLEST)) continue;
     const box = onScreen(fastVisualNodeRect(node));
-    const distance = (box.x + (box.width - width) / 2) ** 2 + (box.y + (box.height - height) / 2) ** 2;
+    const distance = (box.x + (box.width - inView.width) / 2) ** 2 + (box.y + (box.height - inView.height) / 2) ** 2;
     const isSelected = selected.has(node);
     if (!isSelected && !rectIntersects(box, around)) {
       if (isEasilySmall(node)) far.push({ node, quality: SMALLEST, priority: 0, distance });

@@ -1,5 +1,6 @@
 import { failureText, isRecord } from '../../../contract/plain';
 import { logBoot } from '../../../shell/boot-log';
+import { fmtDate } from '../../../shell/page-elements';
 import { account } from '../../../shell/session';
 import { WELCOME_QUOTES } from './quotes';
 
@@ -50,8 +51,7 @@ export async function ensureWelcomeQuote(): Promise<void> {
 
 /** The local date: 2026-01-01. */
 export function welcomeDateKey(date = new Date()): string {
-  const twoDigits = (number: number) => String(number).padStart(2, '0');
-  return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
+  return fmtDate(date.getTime()).replaceAll('/', '-');
 }
 
 /** One of our own, the same for the whole day. */
