@@ -1,12 +1,9 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { pushUndoCommand } from '../../canvas/engine/history/history';
 import { rememberedMediaOutput } from '../../canvas/engine/media/output-cache';
 import { mediaNodeSizeForOutput, mediaOutputCacheKey, mediaOutputDataURL } from '../../canvas/engine/media/outputs';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
-import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
 import { transformer } from '../../canvas/engine/stage';
+import { changeFields } from '../../canvas/nodes/history/fields';
 import { copyImageSrcToClipboard, revealImageInFolder, savePngViaDialog } from '../../canvas/nodes/image/file-actions';
 import type { IconName } from '../../shell/icons';
 import { turnPicture } from './turning';
@@ -66,17 +63,9 @@ export const RIGHT_ACTS: readonly QuickAct[] = [
   { key: 'folder', icon: 'folder', tip: () => '在文件夹中显示', run: (node) => revealImageInFolder(node) },
 ];
 
-function toggleFavorite({ vdId, vdFavorite: before = false }: CanvasNode): void {
-  const change = (isFavorite: boolean) => {
-    const node = nodeIndex.get(vdId)?.sceneNode;
-    if (!node) return;
-    redrawAround([node], () => {
-      node.vdFavorite = isFavorite;
-    });
-  };
-  change(!before);
-  pushUndoCommand({ undo: () => change(before), redo: () => change(!before) });
-  afterMutation(before ? '已取消收藏' : '图片已收藏到项目资源');
+function toggleFavorite(node: CanvasNode): void {
+  const { vdFavorite } = node;
+  changeFields(node, { vdFavorite: !vdFavorite }, vdFavorite ? '已取消收藏' : '图片已收藏到项目资源');
 }
 
 async function copyPicture(node: CanvasNode): Promise<void> {

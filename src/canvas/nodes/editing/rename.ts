@@ -1,10 +1,9 @@
 import { html } from 'lit-html';
 import { logBoot } from '../../../shell/boot-log';
-import { afterMutation } from '../../engine/after-mutation';
-import { pushUndoCommand } from '../../engine/history/history';
 import { registerNodeMenu } from '../../engine/menu/offers';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
+import { changeFields } from '../history/fields';
 import { openNodeEditor } from './node-editor';
 
 /** Lets the user call a node something else. */
@@ -19,19 +18,10 @@ export function renameNode(node: CanvasNode): void {
     save({ label = '' }) {
       const after = label.trim();
       logBoot(`renameNode 提交: "${after}"`);
-      if (after) rename(id, before, after);
+      const renamed = nodeIndex.get(id)?.sceneNode;
+      if (after && renamed) changeFields(renamed, { vdLabel: after }, '已重命名');
     },
   });
-}
-
-function rename(id: string, before: string, after: string): void {
-  const write = (label: string) => {
-    const node = nodeIndex.get(id)?.sceneNode;
-    if (node) node.vdLabel = label;
-  };
-  write(after);
-  pushUndoCommand({ undo: () => write(before), redo: () => write(after) });
-  afterMutation('已重命名');
 }
 
 /** Lets the user rename pictures from their menu. */

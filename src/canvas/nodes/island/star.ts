@@ -1,8 +1,5 @@
 import { registerCommand } from '../../../shell/keys/commands';
-import { afterMutation } from '../../engine/after-mutation';
-import { pushUndoCommand } from '../../engine/history/history';
-import { nodeIndex } from '../../engine/node-list';
-import { redrawAround } from '../../engine/scene/redrawing-nodes';
+import { changeFields } from '../history/fields';
 import { isImageNode } from '../image/image-node';
 import { activeMediaNode } from '../selection/selected-media';
 import { registerIslandButton } from './acts';
@@ -25,16 +22,5 @@ export function registerStar(): void {
 
 function toggleStar(): void {
   const node = activeMediaNode();
-  if (!node) return;
-  const { vdId: id, vdStar: before = false } = node;
-  const change = (star: boolean) => {
-    const starred = nodeIndex.get(id)?.sceneNode;
-    if (!starred) return;
-    redrawAround([starred], () => {
-      starred.vdStar = star;
-    });
-  };
-  change(!before);
-  pushUndoCommand({ undo: () => change(before), redo: () => change(!before) });
-  afterMutation(before ? '已取消定稿' : '已设为定稿');
+  if (node) changeFields(node, { vdStar: !node.vdStar }, node.vdStar ? '已取消定稿' : '已设为定稿');
 }

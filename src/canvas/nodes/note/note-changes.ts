@@ -1,21 +1,11 @@
-import { afterMutation } from '../../engine/after-mutation';
-import { pushUndoCommand } from '../../engine/history/history';
-import { nodeIndex } from '../../engine/node-list';
-import { redrawAround } from '../../engine/scene/redrawing-nodes';
-import { isNote, NOTE_KINDS, type NoteContent, type NoteKindName, type NoteNode, noteTaskLines } from './note-node';
+import { changeFields } from '../history/fields';
+import { NOTE_KINDS, type NoteContent, type NoteKindName, type NoteNode, noteTaskLines } from './note-node';
 
 /** Writes on a note as one undo step. */
 export function changeNote(note: NoteNode, change: Partial<NoteContent>, message: string): void {
-  const { vdId: id, vdText, vdNoteTitle, vdNoteKind, vdNoteStatus, vdNoteTodoDone } = note;
-  const before = { vdText, vdNoteTitle, vdNoteKind, vdNoteStatus, vdNoteTodoDone };
-  const after = withTicks({ ...before, ...change });
-  const write = (content: NoteContent) => {
-    const written = nodeIndex.get(id)?.sceneNode;
-    if (isNote(written)) redrawAround([written], () => Object.assign(written, content));
-  };
-  write(after);
-  pushUndoCommand({ undo: () => write(before), redo: () => write(after) });
-  afterMutation(message);
+  const { vdText, vdNoteTitle, vdNoteKind, vdNoteStatus, vdNoteTodoDone } = note;
+  const content = { vdText, vdNoteTitle, vdNoteKind, vdNoteStatus, vdNoteTodoDone };
+  changeFields(note, withTicks({ ...content, ...change }), message);
 }
 
 /** As many ticks as a list of things to do shows lines; other notes keep theirs for when they become a list again. */

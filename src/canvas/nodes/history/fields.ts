@@ -1,0 +1,19 @@
+import { afterMutation } from '../../engine/after-mutation';
+import { pushUndoCommand } from '../../engine/history/history';
+import type { CanvasNode } from '../../engine/node-kinds';
+import { nodeIndex } from '../../engine/node-list';
+import { redrawAround } from '../../engine/scene/redrawing-nodes';
+
+/** Writes these fields onto a node as one undo step, and ends the change. */
+export function changeFields<Live extends CanvasNode>(node: Live, after: Partial<Live>, message: string): void {
+  const { vdId: id } = node;
+  const names = Object.keys(after) as (keyof Live)[];
+  const before = Object.fromEntries(names.map((name) => [name, node[name]]));
+  const write = (fields: object) => {
+    const live = nodeIndex.get(id)?.sceneNode;
+    if (live) redrawAround([live], () => Object.assign(live, fields));
+  };
+  write(after);
+  pushUndoCommand({ undo: () => write(before), redo: () => write(after) });
+  afterMutation(message);
+}
