@@ -1,4 +1,4 @@
-import Konva from 'konva';
+import type Konva from 'konva';
 import type { TemplateResult } from 'lit-html';
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-state';
 import type { IconName } from '../../shell/icons';
@@ -40,12 +40,6 @@ export interface NodeFields {
   vdLodQuality?: LodQuality | 'placeholder';
   /** The higher, the further to the front; missing while the node has never been raised. In its record, `stack`. */
   vdStack?: number;
-}
-
-/** Something that is drawn beside a node, not in it, and hides and vanishes with it. */
-export interface Attachment {
-  visible(isVisible: boolean): unknown;
-  destroy(): unknown;
 }
 
 /** The scene object of one node on the main layer. */
@@ -201,8 +195,6 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   open?(node: Live): unknown;
   /** In place of a card. */
   panel?: NodePanel<Live>;
-  /** Draws the node anew in the colours of the current theme. */
-  repaint?(node: Live): void;
   /**
    * The picture that the node stands for: the name of a stored file, or an address; empty without one. `resultIndex`
    * asks a node that has several for another than the one that it shows.
@@ -213,8 +205,6 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   badges?(node: Live): readonly Badge[];
   /** The part of the card whose corners the badges stand in, in its own units: all of it unless they would cover its head. */
   badgeArea?: Box;
-  /** What is drawn beside the node. The glow behind the selected ones is not among it: it follows by itself. */
-  attachments?(node: Live): Attachment[];
   /** A new edge ends at the node. What is loaded, copied or brought back has its inputs already. */
   inputAdded?(node: Live, edge: Readonly<EdgeRecord>): void;
   /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
@@ -251,16 +241,6 @@ export function registerNodeKind(kind: NodeKind): void {
 /** The registered kind; undefined for one that this version cannot build. */
 export function nodeKind(type: string): NodeKind | undefined {
   return kinds.get(type);
-}
-
-/** All that is drawn beside a node. */
-export function attachmentsOf(node: CanvasNode): Attachment[] {
-  return nodeKind(node.vdType)?.attachments?.(node) ?? [];
-}
-
-/** What of it is drawn with the nodes, and does not stand on the page. */
-export function attachedShapes(node: CanvasNode): (Konva.Group | Konva.Shape)[] {
-  return attachmentsOf(node).filter((each) => each instanceof Konva.Group || each instanceof Konva.Shape);
 }
 
 /** The picture that a node shows: the name of a stored file, or an address. Empty when it has none. */

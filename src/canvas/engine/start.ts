@@ -18,9 +18,7 @@ import { drawMissingPictures } from './media/missing-pictures';
 import { drawPlaceholder } from './media/pictures';
 import { startMedia } from './media/start';
 import { commandEntry, registerCanvasMenu } from './menu/offers';
-import { nodes } from './node-list';
 import { startNodeReferences } from './node-references';
-import { repaint } from './repainting';
 import { forgetShadows } from './scene/card-shadow';
 import { startScene } from './scene/start';
 import { colorTransformer, ensureStageSize, followLostDrawing, followScreenRatio, init, layers, mount } from './stage';
@@ -74,7 +72,6 @@ function drawAnew(): void {
   drawMissingPictures();
   forgetShadows();
   drawGrid();
-  repaint(nodes.map(({ sceneNode }) => sceneNode));
   layers().main.batchDraw();
   rafSync();
 }

@@ -1,9 +1,9 @@
 import * as fc from 'fast-check';
 import Konva from 'konva';
 import { beforeEach, expect, test } from 'vitest';
-import { afterMutation, followMutations } from '../engine/after-mutation';
+import { afterMutation } from '../engine/after-mutation';
 import { emptyHistory, redo, undo } from '../engine/history/history';
-import { type CanvasNode, registerNodeKind } from '../engine/node-kinds';
+import type { CanvasNode } from '../engine/node-kinds';
 import { nodes } from '../engine/node-list';
 import { nodesInHand } from '../engine/scene/hand';
 import { isBeingDrawn } from '../engine/scene/layer-drawing';
@@ -57,28 +57,13 @@ const lines = new Konva.Shape({
   },
 });
 
-/** Stands in for a badge: a spot far above its card's corner. */
-const badges = new WeakMap<CanvasNode, Konva.Rect>();
-registerNodeKind({
-  type: 'card',
-  build: ({ id }) => putCard(id),
-  write: ({ vdId: id, vdType: type }) => ({ id, type }),
-  attachments: (node) => [badges.get(node)].flatMap((badge) => badge ?? []),
-});
-followMutations('badges', () => {
-  for (const { sceneNode } of nodes) badges.get(sceneNode)?.position({ x: sceneNode.x(), y: sceneNode.y() - 80 });
-});
-
 function putCards(count: number, perRow: number): void {
   openFreshProject();
   setView({ x: 0, y: 0, scale: 1 }, NEVER);
   layers().main.add(lines);
   lines.moveToBottom();
   for (let place = 0; place < count; place += 1) {
-    const card = putCard(`card ${place}`, 100 + (place % perRow) * 150, 150 + Math.floor(place / perRow) * 200, 60, 60);
-    const badge = new Konva.Rect({ width: 20, height: 20, fill: '#e8c468' });
-    badges.set(card, badge);
-    layers().main.add(badge);
+    putCard(`card ${place}`, 100 + (place % perRow) * 150, 150 + Math.floor(place / perRow) * 200, 60, 60);
   }
   afterMutation();
   emptyHistory();
@@ -93,7 +78,7 @@ function drawn(): Uint8ClampedArray {
 
 beforeEach(() => putCards(4, 4));
 
-test('whatever moves, no line and no badge stays where it was', async () => {
+test('whatever moves, no line stays where it was', async () => {
   const middle = (place: number) => {
     const { x, y } = nodes[place]?.sceneNode.position() ?? { x: 0, y: 0 };
     return { x: view().x + x + 30, y: view().y + y + 30 };

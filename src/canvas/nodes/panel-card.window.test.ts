@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { undo } from '../engine/history/history';
-import { type Attachment, type CanvasNode, registerNodeKind } from '../engine/node-kinds';
+import type { CanvasNode } from '../engine/node-kinds';
 import { nodesInHand, seenRect } from '../engine/scene/hand';
 import { hide } from '../engine/scene/hiding';
 import { transformer } from '../engine/stage';
@@ -13,16 +13,6 @@ import { hands } from './test-hands';
 import { openFreshProject, openTestNodes } from './test-nodes';
 
 openTestNodes();
-
-/** Whether the badge that each card has on the page can be seen. */
-const badges: Record<string, boolean> = {};
-
-registerNodeKind({
-  type: 'card',
-  build: ({ id }) => putCard(id),
-  write: ({ vdId: id, vdType: type }) => ({ id, type }),
-  attachments: ({ vdId }): Attachment[] => [{ visible: (isVisible) => (badges[vdId] = isVisible), destroy() {} }],
-});
 
 /** Stands in for a panel: an element of the page over a node. */
 const panel = document.createElement('div');
@@ -51,18 +41,17 @@ async function shownPanel(): Promise<number[]> {
 }
 
 test('a card behind its panel stays there when it is dragged along, deleted and brought back', async () => {
-  const seen = () => [plain.visible(), badges.plain, behindPanel.visible(), badges['behind panel']];
+  const seen = () => [plain, behindPanel].map((node) => !!node.getStage() && node.visible());
   setSelection([plain, behindPanel]);
   await mouse.press(150, 150);
   await mouse.move(250, 150);
-  // What stands on the page beside a card in the hand stays there.
-  expect(seen()).toEqual([false, true, false, false]);
+  expect(seen()).toEqual([false, false]);
   await mouse.release(250, 150);
-  expect([...seen(), behindPanel.x()]).toEqual([true, true, false, false, 400]);
+  expect([...seen(), behindPanel.x()]).toEqual([true, false, 400]);
   hands.press('Delete');
-  expect(seen()).toEqual([false, false, false, false]);
+  expect(seen()).toEqual([false, false]);
   await undo();
-  expect(seen()).toEqual([true, true, false, false]);
+  expect(seen()).toEqual([true, false]);
 });
 
 test('a panel is in every frame where its card is seen', async () => {

@@ -1,5 +1,5 @@
-import Konva from 'konva';
-import { attachmentsOf, type CanvasNode } from '../node-kinds';
+import type Konva from 'konva';
+import type { CanvasNode } from '../node-kinds';
 
 /** The user moves a copy of the node: it is seen all the same, only elsewhere. */
 export const IN_HAND = 'in the hand';
@@ -10,7 +10,7 @@ export const AS_PANEL = 'seen as a panel';
 /** Why each node is hidden now. */
 const reasons = new WeakMap<Konva.Node, Set<string>>();
 
-/** Hides a node, with all that is attached to it, until it is shown for the same reason: it is seen when none is left. */
+/** Hides a node until it is shown for the same reason: it is seen when none is left. */
 export function hide(node: CanvasNode, reason: string): void {
   reasons.set(node, (reasons.get(node) ?? new Set()).add(reason));
   update(node);
@@ -29,15 +29,7 @@ export function isSeen(node: CanvasNode): boolean {
   return [...(reasons.get(node) ?? [])].every((reason) => reason === IN_HAND);
 }
 
-/** What is attached to a node comes and goes with it; on the page, it stays beside the copy in the hand. */
-export function updateAttachments(node: CanvasNode): void {
-  for (const attachment of attachmentsOf(node)) {
-    attachment.visible(attachment instanceof Konva.Node ? node.visible() : isSeen(node));
-  }
-}
-
 function update(node: CanvasNode): void {
   const isVisible = !reasons.get(node)?.size;
   if (node.visible() !== isVisible) node.visible(isVisible);
-  updateAttachments(node);
 }

@@ -1,6 +1,6 @@
 import { NODE_SHELL_SHADOW_BLUR } from '../constants';
-import { attachedShapes, type CanvasNode } from '../node-kinds';
-import { layers, transformer } from '../stage';
+import type { CanvasNode } from '../node-kinds';
+import { transformer } from '../stage';
 import { absRect, type Box, fastVisualNodeRect, grownBox } from '../view/boxes';
 import { redrawParts } from './redrawing';
 import { withoutDrawing } from './without-drawing';
@@ -15,7 +15,7 @@ const drawnAlong: BoxesOf[] = [];
 
 /**
  * Whoever draws something on the nodes' layer whose place or look nodes settle, such as a line between two, tells where it
- * is: it is drawn anew together with them. What is attached to a node needs no word.
+ * is: it is drawn anew together with them.
  */
 export function registerDrawnAlong(boxesOf: BoxesOf): void {
   drawnAlong.push(boxesOf);
@@ -46,12 +46,7 @@ export function drawnBox(node: CanvasNode): Box {
 /** The same of everything that is drawn along with some nodes, and of the selection's handles. */
 export function drawnParts(nodes: ReadonlySet<CanvasNode>): Box[] {
   const cards = [...nodes];
-  return [
-    ...cards.map(drawnBox),
-    ...cards.flatMap(attachedShapes).map((shape) => shape.getClientRect({ relativeTo: layers().main })),
-    ...drawnAlong.flatMap((boxesOf) => boxesOf(nodes)),
-    ...handleBoxes(),
-  ];
+  return [...cards.map(drawnBox), ...drawnAlong.flatMap((boxesOf) => boxesOf(nodes)), ...handleBoxes()];
 }
 function handleBoxes(): Box[] {
   const handles = transformer();

@@ -5,7 +5,7 @@ import { nodes } from '../node-list';
 import { selection } from '../selection';
 import { layers } from '../stage';
 import { absRect, type Box, fastVisualNodeRect, grownBox, isWithin, rectIntersects, stageBox } from '../view/boxes';
-import { hide, isHiddenFor, show, updateAttachments } from './hiding';
+import { hide, isHiddenFor, show } from './hiding';
 import { withoutDrawing } from './without-drawing';
 
 /** What the last pass over the canvas has found. */
@@ -39,10 +39,7 @@ let listed: { all?: Konva.Layer['children']; count?: number; last?: Konva.Node }
 const reported = new WeakMap<CanvasNode, boolean>();
 const followers = followersOf<[node: CanvasNode, isVisible: boolean]>('the visible nodes');
 
-/**
- * Hides the nodes that lie well outside the view and shows those within, with all that is attached to them. Selected
- * ones are always visible.
- */
+/** Hides the nodes that lie well outside the view and shows those within. Selected ones are always visible. */
 export function syncScene(): SceneStats {
   if (cull()) layers().main.batchDraw();
   return sceneStats();
@@ -104,8 +101,6 @@ function cull(): boolean {
       setVisible(node, isVisible);
       hasAppeared ||= isVisible && rectIntersects(box, seen);
     }
-    // Some may be new.
-    updateAttachments(node);
     if (!isForced && reported.get(node) !== isVisible) reports.push(() => report(node, isVisible));
   }
   last = { total: present.length, visible, culled: present.length - visible, enabled };

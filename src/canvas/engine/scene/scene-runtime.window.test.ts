@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { afterMutation } from '../after-mutation';
 import { clearScene } from '../clearing';
-import { registerNodeKind } from '../node-kinds';
 import { nodes } from '../node-list';
 import { changeSelection } from '../selection';
 import { layers } from '../stage';
@@ -46,24 +45,16 @@ test('from eight nodes on, those more than 500 pixels out of view are hidden, at
   expect(hidden()).toEqual(['too far']);
 });
 
-test('a selected node is visible wherever it lies, and whatever is attached to a node comes and goes with it', () => {
-  let isAttachedVisible = true;
-  const attachment = { visible: (isVisible: boolean) => (isAttachedVisible = isVisible), destroy() {} };
-  registerNodeKind({
-    type: 'card',
-    build: () => putCard('built'),
-    write: ({ vdId: id, vdType: type }) => ({ id, type }),
-    attachments: ({ vdId }) => (vdId === 'far' ? [attachment] : []),
-  });
+test('a selected node is visible wherever it lies', () => {
   const far = putCard('far', 9000);
   syncScene();
-  expect([hidden(), isAttachedVisible]).toEqual([['far'], false]);
+  expect(hidden()).toEqual(['far']);
   changeSelection([far]);
   syncScene();
-  expect([hidden(), isAttachedVisible]).toEqual([[], true]);
+  expect(hidden()).toEqual([]);
   changeSelection([]);
   syncScene();
-  expect([hidden(), isAttachedVisible]).toEqual([['far'], false]);
+  expect(hidden()).toEqual(['far']);
 });
 
 test('each node is reported when it is new and when that changes, but not while all are shown for an export', () => {

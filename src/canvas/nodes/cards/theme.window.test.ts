@@ -1,12 +1,11 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import { setTheme } from '../../../shell/theme';
 import { afterMutation } from '../../engine/after-mutation';
 import { undo } from '../../engine/history/history';
-import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
+import type { CanvasNode } from '../../engine/node-kinds';
 import { layers } from '../../engine/stage';
-import { putCard } from '../../engine/test-canvas';
 import { setView } from '../../engine/view/view';
 import { buildImageNode } from '../image/image-node';
 import { buildNoteGroup } from '../note/note-kind';
@@ -29,17 +28,6 @@ const colorAt = (x: number, y: number) => [...drawn().slice(4 * (y * 800 + x), 4
 const border = (node: CanvasNode) => node.attrs.stroke;
 
 test('with the theme everything on the canvas changes its colours, and back again', async () => {
-  const reported = vi.spyOn(console, 'error').mockImplementation(() => {});
-  const repaint = vi.fn(({ vdId }: CanvasNode) => {
-    if (vdId === 'broken') throw new Error('坏了');
-  });
-  registerNodeKind({
-    type: 'card',
-    build: ({ id }) => putCard(id),
-    write: ({ vdId: id }) => ({ id, type: 'card' }),
-    repaint,
-  });
-  for (const id of ['broken', 'sound']) putCard(id, 700, 500, 10, 10);
   buildNoteGroup({ id: 'note', type: 'note', x: 20, y: 20, text: '量窗洞', createdAt: 1 });
   const canvas = Object.assign(document.createElement('canvas'), { width: 20, height: 40 });
   const [here, away] = ['here', 'away'].map((id) => buildImageNode({ id, type: 'image', x: 400 }, canvas));
@@ -48,15 +36,11 @@ test('with the theme everything on the canvas changes its colours, and back agai
   select(away);
   hands.press('Delete');
   setTheme('dark');
-  repaint.mockClear();
-  reported.mockClear();
   const dark = drawn();
   expect([colorAt(100, 300), border(here)]).toEqual([[28, 28, 28], '#2b2b29']);
 
   setTheme('light');
   expect([colorAt(100, 300), border(here)]).toEqual([[255, 255, 255], '#e4e0da']);
-  expect(repaint.mock.calls.map(([{ vdId }]) => vdId)).toEqual(['broken', 'sound']);
-  expect(reported.mock.calls).toEqual([['[theme]', 'card', '坏了']]);
   await undo();
   expect(border(away)).toBe('#e4e0da');
   select(away);

@@ -1,7 +1,7 @@
 import './dragging.css';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
 import type { StageView } from '../../../contract/canvas-state';
-import { attachedShapes, type CanvasNode } from '../../engine/node-kinds';
+import type { CanvasNode } from '../../engine/node-kinds';
 import { hide, IN_HAND, isHiddenFor, isSeen, show } from '../../engine/scene/hiding';
 import { drawNodes } from '../../engine/scene/layer-drawing';
 import { drawnBox } from '../../engine/scene/redrawing-nodes';
@@ -105,7 +105,7 @@ function pictureOf(nodes: readonly CanvasNode[], part: Box): HTMLCanvasElement {
   withoutDrawing(() => {
     const hidden = nodes.filter((node) => isHiddenFor(node, IN_HAND));
     for (const node of hidden) show(node, IN_HAND);
-    drawNodes([...nodes, ...nodes.flatMap(attachedShapes)], canvas, [part]);
+    drawNodes(nodes, canvas, [part]);
     for (const node of hidden) hide(node, IN_HAND);
   });
   applySelectionGlowToDragClone(context._context, nodes, part);

@@ -3,7 +3,7 @@ import { afterMutation } from '../../engine/after-mutation';
 import { followClear } from '../../engine/clearing';
 import { DRAG_THRESHOLD } from '../../engine/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
-import { attachedShapes, type CanvasNode } from '../../engine/node-kinds';
+import type { CanvasNode } from '../../engine/node-kinds';
 import { projectScope } from '../../engine/project-scope';
 import { emptyHand, moveHand, takeInHand } from '../../engine/scene/hand';
 import { hide, IN_HAND, show } from '../../engine/scene/hiding';
@@ -180,10 +180,7 @@ function putDown({ nodes, before, template, copies }: Drag, moved?: Point): void
     emptyHand(() => {
       for (const [place, node] of nodes.entries()) {
         const from = before[place];
-        if (moved && from && node.getStage()) {
-          node.position({ x: from.x + moved.x, y: from.y + moved.y });
-          for (const shape of attachedShapes(node)) shape.move(moved);
-        }
+        if (moved && from && node.getStage()) node.position({ x: from.x + moved.x, y: from.y + moved.y });
         show(node, IN_HAND);
       }
       transformer().show();

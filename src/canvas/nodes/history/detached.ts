@@ -1,5 +1,5 @@
 import { type Taken, taken, withTaken } from '../../engine/history/places';
-import { attachmentsOf, type CanvasNode } from '../../engine/node-kinds';
+import type { CanvasNode } from '../../engine/node-kinds';
 import { type NodeEntry, nodes, rebuildNodeIndex } from '../../engine/node-list';
 import {
   clearNodeReferences,
@@ -7,8 +7,6 @@ import {
   nodeReferences,
   setNodeReferences,
 } from '../../engine/node-references';
-import { repaint } from '../../engine/repainting';
-import { hide, show } from '../../engine/scene/hiding';
 import { selection } from '../../engine/selection';
 import { restack, stackOnLayer } from '../../engine/stacking';
 import { layers } from '../../engine/stage';
@@ -16,8 +14,6 @@ import { shrinkOffCanvas } from '../../engine/textures/off-canvas';
 import { disconnect, reconnect, syncGraphStoreNodes } from '../../graph/open-graph';
 import { updateSelStyles } from '../selection/outlines';
 import { setSelection } from '../selection/selection';
-
-const OFF_CANVAS = 'off the canvas';
 
 /**
  * Nodes that were taken off the canvas alive, with all that it needs to put them back. One undo step holds them at a
@@ -66,11 +62,9 @@ export function attachNodeEntries({ entries, edges, references }: DetachedNodes)
   const returned = back.map(({ item }) => item.sceneNode);
   layers().main.add(...returned);
   restack();
-  for (const node of returned) show(node, OFF_CANVAS);
   reconnect(edges);
   setNodeReferences(references);
   // The theme can have changed while they were away.
-  repaint(returned);
   updateSelStyles(new Set(returned));
   disposeEntries({ entries });
 }
@@ -93,13 +87,9 @@ export function presenceOf(ids: ReadonlySet<string>, leaving?: Leaving) {
   };
 }
 
-/** Nobody will put these nodes back: those that are off the canvas are destroyed, with all that is attached to them. */
+/** Nobody will put these nodes back: those that are off the canvas are destroyed. */
 export function disposeEntries({ entries }: Pick<DetachedNodes, 'entries'>): void {
-  for (const { sceneNode } of entries.map(({ item }) => item)) {
-    if (sceneNode.getStage()) continue;
-    for (const attachment of attachmentsOf(sceneNode)) attachment.destroy();
-    sceneNode.destroy();
-  }
+  for (const { item } of entries) if (!item.sceneNode.getStage()) item.sceneNode.destroy();
 }
 
 function list(entries: readonly NodeEntry[]): void {
@@ -112,7 +102,6 @@ function takeOffLayer(leaving: Iterable<CanvasNode>): void {
   const gone = new Set<unknown>(leaving);
   stackOnLayer(layers().main.children.filter((child) => !gone.has(child)));
   for (const node of leaving) {
-    hide(node, OFF_CANVAS);
     node.parent = null;
     node.remove();
   }
