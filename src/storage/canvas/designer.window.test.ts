@@ -17,7 +17,8 @@ import { serialize } from './canvas-state';
 import { closeCanvas, openOnCanvas } from './loading';
 import { forgetProjectState } from './project-cache';
 import { saveCanvasNow, saveOpenProject } from './saving';
-import { act, content, contentOf, deeds, openDesigner, pile, rest, tryMany } from './test-designer';
+import { content, contentOf, pile } from './test-content';
+import { act, deeds, openDesigner, rest, tryMany } from './test-designer';
 
 const disk = await openDesigner();
 // Every edge that the graph refuses is logged.

@@ -2,13 +2,7 @@ import fc from 'fast-check';
 import Konva from 'konva';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { hideCtx } from '../../canvas/engine/menu/menu';
-import {
-  type CanvasNode,
-  type NodeKind,
-  nodeFromTarget,
-  nodeKind,
-  registerNodeKind,
-} from '../../canvas/engine/node-kinds';
+import { type CanvasNode, type NodeKind, registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
@@ -18,7 +12,7 @@ import { fitView } from '../../canvas/engine/view/fitting';
 import { clientToWorld, type Point, shownView } from '../../canvas/engine/view/view';
 import { cubicPoint } from '../../canvas/graph/edges/curves';
 import { edgesOnCanvas } from '../../canvas/graph/edges/edges-on-canvas';
-import { connect, graphStore } from '../../canvas/graph/open-graph';
+import { connect } from '../../canvas/graph/open-graph';
 import { graphPortPoint } from '../../canvas/graph/ports/ports';
 import { renameNode } from '../../canvas/nodes/editing/rename';
 import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
@@ -32,9 +26,9 @@ import { number } from '../../canvas/nodes/record-fields';
 import { startNodes } from '../../canvas/nodes/start';
 import { hands } from '../../canvas/nodes/test-hands';
 import { pictureURL } from '../../canvas/nodes/test-nodes';
-import type { CanvasState, NodeRecord } from '../../contract/canvas-state';
 import type { ProjectRecord } from '../../contract/projects';
 import { isWorkedOn } from '../../shell/lasting-work';
+import { whole } from './test-content';
 import { openRealDisk, type RealDisk } from './test-real-disk';
 import { openTestStorage } from './test-storage';
 import { isBusy } from './turns';
@@ -214,47 +208,6 @@ export async function rest({ path }: ProjectRecord): Promise<void> {
   }
 }
 
-/** For tests: all that undoing and redoing bring back. */
-export function content(): unknown {
-  return {
-    nodes: nodes.map(({ type, sceneNode }) => {
-      const { id, x, y, scaleX, scaleY, rotation } = captureNodeGeometry(sceneNode);
-      const [source, words] = [sceneNode.vdSourceId ?? '', wordsOf(nodeKind(type)?.write(sceneNode))];
-      return {
-        id,
-        type,
-        x: whole(x),
-        y: whole(y),
-        sx: scaleX,
-        sy: scaleY,
-        rotation: whole(rotation),
-        source,
-        ...words,
-      };
-    }),
-    edges: graphStore().serialize(),
-  };
-}
-
-/** For tests: the same of a stored canvas, without what this version cannot show. */
-export function contentOf(state: CanvasState): unknown {
-  const shown = new Set(nodes.map(({ id }) => id));
-  return {
-    nodes: state.nodes
-      .filter(({ id }) => shown.has(id))
-      .map((record) => {
-        const { id, type, x, y, sx = 1, sy = 1, rotation = 0, source = '' } = record;
-        return { id, type, x, y, sx, sy, rotation, source, ...wordsOf(record) };
-      }),
-    edges: state.edges.filter(({ id }) => graphStore().edges.has(id)),
-  };
-}
-
-/** What is written on a node, and ticked there. */
-function wordsOf({ label, text, title, noteKind, status, todoDone }: Partial<NodeRecord> = {}) {
-  return { label, text, title, noteKind, status, todoDone };
-}
-
 /** Writes into the fields of the open panel, and saves them. */
 function fillIn(values: Record<string, string>): void {
   const form = document.querySelector<HTMLFormElement>('.note-edit');
@@ -265,11 +218,6 @@ function fillIn(values: Record<string, string>): void {
   form?.requestSubmit();
 }
 
-/** For tests: the ids of the nodes as they lie over one another, the lowest first. */
-export function pile(): string[] {
-  return layers().main.children.flatMap((child) => nodeFromTarget(child)?.vdId ?? []);
-}
-
 function middle(node: CanvasNode): Point {
   const { x, y, width, height } = visualNodeRect(node);
   return onPage({ x: x + width / 2, y: y + height / 2 });
@@ -278,11 +226,6 @@ function middle(node: CanvasNode): Point {
 function onPage(world: Point): Point {
   const { x, y, scale } = shownView();
   return { x: x + world.x * scale, y: y + world.y * scale };
-}
-
-/** As numbers are stored: 0 has no sign. */
-function whole(value: number): number {
-  return Math.round(value) || 0;
 }
 
 /** The keys, the pointer and whatever else waits have their turn. */
