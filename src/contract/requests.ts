@@ -60,7 +60,10 @@ interface SupportRequests {
 interface ProjectRequests {
   'project:list': Call<string, ProjectRecord[]>;
   'project:create': Call<{ accountId: string; name: string }, Outcome<{ project: ProjectRecord }>>;
-  'project:rename': Call<{ accountId: string; projectId: string; name?: string }, Outcome<{ project: ProjectRecord }>>;
+  'project:rename': Call<
+    { accountId: string; projectId: string; projectPath: string; name?: string },
+    Outcome<{ project: ProjectRecord }>
+  >;
   'project:open': Call<string, Outcome<{ project: ProjectRecord; projects: ProjectRecord[]; skipped: string[] }>>;
   'project:touch': Call<{ accountId: string; projectId: string }, undefined>;
   /** The text that `project:keepTabs` has left for the account. */

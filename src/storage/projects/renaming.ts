@@ -7,7 +7,7 @@ import { account } from '../../shell/session';
 import { toast } from '../../shell/toast';
 import { announce } from '../canvas/project-events';
 import { persistProjectTabs } from './stored-tabs';
-import { changeTab, projectTab, tabList } from './tab-list';
+import { changeTab, type ProjectTab, projectTab, tabList } from './tab-list';
 
 const MAX_LENGTH = 80;
 
@@ -39,7 +39,7 @@ export function openRenameProject(projectId = tabList().currentProject?.id): voi
     const name = field?.value.trim() ?? '';
     if (name !== oldName) {
       dialog.update(content('', true));
-      const error = name ? await rename(tab.id, name) : '项目名称不能为空';
+      const error = name ? await rename(tab, name) : '项目名称不能为空';
       dialog.update(content(error));
       if (error) {
         field?.focus();
@@ -55,9 +55,10 @@ export function openRenameProject(projectId = tabList().currentProject?.id): voi
 }
 
 /** Answers why it did not work; empty when it did. */
-async function rename(projectId: string, wanted: string): Promise<string> {
+async function rename({ id: projectId, path: projectPath }: ProjectTab, wanted: string): Promise<string> {
   try {
-    const answer = await request('project:rename', { accountId: account()?.id ?? '', projectId, name: wanted });
+    const accountId = account()?.id ?? '';
+    const answer = await request('project:rename', { accountId, projectId, projectPath, name: wanted });
     if (!answer.ok) return answer.msg || '重命名失败';
     const { name } = answer.project;
     changeTab(projectId, { name });

@@ -143,6 +143,8 @@ async function restore(history: History, { id }: CanvasVersionMeta): Promise<voi
   await whileBusy(history, '恢复失败', async () => {
     const unloaded = unloadedProject();
     if (!unloaded && !(await saveCanvas())) return;
+    // Whoever has closed the dialog meanwhile, before a disk that did not answer, goes on with the canvas as it is.
+    if (current !== history) return;
     const answer = await restoreVersion(history.project, id);
     if (!answer.ok) {
       toast(answer.msg || '恢复失败', true);

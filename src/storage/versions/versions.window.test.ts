@@ -106,6 +106,20 @@ test('a version is restored once the canvas is saved, and what follows is saved 
   expect(isCanvasDirty()).toBe(false);
 });
 
+test('whoever closes the dialog before a slow disk has answered keeps the canvas', async () => {
+  const writing = gate();
+  desktop.before = (name) => (name === 'canvas:saveDiff' ? writing.wait : answers[name]);
+  moveFirst(5);
+  await choose('恢复', '恢复');
+  await vi.waitFor(() => expect(desktop.asked).toContain('canvas:saveDiff'));
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  expect(document.querySelector('.modal-mask')).toBeNull();
+  writing.open();
+  await vi.waitFor(() => expect(isCanvasDirty()).toBe(false));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([desktop.asked.includes('version:restore'), places()]).toEqual([false, ['a5', 'b2']]);
+});
+
 test('pictures that are on the canvas already are not loaded again for a version', async () => {
   const kind = nodeKind('image');
   const before = nodeIndex.get('a')?.sceneNode;

@@ -5,10 +5,10 @@ import type { ProjectRecord } from '../../../contract/projects';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { handle } from '../../../desktop/main/seam';
 import { askForPaths } from '../open-dialog';
-import { projectFolder } from '../projects/project-file';
+import { isBackup, projectFolder } from '../projects/project-file';
 import { accountId } from '../projects/project-requests';
 import { putProjectsFirst } from '../projects/registry';
-import { createProjectBackup, isBackup, restoreProjectBackup } from './project-backup';
+import { createProjectBackup, restoreProjectBackup } from './project-backup';
 
 /** Without a project or an account the user is told so. */
 const none = z.literal('');

@@ -5,12 +5,10 @@ import type { ProjectRecord } from '../../../contract/projects';
 import { errorCode } from '../../../desktop/main/disk-troubles';
 import { readCanvas } from '../canvas/read-canvas';
 import { fileSize, moveFolder, writeFlushed } from '../durable-files';
-import { type ProjectFile, projectFilePath, readProjectFile } from '../projects/project-file';
+import { BACKUP_INFO, type ProjectFile, projectFilePath, readProjectFile } from '../projects/project-file';
 import { copyProjectTree, surveyProject } from './copy-project';
 import { assertDiskSpace, overlap, realFolder, safeName, timestamp } from './places';
 import { fillFolder } from './unfinished-copies';
-
-const INFO_FILE = 'backup-info.json';
 
 interface BackupOptions {
   projectPath: string;
@@ -23,11 +21,6 @@ interface RestoreOptions {
   backupPath: string;
   destinationRoot: string;
   now?: number;
-}
-
-/** Whether a folder is a backup. */
-export async function isBackup(folder: string): Promise<boolean> {
-  return (await fileSize(join(folder, INFO_FILE))) !== null;
 }
 
 /** Copies a whole project, which may be worked on meanwhile, into a new folder. Fails with words for the user. */
@@ -50,9 +43,9 @@ export async function createProjectBackup({
     throw errorCode(failure) === 'EEXIST' ? new Error('备份文件夹已存在，请稍后重试') : failure;
   }
   await fillFolder(path, async () => {
-    await copyProjectTree(survey, path, (copied) => copied !== INFO_FILE);
+    await copyProjectTree(survey, path, (copied) => copied !== BACKUP_INFO);
     const about = { format: 'virda-project-backup', version: 1, projectId: file.id, projectName: name };
-    await writeFlushed(join(path, INFO_FILE), JSON.stringify({ ...about, createdAt: now, appVersion }, null, 2));
+    await writeFlushed(join(path, BACKUP_INFO), JSON.stringify({ ...about, createdAt: now, appVersion }, null, 2));
     // The last file, because it makes the folder a project: half a copy never passes for a whole one.
     await copyFile(projectFilePath(folder), projectFilePath(path));
   });
@@ -80,7 +73,7 @@ export async function restoreProjectBackup({
   const staging = join(dirname(path), `.vd-restore-${randomUUID()}`);
   await mkdir(staging);
   await fillFolder(staging, async () => {
-    await copyProjectTree(survey, staging, (copied) => basename(copied).toLowerCase() !== INFO_FILE);
+    await copyProjectTree(survey, staging, (copied) => basename(copied).toLowerCase() !== BACKUP_INFO);
     const content = { ...file, version: 1, ...project, restoredFrom: file.id, restoredAt: now };
     await writeFlushed(projectFilePath(staging), JSON.stringify(content, null, 2));
     await moveFolder(staging, path);

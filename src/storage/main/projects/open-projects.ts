@@ -2,8 +2,8 @@ import { basename, dirname } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { askForPaths } from '../open-dialog';
-import { readProjectFile } from './project-file';
-import { putProjectsFirst } from './registry';
+import { isBackup, readProjectFile } from './project-file';
+import { listProjects, putProjectsFirst } from './registry';
 
 type Opened = Outcome<{ project: ProjectRecord; projects: ProjectRecord[]; skipped: string[] }>;
 
@@ -15,16 +15,29 @@ export async function openProjects(accountId: string): Promise<Opened> {
     filters: [{ name: '岚筑工程', extensions: ['vd'] }],
   });
   if (!files) return { ok: false, msg: 'cancel' };
+  const known = listProjects(accountId);
   const projects: ProjectRecord[] = [];
+  const copies = new Set<ProjectRecord>();
   const skipped: string[] = [];
   for (const file of files) {
     const project = await readProject(file);
-    if (project) projects.push(project);
-    else skipped.push(basename(file));
+    if (!project) {
+      skipped.push(basename(file));
+      continue;
+    }
+    projects.push(project);
+    // Beside its original, a backup goes by its folder's name and is not listed: nobody is to go on in it by mistake.
+    const hasOriginal = known.some(({ id, path }) => id === project.id && path !== project.path);
+    if (!hasOriginal || !(await isBackup(project.path))) continue;
+    project.name = basename(project.path);
+    copies.add(project);
   }
   const [project] = projects;
   if (!project) return { ok: false, msg: '所选文件都不是有效的岚筑工程' };
-  putProjectsFirst(accountId, projects);
+  putProjectsFirst(
+    accountId,
+    projects.filter((other) => !copies.has(other)),
+  );
   return { ok: true, project, projects, skipped };
 }
 

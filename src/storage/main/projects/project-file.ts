@@ -3,13 +3,16 @@ import { isAbsolute, join } from 'node:path';
 import { z } from 'zod';
 import { isRecord } from '../../../contract/plain';
 import { patiently } from '../../../desktop/main/disk-troubles';
-import { replaceFile } from '../durable-files';
+import { fileSize, replaceFile } from '../durable-files';
 
 /** The file that makes a folder a project. Fields of other versions are kept as found. */
 export interface ProjectFile {
   id: string;
   [field: string]: unknown;
 }
+
+/** The file that tells a backup from the project that it was made of: both have the same id. */
+export const BACKUP_INFO = 'backup-info.json';
 
 /** A project's folder as the window names it. */
 export const projectFolder = z.string().refine(isAbsolute);
@@ -26,6 +29,11 @@ export async function readProjectFile(path: string): Promise<ProjectFile | null>
   } catch {
     return null;
   }
+}
+
+/** Whether a folder is a backup. */
+export async function isBackup(folder: string): Promise<boolean> {
+  return (await fileSize(join(folder, BACKUP_INFO))) !== null;
 }
 
 /** Puts a new project file in the place of the folder's old one, in one step. */

@@ -6,6 +6,7 @@ import { openGuideProject } from './guide-project';
 import { keepTabs, keptTabs } from './kept-tabs';
 import { openProjects } from './open-projects';
 import { projectCover } from './project-cover';
+import { projectFolder } from './project-file';
 import { changeProject, listProjects } from './registry';
 import { renameProject } from './rename-project';
 
@@ -19,8 +20,8 @@ export function registerProjectRequests(): void {
   );
   handle(
     'project:rename',
-    z.object({ accountId, projectId: z.string(), name: z.string().optional() }),
-    ({ accountId, projectId, name }) => renameProject(accountId, projectId, name),
+    z.object({ accountId, projectId: z.string(), projectPath: projectFolder, name: z.string().optional() }),
+    ({ accountId, projectId: id, projectPath: path, name }) => renameProject(accountId, { id, path }, name),
   );
   handle('project:open', accountId, openProjects);
   handle('project:touch', z.object({ accountId, projectId: z.string() }), ({ accountId, projectId }) => {

@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { app } from 'electron';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { ProjectRecord } from '../../../contract/projects';
@@ -12,6 +12,7 @@ import { createProject } from './create-project';
 import { openGuideProject } from './guide-project';
 import { openProjects } from './open-projects';
 import { projectCover } from './project-cover';
+import { BACKUP_INFO } from './project-file';
 import { changeProject, listProjects } from './registry';
 import { renameProject } from './rename-project';
 
@@ -107,16 +108,17 @@ test('renaming changes the name in the list and in the project, and nothing on a
   const study = await created('Study');
   const elsewhere = await created('客厅');
   renameSync(elsewhere.path, join(folder, 'moved'));
-  for (const [id, name, msg] of [
-    [bedroom.id, ' ', '项目名称不能为空'],
-    [bedroom.id, 'x'.repeat(81), '项目名称不能超过 80 个字符'],
-    ['nobody', '书房', '找不到要重命名的项目'],
-    [bedroom.id, ' STUDY ', '已有同名项目，请换一个名称'],
-    [elsewhere.id, '餐厅', '项目文件不可用，无法重命名'],
-  ]) {
-    expect(await renameProject(ANNA, id ?? '', name)).toEqual({ ok: false, msg });
+  for (const [project, name, msg] of [
+    [bedroom, ' ', '项目名称不能为空'],
+    [bedroom, 'x'.repeat(81), '项目名称不能超过 80 个字符'],
+    [{ ...bedroom, id: 'nobody' }, '书房', '找不到要重命名的项目'],
+    [{ ...bedroom, path: join(folder, 'a copy') }, '书房', '找不到要重命名的项目'],
+    [bedroom, ' STUDY ', '已有同名项目，请换一个名称'],
+    [elsewhere, '餐厅', '项目文件不可用，无法重命名'],
+  ] as const) {
+    expect(await renameProject(ANNA, project, name)).toEqual({ ok: false, msg });
   }
-  expect(await renameProject(ANNA, study.id, ' study ')).toEqual({ ok: true, project: { ...study, name: 'study' } });
+  expect(await renameProject(ANNA, study, ' study ')).toEqual({ ok: true, project: { ...study, name: 'study' } });
   expect(namesOf(listProjects(ANNA))).toEqual(['客厅', 'study', '卧室']);
   expect(readFile(study.path, 'project.vd')).toMatchObject({ name: 'study', updatedAt: expect.any(Number) });
 });
@@ -145,6 +147,20 @@ test('opening project files enters them at the front, with the folder that they 
   changeProject(ANNA, study.id, { lastOpened: 7 });
   changeProject(ANNA, 'guide-project-0000-0000', { lastOpened: 7 });
   expect(listProjects(ANNA).map(({ lastOpened }) => lastOpened === 7)).toEqual([false, true]);
+});
+
+test('nobody goes on in a backup by mistake: its original stays in the list, and the backup goes by its folder', async () => {
+  const study = await created('书房');
+  const backup = join(folder, '书房-备份-20240305-090702');
+  cpSync(study.path, backup, { recursive: true });
+  writeFileSync(join(backup, BACKUP_INFO), '{}');
+  userChooses(join(backup, 'project.vd'));
+  const copy = { id: study.id, name: basename(backup), path: backup };
+  expect(await openProjects(ANNA)).toMatchObject({ ok: true, project: copy });
+  expect(listProjects(ANNA)).toEqual([study]);
+  // On another computer, it is the project.
+  expect(await openProjects('berta')).toMatchObject({ ok: true, project: { name: '书房', path: backup } });
+  expect(namesOf(listProjects('berta'))).toEqual(['书房']);
 });
 
 test('the guide keeps its edits until the application brings another version of it', async () => {

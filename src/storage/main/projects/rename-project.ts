@@ -8,17 +8,17 @@ import { changeProject, listProjects } from './registry';
 
 const MAX_LENGTH = 80;
 
-/** Gives a project another name. Its folder keeps name and place. */
+/** Gives the project in a folder another name. The folder keeps name and place. */
 export async function renameProject(
   accountId: string,
-  projectId: string,
+  { id: projectId, path: projectPath }: Pick<ProjectRecord, 'id' | 'path'>,
   wantedName = '',
 ): Promise<Outcome<{ project: ProjectRecord }>> {
   const name = wantedName.trim();
   if (!name) return { ok: false, msg: '项目名称不能为空' };
   if (name.length > MAX_LENGTH) return { ok: false, msg: '项目名称不能超过 80 个字符' };
   const projects = listProjects(accountId);
-  const project = projects.find(({ id }) => id === projectId);
+  const project = projects.find(({ id, path }) => id === projectId && path === projectPath);
   if (!project) return { ok: false, msg: '找不到要重命名的项目' };
   if (projects.some((other) => other.id !== projectId && sameName(other.name, name))) {
     return { ok: false, msg: '已有同名项目，请换一个名称' };
