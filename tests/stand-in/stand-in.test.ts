@@ -114,6 +114,16 @@ test('the window changes its state and says so; a close that is held back keeps 
   expect(running.log.slice(-end.length)).toEqual(end);
 });
 
+test('the page hears nothing of a press on what moves the window', async () => {
+  const { page } = running;
+  await page.evaluate(() => addEventListener('click', ({ target }) => console.log((target as Element).tagName)));
+  const heard: string[] = [];
+  page.on('console', (message) => heard.push(message.text()));
+  await page.mouse.click(300, 15);
+  await page.click('button');
+  await vi.waitFor(() => expect(heard).toEqual(['BUTTON']));
+});
+
 test('what the page stores is there after the next start', async () => {
   await ask('mayClose', true);
   await running.page.evaluate(() => localStorage.setItem('kept', 'yes'));
