@@ -40,7 +40,7 @@ export function planLook(node: GeneratorNode, style?: CanvasNode): TemplateResul
     </div>
     <div>
       <span class="control-name">
-        流行配色 <small>${style ? '参考图接管' : planFollowProject ? '跟随当前空间' : palette.name}</small>
+        流行配色 <span>${style ? '参考图接管' : planFollowProject ? '跟随当前空间' : palette.name}</span>
       </span>
       ${choiceButtons({
         ...shared,

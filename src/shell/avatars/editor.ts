@@ -30,7 +30,15 @@ export function editAvatarImage(image: AvatarImage): Promise<string | null> {
       <canvas class="avatar-preview" width=${SIDE} height=${SIDE}></canvas>
       <label class="avatar-zoom">
         缩放
-        <input type="range" min="100" max=${LARGEST_ZOOM} value="100" aria-label="头像缩放" @input=${changeZoom} />
+        <input
+          type="range"
+          min="100"
+          max=${LARGEST_ZOOM}
+          value="100"
+          aria-label="头像缩放"
+          .style=${`--value: ${(100 * (zoom - 100)) / (LARGEST_ZOOM - 100)}%`}
+          @input=${changeZoom}
+        />
         <output>${zoom}%</output>
       </label>
       <footer>
