@@ -1,3 +1,4 @@
+import { beforeEach } from 'vitest';
 import type { Answers } from '../canvas/nodes/test-nodes';
 import { pictureURL } from '../canvas/nodes/test-nodes';
 import type { Delivery, ServiceCall, ServiceReply } from '../contract/services';
@@ -6,7 +7,10 @@ import { saveConfig } from '../providers/engine-configs';
 /** How a service treats one request: at once with a picture unless told otherwise. */
 type Fate = (call: ServiceCall) => Promise<{ ok: true; reply: ServiceReply } | { ok: false; msg: string }>;
 
-/** For tests: an engine whose services answer as the test says, and a main process that keeps what they have delivered. */
+/**
+ * For tests: an engine whose services answer as the test says, and a main process that keeps what they have delivered. Neither
+ * knows anything of the test before.
+ */
 interface TestEngine {
   /** What was asked, in order. */
   calls: ServiceCall[];
@@ -37,6 +41,11 @@ export function openTestEngine(answers: Answers): TestEngine {
       return reply ? { ok: true, reply } : { ok: false };
     },
     'delivery:stored': async (id: string) => void engine.kept.delete(id),
+  });
+  beforeEach(() => {
+    engine.calls.length = 0;
+    engine.fates.length = 0;
+    engine.kept.clear();
   });
   saveConfig('custom', { apiKey: 'any', baseURL: 'https://own.example', model: 'flux-pro' });
   return engine;

@@ -16,14 +16,13 @@ import { startGeneration } from '../start';
 import { openTestEngine } from '../test-engine';
 import { rebuildVariant } from '../variants/variant-card';
 
-const engine = openTestEngine(openTestNodes());
+openTestEngine(openTestNodes());
 startGeneration();
 const drawer = part('side-right', HTMLElement);
 Object.assign(drawer.style, { visibility: 'visible', inset: '0 auto auto 0', width: '312px', height: '560px' });
 
 beforeEach(() => {
   openFreshProject();
-  engine.calls.length = 0;
   replaceRecipe({ engineId: 'custom', batch: 2 });
 });
 

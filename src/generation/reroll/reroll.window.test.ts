@@ -24,7 +24,6 @@ let size = { w: 612, h: 408 };
 beforeEach(() => {
   openFreshProject();
   newGraphStore();
-  engine.calls.length = 0;
   size = { w: 612, h: 408 };
   answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, ...size });
 });

@@ -31,9 +31,6 @@ beforeEach(() => {
   openFreshProject();
   newGraphStore();
   localStorage.removeItem('vd_costs');
-  engine.calls.length = 0;
-  engine.fates.length = 0;
-  engine.kept.clear();
   answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
 });
 

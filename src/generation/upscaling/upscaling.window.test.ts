@@ -33,7 +33,6 @@ startRecovery();
 startUpscaling();
 beforeEach(() => {
   openFreshProject();
-  engine.kept.clear();
   saveConfig('runninghub', { apiKey: '' });
   saveConfig('topaz302', { apiKey: '' });
   answers['img:write'] = storePicture;
