@@ -38,11 +38,8 @@ let letGo: (() => void) | null = null;
 
 /** At the foot of the one selected picture stands a button that unfolds what is done to pictures all the time. */
 export function startQuickBar(): void {
-  Object.assign(bar, { id: 'vd-media-quickbar', className: 'hidden', role: 'toolbar', ariaLabel: '图片快捷操作' });
-  panelsWorld().append(bar);
-  // The canvas neither drags nor selects by it.
-  for (const type of ['pointerdown', 'mousedown'] as const)
-    bar.addEventListener(type, (event) => event.preventDefault());
+  Object.assign(bar, { id: 'vd-media-quickbar', role: 'toolbar', ariaLabel: '图片快捷操作' });
+  standOnPicture(bar, syncMediaQuickBar, placeBar);
   addEventListener(
     'pointerdown',
     ({ target }) => {
@@ -50,10 +47,18 @@ export function startQuickBar(): void {
     },
     { capture: true },
   );
-  followSelection(syncMediaQuickBar);
-  followMutations('overlays', syncMediaQuickBar);
-  followView('frame', placeBar);
-  followView('preview', placeBar);
+}
+
+/** Puts a control onto the canvas that belongs to the selected picture. `sync` shows what it says, `place` where it stands. */
+export function standOnPicture(control: HTMLElement, sync: () => void, place: () => void): void {
+  control.className = 'hidden';
+  panelsWorld().append(control);
+  // The canvas neither drags nor selects by it.
+  for (const type of ['pointerdown', 'mousedown']) control.addEventListener(type, (event) => event.preventDefault());
+  followSelection(sync);
+  followMutations('overlays', sync);
+  followView('frame', place);
+  followView('preview', place);
 }
 
 /** How large the controls at a picture are, as a part of their size. Seen from far off, they are larger. */

@@ -1,17 +1,15 @@
 import { html, nothing, render } from 'lit-html';
-import { afterMutation, followMutations } from '../../canvas/engine/after-mutation';
+import { afterMutation } from '../../canvas/engine/after-mutation';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { seenRect } from '../../canvas/engine/scene/hand';
-import { followSelection } from '../../canvas/engine/selection';
-import { panelsWorld } from '../../canvas/engine/view/panels-world';
-import { followView, rafSync, shownView } from '../../canvas/engine/view/view';
+import { rafSync, shownView } from '../../canvas/engine/view/view';
 import { type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
 import { activeMediaNode } from '../../canvas/nodes/selection/selected-media';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { rerollBegan, rerollGeneratedImage } from '../reroll/reroll';
 import { generationResultContext } from '../results/generation-context';
-import { collapseMediaQuickBar, fitOf } from './quick-bar';
+import { collapseMediaQuickBar, fitOf, standOnPicture } from './quick-bar';
 
 /** Between the control and the corner of the picture, in pixels of the screen. */
 const INSET = 9;
@@ -23,20 +21,8 @@ let result: ImageNode | null = null;
 
 /** In the corner of the selected result, it is kept as it is, or made anew. */
 export function startResultControl(): void {
-  Object.assign(control, {
-    id: 'vd-generated-result-control',
-    className: 'hidden',
-    role: 'group',
-    ariaLabel: '生成结果',
-  });
-  panelsWorld().append(control);
-  for (const type of ['pointerdown', 'mousedown'] as const) {
-    control.addEventListener(type, (event) => event.preventDefault());
-  }
-  followSelection(syncGeneratedResultControl);
-  followMutations('overlays', syncGeneratedResultControl);
-  followView('frame', place);
-  followView('preview', place);
+  Object.assign(control, { id: 'vd-generated-result-control', role: 'group', ariaLabel: '生成结果' });
+  standOnPicture(control, syncGeneratedResultControl, place);
 }
 
 /** Whether a result can be made anew now. */
