@@ -1,6 +1,5 @@
 import './compare-viewer.css';
 import { html, nothing, render } from 'lit-html';
-import { followClear } from '../../canvas/engine/clearing';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import { wheelNotches } from '../../canvas/engine/view/wheel';
@@ -17,9 +16,6 @@ import { compareFullscreenActive, followFullscreen, setCompareFullscreen } from 
 const LEAST_ZOOM = 0.5;
 
 let close: (() => void) | null = null;
-
-// The pictures of another project are not in it.
-followClear(closeComparePanel);
 
 /** Shows the two pictures of a card on each other, as large as the screen. */
 export async function openCompareNodeFullscreen(card: CompareNode): Promise<void> {

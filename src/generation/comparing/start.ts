@@ -1,4 +1,5 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
+import { followClear } from '../../canvas/engine/clearing';
 import { pushUndoCommand } from '../../canvas/engine/history/history';
 import { registerNodeMenu } from '../../canvas/engine/menu/offers';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
@@ -12,6 +13,7 @@ import { isComparableNode } from '../../canvas/nodes/selection/selection';
 import { registerCommand } from '../../shell/keys/commands';
 import { compareKind } from './compare-kind';
 import { isCompareNode } from './compare-node';
+import { closeComparePanel } from './compare-viewer';
 import { createCompareNode } from './create-compare';
 import { startFullscreen } from './fullscreen';
 import { setCompareSplit, startSplitDrag } from './split-drag';
@@ -21,6 +23,8 @@ export function startComparing(): void {
   registerNodeKind(compareKind);
   startFullscreen();
   startSplitDrag();
+  // The pictures of another project are not in it.
+  followClear(closeComparePanel);
   registerCommand({
     id: 'compare',
     label: '对比',

@@ -28,9 +28,13 @@ export function openGeneratorAdvanced({ vdId }: GeneratorNode): void {
     if (isGeneratorNode(node)) changeParams(node, params);
     dialog.update(content());
   };
-  const close = () => dialog.close();
+  const showing = projectScope()?.showing;
+  const close = () => {
+    showing?.removeEventListener('abort', close);
+    dialog.close();
+  };
   const dialog = openDialog({ width: 480, onBackdrop: close, onEscape: close, content: content() });
-  projectScope()?.showing.addEventListener('abort', close);
+  showing?.addEventListener('abort', close);
 }
 
 function settings(node: GeneratorNode, change: Change, close: () => void): TemplateResult {
