@@ -9,7 +9,7 @@ import { findStylePreset, stylePresetsForMode } from '../modes/design-modes';
 import { VISUAL_WHITESPACES } from '../modes/style-presets';
 import { effectiveGeneratorLight } from '../params/effective-params';
 import { WEATHER_CASCADE } from '../recipes/blocks';
-import { applyWeather } from '../recipes/recipe';
+import { applyWeather, batchOf } from '../recipes/recipe';
 import type { GeneratorNode } from './generator-node';
 
 interface Inputs {
@@ -77,7 +77,7 @@ export function secondChoice(node: GeneratorNode, { isVisual }: Inputs): Templat
 /** How many pictures are made, for each camera where there are several. */
 export function batchChoice(node: GeneratorNode, { isVisual, cameras }: { isVisual: boolean; cameras: number }) {
   const name = isVisual ? '版本' : cameras > 1 ? '每机位' : '数量';
-  const value = `${Math.min(4, Math.max(1, node.vdParams.batch || 1))}`;
+  const value = `${batchOf(node.vdParams)}`;
   const options = ['1', '2', '3', '4'].map((count) => ({ value: count, label: `× ${count}` }));
   const choose = (count: string) => changeParams(node, { batch: Number(count) });
   return labelledChoice({ name, options, value, choose });

@@ -66,6 +66,11 @@ export function recipeDefaults(): Recipe {
   };
 }
 
+/** How many pictures are wanted of each source. */
+export function batchOf({ batch }: Pick<Recipe, 'batch'>): number {
+  return Math.min(4, Math.max(1, batch || 1));
+}
+
 /** A copy of a stored recipe, with the usual where it says nothing. */
 export function wholeRecipe(stored: Partial<Recipe>): Recipe {
   const defaults = recipeDefaults();

@@ -5,10 +5,10 @@ import { onlyOnce } from '../controls/only-once';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import { effectiveGeneratorParams } from '../params/effective-params';
+import { batchOf } from '../recipes/recipe';
 import { cancelGeneratorById, hasJustTurned, isRunning } from './active-runs';
 import { runGeneratorNode } from './run-generator';
 import { structureInputs } from './run-inputs';
-import { batchOf } from './starting';
 
 /**
  * Starts a generator, and says what it will make: so many pictures, or something else; while it works, ends that. It is the

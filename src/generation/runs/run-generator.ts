@@ -7,6 +7,7 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignMode } from '../modes/design-modes';
 import { effectiveGeneratorParams } from '../params/effective-params';
 import type { GeneratorParams } from '../params/generator-params';
+import { batchOf } from '../recipes/recipe';
 import type { GeneratorRun, RunOutcome } from './active-runs';
 import { type Again, cameraTasks } from './camera-tasks';
 import { addCost } from './generation-log';
@@ -17,7 +18,7 @@ import { cancelledRun, endedRun, newProgress, type Progress, preparing, total, u
 import { NO_STYLE, structureInputs, takeInputs } from './run-inputs';
 import { runTextToImageNode } from './run-text';
 import { runVisualGeneratorNode } from './run-visual';
-import { batchOf, refuse, startRun, tellOfResults } from './starting';
+import { refuse, startRun, tellOfResults } from './starting';
 
 /** Requests under way for one run. */
 const MOST_AT_ONCE = 4;

@@ -5,6 +5,7 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { generatorInputs } from '../inputs';
 import { effectiveGeneratorParams } from '../params/effective-params';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
+import { batchOf } from '../recipes/recipe';
 import { newVariant } from '../variants/variant-record';
 import type { RunOutcome } from './active-runs';
 import { addCost } from './generation-log';
@@ -12,7 +13,7 @@ import { newTally } from './making';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultPlaces } from './result-places';
 import { makeSeries } from './series';
-import { batchOf, startRun, tellOfResults } from './starting';
+import { startRun, tellOfResults } from './starting';
 
 /** Has a generator make pictures from words alone, one after the other. `failed` asks for a single one once more. */
 export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode): Promise<RunOutcome> {

@@ -13,6 +13,7 @@ import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../modes/style-presets'
 import { effectiveGeneratorParams } from '../params/effective-params';
 import type { GeneratorParams } from '../params/generator-params';
 import { visualPrompt } from '../prompts/visual-prompt';
+import { batchOf } from '../recipes/recipe';
 import { readPicture, referenceEdge } from '../sent-pictures';
 import type { GeneratorRun, RunOutcome } from './active-runs';
 import { newTally, type Tally } from './making';
@@ -20,7 +21,7 @@ import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
 import { NO_STYLE } from './run-inputs';
 import { makeSeries } from './series';
-import { batchOf, refuse, startRun, tellOfResults } from './starting';
+import { refuse, startRun, tellOfResults } from './starting';
 
 /** Has a generator make base images for graphic design, one after the other. `failed` asks for a single one once more. */
 export async function runVisualGeneratorNode(node: GeneratorNode, failed?: ErrorNode): Promise<RunOutcome> {

@@ -6,11 +6,7 @@ import { lastingJobs } from '../../shell/lasting-work';
 import { clearErrorCardsForSource, removeErrorCards } from '../errors/error-cards';
 import type { ErrorNode } from '../errors/error-node';
 import type { GeneratorNode } from '../generator/generator-node';
-import type { GeneratorParams } from '../params/generator-params';
 import { beginRun, type GeneratorRun, type RunOutcome } from './active-runs';
-
-/** Pictures for each camera, or altogether. */
-const MOST = 4;
 
 interface Start {
   engineId: string;
@@ -54,9 +50,4 @@ export function tellOfResults({ scope }: GeneratorRun, message?: string): void {
 export function refuse(message: string): RunOutcome {
   say(message, true);
   return { made: 0, failed: 0, message, isCancelled: false };
-}
-
-/** How many pictures are wanted of the same. */
-export function batchOf({ batch }: GeneratorParams): number {
-  return Math.min(MOST, Math.max(1, batch || 1));
 }
