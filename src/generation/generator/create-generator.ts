@@ -16,8 +16,8 @@ import { DESIGN_MODE_VISUAL, type DesignMode, designModeOfNode } from '../modes/
 import { graphParamsDefaults } from '../params/defaults';
 import type { GeneratorParams } from '../params/generator-params';
 import { buildGeneratorGroup, type GeneratorNode } from './generator-node';
-import { generatorSize } from './generator-panel';
 import { newNodeId } from './new-id';
+import { generatorSize } from './panel-size';
 
 type Source = CanvasNode | null | undefined;
 

@@ -20,7 +20,7 @@ import {
   designModeOfNode,
 } from '../modes/design-modes';
 import { createConceptNode, createGeneratorNode, createPlanNode, createTextToImageNode } from './create-generator';
-import { generatorSize } from './generator-panel';
+import { generatorSize } from './panel-size';
 import { createTextToImageFromPrompt } from './prompt-tools';
 
 /** Between a picture and a generator that is made from its menu, in world units. */

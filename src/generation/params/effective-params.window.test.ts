@@ -6,10 +6,10 @@ import type { LightConfig } from '../../providers/prompts/light';
 import { graphInputSource } from '../connected';
 import { buildGeneratorGroup } from '../generator/generator-node';
 import { registerGeneratorInputs } from '../inputs';
+import { buildParamGroup } from '../panels/param-kind';
 import { startGeneration } from '../start';
 import { effectiveGeneratorParams } from './effective-params';
 import type { GeneratorParams } from './generator-params';
-import { buildParamGroup } from './param-kind';
 
 openTestNodes();
 startGeneration();

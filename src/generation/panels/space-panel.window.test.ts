@@ -9,12 +9,12 @@ import { openTestNodes, pictureURL, storePicture, toasts } from '../../canvas/no
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { changeParams } from '../controls/edits';
 import { attachImageFileToGraphPort } from '../controls/feeding';
+import { createGeneratorNode, createTextToImageNode } from '../generator/create-generator';
+import type { GeneratorNode } from '../generator/generator-node';
 import { registerGeneratorInputs } from '../inputs';
 import type { GeneratorParams } from '../params/generator-params';
 import { startGeneration } from '../start';
 import { button, connectPictures, list, openPanelProject, panelsDrawn } from '../test-panels';
-import { createGeneratorNode, createTextToImageNode } from './create-generator';
-import type { GeneratorNode } from './generator-node';
 
 await page.viewport(1000, 800);
 const answers = openTestNodes();

@@ -4,8 +4,8 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { changeParams } from '../controls/edits';
 import { choiceButtons } from '../controls/fields';
 import { sharedParams } from '../controls/shared-params';
+import type { GeneratorNode } from '../generator/generator-node';
 import { PLAN_COLOR_PRESETS, planColorPresetFor, planStyleFor, planStylePresetsFor } from '../modes/plan-presets';
-import type { GeneratorNode } from './generator-node';
 import { analyzePlanStyleReference } from './style-colours';
 
 const BY_REFERENCE = '移除参考图后可重新选择';

@@ -10,10 +10,10 @@ import { engineChange, imageEngines } from '../controls/models';
 import { sharedParams } from '../controls/shared-params';
 import { strengthSlider } from '../controls/strength';
 import { visualTexts } from '../controls/visual-texts';
+import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import type { GeneratorParams } from '../params/generator-params';
 import { USUAL_ENGINE } from '../recipes/recipe';
-import { type GeneratorNode, isGeneratorNode } from './generator-node';
 
 type Change = (params: Partial<GeneratorParams>) => void;
 

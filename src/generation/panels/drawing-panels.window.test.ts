@@ -7,13 +7,13 @@ import { selection } from '../../canvas/engine/selection';
 import { connect } from '../../canvas/graph/open-graph';
 import { openTestNodes, pictureURL } from '../../canvas/nodes/test-nodes';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
+import { createConceptNode, createPlanNode } from '../generator/create-generator';
+import type { GeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../params/generator-params';
-import { paramKind } from '../params/param-kind';
 import type { ParamNode } from '../params/param-node';
 import { startGeneration } from '../start';
 import { button, connectPictures, list, openPanelProject, panelsDrawn } from '../test-panels';
-import { createConceptNode, createPlanNode } from './create-generator';
-import type { GeneratorNode } from './generator-node';
+import { paramKind } from './param-kind';
 
 await page.viewport(1200, 1000);
 openTestNodes();

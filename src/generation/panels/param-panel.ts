@@ -15,8 +15,8 @@ import {
   normalizeDesignMode,
   stylePresetsForMode,
 } from '../modes/design-modes';
-import type { GeneratorParams } from './generator-params';
-import { type ParamNode, paramTitle } from './param-node';
+import type { GeneratorParams } from '../params/generator-params';
+import { type ParamNode, paramTitle } from '../params/param-node';
 
 export const paramPanel: NodePanel<ParamNode> = {
   class: () => 'param-panel',

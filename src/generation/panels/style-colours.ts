@@ -4,8 +4,8 @@ import { invalidatePersistentPanels } from '../../canvas/nodes/panels/panels';
 import { failureText } from '../../contract/plain';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze } from '../../providers/colours/reference-analysis';
+import type { GeneratorNode } from '../generator/generator-node';
 import { readPicture } from '../sent-pictures';
-import type { GeneratorNode } from './generator-node';
 
 /** What is known of the colours of a generator's style reference. */
 interface StyleColours {

@@ -1,9 +1,9 @@
 import type { NodeKind } from '../../canvas/engine/node-kinds';
 import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { storedUnlessChanged } from '../../canvas/nodes/stored-record';
-import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from './generator-node';
+import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from '../generator/generator-node';
+import { generatorSummary, textToImageSummary } from '../generator/summary';
 import { generatorPanel } from './generator-panel';
-import { generatorSummary, textToImageSummary } from './summary';
 
 export const generatorKind: NodeKind<GeneratorNode> = {
   ...KIND_TRAITS.generator,

@@ -10,6 +10,7 @@ import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
 import { leaveButton } from '../controls/leave-button';
 import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { viewButtons } from '../controls/view-buttons';
+import type { GeneratorNode } from '../generator/generator-node';
 import {
   normalizePlanProjection,
   PLAN_PROJECTIONS,
@@ -19,7 +20,6 @@ import {
   planStylePresetsFor,
 } from '../modes/plan-presets';
 import { PLAN_ANGLE_RANGE, PLAN_WALL_RANGE, planCameraAngle, planWallHeight } from '../prompts/plan-prompt';
-import type { GeneratorNode } from './generator-node';
 import { planLook } from './plan-look';
 
 /** The panel of a generator that draws floor plans. */

@@ -8,9 +8,9 @@ import { clonePlain } from '../../contract/plain';
 import { aliasOf } from '../../providers/registry/model-names';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../modes/style-presets';
-import { type ParamNode, paramTitle } from './param-node';
+import { type ParamNode, paramTitle } from '../params/param-node';
+import { storedParams } from '../params/stored-params';
 import { paramPanel } from './param-panel';
-import { storedParams } from './stored-params';
 
 export const paramKind: NodeKind<ParamNode> = {
   ...KIND_TRAITS.param,

@@ -13,10 +13,10 @@ import { swapGeneratorReferenceInputs } from '../controls/feeding';
 import { choiceButtons, textField } from '../controls/fields';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
 import { sharedParams, sharedParamsNote } from '../controls/shared-params';
+import { type GeneratorNode, generatorTitle } from '../generator/generator-node';
 import { settledStyle, withMode } from '../modes/changes';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import { openGeneratorAdvanced } from './advanced';
-import { type GeneratorNode, generatorTitle } from './generator-node';
 import { batchChoice, secondChoice, styleChoice } from './space-choices';
 
 /** What is connected to a generator that renders rooms or makes base images. */

@@ -1,7 +1,8 @@
 import '../controls/controls.css';
-import type { Size } from '../../canvas/engine/media/pictures';
 import type { NodePanel, PanelContent } from '../../canvas/engine/node-kinds';
 import { graphInputNodeForPort } from '../connected';
+import type { GeneratorNode } from '../generator/generator-node';
+import { generatorSize } from '../generator/panel-size';
 import { conceptViewFor } from '../modes/concept-views';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, normalizeDesignMode } from '../modes/design-modes';
 import { planProjectionFor } from '../modes/plan-presets';
@@ -10,13 +11,11 @@ import type { GeneratorParams } from '../params/generator-params';
 import { generatorStatus } from '../runs/active-runs';
 import { runButton } from '../runs/run-button';
 import { renderConceptNodePanel } from './concept-panel';
-import type { GeneratorNode } from './generator-node';
 import { renderPlanNodePanel } from './plan-panel';
 import { renderGeneratorPanelDesign } from './space-panel';
 
 /** What a generator shows by what it makes. */
 interface Look {
-  size: Size;
   /** How much higher it is with what is connected. */
   more?(node: GeneratorNode): number;
   render(node: GeneratorNode): Omit<PanelContent, 'status' | 'foot'>;
@@ -30,7 +29,6 @@ interface Look {
 const NOTE = 38;
 
 const GENERATOR: Look = {
-  size: { width: 430, height: 490 },
   render: renderGeneratorPanelDesign,
   idle: '参数实时保存',
 };
@@ -39,14 +37,12 @@ const LOOKS: Record<DesignMode, Look> = {
   space: GENERATOR,
   visual: GENERATOR,
   plan: {
-    size: { width: 390, height: 770 },
     more: (node) => (graphInputNodeForPort(node, 'style') ? 86 : 0) + (isInDepth(node.vdParams) ? 58 : 0),
     render: renderPlanNodePanel,
     makes: ({ planProjection }) => `生成 ${planProjectionFor(planProjection).name}`,
     idle: '先连接平面图，再生成表现图',
   },
   concept: {
-    size: { width: 390, height: 732 },
     render: renderConceptNodePanel,
     makes: ({ conceptView }) => `生成${conceptViewFor(conceptView).name}概念图`,
     idle: '先连接来源图，再生成概念图',
@@ -57,9 +53,9 @@ export const generatorPanel: NodePanel<GeneratorNode> = {
   class: ({ vdParams }) => (isDrawing(vdParams) ? 'plan-panel' : 'generator-panel'),
 
   size(node) {
-    const { size, more } = lookOf(node.vdParams);
+    const { width, height } = generatorSize(node.vdParams);
     const note = connectedParamNode(node) ? NOTE : 0;
-    return { ...size, height: size.height + (more?.(node) ?? 0) + note };
+    return { width, height: height + (lookOf(node.vdParams).more?.(node) ?? 0) + note };
   },
 
   render(node) {
@@ -75,12 +71,7 @@ export const generatorPanel: NodePanel<GeneratorNode> = {
   },
 };
 
-/** How much room a new generator takes on the canvas. */
-export function generatorSize(params: Partial<GeneratorParams>): Size {
-  return lookOf(params).size;
-}
-
-function lookOf({ designMode }: Partial<GeneratorParams>): Look {
+function lookOf({ designMode }: GeneratorParams): Look {
   return LOOKS[normalizeDesignMode(designMode)];
 }
 
