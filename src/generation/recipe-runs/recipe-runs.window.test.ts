@@ -11,10 +11,10 @@ import { openFreshProject, openProject, openTestNodes, toasts } from '../../canv
 import type { NewRecords } from '../../contract/canvas-state';
 import { runningJobs } from '../../shell/lasting-work';
 import { isErrorNode } from '../errors/error-node';
-import { retryErrorNode } from '../errors/retry';
+import { readCosts } from '../past-runs/generation-log';
 import { currentRecipe, replaceRecipe } from '../recipes/current-recipe';
 import { wholeRecipe } from '../recipes/recipe';
-import { readCosts } from '../runs/generation-log';
+import { retryErrorNode } from '../retrying/retry';
 import { startGeneration } from '../start';
 import { openTestEngine, picture, refusal } from '../test-engine';
 import { putPhotograph } from '../test-photographs';

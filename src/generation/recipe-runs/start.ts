@@ -4,8 +4,8 @@ import { isRecord } from '../../contract/plain';
 import { loadConfigs } from '../../providers/engine-configs';
 import { removeErrorCards } from '../errors/error-cards';
 import type { ErrorNode } from '../errors/error-node';
-import { registerRetry } from '../errors/retry';
 import { type Recipe, wholeRecipe } from '../recipes/recipe';
+import { registerRetry } from '../retrying/retry';
 import { imageStatus, startImageWork } from './images-at-work';
 import { runGenerate } from './run-generate';
 

@@ -13,14 +13,14 @@ import { select, setSelection } from '../../canvas/nodes/selection/selection';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/nodes/test-nodes';
 import { runningJobs } from '../../shell/lasting-work';
 import { isErrorNode } from '../errors/error-node';
-import { retryErrorNode } from '../errors/retry';
 import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-node';
+import { readCosts } from '../past-runs/generation-log';
 import { generationResultContext } from '../results/generation-context';
+import { retryErrorNode } from '../retrying/retry';
 import { startGeneration } from '../start';
 import { openTestEngine, picture, refusal } from '../test-engine';
 import { putGenerator } from '../test-photographs';
 import { cancelGeneratorById, generatorStatus, isRunning } from './active-runs';
-import { readCosts } from './generation-log';
 import { runGeneratorNode } from './run-generator';
 
 const answers = openTestNodes();

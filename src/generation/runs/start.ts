@@ -1,5 +1,5 @@
-import { registerRetry } from '../errors/retry';
 import { isGeneratorNode } from '../generator/generator-node';
+import { registerRetry } from '../retrying/retry';
 import { startActiveRuns } from './active-runs';
 import { runGeneratorNode } from './run-generator';
 

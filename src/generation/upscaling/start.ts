@@ -4,7 +4,7 @@ import { selectedComparePair } from '../../canvas/nodes/selection/selected-media
 import { isComparableNode, select } from '../../canvas/nodes/selection/selection';
 import { registerCommand } from '../../shell/keys/commands';
 import { removeErrorCards } from '../errors/error-cards';
-import { registerRetry } from '../errors/retry';
+import { registerRetry } from '../retrying/retry';
 import { hdUpscaleSources, openHdUpscale } from './upscale-dialog';
 
 /** Lets the user have pictures enlarged by a service. */

@@ -19,8 +19,8 @@ import {
 import type { NewRecords } from '../../contract/canvas-state';
 import { saveConfig } from '../../providers/engine-configs';
 import { errorKind, isErrorNode } from '../errors/error-node';
-import { retryErrorNode } from '../errors/retry';
-import { startRecovery } from '../orders/recovery';
+import { startRecovery } from '../retrying/recovery';
+import { retryErrorNode } from '../retrying/retry';
 import { openTestEngine } from '../test-engine';
 import { runHdUpscale } from './run-upscale';
 import { startUpscaling } from './start';

@@ -7,10 +7,10 @@ import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
+import { removeErrorCards } from '../errors/error-cards';
+import type { ErrorNode } from '../errors/error-node';
 import { collectPicture, isAwaited, leftTwins, ordersFor } from '../orders/orders';
-import { recover } from '../orders/recovery';
-import { removeErrorCards } from './error-cards';
-import type { ErrorNode } from './error-node';
+import { recover } from './recovery';
 
 /** Answers how to ask once more for the picture that a card stands for; null when it came on another road. */
 type Road = (card: ErrorNode, source: CanvasNode) => (() => unknown) | null;

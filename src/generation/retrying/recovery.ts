@@ -8,9 +8,9 @@ import { guarded } from '../../shell/guarded';
 import { lasting } from '../../shell/lasting-work';
 import { placeErrorCard, removeErrorCards, type Shot } from '../errors/error-cards';
 import { isErrorNode } from '../errors/error-node';
+import { collectPicture, forgetOrder, isAwaited, type Left, leftTwins, ordersFor } from '../orders/orders';
+import { addCost } from '../past-runs/generation-log';
 import { startPendingVisual } from '../pending/pending-visuals';
-import { addCost } from '../runs/generation-log';
-import { collectPicture, forgetOrder, isAwaited, type Left, leftTwins, ordersFor } from './orders';
 
 /** Whatever a page or an application that has ended had ordered comes into its project when that is opened. */
 export function startRecovery(): void {

@@ -2,8 +2,8 @@ import { registerNodeMenu } from '../../canvas/engine/menu/offers';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { linkEntry } from '../../canvas/nodes/lineage/link-entries';
 import { deleteEntry, sourceEntry } from '../../canvas/nodes/menus/common-entries';
-import { errorKind, isErrorNode } from './error-node';
-import { startGenBadge } from './gen-badge';
+import { errorKind, isErrorNode } from '../errors/error-node';
+import { startGenBadge } from '../errors/gen-badge';
 import { retryErrorNode } from './retry';
 
 /** Pictures that have not come leave a card, by which they can be made again. */
