@@ -2,9 +2,9 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import { revealPersistentNodePanelIfClipped } from '../../canvas/nodes/panels/reveal';
 import { select } from '../../canvas/nodes/selection/selection';
+import { connectedParamNode, paramsFromNodes } from '../generator/effective-params';
 import { type GeneratorNode, generatorTitle } from '../generator/generator-node';
 import { normalizeDesignMode } from '../modes/design-modes';
-import { connectedParamNode, paramsFromNodes } from '../params/effective-params';
 import type { GeneratorParams } from '../params/generator-params';
 import type { ParamNode } from '../params/param-node';
 

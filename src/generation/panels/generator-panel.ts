@@ -1,12 +1,12 @@
 import '../controls/controls.css';
 import type { NodePanel, PanelContent } from '../../canvas/engine/node-kinds';
 import { graphInputNodeForPort } from '../connected';
+import { connectedParamNode, paramsFromNodes } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { generatorSize } from '../generator/panel-size';
 import { conceptViewFor } from '../modes/concept-views';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, normalizeDesignMode } from '../modes/design-modes';
 import { planProjectionFor } from '../modes/plan-presets';
-import { connectedParamNode, paramsFromNodes } from '../params/effective-params';
 import type { GeneratorParams } from '../params/generator-params';
 import { generatorStatus } from '../runs/active-runs';
 import { runButton } from '../runs/run-button';

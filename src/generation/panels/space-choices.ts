@@ -4,11 +4,11 @@ import { clonePlain } from '../../contract/plain';
 import { type Choice, choice, labelledChoice, lockedBy } from '../controls/choice';
 import { changeParams } from '../controls/edits';
 import { sharedParams } from '../controls/shared-params';
+import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { withStyle } from '../modes/changes';
 import { findStylePreset, stylePresetsForMode } from '../modes/design-modes';
 import { VISUAL_WHITESPACES } from '../modes/style-presets';
-import { effectiveGeneratorLight } from '../params/effective-params';
 import { WEATHER_CASCADE } from '../recipes/blocks';
 import { applyWeather, batchOf } from '../recipes/recipe';
 

@@ -3,9 +3,9 @@ import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/
 import { randomBase36 } from '../../contract/ids';
 import { logBoot } from '../../shell/boot-log';
 import type { ErrorNode } from '../errors/error-node';
+import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignMode } from '../modes/design-modes';
-import { effectiveGeneratorParams } from '../params/effective-params';
 import type { GeneratorParams } from '../params/generator-params';
 import { addCost } from '../past-runs/generation-log';
 import { batchOf } from '../recipes/recipe';

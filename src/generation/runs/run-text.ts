@@ -1,9 +1,9 @@
 import { generate } from '../../providers/requests/generate';
 import { graphInputNodeForPort, materialConnectionRoom, promptTextFromTool } from '../connected';
 import type { ErrorNode } from '../errors/error-node';
+import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { generatorInputs } from '../inputs';
-import { effectiveGeneratorParams } from '../params/effective-params';
 import { addCost } from '../past-runs/generation-log';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';

@@ -4,12 +4,12 @@ import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { openFreshProject, openTestNodes } from '../../canvas/nodes/test-nodes';
 import type { LightConfig } from '../../providers/prompts/light';
 import { graphInputSource } from '../connected';
-import { buildGeneratorGroup } from '../generator/generator-node';
 import { registerGeneratorInputs } from '../inputs';
 import { buildParamGroup } from '../panels/param-kind';
+import type { GeneratorParams } from '../params/generator-params';
 import { startGeneration } from '../start';
 import { effectiveGeneratorParams } from './effective-params';
-import type { GeneratorParams } from './generator-params';
+import { buildGeneratorGroup } from './generator-node';
 
 openTestNodes();
 startGeneration();

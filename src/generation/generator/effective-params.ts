@@ -2,12 +2,12 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { clonePlain } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
-import type { GeneratorNode } from '../generator/generator-node';
 import { generatorInputs } from '../inputs';
 import { findStylePreset, normalizeDesignMode } from '../modes/design-modes';
+import type { GeneratorParams } from '../params/generator-params';
+import { isParamNode, type ParamNode } from '../params/param-node';
 import { WEATHER_CASCADE } from '../recipes/blocks';
-import type { GeneratorParams } from './generator-params';
-import { isParamNode, type ParamNode } from './param-node';
+import type { GeneratorNode } from './generator-node';
 
 /** What a connected parameter node sets, where it says something of it. The engine stays the generator's own. */
 const TAKEN = [
