@@ -2,13 +2,10 @@ import { loadConfigs } from '../../providers/engine-configs';
 import { getAspects } from '../../providers/registry/capabilities';
 import { modelsForEngine } from '../../providers/registry/catalogue';
 import { engineOf } from '../../providers/registry/engines';
-import { dedupeModels, filterImageModels } from '../../providers/registry/model-lists';
+import { dedupeModels, drawsWith, filterImageModels } from '../../providers/registry/model-lists';
 import { realIdOf } from '../../providers/registry/model-names';
 import { type SizeOption, sizeOptions } from '../../providers/registry/size-options';
 import type { Recipe } from '../recipes/recipe';
-
-/** RunningHub makes pictures from pictures with this family only. */
-const RUNNINGHUB_MODEL = { id: 'doubao-seedream-5-0-pro-250930', family: /seedream-(5-0-pro|v5-pro)/i };
 
 /** What there is to choose from for a recipe. */
 export interface Offers {
@@ -27,9 +24,10 @@ export interface Offers {
 export function settleRecipe(recipe: Recipe): Offers {
   const { engineId } = recipe;
   const { apiKey, model: own } = loadConfigs()[engineId] ?? {};
-  const isUsable = (id: string) => engineId !== 'runninghub' || RUNNINGHUB_MODEL.family.test(id);
-  const set = realIdOf(own || engineOf(engineId)?.model, engineId);
-  const configured = isUsable(set) ? set : RUNNINGHUB_MODEL.id;
+  const isUsable = (id: string) => drawsWith(engineId, id);
+  const usual = engineOf(engineId)?.model ?? '';
+  const set = realIdOf(own || usual, engineId);
+  const configured = isUsable(set) ? set : usual;
   const known = modelsForEngine(engineId).map((name) => realIdOf(name, engineId));
   const listed = filterImageModels([...new Set(known)].filter(Boolean), engineId).filter(isUsable);
   const models = dedupeModels(listed, engineId, configured);

@@ -32,6 +32,11 @@ export function filterImageModels(models: readonly string[] = [], engine = ''): 
   });
 }
 
+/** Whether an engine makes pictures with a model: RunningHub has a single family for that. */
+export function drawsWith(engine: string, model: string): boolean {
+  return engine !== 'runninghub' || /seedream-(5-0-pro|v5-pro)/i.test(model);
+}
+
 /** The models of an engine that read pictures: known ones, listed ones, and the one that the user has set. */
 export function visionModelsForEngine(engine: string): VisionModelChoice[] {
   const known = MODEL_REGISTRY.filter((row) => row.engine === engine && row.type === 'vision');

@@ -2,6 +2,7 @@ import type { EngineConfig, EngineSaveAnswer } from '../../contract/engines';
 import { loadConfigs, saveConfig } from '../engine-configs';
 import type { EngineId } from '../registry/engine-ids';
 import { PROVIDERS } from '../registry/engines';
+import { drawsWith } from '../registry/model-lists';
 import { realIdOf } from '../registry/model-names';
 import { normalizeRunningHubBaseURL } from './runninghub-address';
 import { typedAddress } from './typed-address';
@@ -14,10 +15,11 @@ export function draftOf(engine: EngineId): EngineDraft {
   const known = PROVIDERS[engine];
   const { apiKey = '', baseURL, model, visionModel } = loadConfigs()[engine] ?? {};
   const address = baseURL || known.baseURL;
+  const chosen = realIdOf(model || known.model, engine);
   return {
     apiKey,
     baseURL: engine === 'runninghub' ? normalizeRunningHubBaseURL(address) : address,
-    model: shownModel(engine, realIdOf(model || known.model, engine)),
+    model: drawsWith(engine, chosen) ? chosen : known.model,
     visionModel: visionModel || known.visionModel || '',
   };
 }
@@ -34,10 +36,4 @@ export function saveEngineFrom(draft: EngineDraft, engine: EngineId): EngineSave
     model: draft.model.trim(),
     visionModel: PROVIDERS[engine].visionModel ? draft.visionModel.trim() : stored?.visionModel,
   });
-}
-
-/** One service takes a single family of models, whatever was chosen for it before. */
-function shownModel(engine: EngineId, model: string): string {
-  const fits = engine !== 'runninghub' || /seedream-5-0-pro|seedream-v5-pro/i.test(model);
-  return fits ? model : PROVIDERS[engine].model;
 }
