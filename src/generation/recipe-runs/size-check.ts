@@ -1,22 +1,15 @@
 import { say } from '../../canvas/engine/say';
 import { EngineError } from '../../providers/engine-error';
+import { LONGER_SIDES } from '../../providers/pictures/closest';
 import { logBoot } from '../../shell/boot-log';
 import { currentRecipe } from '../recipes/current-recipe';
 import type { Recipe } from '../recipes/recipe';
-
-/** The longer side that each size promises, in pixels. */
-const EDGES = new Map([
-  ['1K', 1024],
-  ['1.5K', 1536],
-  ['2K', 2048],
-  ['4K', 4096],
-]);
 
 /** A picture that is smaller than this part of what was asked for is told of. */
 const ENOUGH = 0.8;
 
 export function checkSize(size: string, { w, h }: { w: number; h: number }): void {
-  const edge = EDGES.get(size);
+  const edge = LONGER_SIDES.get(size);
   if (!edge || !w || !h) return;
   if (Math.max(w, h) >= ENOUGH * edge) {
     logBoot(`[image] 尺寸校验通过：${w}×${h}`);

@@ -13,11 +13,9 @@ const RATIO = { least: 0.55, most: 1.9 };
 
 const USUAL = 16 / 9;
 
-const ASPECTS = ['1:1', '16:9', '9:16', '4:3', '3:2', '2:3', '3:4', '4:5', '5:4', '2:1', '21:9'];
-
 /** How large the card of a result will be. One without an aspect of its own takes that of its source. */
-export function expectedGeneratorOutputSize({ aspect }: { aspect?: string }, source?: CanvasNode): Size {
-  const ratio = Math.min(RATIO.most, Math.max(RATIO.least, ratioOf(aspect) ?? ratioOfNode(source)));
+export function expectedGeneratorOutputSize({ aspect }: { aspect: string }, source?: CanvasNode): Size {
+  const ratio = Math.min(RATIO.most, Math.max(RATIO.least, aspectValue(aspect) || ratioOfNode(source)));
   return { width: Math.max(NODE_CARD_MIN_W, Math.round(NODE_CARD_H * ratio)), height: NODE_CARD_H };
 }
 
@@ -26,16 +24,10 @@ export function expectedGeneratorOutputSize({ aspect }: { aspect?: string }, sou
  * only.
  */
 export function widestOutput({ engineId, model = '', size, aspect }: GeneratorParams, source?: CanvasNode): number {
-  const ratio = ratioOf(aspect) ?? ratioOfNode(source);
-  const asked = ratioOf(aspect) ? aspect : closestAspect(ratio, getCapabilities(engineId, model).aspects);
+  const ratio = aspectValue(aspect) || ratioOfNode(source);
+  const asked = aspectValue(aspect) ? aspect : closestAspect(ratio, getCapabilities(engineId, model).aspects);
   const [across = 0, down = 0] = resolveImageSize(size, asked, model)?.split('x').map(Number) ?? [];
   return Math.round(NODE_CARD_H * Math.max(ratio, aspectValue(asked), across / down || 0));
-}
-
-function ratioOf(aspect = ''): number | undefined {
-  if (!ASPECTS.includes(aspect)) return undefined;
-  const [across = 1, down = 1] = aspect.split(':').map(Number);
-  return across / down;
 }
 
 function ratioOfNode(node?: CanvasNode): number {

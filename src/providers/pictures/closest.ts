@@ -1,7 +1,7 @@
 import type { AspectRatio, SizeTier } from '../registry/model-entry';
 
 /** The longer side of a picture of each size. */
-const LONGER_SIDES = new Map<SizeTier, number>([
+export const LONGER_SIDES: ReadonlyMap<string, number> = new Map([
   ['1K', 1024],
   ['1.5K', 1536],
   ['2K', 2048],
@@ -28,9 +28,9 @@ export function closestAspect(ratio: number, aspects: readonly AspectRatio[]): A
   return closest;
 }
 
-/** The largest offered size that a picture fills; the smallest one when it fills none. */
+/** The largest offered size that a picture fills; the smallest one when it fills none. `sizes` grow. */
 export function closestSizeTier(width: number, height: number, sizes: readonly SizeTier[]): SizeTier {
-  const offered = [...LONGER_SIDES].filter(([size]) => sizes.includes(size));
-  const filled = offered.findLast(([, side]) => side <= Math.max(width, height));
-  return (filled ?? offered[0])?.[0] ?? 'auto';
+  const offered = sizes.filter((size) => LONGER_SIDES.has(size));
+  const filled = offered.findLast((size) => Number(LONGER_SIDES.get(size)) <= Math.max(width, height));
+  return filled ?? offered[0] ?? 'auto';
 }
