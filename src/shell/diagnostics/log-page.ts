@@ -58,7 +58,7 @@ function template(view: LogView, { refresh, copy }: { refresh: () => void; copy:
       <h3>错误日志 <small>仅保存在本机</small></h3>
       <pre tabindex="0" aria-label="错误日志">${view.crash}</pre>
     </section>
-    <p class="note">复制前已自动隐藏 API Key、Authorization 和访问令牌。日志不会自动上传。</p>
+    <p>复制前已自动隐藏 API Key、Authorization 和访问令牌。日志不会自动上传。</p>
   `;
 }
 

@@ -63,7 +63,7 @@ function template({ cards, optimising, state }: View, refresh: () => void, switc
       <button class="button" type="button" @click=${() => openSettings('log')}>查看日志</button>
       <button class="button primary" type="button" @click=${refresh}>刷新状态</button>
     </footer>
-    <p class="note">
+    <p>
       岚筑会优先保证画布交互流畅。大项目中暂时隐藏的画布内容和普通阴影不会影响导出，导出时会自动恢复完整质量。
     </p>
   `;

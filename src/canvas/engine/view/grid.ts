@@ -62,8 +62,7 @@ export function drawGrid(): void {
   else canvas.style.transform = '';
 
   const { scale } = drawn;
-  // Before the user has signed in, the stage has no size yet.
-  if (scale < 0.08 || !across || !down) return;
+  if (scale < 0.08) return;
   const light = cssVar('--bg').includes('f6');
   const major = { step: 5 * SPACING * scale, half: Math.max(3, 4.2 * scale), color: cssVar('--sub', '#9a958f') };
   if (scale < 0.25) {
