@@ -11,7 +11,7 @@ export function startErrorCards(): void {
   registerNodeKind(errorKind);
   startGenBadge();
   registerNodeMenu([errorKind.type], (node) => [
-    sourceEntry(node, 10),
+    sourceEntry(node),
     linkEntry(node, 11, ['generation'], { name: '生成' }),
     { place: 40, id: 'retry', label: '重试生成', run: () => isErrorNode(node) && retryErrorNode(node) },
     deleteEntry(node, '删除失败占位框'),

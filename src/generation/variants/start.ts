@@ -25,7 +25,7 @@ export function startVariants(): void {
   });
   registerIslandButton({ command: 'promote', place: 18 });
   registerNodeMenu([variantKind.type], (card) => [
-    sourceEntry(card, 10),
+    sourceEntry(card),
     linkEntry(card, 11, ['generation'], { name: '生成' }),
     ...(isVariantNode(card) ? otherResults(card) : []),
     deleteEntry(card, '删除这张卡'),

@@ -7,7 +7,7 @@ import { focusNode } from '../../engine/view/fitting';
 import { select } from '../selection/selection';
 
 /** Shows the node that this one was made from. */
-export function sourceEntry(node: CanvasNode, place: number): PlacedEntry {
+export function sourceEntry(node: CanvasNode): PlacedEntry {
   const run = () => {
     const source = nodeIndex.get(node.vdSourceId ?? '');
     if (!source) {
@@ -17,7 +17,7 @@ export function sourceEntry(node: CanvasNode, place: number): PlacedEntry {
     select(source.sceneNode);
     focusNode(source);
   };
-  return { place, id: 'source', label: '定位来源图', when: !!node.vdSourceId, run };
+  return { place: 10, id: 'source', label: '定位来源图', when: !!node.vdSourceId, run };
 }
 
 /** Deletes the node alone, whatever else is selected. */

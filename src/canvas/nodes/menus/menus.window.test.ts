@@ -33,7 +33,7 @@ async function rightClick(x: number, y: number): Promise<void> {
 test('a right click opens the menu of what is under the pointer, with what features have brought into it', async () => {
   const run = vi.fn();
   registerCanvasMenu((at) => [{ place: 21, id: 'note', label: '新建 <b>卡片</b>', run: () => run(at) }]);
-  registerNodeMenu(['card'], (node) => [deleteEntry(node, '删除这张卡'), sourceEntry(node, 10)]);
+  registerNodeMenu(['card'], (node) => [deleteEntry(node, '删除这张卡'), sourceEntry(node)]);
   const [source, made, other] = [putCard('source'), putCard('made', 200), putCard('other', 0, 400)];
   made.vdSourceId = 'source';
   layers().main.draw();

@@ -14,7 +14,7 @@ export function startNotes(): void {
   const addByKey = async () => select(await addNoteAtCenter());
   registerCanvasMenu((at) => [{ place: 20, id: 'note', label: '新建便签', run: at ? () => addNote(at) : addByKey }]);
   registerNodeMenu([noteKind.type], (note) => [
-    sourceEntry(note, 10),
+    sourceEntry(note),
     ...(isNote(note) ? controlEntries(note) : []),
     deleteEntry(note, '删除这张卡'),
   ]);
