@@ -14,14 +14,21 @@ export interface HistoryCommand {
   dispose?(): void;
 }
 
-/**
- * A snapshot holds the whole canvas, for the few changes that replace many nodes at once. `moment` says when the change
- * began; both stacks are in this order.
- */
-type HistoryEntry = { moment: number } & (
-  | { kind: 'command'; command: HistoryCommand }
-  | { kind: 'snapshot'; state: CanvasState }
-);
+interface CommandEntry {
+  kind: 'command';
+  command: HistoryCommand;
+  /** When the change began; both stacks are in this order. */
+  moment: number;
+}
+
+/** The whole canvas, for the few changes that replace many nodes at once. */
+interface SnapshotEntry {
+  kind: 'snapshot';
+  state: CanvasState;
+  moment: number;
+}
+
+type HistoryEntry = CommandEntry | SnapshotEntry;
 
 interface Snapshots {
   serialize(): CanvasState;
@@ -37,6 +44,7 @@ const WAYS = {
   redo: { from: 'redo', to: 'undo', done: '已重做', nothing: '没有可重做的操作' },
 } as const;
 
+type Way = keyof typeof WAYS;
 type Stacks = ReturnType<typeof emptyStacks>;
 
 /** The entries of each project, the newest last. They outlast its absence from the canvas: commands find their nodes by id. */
@@ -151,7 +159,7 @@ function trim(stack: HistoryEntry[]): void {
   if (stack.length > MAX_UNDO) for (const oldest of stack.splice(0, 1)) dispose(oldest);
 }
 
-function inTurn(way: keyof typeof WAYS): Promise<void> {
+function inTurn(way: Way): Promise<void> {
   const asked = openHistory();
   const step = asked.lastStep.then(async () => {
     // Its nodes may still be coming.
@@ -162,39 +170,46 @@ function inTurn(way: keyof typeof WAYS): Promise<void> {
   return step;
 }
 
-async function take(way: keyof typeof WAYS): Promise<void> {
-  const { from, to, done, nothing } = WAYS[way];
+async function take(way: Way): Promise<void> {
   // A drag in progress ends first, as a step of its own: it is what the user takes back then.
   resetCanvasInputState();
   const own = openHistory();
-  const entry = own[from].at(-1);
+  const entry = own[WAYS[way].from].at(-1);
   if (!entry) {
-    say(nothing);
-  } else if (entry.kind === 'snapshot') {
-    // When this fails, the canvas is as it was, and so is the history: it may be the only way back to much work.
-    const state = await registered().restoreState(entry.state);
-    if (!state || own !== openHistory()) return;
-    // What was done while the restore had to wait has given way with the canvas, and comes back with it.
-    const place = own[from].indexOf(entry);
-    if (place >= 0) for (const given of own[from].splice(place)) dispose(given);
-    add(own[to], { kind: 'snapshot', state, moment: entry.moment });
-    say(done);
-  } else {
-    own[from].pop();
-    const { pushes } = own;
-    try {
-      await entry.command[way]();
-    } catch (failure) {
-      dispose(entry);
-      throw failure;
-    }
-    // Another project has been opened meanwhile, or a new change has made this one impossible to redo.
-    if (own !== openHistory() || (way === 'undo' && own.pushes !== pushes)) dispose(entry);
-    else add(own[to], entry);
-    if (own !== openHistory()) return;
-    afterMutation();
-    say(done);
+    say(WAYS[way].nothing);
+    return;
   }
+  await (entry.kind === 'snapshot' ? takeSnapshot(way, own, entry) : takeCommand(way, own, entry));
+}
+
+async function takeSnapshot(way: Way, own: Stacks, entry: SnapshotEntry): Promise<void> {
+  const { from, to, done } = WAYS[way];
+  // When this fails, the canvas is as it was, and so is the history: it may be the only way back to much work.
+  const state = await registered().restoreState(entry.state);
+  if (!state || own !== openHistory()) return;
+  // What was done while the restore had to wait has given way with the canvas, and comes back with it.
+  const place = own[from].indexOf(entry);
+  if (place >= 0) for (const given of own[from].splice(place)) dispose(given);
+  add(own[to], { ...entry, state });
+  say(done);
+}
+
+async function takeCommand(way: Way, own: Stacks, entry: CommandEntry): Promise<void> {
+  const { from, to, done } = WAYS[way];
+  own[from].pop();
+  const { pushes } = own;
+  try {
+    await entry.command[way]();
+  } catch (failure) {
+    dispose(entry);
+    throw failure;
+  }
+  // Another project has been opened meanwhile, or a new change has made this one impossible to redo.
+  if (own !== openHistory() || (way === 'undo' && own.pushes !== pushes)) dispose(entry);
+  else add(own[to], entry);
+  if (own !== openHistory()) return;
+  afterMutation();
+  say(done);
 }
 
 function registered(): Snapshots {

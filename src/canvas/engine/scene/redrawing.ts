@@ -100,6 +100,19 @@ function draw(): void {
   // What fails half way cannot be built upon, and what changes from now on is for the next time.
   shown = undefined;
   changed = [];
+  const pen = moveDrawn(kept, isPan);
+  clearTimeout(timer);
+  if (parts.length > 0 && !parts.some((part) => isWithin(stageBox(), part))) {
+    for (const group of groups) if (group.length > 0) drawParts(pen, group.map(onScreenPixels));
+    timer = window.setTimeout(drawAllAtRest, REST);
+  } else {
+    drawParts(pen);
+  }
+  shown = now;
+}
+
+/** Puts what is drawn already where the new view keeps it, and answers the pen for all the rest. */
+function moveDrawn(kept: Box | undefined, isPan: boolean): CanvasRenderingContext2D {
   const canvas = layers().main.getCanvas();
   const pen = canvas.getContext()._context;
   const before = kept && (kept.x || kept.y || !isPan) ? copyOf(pen.canvas) : undefined;
@@ -116,14 +129,7 @@ function draw(): void {
     pen.drawImage(before, kept.x, kept.y, kept.width, kept.height);
     pen.globalCompositeOperation = 'source-over';
   }
-  clearTimeout(timer);
-  if (parts.length > 0 && !parts.some((part) => isWithin(stageBox(), part))) {
-    for (const group of groups) if (group.length > 0) drawParts(pen, group.map(onScreenPixels));
-    timer = window.setTimeout(drawAllAtRest, REST);
-  } else {
-    drawParts(pen);
-  }
-  shown = now;
+  return pen;
 }
 
 /** So many pixels are drawn for each one of the stage. */

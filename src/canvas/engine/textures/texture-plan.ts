@@ -57,27 +57,34 @@ export function planTextures(): TexturePlan[] {
     const box = onScreen(fastVisualNodeRect(node));
     const distance = (box.x + (box.width - inView.width) / 2) ** 2 + (box.y + (box.height - inView.height) / 2) ** 2;
     const isSelected = selected.has(node);
-    if (!isSelected && !rectIntersects(box, around)) {
-      if (isEasilySmall(node)) far.push({ node, quality: SMALLEST, priority: 0, distance });
-      continue;
+    if (isSelected || rectIntersects(box, around)) {
+      near.push({ node, distance, ...seenAs(node, box, isSelected, rectIntersects(box, inView)) });
+    } else if (isEasilySmall(node)) {
+      far.push({ node, distance, quality: SMALLEST, priority: 0 });
     }
-    const longer = Math.max(box.width, box.height);
-    const longest = longer * screenRatio();
-    const isInView = rectIntersects(box, inView);
-    const needed = isInView ? tierFor(longest) : lower(tierFor(longest), AROUND_VIEW);
-    near.push({
-      node,
-      quality: isSelected ? LARGEST : keptQuality(node, needed),
-      priority: isSelected ? 10 : isInView ? 9 : 4,
-      distance,
-      isInView,
-      pixels: longest,
-      slimness: Math.min(box.width, box.height) / longer,
-    });
   }
   const left = saveMemory(near);
   sharpen(near, left);
   return [...near, ...far].filter(({ node, quality }) => node.vdLodQuality !== quality);
+}
+
+/** What a node should show in this box of the stage. */
+function seenAs(
+  node: CanvasNode,
+  { width, height }: Box,
+  isSelected: boolean,
+  isInView: boolean,
+): Omit<NearPlan, 'node' | 'distance'> {
+  const longer = Math.max(width, height);
+  const pixels = longer * screenRatio();
+  const needed = isInView ? tierFor(pixels) : lower(tierFor(pixels), AROUND_VIEW);
+  return {
+    quality: isSelected ? LARGEST : keptQuality(node, needed),
+    priority: isSelected ? 10 : isInView ? 9 : 4,
+    isInView,
+    pixels,
+    slimness: Math.min(width, height) / longer,
+  };
 }
 
 /**

@@ -61,17 +61,17 @@ export function stageLayout(hub: Box, members: readonly Member[], others: readon
   const taken = [...others];
   const places = new Map<string, Point>();
   for (const group of groups.values()) {
-    for (
-      let steps = 0;
-      steps < MOST_STEPS && group.some((box) => taken.some((other) => sharedBox(box, other)));
-      steps++
-    ) {
-      shift(group, 0, STEP);
-    }
+    giveWay(group, taken);
     taken.push(...group);
     for (const { id, x, y } of group) places.set(id, { x: Math.round(x), y: Math.round(y) });
   }
   return places;
+}
+
+/** Moves a group down until nothing lies under it. */
+function giveWay(group: Group, taken: readonly Box[]): void {
+  const isFree = () => !group.some((box) => taken.some((other) => sharedBox(box, other)));
+  for (let steps = 0; steps < MOST_STEPS && !isFree(); steps += 1) shift(group, 0, STEP);
 }
 
 function byOrder(one: Member, other: Member): number {

@@ -63,22 +63,8 @@ async function foldersToken(projectPath: string): Promise<string> {
 }
 
 async function listThumbnails(projectPath: string): Promise<ThumbIndex> {
-  const files = new Set(await inBackground(projectPath, () => readdir(thumbsPath(projectPath)).catch(() => [])));
-  if (files.size === 0) return {};
-  const found: Found[] = [];
-  const older: Found[] = [];
-  for (const [fingerprint, source] of await picturesByFingerprint(projectPath)) {
-    for (const tier of THUMB_TIERS) {
-      const name = `${fingerprint}-${tier}`;
-      if (files.has(`${name}.meta.json`)) {
-        const extension = EXTENSIONS.find((known) => files.has(name + known));
-        if (extension) found.push({ source, tier, file: name + extension });
-      } else if (files.has(`${name}.json`)) {
-        older.push({ source, tier, file: `${name}.json` });
-      }
-    }
-  }
-
+  const { found, older } = await findThumbnails(projectPath);
+  if (!found.length && !older.length) return {};
   const index: Required<ThumbIndex> = { 32: {}, 256: {}, 512: {}, 768: {}, 1024: {} };
   const tiny = await readTinyThumbnails(
     projectPath,
@@ -95,6 +81,25 @@ async function listThumbnails(projectPath: string): Promise<ThumbIndex> {
     if (converted) index[tier][source] = converted;
   });
   return index;
+}
+
+/** The thumbnails of the stored pictures; those that earlier versions have written stand apart. */
+async function findThumbnails(projectPath: string): Promise<{ found: Found[]; older: Found[] }> {
+  const [found, older]: [Found[], Found[]] = [[], []];
+  const files = new Set(await inBackground(projectPath, () => readdir(thumbsPath(projectPath)).catch(() => [])));
+  if (files.size === 0) return { found, older };
+  for (const [fingerprint, source] of await picturesByFingerprint(projectPath)) {
+    for (const tier of THUMB_TIERS) {
+      const name = `${fingerprint}-${tier}`;
+      if (files.has(`${name}.meta.json`)) {
+        const extension = EXTENSIONS.find((known) => files.has(name + known));
+        if (extension) found.push({ source, tier, file: name + extension });
+      } else if (files.has(`${name}.json`)) {
+        older.push({ source, tier, file: `${name}.json` });
+      }
+    }
+  }
+  return { found, older };
 }
 
 /** The names of the stored pictures. One that cannot be looked at has no thumbnails. */
