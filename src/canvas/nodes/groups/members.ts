@@ -1,6 +1,6 @@
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
-import { allLinks } from '../arranging/links';
+import { allLinks, networkOf } from '../arranging/links';
 
 const grouping = (node: CanvasNode | undefined) => node && nodeKind(node.vdType)?.grouping;
 
@@ -16,15 +16,7 @@ export function collapseTargets(chosen: readonly CanvasNode[]): CanvasNode[] {
 
 function autoCollapseWorkflowTargets(picked: CanvasNode): CanvasNode[] {
   if (grouping(picked) !== 'network' && !nodeKind(picked.vdType)?.isMedia) return [picked];
-  const links = allLinks();
-  const reached = new Set([picked]);
-  // It grows while it is walked.
-  for (const { vdId } of reached) {
-    for (const { from, to } of links) {
-      if (from !== vdId && to !== vdId) continue;
-      const neighbour = nodeIndex.get(from === vdId ? to : from)?.sceneNode;
-      if (neighbour && grouping(neighbour) === 'network') reached.add(neighbour);
-    }
-  }
-  return [...reached];
+  const isPart = (id: string) => id === picked.vdId || grouping(nodeIndex.get(id)?.sceneNode) === 'network';
+  const links = allLinks().filter(({ from, to }) => isPart(from) && isPart(to));
+  return networkOf(picked.vdId, links).flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []);
 }
