@@ -3,7 +3,7 @@ import { failureText } from '../../contract/plain';
 import { pushUndoCommand } from '../engine/history/history';
 import type { CanvasNode } from '../engine/node-kinds';
 import { graphPortForConnection, isPlan, structureInputs, toolPictures } from './connection-rules';
-import { connect, disconnect, exchangeEdges, graphStore, reconnect } from './open-graph';
+import { connect, disconnect, graphStore, reconnect, restoreGraphEdges } from './open-graph';
 
 /**
  * Connects two nodes at the named input, or at the one that the rules choose. Null when there is none, or when they are
@@ -70,12 +70,12 @@ export function fillInput(
   }
   // Where there are several, it has the place of the one that it comes for.
   const edge = graphStore().edges.get(made[0] ?? '');
-  if (edge)
-    exchangeEdges(
-      () => false,
+  if (edge) {
+    restoreGraphEdges(
       [],
       replaced.map(({ place }) => ({ item: edge, place })),
     );
+  }
   const reason = left.length ? `${left.length} 张未添加（${failureText(refusal)}）` : '';
   if (made.length > 0) return { replaced, made, left: reason };
   reconnect(replaced);

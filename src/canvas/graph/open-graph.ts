@@ -87,30 +87,32 @@ export function reconnect(removed: readonly RemovedEdge[]): void {
 }
 
 /**
- * Puts stored edges onto the graph under their own ids. Answers those that cannot be: an end is not on the canvas, or the
- * graph refuses the edge. A load keeps these, so that no save loses them.
+ * Puts stored edges onto the graph under their own ids; `places` brings some back to where they stood among all. Answers
+ * those that cannot be there: an end is not on the canvas, or the graph refuses the edge. A load keeps these, so that no
+ * save loses them.
  */
-export function restoreGraphEdges(records: readonly EdgeRecord[]): EdgeRecord[] {
-  return exchangeEdges(() => false, records.filter(isRecord));
-}
-
-/**
- * Puts stored edges in the place of others: a group's card stands in for its members, and gives way to them again. The
- * nodes at their ends lose nothing by it. `places` brings some back to where they stood among all. Answers the stored
- * ones that cannot be on the graph.
- */
-export function exchangeEdges(
-  isLeaving: (edge: Readonly<EdgeRecord>) => boolean,
+export function restoreGraphEdges(
   records: readonly EdgeRecord[],
   places: readonly Taken<EdgeRecord>[] = [],
 ): EdgeRecord[] {
   syncGraphStoreNodes();
-  const leaving = [...store.edges.values()].filter(isLeaving);
-  for (const { id } of leaving) store.removeEdge(id);
-  const refused = records.filter((record) => !isThere(record) && !add(record));
+  const edges = records.filter(isRecord);
+  const refused = edges.filter((record) => !isThere(record) && !add(record));
   store.putInPlace(places);
-  tellEnds([...leaving, ...records]);
+  tellEnds(edges);
   return refused;
+}
+
+/**
+ * Takes edges off the graph while others stand in for them, as those of a group's card do for its members'. The nodes at
+ * their ends lose nothing by it. The answer is for `restoreGraphEdges`.
+ */
+export function withdrawEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean): Taken<EdgeRecord>[] {
+  syncGraphStoreNodes();
+  const leaving = taken(store.edges.values(), isLeaving);
+  for (const { item } of leaving) store.removeEdge(item.id);
+  tellEnds(leaving.map(({ item }) => item));
+  return leaving;
 }
 
 function isThere({ id, from, to, port }: EdgeRecord): boolean {

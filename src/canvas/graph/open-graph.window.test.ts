@@ -8,13 +8,13 @@ import { collapsedProxyEdges } from './core';
 import {
   connect,
   disconnect,
-  exchangeEdges,
   followConnections,
   graphStore,
   newGraphStore,
   reconnect,
   restoreGraphEdges,
   startOpenGraph,
+  withdrawEdges,
 } from './open-graph';
 
 startOpenGraph();
@@ -138,14 +138,16 @@ test('while the card of a group stands in for a picture, a tool keeps the marks 
   const members = ['a', 'b'];
   put('card', 'collapsed');
   const isInside = ({ from, to }: EdgeRecord) => members.includes(from) || members.includes(to);
-  expect(exchangeEdges(isInside, collapsedProxyEdges(before, members, 'card'))).toEqual([]);
+  withdrawEdges(isInside);
+  expect(restoreGraphEdges(collapsedProxyEdges(before, members, 'card'))).toEqual([]);
   expect([
     graphStore()
       .serialize()
       .map(({ from, to }) => from + to),
     tool.marks.b,
   ]).toEqual([['ctool', 'cardtool'], 'a lamp here']);
-  expect(exchangeEdges(({ from }) => from === 'card', before)).toEqual([]);
+  withdrawEdges(({ from }) => from === 'card');
+  expect(restoreGraphEdges(before)).toEqual([]);
   expect([new Set(graphStore().serialize()), tool.marks.b]).toEqual([new Set(before), 'a lamp here']);
 });
 

@@ -12,7 +12,7 @@ import { fastVisualNodeRect, sharedBox } from '../../engine/view/boxes';
 import { focusCanvasNode } from '../../engine/view/fitting';
 import { seenWorld } from '../../engine/view/on-screen';
 import { collapsedBoundaryEdges, collapsedInternalEdges, collapsedRestoreEdges } from '../../graph/core';
-import { exchangeEdges, graphStore } from '../../graph/open-graph';
+import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { templateOfNodes } from '../copies/templates';
 import { saveNodeEditors } from '../editing/node-editor';
 import { select } from '../selection/selection';
@@ -74,7 +74,7 @@ function collapseSelectionToCard(): void {
   });
   rebuildNodeIndex();
   raise([card]);
-  exchangeEdges(() => false, proxyEdges(card));
+  restoreGraphEdges(proxyEdges(card));
   const { vdId: id } = card;
   pushExchange(members, new Set([id]), () => {
     const now = nodeIndex.get(id)?.sceneNode;

@@ -1,7 +1,7 @@
 import type { EdgeRecord } from '../../../contract/canvas-state';
 import { pushUndoCommand } from '../../engine/history/history';
-import { type Taken, taken } from '../../engine/history/places';
-import { exchangeEdges, graphStore } from '../../graph/open-graph';
+import type { Taken } from '../../engine/history/places';
+import { restoreGraphEdges, withdrawEdges } from '../../graph/open-graph';
 import { presenceOf } from '../history/detached';
 
 /** Some nodes with all their edges. Their neighbours notice neither that these leave nor that they come back. */
@@ -26,7 +26,7 @@ export function pushExchange(
       const edges = gained();
       now.takeOff();
       left.putBack();
-      exchangeEdges(() => false, edges);
+      restoreGraphEdges(edges);
     },
     redo() {
       left.takeOff();
@@ -45,14 +45,12 @@ export function sideOf(ids: ReadonlySet<string>): Side {
   let edges: Taken<EdgeRecord>[] = [];
   return {
     takeOff() {
-      edges = taken(graphStore().edges.values(), isOwn).map(({ item, place }) => ({ item: { ...item }, place }));
-      exchangeEdges(isOwn, []);
+      edges = withdrawEdges(isOwn);
       takeOff();
     },
     putBack() {
       putBack();
-      exchangeEdges(
-        () => false,
+      restoreGraphEdges(
         edges.map(({ item }) => item),
         edges,
       );

@@ -8,7 +8,7 @@ import { say } from '../../engine/say';
 import { restack } from '../../engine/stacking';
 import { type Box, fastVisualNodeRect, sharedBox } from '../../engine/view/boxes';
 import { collapsedRestoreEdges } from '../../graph/core';
-import { exchangeEdges, graphStore } from '../../graph/open-graph';
+import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { detachNodeEntries, disposeEntries } from '../history/detached';
 import { arriving } from '../import/arrivals';
 import { number } from '../record-fields';
@@ -87,7 +87,7 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
   const isIn = ({ from, to }: { from: string; to: string }) => came.has(from) || came.has(to);
   const own = collapsedRestoreEdges(edges, boundary).filter(isIn);
   keepForMembers(own);
-  exchangeEdges(() => false, [...own, ...groupsOnCanvas().flatMap(proxyEdges).filter(isIn)]);
+  restoreGraphEdges([...own, ...groupsOnCanvas().flatMap(proxyEdges).filter(isIn)]);
   pushExchange(old, came);
   setSelection(made, true);
   afterMutation(`已展开 ${made.length} 个节点`);
