@@ -19,7 +19,14 @@ import { rebuildVariant } from '../variants/variant-card';
 openTestEngine(openTestNodes());
 startGeneration();
 const drawer = part('side-right', HTMLElement);
-Object.assign(drawer.style, { visibility: 'visible', inset: '0 auto auto 0', width: '312px', height: '560px' });
+Object.assign(drawer.style, {
+  visibility: 'visible',
+  inset: '0 auto auto 0',
+  display: 'flex',
+  flexDirection: 'column',
+  width: '312px',
+  height: '560px',
+});
 
 beforeEach(() => {
   openFreshProject();

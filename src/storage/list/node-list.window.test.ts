@@ -34,7 +34,14 @@ vi.mock(import('../../canvas/engine/media/previews'), async (original) => ({
 openTestNodes();
 const drawer = document.createElement('aside');
 drawer.id = 'side-left';
-Object.assign(drawer.style, { position: 'fixed', inset: '0 auto auto 0', width: '280px', height: '560px' });
+Object.assign(drawer.style, {
+  position: 'fixed',
+  inset: '0 auto auto 0',
+  display: 'flex',
+  flexDirection: 'column',
+  width: '280px',
+  height: '560px',
+});
 document.body.append(drawer);
 registerNodeKind({
   type: 'variant',
