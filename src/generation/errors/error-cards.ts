@@ -4,7 +4,7 @@ import { nodes } from '../../canvas/engine/node-list';
 import type { ProjectScope } from '../../canvas/engine/project-scope';
 import { raise } from '../../canvas/engine/stacking';
 import type { Box } from '../../canvas/engine/view/boxes';
-import { detachNodeEntries, disposeEntries } from '../../canvas/nodes/history/detached';
+import { discardNodes } from '../../canvas/nodes/history/detached';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { randomBase36 } from '../../contract/ids';
 import { failureText } from '../../contract/plain';
@@ -82,6 +82,6 @@ export function removeErrorCards(isLeaving: (card: ErrorNode) => boolean): void 
     isErrorNode(sceneNode) && isLeaving(sceneNode) ? sceneNode.vdId : [],
   );
   if (!leaving.length) return;
-  disposeEntries(detachNodeEntries(new Set(leaving)));
+  discardNodes(new Set(leaving));
   afterMutation();
 }

@@ -4,7 +4,7 @@ import { afterMutation, followMutations } from '../../canvas/engine/after-mutati
 import { historyDepth, pushUndo } from '../../canvas/engine/history/history';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
-import { detachNodeEntries, disposeEntries } from '../../canvas/nodes/history/detached';
+import { discardNodes } from '../../canvas/nodes/history/detached';
 import { hands } from '../../canvas/nodes/test-hands';
 import type { CanvasState } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
@@ -166,7 +166,7 @@ const TROUBLES: Record<string, (work: Work, by: number) => unknown> = {
   'delete thousands'() {
     if (isWorkedOn(projectScope())) return;
     pushUndo();
-    disposeEntries(detachNodeEntries(new Set(selection().map(({ vdId }) => vdId))));
+    discardNodes(new Set(selection().map(({ vdId }) => vdId)));
     afterMutation();
   },
   async 'keep version'({ open, versions }) {

@@ -5,7 +5,7 @@ import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { takeTextures } from '../../canvas/engine/textures/taking-over';
 import { setView, shownView } from '../../canvas/engine/view/view';
-import { attachNodeEntries, detachNodeEntries, disposeEntries } from '../../canvas/nodes/history/detached';
+import { presenceOf } from '../../canvas/nodes/history/detached';
 import type { CanvasState } from '../../contract/canvas-state';
 import { clonePlain, isRecord } from '../../contract/plain';
 import { refusalFor } from '../../shell/lasting-work';
@@ -40,14 +40,14 @@ export async function rebuildCanvas(showing: AbortSignal, state: CanvasState): P
   // A node may be in the middle of a drag, which ends as a step of its own: it is part of what gives way.
   resetCanvasInputState();
   const content = clonePlain(serialize());
-  const { earlier, putBack } = setCanvasAside();
+  const { earlier, putBack, dispose } = setCanvasAside();
   try {
     const isWhole = await buildScene(state, showing, ['anchor', 'rooms', 'materials', 'currentRoom']);
-    if (isWhole) takeTextures(earlier.entries.map(({ item }) => item.sceneNode));
-    disposeEntries(earlier);
+    if (isWhole) takeTextures(earlier);
+    dispose();
     return isWhole ? content : null;
   } catch (failure) {
-    if (showing.aborted) disposeEntries(earlier);
+    if (showing.aborted) dispose();
     else putBack();
     throw failure;
   }
@@ -66,14 +66,16 @@ export function withAnchor(state: CanvasState): CanvasState {
 function setCanvasAside() {
   const shown = shownView();
   const bringBackState = holdState();
-  const earlier = detachNodeEntries(new Set(nodes.map(({ id }) => id)));
+  const earlier = nodes.map(({ sceneNode }) => sceneNode);
+  const presence = presenceOf(new Set(earlier.map(({ vdId }) => vdId)));
+  presence.takeOff();
   emptyCanvas();
   const putBack = () => {
     emptyCanvas();
     setView(shown, 0);
     bringBackState();
-    attachNodeEntries(earlier);
+    presence.putBack();
     refreshCanvas();
   };
-  return { earlier, putBack };
+  return { earlier, putBack, dispose: presence.dispose };
 }

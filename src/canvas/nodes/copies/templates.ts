@@ -12,7 +12,7 @@ import { centerWorld, type Point } from '../../engine/view/view';
 import { collapsedInternalEdges } from '../../graph/core';
 import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../history/creation';
-import { detachNodeEntries, disposeEntries } from '../history/detached';
+import { discardNodes } from '../history/detached';
 import { arriving } from '../import/arrivals';
 import { amount, number } from '../record-fields';
 import { setSelection } from '../selection/selection';
@@ -119,7 +119,7 @@ export async function instantiateNodeRecord(record: NodeRecord, copied?: CanvasN
     const node = await nodeKind(record.type)?.build(fresh, { deferMedia: !!copied });
     if (!node) return null;
     if (showing !== projectScope()?.showing) {
-      disposeEntries(detachNodeEntries(new Set([node.vdId])));
+      discardNodes(new Set([node.vdId]));
       return null;
     }
     if (copied) takeTextures([copied], [node]);

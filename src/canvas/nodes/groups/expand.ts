@@ -9,7 +9,7 @@ import { restack } from '../../engine/stacking';
 import { type Box, fastVisualNodeRect, sharedBox } from '../../engine/view/boxes';
 import { collapsedRestoreEdges } from '../../graph/core';
 import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
-import { detachNodeEntries, disposeEntries } from '../history/detached';
+import { discardNodes } from '../history/detached';
 import { arriving } from '../import/arrivals';
 import { number } from '../record-fields';
 import { setSelection } from '../selection/selection';
@@ -63,7 +63,7 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
   rebuildNodeIndex();
   // The card may have been deleted meanwhile, and its members with it.
   if (!card.getStage()) {
-    disposeEntries(detachNodeEntries(ids));
+    discardNodes(ids);
     return;
   }
   if (made.length === 0) {

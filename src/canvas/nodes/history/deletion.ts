@@ -4,7 +4,7 @@ import { pushUndo, pushUndoCommand } from '../../engine/history/history';
 import { resetCanvasInputState } from '../../engine/input/input';
 import { projectScope } from '../../engine/project-scope';
 import { selection } from '../../engine/selection';
-import { detachNodeEntries, disposeEntries, presenceOf } from './detached';
+import { discardNodes, presenceOf } from './detached';
 
 /**
  * More nodes than these are not kept alive for an undo: the whole canvas is written down instead, unless something is still
@@ -20,7 +20,7 @@ export function deleteSelectionReversible(): void {
   if (!ids.size) return;
   if (ids.size > MOST_KEPT && !isWorkedOn(projectScope())) {
     pushUndo();
-    disposeEntries(detachNodeEntries(ids));
+    discardNodes(ids);
     afterMutation('已删除（超过 5000 个节点，使用快照撤销）');
   } else {
     deleteNodes(ids);

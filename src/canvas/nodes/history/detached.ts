@@ -34,7 +34,7 @@ interface Leaving {
 }
 
 /** Takes those of these nodes that are on the canvas off it, with their edges. */
-export function detachNodeEntries(ids: ReadonlySet<string>, { edgeIds, references }: Leaving = {}): DetachedNodes {
+function detachNodeEntries(ids: ReadonlySet<string>, { edgeIds, references }: Leaving = {}): DetachedNodes {
   const entries = taken(nodes, ({ id }) => ids.has(id));
   const leaving = new Set(entries.map(({ item }) => item.sceneNode));
   const earlier = nodeReferences();
@@ -55,7 +55,7 @@ export function detachNodeEntries(ids: ReadonlySet<string>, { edgeIds, reference
  * Puts detached nodes back into their places, in the list and over one another. A restored version may have brought
  * some of them back already.
  */
-export function attachNodeEntries({ entries, edges, references }: DetachedNodes): void {
+function attachNodeEntries({ entries, edges, references }: DetachedNodes): void {
   const index = rebuildNodeIndex();
   const back = entries.filter(({ item }) => !index.has(item.id));
   list(withTaken(nodes, back));
@@ -87,8 +87,13 @@ export function presenceOf(ids: ReadonlySet<string>, leaving?: Leaving) {
   };
 }
 
+/** Takes nodes off the canvas for good. */
+export function discardNodes(ids: ReadonlySet<string>): void {
+  disposeEntries(detachNodeEntries(ids));
+}
+
 /** Nobody will put these nodes back: those that are off the canvas are destroyed. */
-export function disposeEntries({ entries }: Pick<DetachedNodes, 'entries'>): void {
+function disposeEntries({ entries }: Pick<DetachedNodes, 'entries'>): void {
   for (const { item } of entries) if (!item.sceneNode.getStage()) item.sceneNode.destroy();
 }
 
