@@ -39,7 +39,7 @@ export function closeCanvasDrawers(): void {
   setCanvasDrawer('left', false);
 }
 
-/** The drawer's own element, as high as the canvas and empty: whoever fills it lays it out and lets it scroll. */
+/** The drawer's own element, an empty column as high as the canvas: whoever fills it lets it scroll. */
 export function drawerBody(side: DrawerSide): HTMLElement {
   return part(`side-${side}`, HTMLElement);
 }

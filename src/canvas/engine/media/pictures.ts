@@ -1,3 +1,4 @@
+import { fitted } from '../../../shell/workers/off-screen';
 import { cssVar } from '../theme-colors';
 
 /** What a decoded picture carries of the one that it was made from. */
@@ -62,12 +63,9 @@ export function naturalSize(picture: Picture): Size {
 
 /** The picture with at most `longestSide` pixels on its longer side; one that is small enough is itself. */
 export function displayCopy<Source extends Picture>(picture: Source, longestSide: number): Source | HTMLCanvasElement {
-  const { width, height } = pictureSize(picture);
-  const shrink = longestSide / Math.max(width, height);
-  if (shrink >= 1) return picture;
-  const canvas = document.createElement('canvas');
-  canvas.width = Math.max(1, Math.round(width * shrink));
-  canvas.height = Math.max(1, Math.round(height * shrink));
+  const full = pictureSize(picture);
+  if (Math.max(full.width, full.height) <= longestSide) return picture;
+  const canvas = Object.assign(document.createElement('canvas'), fitted(full, longestSide));
   const context = canvas.getContext('2d');
   if (!context) throw new Error('图片加载失败');
   context.imageSmoothingQuality = 'high';

@@ -68,7 +68,6 @@ export function createPopupMenu(area: HTMLElement, id: string, name: string): Po
 
   function close(): void {
     letGo();
-    letGo = () => {};
     openedBy = undefined;
     menu.classList.add('hidden');
   }
