@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { createInterface } from 'node:readline';
 import { findChromium } from '../chromium.js';
+import { onScreen } from './screen.js';
 
 /** What would cost a start a second of computing, for parts of the browser that nobody sees here. */
 const UNWANTED = [
@@ -20,8 +21,8 @@ const SWITCHES = [
   '--remote-debugging-pipe',
   '--no-first-run',
   '--no-default-browser-check',
-  // Chromium refuses to run as root in its sandbox.
-  ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  // Chromium refuses to run as root in its sandbox, and many a machine for tests lets nobody else have one.
+  ...(process.getuid?.() === 0 || !onScreen ? ['--no-sandbox'] : []),
   '--test-type',
   '--hide-crash-restore-bubble',
   '--disable-background-networking',
