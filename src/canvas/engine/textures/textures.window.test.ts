@@ -190,11 +190,14 @@ test('nothing is loaded or shown while the user pans, and everything afterwards'
   photo('under way', 300);
   scheduleLodRefresh();
   await Promise.resolve();
-  markViewportGesture(1500);
+  // Until it goes on, the gesture lasts: a busy machine can take long for what follows.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
+  markViewportGesture();
   photo('later', 500);
   scheduleLodRefresh();
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(came).toEqual([]);
+  clock.mockRestore();
   await vi.waitFor(() => expect(came).toEqual(['under way 256', 'later 256']));
 });
 

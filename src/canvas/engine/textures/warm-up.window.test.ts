@@ -37,10 +37,13 @@ function put(count: number, step: number): void {
 
 test('every picture of a small project is prepared once, in or out of sight, and none during a gesture', async () => {
   put(12, 400);
-  markViewportGesture(1500);
+  // Until it goes on, the gesture lasts: a busy machine can take long for what follows.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
+  markViewportGesture();
   scheduleCoreThumbWarmup(0);
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(warmed).toEqual([]);
+  clock.mockRestore();
   await vi.waitFor(() => expect(warmed).toHaveLength(6));
   scheduleCoreThumbWarmup(0);
   putCard('99');
