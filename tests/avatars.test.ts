@@ -22,9 +22,9 @@ test('a photograph becomes the avatar and is there after a restart; a file that 
 
   await upload(await photograph(folder, '我.jpg'));
   await page.getByRole('button', { name: '保存头像' }).click();
-  await page.getByText('头像已更新').waitFor();
+  await studio.told('头像已更新');
   await upload(text);
-  await page.getByText('图片无效').waitFor();
+  await studio.told('图片无效');
   const avatar = await page.locator('#tb-avatar-img').getAttribute('src');
   expect(avatar).toMatch(/^data:image\/png/);
   await studio.kill();

@@ -6,7 +6,7 @@ test('pictures come in through the tool rail and stand in its drawer, and the th
 
   studio.answerDialogs([await photograph(folder, '客厅.jpg')]);
   await studio.pressRail('导入图片');
-  await page.getByText('图片已导入').waitFor();
+  await studio.told('图片已导入');
   await studio.pressRail('资产库');
   await page.locator('#side-left').getByText('参考图 1').waitFor();
   await page.keyboard.press('Escape');

@@ -13,7 +13,6 @@ test('a designer connects photographs with a generator, cuts the lines and takes
     await studio.dropPictures([await photograph(folder, `IMG_${place}.jpg`, { color: '#8a7a6a' })], at);
     await page.getByText(`${place + 1} 个对象`, { exact: true }).waitFor();
   }
-  const said = (text: string) => page.locator('.toast', { hasText: text }).last().waitFor();
 
   // Its ports are at the sides of the card, which is three by two and 408 high.
   const zoom = Number.parseInt((await page.locator('#st-zoom').textContent()) ?? '', 10) / 100;
@@ -28,7 +27,7 @@ test('a designer connects photographs with a generator, cuts the lines and takes
   const end = await input.boundingBox();
   if (!end) throw new Error('no port');
   await studio.drag(second, { x: end.x + end.width / 2, y: end.y + end.height / 2 });
-  await said('已连接');
+  await studio.told('已连接');
 
   await page.keyboard.down('Alt');
   await page.mouse.move(550, 150);
@@ -37,7 +36,7 @@ test('a designer connects photographs with a generator, cuts the lines and takes
   await studio.screenshot('cutting');
   await page.mouse.up({ button: 'right' });
   await page.keyboard.up('Alt');
-  await said('已用切割工具断开 2 条连线');
+  await studio.told('已用切割工具断开 2 条连线');
   await expect.poll(() => input.getAttribute('class')).not.toContain('connected');
   await page.keyboard.press('Control+z');
   await expect.poll(() => input.getAttribute('class')).toContain('connected');

@@ -43,7 +43,7 @@ test('a designer pastes a key, tests it, sees the models and chooses one; all is
   expect(await page.locator('#eng-model-list option').allInnerTexts()).toContain('GPT-4o Vision');
   await page.fill('#eng-model', 'gpt-4o');
   await page.click('#eng-save');
-  await page.getByText('已保存到本机').waitFor();
+  await first.told('已保存到本机');
   await first.screenshot('engines');
   await first.close();
 
@@ -77,7 +77,7 @@ test('a key that the disk does not take is used until the application closes, an
   mkdirSync(join(studio.userData, 'virda-studio-dev', 'engines.enc.json.tmp'));
   await page.fill('#eng-key', KEY);
   await page.click('#eng-save');
-  await page.locator('.toast.err', { hasText: '没有写入磁盘' }).waitFor();
+  await studio.told('没有写入磁盘');
   expect(await page.locator('.key-problem').innerText()).toContain('只保留到关闭应用');
   expect(await page.getByText('已保存到本机').count()).toBe(0);
   expect(await studio.testEngine()).toContain('✓');

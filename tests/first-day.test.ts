@@ -17,7 +17,7 @@ test('a photograph put on the canvas on the first day is there after a crash, wh
   await firstDay.register();
   await firstDay.createProject('样板间/三居室140㎡', folder);
   await firstDay.dropPictures(photographs, { x: 400, y: 300 });
-  await firstDay.page.getByText('已导入 3 张并排开展开').waitFor();
+  await firstDay.told('已导入 3 张并排开展开');
   await firstDay.page.keyboard.press('Shift+F');
   const stage = { x: 740, y: 460 };
   // Over the last one, which would lie before it if nobody had laid it there.

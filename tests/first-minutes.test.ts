@@ -19,7 +19,7 @@ test('what a designer does with new photographs, from the first moment on, can b
   // They are still coming.
   await page.mouse.move(700, 100);
   for (let step = 0; step < 10; step += 1) await page.mouse.wheel(0, 100);
-  await page.getByText('已导入 12 张并排开展开').waitFor();
+  await studio.told('已导入 12 张并排开展开');
   await objects(studio, 12);
   const before = await look(studio);
   await studio.screenshot('first-minutes');
@@ -29,7 +29,7 @@ test('what a designer does with new photographs, from the first moment on, can b
     { x: 1300, y: 800 },
   ];
   await studio.drag(corner, opposite);
-  await page.getByText('已框选 12 个对象').waitFor();
+  await studio.told('已框选 12 个对象');
   await page.keyboard.down('Alt');
   await studio.drag({ x: 700, y: 100 }, { x: 900, y: 140 });
   await page.keyboard.up('Alt');

@@ -47,7 +47,7 @@ test('a designer brings the photographs of a visit, with what else lay in the fo
     '无权限.jpg：文件无法读取',
     '已导入 4 张并排开展开',
   ]) {
-    await page.getByText(message).waitFor();
+    await studio.told(message);
   }
   await objects(4);
   expect(readdirSync(join(folder, '别墅', 'Content'))).toHaveLength(4);
@@ -68,11 +68,11 @@ test('a designer brings the photographs of a visit, with what else lay in the fo
 
   await page.keyboard.press('Control+a');
   await studio.copy();
-  await page.getByText('已复制 6 张图').waitFor();
+  await studio.told('已复制 6 张图');
   mkdirSync(join(folder, '二期'));
   await studio.createProject('公寓', join(folder, '二期'));
   await studio.paste();
-  await page.getByText('已粘贴 6 张').waitFor();
+  await studio.told('已粘贴 6 张');
   await studio.saved();
   expect(readdirSync(join(folder, '二期', '公寓', 'Content'))).toHaveLength(6);
 

@@ -32,6 +32,6 @@ test('a photograph of 24 megapixels, held upright, is small on the canvas and wh
   const saved = join(folder, '给客户.jpg');
   studio.answerDialogs(saved);
   await page.locator('#node-list [title="下载图片"]').click();
-  await page.getByText(`图片已导出：${saved}`).waitFor();
+  await studio.told(`图片已导出：${saved}`);
   expect(readFileSync(saved).equals(readFileSync(upright))).toBe(true);
 });

@@ -19,11 +19,11 @@ test('the pictures of a project are found in the list, and leave it as files and
   const saved = join(folder, '给客户.jpg');
   studio.answerDialogs(saved);
   await page.locator('#node-list [title="下载图片"]').first().click();
-  await page.getByText(`图片已导出：${saved}`).waitFor();
+  await studio.told(`图片已导出：${saved}`);
   expect(readFileSync(saved).equals(readFileSync(living))).toBe(true);
 
   await page.click('text=导出图片');
-  await page.getByText('已导出 2 张到「导出图片」').waitFor();
+  await studio.told('已导出 2 张到「导出图片」');
   expect(readdirSync(join(folder, '样板间', '导出图片')).sort()).toEqual(['参考图.jpg', '参考图.webp']);
 
   const dataURL = `data:image/webp;base64,${readFileSync(bedroom).toString('base64')}`;

@@ -26,9 +26,15 @@ test('two photographs are made anew by one recipe, with the drawer beside them',
   expect(await style.inputValue()).toBe('modern');
 
   await page.getByRole('button', { name: '×1' }).click();
-  await page.getByRole('button', { name: '生成渲染 ×2' }).click();
-  await page.getByRole('button', { name: '再点一次确认生成 2 张' }).click();
-  await page.getByText('全部 2 张图生成完毕').waitFor();
+  // The second press counts for four seconds only: as quick as a hand, also on a busy machine.
+  const question = await page.getByRole('button', { name: '生成渲染 ×2' }).evaluate((button: HTMLElement) => {
+    button.click();
+    const { textContent } = button;
+    button.click();
+    return textContent;
+  });
+  expect(question).toContain('再点一次确认生成 2 张');
+  await studio.told('全部 2 张图生成完毕');
   await page.getByText('4 个对象').waitFor();
   expect(readdirSync(join(project, 'Content')).filter((name) => /\.(png|jpg)$/.test(name)).length).toBe(4);
   const asked = services.requests.filter(({ method, path }) => method === 'POST' && path.includes('edits'));

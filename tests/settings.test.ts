@@ -21,7 +21,7 @@ test('what is chosen in the settings shows at once and after a restart', async (
   expect(await first.chosenSettings()).toEqual(chosen);
   await first.openSettings('账号');
   await first.page.getByRole('button', { name: '使用丸子头长辈头像' }).click();
-  await first.page.getByText('已更换为丸子头长辈头像').waitFor();
+  await first.told('已更换为丸子头长辈头像');
   const look = async ({ page }: typeof first) => ({
     theme: await page.locator('html').getAttribute('data-theme'),
     rail: await page.locator('#vd-rail').getAttribute('data-pos'),

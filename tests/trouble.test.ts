@@ -20,12 +20,8 @@ test('files that are no whole pictures are named, and the others still come', as
   writeFileSync(cut, readFileSync(whole).subarray(0, 9000));
   writeFileSync(notes, '尺寸见图');
 
-  // Each message is there for a moment only.
-  const messages = ['截断.jpg：', '说明.txt：不是图片文件'].map((text) =>
-    studio.page.locator('.toast.err', { hasText: text }).waitFor(),
-  );
   await studio.dropPictures([cut, notes, whole]);
-  await Promise.all(messages);
+  for (const message of ['截断.jpg：', '说明.txt：不是图片文件']) await studio.told(message);
   await studio.page.getByText('2 个对象').waitFor();
   await studio.saved();
 });

@@ -26,7 +26,7 @@ test('a version, the canvas that it replaced and a backup of the project all com
   nextDay.answerDialogs(clients);
   await nextDay.page.click('#btn-welcome');
   await nextDay.page.click('#btn-backup-project');
-  await nextDay.page.getByText('项目备份完成').waitFor();
+  await nextDay.told('项目备份完成');
   const backup = readdirSync(clients).find((name) => name.startsWith('别墅-备份-')) ?? '';
   nextDay.answerDialogs(join(clients, backup), clients);
   await nextDay.page.click('#btn-restore-backup');

@@ -1,4 +1,5 @@
 import { chrome } from './chrome';
+import { told } from './messages';
 import type { Application } from './run-application';
 
 /** What a user does to get pictures out of the application. */
@@ -10,7 +11,7 @@ export function exporting({ page, answerDialogs }: Application) {
       await chrome(page).chooseFromUserMenu('导出画布');
       for (const choice of choices) await page.getByRole('button', { name: choice, exact: true }).click();
       await page.getByRole('button', { name: '导出', exact: true }).click();
-      await page.getByText(`已导出：${file}`).waitFor();
+      await told(page, `已导出：${file}`);
     },
   };
 }

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import { followMessages } from './messages';
 
 const ROOT = fileURLToPath(new URL('../..', import.meta.url));
 const START_LIMIT = 80_000;
@@ -174,6 +175,7 @@ async function onlyPage(browser: Browser, errors: string[]): Promise<Page> {
   });
   await page.waitForURL(/^http:/);
   await page.waitForLoadState();
+  await followMessages(page);
   return page;
 }
 

@@ -6,6 +6,7 @@ import { chrome } from './chrome';
 import { engines } from './engines';
 import { exporting } from './exporting';
 import { generating } from './generating';
+import { told } from './messages';
 import { projects } from './projects';
 import { type ApplicationOptions, runApplication } from './run-application';
 import { settings } from './settings';
@@ -39,6 +40,9 @@ export async function openStudio({ theme, ...options }: StudioOptions = {}) {
     ...versions(page),
     ...exporting(application),
     ...generating(application),
+
+    /** Waits for a message with these words, also for one that has gone again. */
+    told: (words: string) => told(page, words),
 
     /** Answers the path of the picture. */
     async screenshot(name: string): Promise<string> {

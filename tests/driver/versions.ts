@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { told } from './messages';
 
 /** What a user does with the versions of a project. */
 export function versions(page: Page) {
@@ -19,7 +20,7 @@ export function versions(page: Page) {
       await open();
       await page.locator('.version', { hasText: name }).getByText('恢复', { exact: true }).click();
       await page.locator('.modal-mask.top button.primary').click();
-      await page.getByText(`已恢复版本：${name}`).waitFor();
+      await told(page, `已恢复版本：${name}`);
     },
   };
 }
