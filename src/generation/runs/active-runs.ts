@@ -96,9 +96,9 @@ export function generatorStatus(node: GeneratorNode): string {
   return runOf(projectScope(), node.vdId)?.status || node.vdStatusText;
 }
 
-/** Whether a generator has begun or ended its work just now. */
-export function hasJustTurned({ vdId }: CanvasNode): boolean {
-  return performance.now() - (latest.get(vdId)?.turned ?? Number.NEGATIVE_INFINITY) < REACTION;
+/** Whether a generator had just begun or ended its work at a time on the page's clock. */
+export function hadJustTurned({ vdId }: CanvasNode, at: number): boolean {
+  return at - (latest.get(vdId)?.turned ?? Number.NEGATIVE_INFINITY) < REACTION;
 }
 
 export function isRunning({ vdId }: CanvasNode): boolean {

@@ -6,7 +6,7 @@ import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
 import { batchOf } from '../recipes/recipe';
-import { cancelGeneratorById, hasJustTurned, isRunning } from './active-runs';
+import { cancelGeneratorById, hadJustTurned, isRunning } from './active-runs';
 import { runGeneratorNode } from './run-generator';
 import { structureInputs } from './run-inputs';
 
@@ -17,8 +17,9 @@ import { structureInputs } from './run-inputs';
  */
 export function runButton(node: GeneratorNode, label?: string): TemplateResult {
   const isBusy = isRunning(node);
-  const press = () => {
-    if (hasJustTurned(node)) return;
+  const press = ({ timeStamp }: Event) => {
+    // By the time of the hand: a busy page hears of the press late.
+    if (hadJustTurned(node, timeStamp)) return;
     if (isBusy) cancelGeneratorById(node.vdId);
     else void guarded(() => runGeneratorNode(node));
   };

@@ -15,7 +15,23 @@ const answers = openTestNodes();
 const engine = openTestEngine(answers);
 startGeneration();
 
-const afterAWhile = () => new Promise((resolve) => setTimeout(resolve, 600));
+/** The page's clock passes by hand: on a busy machine, any two steps can be seconds apart. */
+let time = performance.now();
+vi.spyOn(performance, 'now').mockImplementation(() => time);
+
+/** A click at this moment, of which the page hears `late`. */
+function click(element: Element, late = 0): void {
+  const event = Object.defineProperty(new MouseEvent('click', { bubbles: true }), 'timeStamp', { value: time });
+  time += late;
+  element.dispatchEvent(event);
+}
+
+async function doubleClick(name: string | RegExp): Promise<void> {
+  const element = button(name).element();
+  click(element);
+  await panelsDrawn();
+  click(element, 800);
+}
 
 test('a double click begins a run, and another one ends it; the button keeps the focus', async () => {
   answers['img:write'] = storePicture;
@@ -27,8 +43,9 @@ test('a double click begins a run, and another one ends it; the button keeps the
   await panelsDrawn();
   let answer = () => {};
   engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(1))))];
-  await button(/生成 1 张/).dblClick();
+  await doubleClick(/生成 1 张/);
   await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  await panelsDrawn();
   const pressed = button('取消生成').element() as HTMLElement;
   pressed.focus();
   answer();
@@ -36,13 +53,13 @@ test('a double click begins a run, and another one ends it; the button keeps the
   await panelsDrawn();
   expect(document.activeElement).toBe(pressed);
   // Meant for the run that has just ended.
-  pressed.click();
+  click(pressed);
   expect([isRunning(generator), nodes.length]).toEqual([false, 2]);
 
   engine.fates = [() => new Promise(() => undefined)];
   for (const isBusy of [true, false]) {
-    await afterAWhile();
-    await button(isBusy ? /生成 1 张/ : '取消生成').dblClick();
+    time += 600;
+    await doubleClick(isBusy ? /生成 1 张/ : '取消生成');
     expect(isRunning(generator)).toBe(isBusy);
   }
 });

@@ -7,6 +7,9 @@ import { select, toggleNodeSelection } from './selection';
 /** The keys that were held during a click. */
 type Held = Pick<MouseEvent, 'ctrlKey' | 'metaKey'>;
 
+/** `timeStamp` is when the hand has clicked: a busy page hears of it late. */
+type Click = Held & Pick<MouseEvent, 'timeStamp'>;
+
 /** Two clicks on a node within so many milliseconds are one wish. */
 const SECOND_CLICK_WITHIN = 700;
 
@@ -29,10 +32,9 @@ function pickNode(node: CanvasNode, event: Held): void {
 }
 
 /** Whether this click on a node follows another one on it, with no other key held in either. */
-export function isSecondPrimaryClick({ vdId: id }: CanvasNode, { ctrlKey, metaKey }: Held): boolean {
+export function isSecondPrimaryClick({ vdId: id }: CanvasNode, { ctrlKey, metaKey, timeStamp: at }: Click): boolean {
   if (!id || ctrlKey || metaKey) return false;
-  const now = Date.now();
-  const isSecond = lastPrimaryClick.id === id && now - lastPrimaryClick.at < SECOND_CLICK_WITHIN;
-  lastPrimaryClick = isSecond ? { id: '', at: 0 } : { id, at: now };
+  const isSecond = lastPrimaryClick.id === id && at - lastPrimaryClick.at < SECOND_CLICK_WITHIN;
+  lastPrimaryClick = isSecond ? { id: '', at: 0 } : { id, at };
   return isSecond;
 }

@@ -91,7 +91,7 @@ test('a second click opens a node whose kind can be opened, however it was selec
   });
   putCard('card', 1400, 100, 100, 100);
   layers().main.draw();
-  const clock = vi.spyOn(Date, 'now').mockReturnValue(1000);
+  const clock = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(1000);
   await click(720, 70);
   await mouse.withCtrl(() => click(80, 80));
   expect([selected(), open.mock.calls.length]).toEqual([['card', 'under'], 0]);
@@ -100,12 +100,12 @@ test('a second click opens a node whose kind can be opened, however it was selec
   await click(720, 70);
   expect([selected(), open.mock.calls.length]).toEqual([['card'], 1]);
 
-  const clicks = [10_000, 10_699, 10_700, 11_400, 12_099].map((now) => {
-    clock.mockReturnValue(now);
-    return isSecondPrimaryClick(node('under'), { ctrlKey: false, metaKey: false });
-  });
-  expect(clicks).toEqual([false, true, false, false, true]);
   clock.mockRestore();
+
+  const clicks = [10_000, 10_699, 10_700, 11_400, 12_099].map((timeStamp) =>
+    isSecondPrimaryClick(node('under'), { ctrlKey: false, metaKey: false, timeStamp }),
+  );
+  expect(clicks).toEqual([false, true, false, false, true]);
 });
 
 test('a marquee to the right takes what it encloses, one to the left what it touches; Ctrl adds', async () => {
