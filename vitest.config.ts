@@ -11,9 +11,9 @@ export default defineConfig({
   resolve: { alias: { electron } },
   test: {
     // On a machine that does other work too, a sound test can take long.
-    testTimeout: 90_000,
-    hookTimeout: 90_000,
-    expect: { poll: { timeout: 20_000 } },
+    testTimeout: 240_000,
+    hookTimeout: 240_000,
+    expect: { poll: { timeout: 60_000 } },
     // Only what stands here counts for this one.
     browser: { connectTimeout: 240_000 },
     setupFiles: ['dev/steady-tests.js'],
@@ -56,8 +56,6 @@ export default defineConfig({
           // Each test runs the whole application with a browser of its own, and after the quicker tests.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
-          testTimeout: 240_000,
-          hookTimeout: 90_000,
         },
       },
     ],

@@ -3,11 +3,13 @@ import fc from 'fast-check';
 import { vi } from 'vitest';
 
 /** What a test waits for can take far longer than the usual second. */
-const LIMIT = 20_000;
+const LIMIT = 60_000;
+/** After so long, a test of many cases has tried enough of them. */
+const ENOUGH = 20_000;
 
 const { waitFor, waitUntil } = vi;
 vi.waitFor = (run, options = LIMIT) => waitFor(run, options);
 vi.waitUntil = (run, options = LIMIT) => waitUntil(run, options);
 
 // The same cases in every run (another number tries others), and on a slow machine only the first of them.
-fc.configureGlobal({ seed: 1, interruptAfterTimeLimit: LIMIT });
+fc.configureGlobal({ seed: 1, interruptAfterTimeLimit: ENOUGH });

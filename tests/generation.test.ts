@@ -139,7 +139,7 @@ test('whatever ends the page or the application during a run, no picture that ha
     // What was on its way just then can have ended with the application, and is not to be expected later either.
     sent.length = 0;
     await studio.projectOpen('样板间');
-    await expect.poll(() => studio.page.locator('.pending-visual').count(), { timeout: 60_000 }).toBe(0);
+    await expect.poll(() => studio.page.locator('.pending-visual').count()).toBe(0);
     await studio.screenshot(`after-${name}`);
     await expect.poll(() => picturesIn(studio, project), { message: name }).toEqual(expect.arrayContaining(come));
   }
