@@ -71,12 +71,8 @@ test('the window reaches nothing but its own origin and the requests meant for i
     location.href = 'https://example.com/';
   });
   await page.waitForTimeout(1000);
-  expect(
-    page
-      .context()
-      .pages()
-      .map((open) => open.url()),
-  ).toEqual([home]);
+  const pages = () => page.context().pages();
+  await expect.poll(() => pages().map((open) => open.url())).toEqual([home]);
 
   // What the browser refused stands in its console; that is what this test is about.
   errors.length = 0;

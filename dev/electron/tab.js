@@ -103,8 +103,7 @@ function firstPage(browser) {
       if (type !== 'page') {
         browser.send('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {});
       } else if (found) {
-        // The application's page opens no second window; this one has not loaded anything yet.
-        browser.send('Target.closeTarget', { targetId }).catch(() => {});
+        closeUnloaded(browser, targetId, sessionId).catch(() => {});
       } else {
         found = true;
         resolve({ id: targetId, sessionId });
@@ -113,4 +112,16 @@ function firstPage(browser) {
     const how = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] };
     browser.send('Target.setAutoAttach', how).catch(() => {});
   });
+}
+
+/**
+ * The application's page opens no second window. Until that is let go, the script that has opened it stands still, and
+ * would do so for ever if the window closed before.
+ * @param {BrowserProcess} browser @param {string} targetId @param {string} sessionId
+ */
+async function closeUnloaded(browser, targetId, sessionId) {
+  // It loads nothing meanwhile.
+  await browser.send('Fetch.enable', {}, sessionId);
+  await browser.send('Runtime.runIfWaitingForDebugger', {}, sessionId);
+  await browser.send('Target.closeTarget', { targetId });
 }

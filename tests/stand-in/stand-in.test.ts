@@ -93,7 +93,7 @@ test('a frame is told from the page, and the page is confined to the application
   await said('will navigate http://127.0.0.1:9/');
   await said('will open fix://app/other');
   expect(await page.evaluate(() => [document.title, location.pathname])).toEqual(['fixture', '/start']);
-  expect(page.context().pages()).toHaveLength(1);
+  await expect.poll(() => page.context().pages().length).toBe(1);
 });
 
 test('the window changes its state and says so; a close that is held back keeps it, the next one ends all', async () => {
