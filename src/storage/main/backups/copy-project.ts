@@ -3,7 +3,7 @@ import { chmod, copyFile, lstat, mkdir, readdir, readFile } from 'node:fs/promis
 import { join, relative } from 'node:path';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { withCanvasLock } from '../canvas/canvas-lock';
-import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
+import { canvasFilePaths } from '../canvas/canvas-paths';
 import { fileSize, writeFlushed } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
@@ -32,7 +32,7 @@ interface TreeEntry {
  * Thumbnails are made again when they are missing, and are left out.
  */
 export async function surveyProject(folder: string): Promise<ProjectSurvey> {
-  const canvas = await withCanvasLock(canvasKey(folder), () => readCanvasFiles(folder));
+  const canvas = await withCanvasLock(folder, () => readCanvasFiles(folder));
   const entries: TreeEntry[] = [];
   await listFolder(folder, '', entries);
   return { folder, canvas, entries, bytes: entries.reduce((sum, { size }) => sum + size, 0) };

@@ -10,7 +10,7 @@ import { readCanvas } from './read-canvas';
 /** A project's canvas as the window loads it: from the cache while its files are unchanged. */
 export function loadCanvasState(projectPath: string): Promise<CanvasLoadResult> {
   const key = canvasKey(projectPath);
-  return withCanvasLock(key, async () => {
+  return withCanvasLock(projectPath, async () => {
     try {
       const cached = canvasCache.get(key);
       if (cached && (await filesUnchanged(cached))) {
@@ -38,7 +38,7 @@ export function loadCanvasState(projectPath: string): Promise<CanvasLoadResult> 
 /** Whether a project's files still hold the state of this revision, by their sizes and times. */
 export function isCurrentCanvas(projectPath: string, revision: number): Promise<boolean> {
   const key = canvasKey(projectPath);
-  return withCanvasLock(key, async () => {
+  return withCanvasLock(projectPath, async () => {
     const entry = canvasCache.get(key);
     return entry?.revision === revision && filesUnchanged(entry);
   });
@@ -47,7 +47,7 @@ export function isCurrentCanvas(projectPath: string, revision: number): Promise<
 /** What is known of a project's canvas, read first when nothing is. Null when there is no canvas. */
 export function ensureCanvasCache(projectPath: string): Promise<CanvasCacheEntry | null> {
   const key = canvasKey(projectPath);
-  return withCanvasLock(key, async () => {
+  return withCanvasLock(projectPath, async () => {
     const entry = canvasCache.get(key) ?? (await readCanvas(projectPath));
     if (typeof entry === 'string') return null;
     canvasCache.set(key, entry);

@@ -60,7 +60,7 @@ export async function replaceCanvas(projectPath: string, state: CanvasState, pro
 
 /** Folds the journal into the base file; without `force` only when the project has been idle. */
 export function compactCanvas(projectPath: string, force: boolean): Promise<CanvasCompactResult> {
-  return withCanvasLock(canvasKey(projectPath), async () => {
+  return withCanvasLock(projectPath, async () => {
     const entry = canvasCache.get(canvasKey(projectPath));
     if (!entry) return { ok: false, reason: 'no-cache' };
     const { journalOps } = entry;
@@ -100,7 +100,7 @@ async function saved(entry: CanvasCacheEntry, bytes: number, how: CanvasSaveMode
 }
 
 function saving(projectPath: string, save: () => Promise<CanvasSaveResult>): Promise<CanvasSaveResult> {
-  return withCanvasLock(canvasKey(projectPath), async () => {
+  return withCanvasLock(projectPath, async () => {
     try {
       return await save();
     } catch (failure) {

@@ -20,7 +20,7 @@ export async function openGuideProject(): Promise<Outcome<{ project: ProjectReco
     const guideVersion = shippedVersion();
     let file = await readProjectFile(projectFilePath(path));
     if (!file || Number(file.guideVersion) !== guideVersion) {
-      file = await withCanvasLock(canvasKey(path), () => makeGuideProject(path, guideVersion));
+      file = await withCanvasLock(path, () => makeGuideProject(path, guideVersion));
     }
     const now = Date.now();
     const createdAt = typeof file.createdAt === 'number' ? file.createdAt : now;

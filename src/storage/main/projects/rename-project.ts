@@ -2,7 +2,6 @@ import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { withCanvasLock } from '../canvas/canvas-lock';
-import { canvasKey } from '../canvas/canvas-paths';
 import { projectFilePath, readProjectFile, writeProjectFile } from './project-file';
 import { changeProject, listProjects } from './registry';
 
@@ -23,7 +22,7 @@ export async function renameProject(
   if (projects.some((other) => other.id !== projectId && sameName(other.name, name))) {
     return { ok: false, msg: '已有同名项目，请换一个名称' };
   }
-  return withCanvasLock(canvasKey(project.path), async () => {
+  return withCanvasLock(project.path, async () => {
     const file = await readProjectFile(projectFilePath(project.path));
     // Another project may stand in that folder by now.
     if (file?.id !== projectId) return { ok: false, msg: '项目文件不可用，无法重命名' };

@@ -23,7 +23,7 @@ export function startAutomaticVersions(): void {
     if (performance.now() < (versionCheckCache.get(key) ?? 0)) return;
     versionCheckCache.set(key, performance.now() + CHECK_INTERVAL_MS);
     // In a turn of its own: the save is answered without waiting for it.
-    withCanvasLock(key, () => maybeAutoVersion(projectPath, state)).catch((failure) =>
+    withCanvasLock(projectPath, () => maybeAutoVersion(projectPath, state)).catch((failure) =>
       console.warn('[versions] no automatic version', failure),
     );
   });

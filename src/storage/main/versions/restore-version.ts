@@ -3,7 +3,6 @@ import type { Outcome } from '../../../contract/outcome';
 import type { RestoredVersion } from '../../../contract/versions';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { withCanvasLock } from '../canvas/canvas-lock';
-import { canvasKey } from '../canvas/canvas-paths';
 import { entryToSave } from '../canvas/entry-to-save';
 import { liveState, plainState } from '../canvas/live-state';
 import { replaceCanvas } from '../canvas/save-canvas';
@@ -14,7 +13,7 @@ import { readWholeVersion, versionPath } from './version-files';
 export async function restoreVersion(projectPath: string, id: string): Promise<Outcome<RestoredVersion>> {
   // It names a file, so it must not lead out of the folder.
   if (!/^\d+-[a-z0-9]+$/i.test(id)) return { ok: false, msg: '版本编号无效' };
-  return withCanvasLock(canvasKey(projectPath), async () => {
+  return withCanvasLock(projectPath, async () => {
     // Fails when the project has gone, which says more than a missing version.
     const present = await entryToSave(projectPath, 'change');
     const version = await readWholeVersion(versionPath(projectPath, id));

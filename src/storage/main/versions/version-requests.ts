@@ -3,7 +3,6 @@ import type { Outcome } from '../../../contract/outcome';
 import type { CreatedVersion } from '../../../contract/versions';
 import { handle } from '../../../desktop/main/seam';
 import { withCanvasLock } from '../canvas/canvas-lock';
-import { canvasKey } from '../canvas/canvas-paths';
 import { entryToSave } from '../canvas/entry-to-save';
 import { plainState } from '../canvas/live-state';
 import { projectFolder } from '../projects/project-file';
@@ -23,7 +22,7 @@ export function registerVersionRequests(): void {
 
 /** Keeps the canvas as it was saved last, under a name that the user has given. */
 export function saveVersion(projectPath: string, label: string): Promise<Outcome<{ meta: CreatedVersion }>> {
-  return withCanvasLock(canvasKey(projectPath), async () => {
+  return withCanvasLock(projectPath, async () => {
     const entry = await entryToSave(projectPath, 'change');
     if (!entry) return { ok: false, msg: '当前项目还没有可保存的画布' };
     return { ok: true, meta: await createCanvasVersion(projectPath, plainState(entry.state), label, 'manual') };
