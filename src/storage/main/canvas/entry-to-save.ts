@@ -1,5 +1,5 @@
 import { keepCopy } from '../durable-files';
-import { projectFilePath, readProjectFile } from '../projects/project-file';
+import { projectIdIn } from '../projects/project-file';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
 import { canvasFilePaths, canvasKey } from './canvas-paths';
 import { plainState, stateText, wholeDiff } from './live-state';
@@ -21,7 +21,7 @@ export async function entryToSave(
 ): Promise<CanvasCacheEntry | null> {
   const known = canvasCache.get(canvasKey(projectPath));
   const isUnchanged = known && (await filesUnchanged(known));
-  const projectId = isUnchanged ? known.projectId : ((await readProjectFile(projectFilePath(projectPath)))?.id ?? '');
+  const projectId = isUnchanged ? known.projectId : await projectIdIn(projectPath);
   if (wantedId && projectId && projectId !== wantedId) throw new Error(PROJECT_HAS_GONE);
   if (isUnchanged) return known;
   if (known && known.projectId !== projectId) throw new Error(PROJECT_HAS_GONE);

@@ -1,6 +1,6 @@
 import type { CanvasLoadResult, CanvasSource } from '../../../contract/canvas-state';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
-import { projectFilePath, readProjectFile } from '../projects/project-file';
+import { projectIdIn } from '../projects/project-file';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
 import { withCanvasLock } from './canvas-lock';
 import { canvasKey } from './canvas-paths';
@@ -25,7 +25,7 @@ export function loadCanvasState(projectPath: string): Promise<CanvasLoadResult> 
       }
       canvasCache.delete(key);
       if (found === 'none') {
-        const projectId = (await readProjectFile(projectFilePath(projectPath)))?.id ?? '';
+        const projectId = await projectIdIn(projectPath);
         return { ok: false, state: null, source: 'none', projectId };
       }
       return failed('画布存档已损坏，备份也无法读取。原文件仍在项目的 Config 文件夹中，没有改动');

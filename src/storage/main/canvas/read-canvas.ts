@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { CanvasState } from '../../../contract/canvas-state';
 import { errorCode, fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { fileSize } from '../durable-files';
-import { projectFilePath, readProjectFile } from '../projects/project-file';
+import { projectIdIn } from '../projects/project-file';
 import { type CanvasCacheEntry, newRevision } from './canvas-cache';
 import { type CanvasFilePaths, canvasFilePaths } from './canvas-paths';
 import { inFileThread } from './file-threads';
@@ -19,7 +19,7 @@ type CanvasReading = CanvasCacheEntry | 'none' | 'broken';
 export async function readCanvas(projectPath: string): Promise<CanvasReading> {
   const paths = canvasFilePaths(projectPath);
   const fingerprint = await inFileThread('canvasStateFingerprint', projectPath);
-  const projectId = (await readProjectFile(projectFilePath(projectPath)))?.id ?? '';
+  const projectId = await projectIdIn(projectPath);
   const about = { projectPath, projectId, fingerprint, revision: newRevision(), lastSaveAt: Date.now() };
 
   const base = await readState(paths.base);

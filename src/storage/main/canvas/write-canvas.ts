@@ -1,6 +1,6 @@
 import type { CanvasDiff } from '../../../contract/canvas-state';
 import { fileSize, makeFolder, moveFile, setAside, writeFlushed } from '../durable-files';
-import { projectFilePath, readProjectFile } from '../projects/project-file';
+import { projectIdIn } from '../projects/project-file';
 import { type CanvasCacheEntry, newRevision } from './canvas-cache';
 import { canvasFilePaths, canvasFolder } from './canvas-paths';
 import { inFileThread } from './file-threads';
@@ -71,7 +71,7 @@ export async function startCanvas(
   await moveFile(paths.temp, paths.base);
   const entry: CanvasCacheEntry = {
     projectPath,
-    projectId: (await readProjectFile(projectFilePath(projectPath)))?.id ?? '',
+    projectId: await projectIdIn(projectPath),
     state,
     source: 'primary',
     journalOps: 0,

@@ -31,6 +31,11 @@ export async function readProjectFile(path: string): Promise<ProjectFile | null>
   }
 }
 
+/** The id of the project in a folder; empty without a readable project file. */
+export async function projectIdIn(folder: string): Promise<string> {
+  return (await readProjectFile(projectFilePath(folder)))?.id ?? '';
+}
+
 /** Whether a folder is a backup. */
 export async function isBackup(folder: string): Promise<boolean> {
   return (await fileSize(join(folder, BACKUP_INFO))) !== null;
