@@ -89,6 +89,11 @@ export async function setAside(path: string): Promise<void> {
   console.warn(`[storage] ${basename(path)} could not be read; kept as ${basename(kept)}`);
 }
 
+/** Whether there is such a file or folder. Fails when that cannot be said now. */
+export async function exists(path: string): Promise<boolean> {
+  return (await fileSize(path)) !== null;
+}
+
 /** A file's size, or null when there is no such file. */
 export async function fileSize(path: string): Promise<number | null> {
   try {

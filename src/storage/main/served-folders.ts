@@ -1,7 +1,7 @@
 import { inBackground } from '../../desktop/main/background';
 import { canvasCache } from './canvas/canvas-cache';
 import { canvasFilePaths, canvasKey } from './canvas/canvas-paths';
-import { fileSize } from './durable-files';
+import { exists } from './durable-files';
 import { projectFilePath, readProjectFile } from './projects/project-file';
 
 /** For what the page may keep, since it never changes under its name. */
@@ -16,6 +16,6 @@ export async function holdsProject(folder: string): Promise<boolean> {
   if (canvasCache.has(canvasKey(folder))) return true;
   return inBackground(folder, async () => {
     if (await readProjectFile(projectFilePath(folder))) return true;
-    return (await fileSize(canvasFilePaths(folder).base)) !== null;
+    return exists(canvasFilePaths(folder).base);
   });
 }

@@ -4,7 +4,7 @@ import { join, relative } from 'node:path';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasFilePaths } from '../canvas/canvas-paths';
-import { fileSize, writeFlushed } from '../durable-files';
+import { exists, writeFlushed } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
 const OWNER_WRITES = 0o200;
@@ -61,9 +61,7 @@ export async function copyProjectTree(
 async function readCanvasFiles(folder: string): Promise<Map<string, Buffer>> {
   const files = new Map<string, Buffer>();
   for (const path of Object.values(canvasFilePaths(folder))) {
-    if ((await fileSize(path)) !== null) {
-      files.set(relative(folder, path), await patiently(() => readFile(path)));
-    }
+    if (await exists(path)) files.set(relative(folder, path), await patiently(() => readFile(path)));
   }
   return files;
 }
@@ -100,9 +98,8 @@ async function unlessRemoved(folder: string, path: string, step: () => Promise<v
   try {
     await step();
   } catch (failure) {
-    const isGone = async (file: string) => (await fileSize(file)) === null;
     const wasRemoved =
-      isMissing(failure) && (await isGone(join(folder, path))) && !(await isGone(projectFilePath(folder)));
+      isMissing(failure) && !(await exists(join(folder, path))) && (await exists(projectFilePath(folder)));
     if (!wasRemoved) throw failure;
   }
 }

@@ -4,8 +4,8 @@ import { basename, dirname, join, resolve } from 'node:path';
 import type { ProjectRecord } from '../../../contract/projects';
 import { errorCode } from '../../../desktop/main/disk-troubles';
 import { readCanvas } from '../canvas/read-canvas';
-import { fileSize, moveFolder, writeFlushed } from '../durable-files';
-import { BACKUP_INFO, type ProjectFile, projectFilePath, readProjectFile } from '../projects/project-file';
+import { exists, moveFolder, writeFlushed } from '../durable-files';
+import { BACKUP_INFO, type ProjectFile, projectFilePath, projectName, readProjectFile } from '../projects/project-file';
 import { copyProjectTree, surveyProject } from './copy-project';
 import { assertDiskSpace, overlap, realFolder, safeName, timestamp } from './places';
 import { fillFolder } from './unfinished-copies';
@@ -61,7 +61,7 @@ export async function restoreProjectBackup({
   const { folder, file, name: oldName } = await readProject(backupPath);
   const place = await realFolder(destinationRoot, '恢复目标位置不可用');
   const name = `${safeName(oldName)}（恢复）`;
-  const isTaken = (await fileSize(join(place, name))) !== null;
+  const isTaken = await exists(join(place, name));
   const folderName = isTaken ? `${name}-${timestamp(now)}` : name;
   if (await overlap(folder, join(place, folderName))) throw new Error('恢复位置不能放在备份文件夹内部');
   if ((await readCanvas(folder)) === 'broken') throw new Error('备份中的画布存档已损坏，无法恢复');
@@ -84,7 +84,7 @@ export async function restoreProjectBackup({
 async function readProject(path: string): Promise<{ folder: string; file: ProjectFile; name: string }> {
   const folder = resolve(path);
   const file = await readProjectFile(projectFilePath(folder));
-  if (file) return { folder, file, name: typeof file.name === 'string' && file.name ? file.name : basename(folder) };
-  const isThere = (await fileSize(projectFilePath(folder))) !== null;
-  throw new Error(isThere ? '项目文件无效' : `文件夹不存在，或不是有效的岚筑工程：${folder}`);
+  if (file) return { folder, file, name: projectName(file, folder) };
+  const isInvalid = await exists(projectFilePath(folder));
+  throw new Error(isInvalid ? '项目文件无效' : `文件夹不存在，或不是有效的岚筑工程：${folder}`);
 }

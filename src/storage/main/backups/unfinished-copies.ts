@@ -3,7 +3,7 @@ import { basename, dirname } from 'node:path';
 import { failureText } from '../../../contract/plain';
 import { inBackground } from '../../../desktop/main/background';
 import { changeJSON, readJSON, userDataPath } from '../../../desktop/main/files';
-import { fileSize } from '../durable-files';
+import { exists } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
 /** The folders that nobody but a backup or a restore makes. */
@@ -36,14 +36,14 @@ export function removeUnfinishedCopies(): void {
 
 async function removeUnfinished(path: string): Promise<void> {
   // A backup gets its project file last.
-  const isWhole = !STAGING.test(basename(path)) && (await fileSize(projectFilePath(path))) !== null;
+  const isWhole = !STAGING.test(basename(path)) && (await exists(projectFilePath(path)));
   if (isWhole || !OWN_NAME.test(basename(path))) forget(path);
   else await remove(path);
 }
 
 async function remove(path: string): Promise<void> {
   // A drive that is not there now may be back at another start.
-  if ((await fileSize(dirname(path))) === null) return;
+  if (!(await exists(dirname(path)))) return;
   await rm(path, { recursive: true, force: true });
   forget(path);
 }

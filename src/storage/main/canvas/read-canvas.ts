@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { CanvasState } from '../../../contract/canvas-state';
 import { errorCode, fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
-import { fileSize } from '../durable-files';
+import { exists } from '../durable-files';
 import { projectIdIn } from '../projects/project-file';
 import { type CanvasCacheEntry, newRevision } from './canvas-cache';
 import { type CanvasFilePaths, canvasFilePaths } from './canvas-paths';
@@ -49,7 +49,7 @@ export async function readCanvas(projectPath: string): Promise<CanvasReading> {
 
 /** A temporary file alone is what a first save leaves that was cut off before it ended. */
 async function wasEverSaved({ base, backup, journal }: CanvasFilePaths): Promise<boolean> {
-  for (const path of [base, backup, journal]) if ((await fileSize(path)) !== null) return true;
+  for (const path of [base, backup, journal]) if (await exists(path)) return true;
   return false;
 }
 

@@ -4,7 +4,7 @@ import { basename, extname, join } from 'node:path';
 import { asFileName } from '../../../contract/file-names';
 import type { Outcome } from '../../../contract/outcome';
 import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
-import { fileSize, makeFolder } from '../durable-files';
+import { exists, makeFolder } from '../durable-files';
 import { contentPath, isBareFileName } from '../file-names';
 
 interface Item {
@@ -30,7 +30,7 @@ export async function exportImages(
   try {
     await makeFolder(dir);
     for (const { name, label } of items) {
-      if (!isBareFileName(name) || (await fileSize(contentPath(projectPath, name))) === null) continue;
+      if (!isBareFileName(name) || !(await exists(contentPath(projectPath, name)))) continue;
       await copyWhole(contentPath(projectPath, name), join(dir, freeName(name, label, taken)));
     }
   } catch (failure) {

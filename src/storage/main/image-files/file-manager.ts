@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { shell } from 'electron';
 import type { Outcome } from '../../../contract/outcome';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
-import { fileSize } from '../durable-files';
+import { exists } from '../durable-files';
 import { contentPath, isBareFileName } from '../file-names';
 
 /** Opens the project's folder, or one in it, in the system's file manager. */
@@ -28,7 +28,7 @@ export async function revealImage(projectPath: string, name: string): Promise<Ou
   if (!isBareFileName(name)) return { ok: false, msg: '这张图还没保存到项目文件夹（粘贴或导入的图需要先保存）' };
   const path = contentPath(projectPath, name);
   try {
-    if ((await fileSize(path)) === null) return { ok: false, msg: `这张图还没保存到项目文件夹：${name}` };
+    if (!(await exists(path))) return { ok: false, msg: `这张图还没保存到项目文件夹：${name}` };
     shell.showItemInFolder(path);
     return { ok: true, path };
   } catch (failure) {

@@ -8,7 +8,7 @@ import { applicationPath, readJSON, userDataPath } from '../../../desktop/main/f
 import { canvasCache } from '../canvas/canvas-cache';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
-import { fileSize, removeFolder } from '../durable-files';
+import { exists, removeFolder } from '../durable-files';
 import { projectFilePath, readProjectFile, writeProjectFile } from './project-file';
 
 const GUIDE = { id: 'guide-project-0000-0000', name: '新手使用说明书' };
@@ -27,7 +27,7 @@ export async function openGuideProject(): Promise<Outcome<{ project: ProjectReco
     return {
       ok: true,
       project: { ...GUIDE, path, createdAt, lastOpened: now },
-      exists: (await fileSize(canvasFilePaths(path).base)) !== null,
+      exists: await exists(canvasFilePaths(path).base),
     };
   } catch (failure) {
     return { ok: false, msg: fileFailureText(failure) };

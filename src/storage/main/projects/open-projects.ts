@@ -2,7 +2,7 @@ import { basename, dirname } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { askForPaths } from '../open-dialog';
-import { isBackup, readProjectFile } from './project-file';
+import { isBackup, projectName, readProjectFile } from './project-file';
 import { listProjects, putProjectsFirst } from './registry';
 
 type Opened = Outcome<{ project: ProjectRecord; projects: ProjectRecord[]; skipped: string[] }>;
@@ -47,12 +47,6 @@ async function readProject(file: string): Promise<ProjectRecord | null> {
   if (!content) return null;
   const path = dirname(file);
   const now = Date.now();
-  const { id, name, createdAt } = content;
-  return {
-    id,
-    name: typeof name === 'string' && name ? name : basename(path),
-    path,
-    createdAt: typeof createdAt === 'number' ? createdAt : now,
-    lastOpened: now,
-  };
+  const createdAt = typeof content.createdAt === 'number' ? content.createdAt : now;
+  return { id: content.id, name: projectName(content, path), path, createdAt, lastOpened: now };
 }

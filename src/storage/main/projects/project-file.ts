@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import { isAbsolute, join } from 'node:path';
+import { basename, isAbsolute, join } from 'node:path';
 import { z } from 'zod';
 import { isRecord } from '../../../contract/plain';
 import { patiently } from '../../../desktop/main/disk-troubles';
-import { fileSize, replaceFile } from '../durable-files';
+import { exists, replaceFile } from '../durable-files';
 
 /** The file that makes a folder a project. Fields of other versions are kept as found. */
 export interface ProjectFile {
@@ -31,14 +31,19 @@ export async function readProjectFile(path: string): Promise<ProjectFile | null>
   }
 }
 
+/** What a project is called: like its folder where its file does not say. */
+export function projectName({ name }: ProjectFile, folder: string): string {
+  return typeof name === 'string' && name ? name : basename(folder);
+}
+
 /** The id of the project in a folder; empty without a readable project file. */
 export async function projectIdIn(folder: string): Promise<string> {
   return (await readProjectFile(projectFilePath(folder)))?.id ?? '';
 }
 
 /** Whether a folder is a backup. */
-export async function isBackup(folder: string): Promise<boolean> {
-  return (await fileSize(join(folder, BACKUP_INFO))) !== null;
+export function isBackup(folder: string): Promise<boolean> {
+  return exists(join(folder, BACKUP_INFO));
 }
 
 /** Puts a new project file in the place of the folder's old one, in one step. */

@@ -6,7 +6,7 @@ import { isRecord } from '../../../contract/plain';
 import type { CanvasVersionMeta, VersionKind } from '../../../contract/versions';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { validCanvasState } from '../canvas/live-state';
-import { fileSize } from '../durable-files';
+import { exists } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
 /** A version as its file describes it; `id` is empty when the file is damaged. */
@@ -77,7 +77,7 @@ async function versionFiles(projectPath: string): Promise<string[]> {
     return (await readdir(versionsDir(projectPath))).filter((name) => name.endsWith('.json'));
   } catch (failure) {
     if (!isMissing(failure)) throw failure;
-    if ((await fileSize(projectFilePath(projectPath))) !== null) return [];
+    if (await exists(projectFilePath(projectPath))) return [];
     throw new Error(`项目文件夹不存在，或已被移动：${projectPath}`);
   }
 }
