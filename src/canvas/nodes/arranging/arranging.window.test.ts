@@ -13,8 +13,8 @@ openTestNodes();
 beforeEach(openFreshProject);
 
 /** Pictures of 600 × 400 points, which are cards of 612 × 408. */
-async function put(id: string, x: number, y: number, source?: string): Promise<void> {
-  await imageKind.build({ id, type: 'image', x, y, ow: 600, oh: 400, source }, { deferMedia: true });
+async function put(id: string, x: number, y: number, source?: string, sy = 1): Promise<void> {
+  await imageKind.build({ id, type: 'image', x, y, ow: 600, oh: 400, source, sy }, { deferMedia: true });
   refreshCanvas();
 }
 
@@ -50,7 +50,7 @@ test('F puts what was made from a picture on its right, around others that lie i
   await put('photo', 100, 100);
   await put('one', 0, 0, 'photo');
   await put('two', 0, 900, 'photo');
-  await put('stranger', 800, 150);
+  await put('stranger', 800, 150, '', 40);
   setSelection(all().slice(0, 1));
   await userEvent.keyboard('f');
   const { photo, one = [], two = [], stranger } = places();
@@ -58,7 +58,8 @@ test('F puts what was made from a picture on its right, around others that lie i
   expect(stranger).toEqual([800, 150]);
   expect(two[0]).toBeGreaterThan(Number(one[0]));
   expect(one[0]).toBe(100 + 612 + 56);
-  expect(one[1]).toBeGreaterThanOrEqual(150 + 408);
+  expect(one[1]).toBeGreaterThanOrEqual(150 + 40 * 408);
+  expect(one[1]).toBeLessThan(150 + 40 * 408 + 40);
 });
 
 test('without anything connected only the view moves', async () => {

@@ -16,9 +16,8 @@ type Group = (Member & Point)[];
 const GAP = 56;
 const DOWN = 48;
 
-/** How far a group gives way to others at each step, and how often. */
+/** A group gives way to others by multiples of this. */
 const STEP = 40;
-const MOST_STEPS = 240;
 
 const GRIDS: readonly Stage[] = ['structure', 'results', 'enhanced'];
 
@@ -70,8 +69,18 @@ export function stageLayout(hub: Box, members: readonly Member[], others: readon
 
 /** Moves a group down until nothing lies under it. */
 function giveWay(group: Group, taken: readonly Box[]): void {
-  const isFree = () => !group.some((box) => taken.some((other) => sharedBox(box, other)));
-  for (let steps = 0; steps < MOST_STEPS && !isFree(); steps += 1) shift(group, 0, STEP);
+  for (let down = overlap(group, taken); down > 0; down = overlap(group, taken)) {
+    shift(group, 0, Math.ceil(down / STEP) * STEP);
+  }
+}
+
+/** How far down a group has to go at least until nothing of it lies on what it lies on now. */
+function overlap(group: Group, taken: readonly Box[]): number {
+  let most = 0;
+  for (const member of group) {
+    for (const other of taken) if (sharedBox(member, other)) most = Math.max(most, other.y + other.height - member.y);
+  }
+  return most;
 }
 
 function byOrder(one: Member, other: Member): number {
