@@ -117,7 +117,7 @@ export function withdrawEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean
 
 function isThere({ id, from, to, port }: EdgeRecord): boolean {
   const present = store.edges.get(id);
-  return present?.from === from && present.to === to && present.port === port;
+  return !!present && present.from === from && present.to === to && present.port === port;
 }
 
 function add(record: EdgeRecord): boolean {

@@ -1,3 +1,4 @@
+import { nodeIndex } from '../../canvas/engine/node-list';
 import type { EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 
 /**
@@ -31,9 +32,17 @@ export function keepNodes(loaded: readonly NodeRecord[], unbuilt: NodeRecord[]):
   nodes = keep(loaded, unbuilt);
 }
 
-/** Keeps those of the loaded edges that the graph did not take. */
+/**
+ * Keeps those of the loaded edges that the graph did not take. Between nodes that the user sees, another one spoke against
+ * them: they come after all others, or they would be first the next time, in the place of what was drawn since then.
+ */
 export function keepEdges(loaded: readonly EdgeRecord[], refused: EdgeRecord[]): void {
-  edges = keep(loaded, refused);
+  const misfits = new Set(refused.filter(({ from, to }) => nodeIndex.has(from) && nodeIndex.has(to)));
+  const others = refused.filter((edge) => !misfits.has(edge));
+  edges = keep(
+    loaded.filter((edge) => !misfits.has(edge)),
+    [...others, ...misfits],
+  );
 }
 
 /** The records of the live nodes, and the kept ones in their places among them. */

@@ -4,7 +4,7 @@ import { pushUndo, undo } from '../../canvas/engine/history/history';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
-import { graphStore } from '../../canvas/graph/open-graph';
+import { connect, disconnect, graphStore } from '../../canvas/graph/open-graph';
 import { arriving } from '../../canvas/nodes/import/arrivals';
 import type { CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 import { flushProjectStateForSwitch } from '../projects/letting-go';
@@ -94,6 +94,24 @@ test('nodes of a project that answers late never reach the next one', async () =
   expect(shown()).toEqual(['f1']);
   await saveCanvasNow();
   expect(storedIds(flat.path)).toEqual(['f1']);
+});
+
+test('an edge that fits beside no other, or has no ends, keeps nobody from a project, and takes no place of a new one', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const edge = (id: string, from: string, to: string): EdgeRecord => ({ id, from, to, port: 'source', role: 'flow' });
+  const endless = { id: 'endless' } as EdgeRecord;
+  const circle = [edge('there', 'v1', 'v2'), edge('back', 'v2', 'v1')];
+  desktop.disk.set(villa.path, canvasOf([card('v1'), card('v2')], [endless, ...circle]));
+  await openOnCanvas(villa);
+  disconnect(() => true);
+  const drawn = connect({ from: 'v1', to: 'v2' });
+  afterMutation();
+  await saveCanvasNow();
+  await openOnCanvas(flat);
+  forgetProjectState(villa);
+  await openOnCanvas(villa);
+  expect(graphStore().serialize()).toEqual([drawn]);
+  vi.restoreAllMocks();
 });
 
 test('what this version cannot show keeps its place and its connections through every kind of save', async () => {
