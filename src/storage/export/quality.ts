@@ -2,8 +2,9 @@ import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import { selection } from '../../canvas/engine/selection';
+import { seenWorld } from '../../canvas/engine/view/on-screen';
 import type { ExportRange } from './choices';
-import { isSeenIn, visibleRegion } from './region';
+import { isSeenIn } from './region';
 
 /** Of everything on the canvas, so many nodes are exported sharp. */
 const SHARP = 80;
@@ -18,7 +19,7 @@ export type Quality = (node: CanvasNode) => number;
 /** Decides how sharp the pictures of an export are: the selected ones come first, then the oldest. */
 export function prepareExportQuality(range: ExportRange): Quality {
   const selected = new Set(selection());
-  const visible = visibleRegion();
+  const visible = seenWorld();
   const taken: Record<ExportRange, (node: CanvasNode) => boolean> = {
     view: (node) => isSeenIn(node, visible),
     sel: (node) => selected.has(node),

@@ -2,7 +2,8 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import { selection } from '../../canvas/engine/selection';
-import { absRect, type Box, boundsOf, grownBox, sharedBox, stageBox } from '../../canvas/engine/view/boxes';
+import { type Box, boundsOf, grownBox, sharedBox } from '../../canvas/engine/view/boxes';
+import { seenWorld } from '../../canvas/engine/view/on-screen';
 import { zoom } from '../../canvas/engine/view/view';
 import type { ExportRange } from './choices';
 
@@ -13,14 +14,10 @@ const SELECTION_MARGIN = 30;
 
 /** The part of the world to export. Null, and a word to the user, when there is nothing in it. */
 export function exportRegion(range: ExportRange): Box | null {
-  if (range === 'view') return visibleRegion();
+  if (range === 'view') return seenWorld();
   const region = range === 'all' ? contentBounds() : boxAround(selection(), SELECTION_MARGIN / zoom());
   if (!region) say(range === 'all' ? '画布还没有内容' : '请先选中图片', true);
   return region;
-}
-
-export function visibleRegion(): Box {
-  return absRect(stageBox());
 }
 
 /** The part of the world with all pictures and a margin around them; null without any. */
