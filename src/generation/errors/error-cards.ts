@@ -10,7 +10,8 @@ import { randomBase36 } from '../../contract/ids';
 import { failureText } from '../../contract/plain';
 import { logBoot } from '../../shell/boot-log';
 import { Undelivered } from '../orders/undelivered';
-import { buildErrorNode, type ErrorNode, isErrorNode } from './error-node';
+import { buildErrorNode } from './error-kind';
+import { type ErrorNode, isErrorNode } from './error-node';
 import { explain } from './explanation';
 
 /** A picture that has not come. */

@@ -1,13 +1,8 @@
-import type { CanvasNode, NodeKind } from '../../canvas/engine/node-kinds';
-import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
-import { buildCard, type Card, placeOf } from '../../canvas/nodes/cards/card';
-import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
-import { amount, filled, text } from '../../canvas/nodes/record-fields';
-import { keepStored, storedUnlessChanged } from '../../canvas/nodes/stored-record';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import type { Card } from '../../canvas/nodes/cards/card';
+import { amount, text } from '../../canvas/nodes/record-fields';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
-import { describeFailure } from './error-description';
-import { errorFace } from './error-face';
 
 interface ErrorFields {
   /** Why the picture has not come, and what to do. */
@@ -32,45 +27,11 @@ interface ErrorFields {
 /** Stands where a picture was to come. */
 export type ErrorNode = Card<ErrorFields>;
 
-const USUAL = { width: 380, height: 214 };
-
-export const errorKind: NodeKind<ErrorNode> = {
-  ...KIND_TRAITS.error,
-  ...SOURCE_LINK,
-  type: 'error',
-
-  build: buildErrorNode,
-
-  write: (card) => storedUnlessChanged(card, recordOf(card)),
-
-  remapIds: (record, newId) => ({
-    ...record,
-    ...filled({ source: newId(record.source), camera: newId(record.camera) }),
-  }),
-
-  mark: () => 'failed',
-
-  describe: describeFailure,
-};
-
-export function buildErrorNode(record: NodeRecord): ErrorNode {
-  const card = buildCard(record, {
-    width: amount(record.w) || USUAL.width,
-    height: amount(record.h) || USUAL.height,
-    fields: fieldsOf(record),
-    face: errorFace,
-  });
-  const [shell] = card.getChildren();
-  shell?.setAttrs({ dash: [6, 6] });
-  keepStored(card, record, recordOf(card));
-  return card;
-}
-
 export function isErrorNode(node: CanvasNode | undefined): node is ErrorNode {
   return node?.vdType === 'error';
 }
 
-function fieldsOf(record: NodeRecord): ErrorFields {
+export function errorFields(record: NodeRecord): ErrorFields {
   return {
     vdError: text(record.message) || '生成失败',
     vdRawError: text(record.rawError) ?? '',
@@ -83,23 +44,5 @@ function fieldsOf(record: NodeRecord): ErrorFields {
     vdOrderId: text(record.order) ?? '',
     vdLineHidden: !!record.lineHidden,
     vdRoom: text(record.room) ?? '',
-  };
-}
-
-function recordOf(card: ErrorNode): NodeRecord {
-  const { x, y, ...turned } = placeOf(card);
-  return {
-    id: card.vdId,
-    type: card.vdType,
-    x: Number(x),
-    y: Number(y),
-    w: Math.round(card.width()),
-    h: Math.round(card.height()),
-    message: card.vdError,
-    ...filled({ rawError: card.vdRawError, source: card.vdSourceId, recipe: card.vdRecipe }),
-    batchIndex: card.vdBatchIndex,
-    batchTotal: card.vdBatchTotal,
-    ...filled({ camera: card.vdCameraId, variant: card.vdVariant, order: card.vdOrderId }),
-    ...filled({ room: card.vdRoom, lineHidden: card.vdLineHidden, ...turned }),
   };
 }

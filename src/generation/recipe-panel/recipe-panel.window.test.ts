@@ -10,7 +10,7 @@ import { setSelection } from '../../canvas/nodes/selection/selection';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/nodes/test-nodes';
 import { saveConfig } from '../../providers/engine-configs';
 import { part } from '../../shell/page-elements';
-import { buildErrorNode } from '../errors/error-node';
+import { buildErrorNode } from '../errors/error-kind';
 import { editedRecipe, replaceRecipe } from '../recipes/current-recipe';
 import { startGeneration } from '../start';
 import { openTestEngine } from '../test-engine';

@@ -2,7 +2,8 @@ import { registerNodeMenu } from '../../canvas/engine/menu/offers';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { linkEntry } from '../../canvas/nodes/lineage/link-entries';
 import { deleteEntry, sourceEntry } from '../../canvas/nodes/menus/common-entries';
-import { errorKind, isErrorNode } from '../errors/error-node';
+import { errorKind } from '../errors/error-kind';
+import { isErrorNode } from '../errors/error-node';
 import { startGenBadge } from '../errors/gen-badge';
 import { retryErrorNode } from './retry';
 

@@ -18,7 +18,8 @@ import {
 } from '../../canvas/nodes/test-nodes';
 import type { NewRecords } from '../../contract/canvas-state';
 import { saveConfig } from '../../providers/engine-configs';
-import { errorKind, isErrorNode } from '../errors/error-node';
+import { errorKind } from '../errors/error-kind';
+import { isErrorNode } from '../errors/error-node';
 import { startRecovery } from '../retrying/recovery';
 import { retryErrorNode } from '../retrying/retry';
 import { openTestEngine } from '../test-engine';

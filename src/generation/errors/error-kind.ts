@@ -1,0 +1,62 @@
+import type { NodeKind } from '../../canvas/engine/node-kinds';
+import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
+import { buildCard, placeOf } from '../../canvas/nodes/cards/card';
+import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
+import { amount, filled } from '../../canvas/nodes/record-fields';
+import { keepStored, storedUnlessChanged } from '../../canvas/nodes/stored-record';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { describeFailure } from './error-description';
+import { errorFace } from './error-face';
+import { type ErrorNode, errorFields } from './error-node';
+
+const USUAL = { width: 380, height: 214 };
+
+export const errorKind: NodeKind<ErrorNode> = {
+  ...KIND_TRAITS.error,
+  ...SOURCE_LINK,
+  type: 'error',
+
+  build: buildErrorNode,
+
+  write: (card) => storedUnlessChanged(card, recordOf(card)),
+
+  remapIds: (record, newId) => ({
+    ...record,
+    ...filled({ source: newId(record.source), camera: newId(record.camera) }),
+  }),
+
+  mark: () => 'failed',
+
+  describe: describeFailure,
+};
+
+export function buildErrorNode(record: NodeRecord): ErrorNode {
+  const card = buildCard(record, {
+    width: amount(record.w) || USUAL.width,
+    height: amount(record.h) || USUAL.height,
+    fields: errorFields(record),
+    face: errorFace,
+  });
+  const [shell] = card.getChildren();
+  shell?.setAttrs({ dash: [6, 6] });
+  keepStored(card, record, recordOf(card));
+  return card;
+}
+
+function recordOf(card: ErrorNode): NodeRecord {
+  const { x, y, ...turned } = placeOf(card);
+  return {
+    id: card.vdId,
+    type: card.vdType,
+    x: Number(x),
+    y: Number(y),
+    w: Math.round(card.width()),
+    h: Math.round(card.height()),
+    message: card.vdError,
+    ...filled({ rawError: card.vdRawError, source: card.vdSourceId, recipe: card.vdRecipe }),
+    batchIndex: card.vdBatchIndex,
+    batchTotal: card.vdBatchTotal,
+    ...filled({ camera: card.vdCameraId, variant: card.vdVariant, order: card.vdOrderId }),
+    ...filled({ room: card.vdRoom, lineHidden: card.vdLineHidden, ...turned }),
+  };
+}
