@@ -3,10 +3,10 @@ import { clonePlain } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { generatorInputs } from '../inputs';
+import { WEATHER_CASCADE } from '../modes/blocks';
 import { findStylePreset, normalizeDesignMode } from '../modes/design-modes';
 import type { GeneratorParams } from '../params/generator-params';
 import { isParamNode, type ParamNode } from '../params/param-node';
-import { WEATHER_CASCADE } from '../recipes/blocks';
 import type { GeneratorNode } from './generator-node';
 
 /** What a connected parameter node sets, where it says something of it. The engine stays the generator's own. */

@@ -1,5 +1,4 @@
 import { isRecord } from '../../contract/plain';
-import type { GeneratorParams } from '../params/generator-params';
 import { PLAN_STYLE_PRESETS } from './plan-presets';
 import { STYLE_PRESETS, type StylePreset, VISUAL_STYLE_PRESETS } from './style-presets';
 
@@ -45,26 +44,4 @@ export function stylePresetsForMode(mode: unknown): readonly [StylePreset, ...St
 export function findStylePreset(id: unknown, mode: unknown): StylePreset {
   const presets = stylePresetsForMode(mode);
   return presets.find((preset) => preset.id === id) ?? presets[0];
-}
-
-type Styled = Partial<GeneratorParams>;
-
-/** Keeps the chosen style for when the mode is chosen again. All modes but the visual one share theirs. */
-export function rememberDesignModeStyle(params: Styled, mode: unknown): void {
-  const { styleId, styleName } = params;
-  if (!styleId) return;
-  const isVisual = normalizeDesignMode(mode) === DESIGN_MODE_VISUAL;
-  params[isVisual ? 'visualStyleId' : 'spaceStyleId'] = styleId;
-  if (styleName) params[isVisual ? 'visualStyleName' : 'spaceStyleName'] = styleName;
-}
-
-/** Brings back the style that was last chosen in a mode, or its first one. The caller changes the mode itself. */
-export function applyDesignModeStyle(params: Styled, next: unknown): StylePreset {
-  rememberDesignModeStyle(params, params.designMode);
-  const isVisual = normalizeDesignMode(next) === DESIGN_MODE_VISUAL;
-  const preset = findStylePreset(isVisual ? params.visualStyleId : params.spaceStyleId, next);
-  params.styleId = preset.id;
-  params.styleName = preset.name;
-  if (preset.blocks) params.blocks = { ...preset.blocks };
-  return preset;
 }

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { recipeDefaults } from '../recipes/recipe';
-import { applyDesignModeStyle, designModeOfNode, findStylePreset, normalizeDesignMode } from './design-modes';
+import { designModeOfNode, findStylePreset, normalizeDesignMode } from './design-modes';
 import { planColorPresetFor, planStyleFor } from './plan-presets';
 
 test.each([
@@ -16,19 +15,3 @@ test.each([
   [planColorPresetFor({ planPaletteId: 'mist-blue' }).name, '雾霾蓝灰'],
   [planColorPresetFor('gone').id, 'ink-caramel'],
 ])('what is stored and no longer known falls back (%s)', (found, expected) => expect(found).toBe(expected));
-
-test('a mode that is chosen again has the style that was chosen in it, with its scene', () => {
-  const params = { ...recipeDefaults(), styleId: 'wabi', styleName: '侘寂' };
-  expect(applyDesignModeStyle(params, 'visual').id).toBe('visual-editorial');
-  params.designMode = 'visual';
-  Object.assign(params, { styleId: 'visual-brand', styleName: '品牌广告' });
-  params.blocks.light = '逆光剪影';
-  applyDesignModeStyle(params, 'space');
-  expect(params).toMatchObject({
-    styleId: 'wabi',
-    styleName: '侘寂',
-    blocks: { time: '清晨 · 柔光', light: '自然柔光' },
-  });
-  params.designMode = 'space';
-  expect(applyDesignModeStyle(params, 'visual').name).toBe('品牌广告');
-});

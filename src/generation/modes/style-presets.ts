@@ -1,4 +1,4 @@
-import type { RecipeBlocks } from '../recipes/blocks';
+import type { RecipeBlocks } from './blocks';
 
 /** A style that a generator offers. Those of rooms bring the scene along that suits them. */
 export interface StylePreset {

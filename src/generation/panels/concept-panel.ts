@@ -9,9 +9,9 @@ import { leaveButton } from '../controls/leave-button';
 import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { viewButtons } from '../controls/view-buttons';
 import type { GeneratorNode } from '../generator/generator-node';
-import { withStyle } from '../modes/changes';
 import { CONCEPT_VIEWS, conceptViewFor, normalizeConceptView } from '../modes/concept-views';
 import { DESIGN_MODE_CONCEPT, findStylePreset, stylePresetsForMode } from '../modes/design-modes';
+import { withStyle } from '../params/changes';
 
 /** The panel of a generator that draws free views of a concept. */
 export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 'status' | 'foot'> {

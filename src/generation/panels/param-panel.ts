@@ -7,7 +7,6 @@ import { engineChoices, settledModel } from '../controls/engine-choices';
 import { leaveButton } from '../controls/leave-button';
 import { strengthSlider } from '../controls/strength';
 import { visualTexts } from '../controls/visual-texts';
-import { settledStyle, withMode, withStyle } from '../modes/changes';
 import {
   DESIGN_MODE_SPACE,
   DESIGN_MODE_VISUAL,
@@ -15,6 +14,7 @@ import {
   normalizeDesignMode,
   stylePresetsForMode,
 } from '../modes/design-modes';
+import { settledStyle, withMode, withStyle } from '../params/changes';
 import type { GeneratorParams } from '../params/generator-params';
 import { type ParamNode, paramTitle } from '../params/param-node';
 

@@ -6,10 +6,10 @@ import { changeParams } from '../controls/edits';
 import { sharedParams } from '../controls/shared-params';
 import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
-import { withStyle } from '../modes/changes';
+import { WEATHER_CASCADE } from '../modes/blocks';
 import { findStylePreset, stylePresetsForMode } from '../modes/design-modes';
 import { VISUAL_WHITESPACES } from '../modes/style-presets';
-import { WEATHER_CASCADE } from '../recipes/blocks';
+import { withStyle } from '../params/changes';
 import { applyWeather, batchOf } from '../recipes/recipe';
 
 interface Inputs {

@@ -14,8 +14,8 @@ import { choiceButtons, textField } from '../controls/fields';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
 import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { type GeneratorNode, generatorTitle } from '../generator/generator-node';
-import { settledStyle, withMode } from '../modes/changes';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
+import { settledStyle, withMode } from '../params/changes';
 import { openGeneratorAdvanced } from './advanced';
 import { batchChoice, secondChoice, styleChoice } from './space-choices';
 

@@ -1,8 +1,8 @@
 import { composePromptSections } from '../../providers/prompts/sections';
+import type { RecipeBlocks } from '../modes/blocks';
 import { type ConceptView, normalizeConceptView } from '../modes/concept-views';
 import { STYLE_PRESETS, type StylePreset } from '../modes/style-presets';
 import type { GeneratorParams } from '../params/generator-params';
-import type { RecipeBlocks } from '../recipes/blocks';
 
 const CAMERAS: Record<ConceptView, string> = {
   cutaway:

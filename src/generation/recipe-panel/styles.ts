@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { isRecord } from '../../contract/plain';
+import { BLOCK_DEFS } from '../modes/blocks';
 import { STYLE_PRESETS } from '../modes/style-presets';
-import { BLOCK_DEFS } from '../recipes/blocks';
 import type { Recipe } from '../recipes/recipe';
 import { styleNameOf } from '../rooms/room-facts';
 import { isVariantNode } from '../variants/variant-node';

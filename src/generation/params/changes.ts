@@ -1,12 +1,7 @@
 import { clonePlain } from '../../contract/plain';
-import type { GeneratorParams } from '../params/generator-params';
-import {
-  applyDesignModeStyle,
-  DESIGN_MODE_VISUAL,
-  findStylePreset,
-  normalizeDesignMode,
-  rememberDesignModeStyle,
-} from './design-modes';
+import { DESIGN_MODE_VISUAL, findStylePreset, normalizeDesignMode } from '../modes/design-modes';
+import type { StylePreset } from '../modes/style-presets';
+import type { GeneratorParams } from './generator-params';
 
 type Params = Partial<GeneratorParams>;
 
@@ -30,4 +25,24 @@ export function withStyle(params: Params, id: string): Params {
 export function settledStyle({ styleId, designMode }: Params): Params {
   const { id, name, blocks } = findStylePreset(styleId, designMode);
   return id === styleId ? {} : { styleId: id, styleName: name, ...(blocks && { blocks: { ...blocks } }) };
+}
+
+/** Keeps the chosen style for when the mode is chosen again. All modes but the visual one share theirs. */
+function rememberDesignModeStyle(params: Params, mode: unknown): void {
+  const { styleId, styleName } = params;
+  if (!styleId) return;
+  const isVisual = normalizeDesignMode(mode) === DESIGN_MODE_VISUAL;
+  params[isVisual ? 'visualStyleId' : 'spaceStyleId'] = styleId;
+  if (styleName) params[isVisual ? 'visualStyleName' : 'spaceStyleName'] = styleName;
+}
+
+/** Brings back the style that was last chosen in a mode, or its first one. The caller changes the mode itself. */
+export function applyDesignModeStyle(params: Params, next: unknown): StylePreset {
+  rememberDesignModeStyle(params, params.designMode);
+  const isVisual = normalizeDesignMode(next) === DESIGN_MODE_VISUAL;
+  const preset = findStylePreset(isVisual ? params.visualStyleId : params.spaceStyleId, next);
+  params.styleId = preset.id;
+  params.styleName = preset.name;
+  if (preset.blocks) params.blocks = { ...preset.blocks };
+  return preset;
 }
