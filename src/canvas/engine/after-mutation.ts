@@ -36,6 +36,11 @@ export function afterMutation(message?: string, seenOn?: readonly CanvasNode[]):
   followers.tell(STEPS, message, seenOn);
 }
 
+/** What is to be saved has changed, and nothing that is seen. */
+export function saveSoon(): void {
+  followers.tell(['save']);
+}
+
 /** Brings up to date whatever follows the nodes when a load has put them there: nothing is to be saved. */
 export function refreshCanvas(): void {
   followers.tell(STEPS.filter((step) => step !== 'save'));

@@ -3,6 +3,7 @@ import { tellOfSave } from '../../canvas/engine/delivery';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { saveStatusText } from '../../canvas/engine/save-indicator';
 import { say } from '../../canvas/engine/say';
+import { withDrafts } from '../../canvas/nodes/editing/node-editor';
 import { clonePlain, failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { registerCommand } from '../../shell/keys/commands';
@@ -125,6 +126,7 @@ async function save(
   let afterFailure = before;
   try {
     const state = serialize();
+    state.nodes = withDrafts(state.nodes);
     const change = full || !before ? null : buildSaveDiff(before, state);
     if (change && !change.hasChanges) {
       settle(showing, revision, '已保存', '没有需要保存的更改');

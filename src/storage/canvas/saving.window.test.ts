@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { nodes } from '../../canvas/engine/node-list';
+import { renameNode } from '../../canvas/nodes/editing/rename';
 import { openOnCanvas } from './loading';
 import { forgetProjectState } from './project-cache';
 import { isCanvasDirty } from './save-status';
@@ -124,6 +125,23 @@ test('after a failed save the next change carries everything, also what the lost
     expect(stored()).toEqual(['a:0', 'b:0']);
     expect(isCanvasDirty()).toBe(false);
   }
+});
+
+test('what is being written on a node is on the disk before it is saved there, and goes when it is given up', async () => {
+  const [node] = nodes;
+  if (!node) throw new Error('there are no cards');
+  const label = () => desktop.disk.get(project.path)?.nodes[0]?.label;
+  renameNode(node.sceneNode);
+  const field = document.querySelector<HTMLInputElement>('.note-edit input');
+  if (field) field.value = '客厅';
+  field?.dispatchEvent(new Event('input', { bubbles: true }));
+  expect(isCanvasDirty()).toBe(true);
+  await saveCanvasNow();
+  expect(label()).toBe('客厅');
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  expect(isCanvasDirty()).toBe(true);
+  await saveCanvasNow();
+  expect(label()).toBeUndefined();
 });
 
 test('a failed save is tried again by itself, without a further word while the disk is away', async () => {

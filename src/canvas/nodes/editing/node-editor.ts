@@ -1,8 +1,9 @@
 import './node-editor.css';
 import { html, render, type TemplateResult } from 'lit-html';
+import type { NodeRecord } from '../../../contract/canvas-state';
 import { openLayer } from '../../../shell/keys/layers';
 import { registerCanvasSaver } from '../../../shell/lasting-work';
-import { followMutations } from '../../engine/after-mutation';
+import { followMutations, saveSoon } from '../../engine/after-mutation';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
@@ -20,6 +21,8 @@ interface NodeEditorOptions {
   saveLabel: string;
   /** How far above the node's upper left corner the panel begins, in pixels. */
   above?: number;
+  /** The node's record, as if the fields had been saved. */
+  draft(record: NodeRecord, written: Written): NodeRecord;
   /** Writes what the fields hold onto the node. Of `before`, which they held as the panel opened, the node may have other by now. */
   save(written: Written, before: Written): void;
 }
@@ -34,6 +37,7 @@ type Written = Readonly<Record<string, string>>;
 interface OpenEditor {
   form: HTMLFormElement;
   before: Written;
+  draft(record: NodeRecord): NodeRecord;
   save(): void;
   close(): void;
 }
@@ -64,6 +68,12 @@ export function saveNodeEditors(ids?: ReadonlySet<string>): void {
   for (const [id, editor] of changedEditors()) if (!ids || ids.has(id)) editor.save();
 }
 
+/** The records of the canvas with all that is being written: after a crash, it is there. */
+export function withDrafts(records: NodeRecord[]): NodeRecord[] {
+  const drafts = new Map(changedEditors());
+  return drafts.size > 0 ? records.map((record) => drafts.get(record.id)?.draft(record) ?? record) : records;
+}
+
 function changedEditors(): [id: string, editor: OpenEditor][] {
   return [...editors].filter(([id, editor]) => nodeIndex.has(id) && isChanged(editor));
 }
@@ -84,7 +94,7 @@ export function openNodeEditor(node: CanvasNode, options: NodeEditorOptions): vo
 
 function openForm(
   node: CanvasNode,
-  { label, fields, hint, saveLabel, above = 0, save }: NodeEditorOptions,
+  { label, fields, hint, saveLabel, above = 0, draft, save }: NodeEditorOptions,
 ): HTMLFormElement {
   const form = document.createElement('form');
   Object.assign(form, { className: 'note-edit', role: 'dialog', ariaLabel: label });
@@ -93,10 +103,16 @@ function openForm(
     form.remove();
     letGo();
   };
+  const giveUp = () => {
+    close();
+    // It goes from the disk, too.
+    saveSoon();
+  };
   const saveAndClose = () => {
     save(written(form), before);
     close();
   };
+  form.addEventListener('input', saveSoon);
   form.addEventListener('submit', (event) => {
     event.preventDefault();
     saveAndClose();
@@ -106,7 +122,7 @@ function openForm(
       ${fields}
       <footer>
         <small>${hint}</small>
-        <button class="button" type="button" data-act="cancel" @click=${close}>取消</button>
+        <button class="button" type="button" data-act="cancel" @click=${giveUp}>取消</button>
         <button class="button primary" data-act="ok">${saveLabel}</button>
       </footer>
     `,
@@ -115,8 +131,14 @@ function openForm(
   const before = written(form);
   wrap().append(form);
   placeAt(node, form, above);
-  const letGo = openLayer({ element: form, kind: 'panel', close });
-  editors.set(node.vdId, { form, before, save: saveAndClose, close });
+  const letGo = openLayer({ element: form, kind: 'panel', close: giveUp });
+  editors.set(node.vdId, {
+    form,
+    before,
+    draft: (record) => draft(record, written(form)),
+    save: saveAndClose,
+    close,
+  });
   projectScope()?.showing.addEventListener('abort', close);
   return form;
 }

@@ -15,6 +15,7 @@ export function renameNode(node: CanvasNode): void {
     fields: html`<input class="field" name="label" .value=${before} aria-label="名称" autocomplete="off" autofocus />`,
     saveLabel: '确定',
     above: 54,
+    draft: (record, { label = '' }) => ({ ...record, label: label.trim() || before }),
     save({ label = '' }) {
       const after = label.trim();
       logBoot(`renameNode 提交: "${after}"`);

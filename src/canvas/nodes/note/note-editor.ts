@@ -37,6 +37,7 @@ export function editNote(note: NoteNode): void {
     `,
     hint: 'Ctrl + Enter 保存',
     saveLabel: '保存',
+    draft: (record, { kind: noteKind, title, text }) => ({ ...record, noteKind, title, text }),
     // What the user has left alone may have been written anew meanwhile: by a tool's later answer, or by undo.
     save: (written, before) =>
       commit(id, Object.fromEntries(Object.entries(written).filter(([name, value]) => value !== before[name]))),

@@ -123,6 +123,10 @@ describe('loading', () => {
       found: { base: one, journal: line('x') + line('y') },
       expected: { source: 'primary', journalWarning: '', cards: 'one0 x0 y0', kept: 0 },
     },
+    'a file with the mark that some editors put before a text': {
+      found: { base: `\ufeff${one}` },
+      expected: { source: 'primary', journalWarning: '', cards: 'one0', kept: 0 },
+    },
     'nothing from blank lines': {
       found: { base: one, journal: '\n \n\n' },
       expected: { source: 'primary', journalWarning: '', cards: 'one0', kept: 0 },

@@ -57,7 +57,8 @@ async function readState(path: string): Promise<{ state: CanvasState; bytes: Buf
   const bytes = await readIfThere(path);
   if (!bytes) return null;
   try {
-    const state: unknown = JSON.parse(bytes.toString());
+    // Without the mark that some editors put before a text.
+    const state: unknown = JSON.parse(new TextDecoder().decode(bytes));
     return validCanvasState(state) ? { state, bytes } : null;
   } catch {
     return null;

@@ -24,7 +24,8 @@ export function projectFilePath(projectPath: string): string {
 /** The content of a project file; null when it is missing, cannot be read or names no project. */
 export async function readProjectFile(path: string): Promise<ProjectFile | null> {
   try {
-    const content: unknown = JSON.parse(await patiently(() => readFile(path, 'utf8')));
+    // Without the mark that some editors put before a text.
+    const content: unknown = JSON.parse(new TextDecoder().decode(await patiently(() => readFile(path))));
     return isProjectFile(content) ? content : null;
   } catch {
     return null;
