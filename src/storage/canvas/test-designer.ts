@@ -10,10 +10,13 @@ import { layers, transformer } from '../../canvas/engine/stage';
 import { visualNodeRect } from '../../canvas/engine/view/boxes';
 import { fitView } from '../../canvas/engine/view/fitting';
 import { clientToWorld, type Point, shownView } from '../../canvas/engine/view/view';
+import { connectCanvasImages, removeEdges } from '../../canvas/graph/edge-changes';
 import { cubicPoint } from '../../canvas/graph/edges/curves';
 import { edgesOnCanvas } from '../../canvas/graph/edges/edges-on-canvas';
 import { connect } from '../../canvas/graph/open-graph';
 import { graphPortPoint } from '../../canvas/graph/ports/ports';
+import { arrangeCanvas } from '../../canvas/nodes/arranging/arrange';
+import { connectAll } from '../../canvas/nodes/connecting/pairs';
 import { renameNode } from '../../canvas/nodes/editing/rename';
 import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { captureNodeGeometry, pushGeometryCommand } from '../../canvas/nodes/history/geometry';
@@ -23,6 +26,7 @@ import { tickTask } from '../../canvas/nodes/note/note-changes';
 import { editNote } from '../../canvas/nodes/note/note-editor';
 import { isNote, NOTE_KIND_NAMES } from '../../canvas/nodes/note/note-node';
 import { number } from '../../canvas/nodes/record-fields';
+import { setSelection } from '../../canvas/nodes/selection/selection';
 import { startNodes } from '../../canvas/nodes/start';
 import { hands } from '../../canvas/nodes/test-hands';
 import { pictureURL } from '../../canvas/nodes/test-nodes';
@@ -71,6 +75,10 @@ const DEEDS: Record<string, (choice: Choice) => unknown> = {
   click: ({ node }) => node && hands.click(middle(node)),
   'click with Ctrl': ({ node }) => node && hands.click(middle(node), { ctrlKey: true }),
   'select all': () => hands.press('Ctrl+a'),
+  'select some'({ node, by }) {
+    const first = nodes.findIndex(({ sceneNode }) => sceneNode === node);
+    setSelection(nodes.slice(first, first + by + 2).map(({ sceneNode }) => sceneNode));
+  },
   frame: ({ place }) => hands.drag({ x: 790, y: 590 }, place),
   drag: ({ node, place }) => node && hands.drag(middle(node), place),
   'drag with Alt': ({ node, place }) => node && hands.drag(middle(node), place, { altKey: true }),
@@ -94,6 +102,21 @@ const DEEDS: Record<string, (choice: Choice) => unknown> = {
     commitCreationCapture(capture);
     afterMutation();
   },
+  'connect the selection': ({ node, by }) =>
+    node && connectAll({ nodes: selection(), side: by % 2 ? 'in' : 'out' }, node),
+  /** As a panel's inputs are filled: a new picture can take the place of another. */
+  feed({ node, other, by }) {
+    try {
+      if (node && other) connectCanvasImages([node, ...selection()], other, by % 2 ? 'style' : 'structure');
+    } catch {
+      // Nothing of it fits.
+    }
+    afterMutation();
+  },
+  disconnect({ node }) {
+    removeEdges(({ from, to }) => [from, to].includes(node?.vdId ?? ''));
+    afterMutation();
+  },
   'draw an edge'({ node, other }) {
     if (node && other) hands.drag(onPage(graphPortPoint(node, 'out')), onPage(graphPortPoint(other, 'in')));
     // One that leads to nowhere may offer nodes; these come by other ways here.
@@ -106,6 +129,7 @@ const DEEDS: Record<string, (choice: Choice) => unknown> = {
   },
   merge: () => hands.press('q'),
   arrange: ({ by }) => hands.press(['f', 'ArrowUp', 'ArrowLeft'][by % 3] ?? ''),
+  'arrange all': arrangeCanvas,
   cut: ({ place }) => hands.cut({ x: place.x, y: 5 }, { x: place.x, y: 590 }),
   note: ({ place }) => void addNote(clientToWorld(place.x, place.y)),
   write({ node, by }) {
