@@ -1,5 +1,5 @@
-/** How long the page has to say that it has taken a close request. */
-export const TAKING_LIMIT = 5000;
+/** How long the page has to say that it has taken a close request. On a weak computer, large pictures keep it busy for seconds. */
+export const TAKING_LIMIT = 15_000;
 
 /** What the handshake needs of the window. */
 interface ClosingWindow {
