@@ -45,9 +45,9 @@ test('what a designer does with new photographs, from the first moment on, can b
     await objects(studio, count);
   }
   await page.mouse.click(corner.x, corner.y);
-  expect(difference(before, await look(studio))).toBeLessThan(24);
+  await expect.poll(async () => difference(before, await look(studio))).toBeLessThan(24);
 
   await studio.switchTo('公寓');
   await studio.switchTo('别墅');
-  expect(difference(before, await look(studio))).toBeLessThan(24);
+  await expect.poll(async () => difference(before, await look(studio))).toBeLessThan(24);
 });
