@@ -62,7 +62,7 @@ function failed({ project, message }: Extract<CanvasPhase, { is: 'failed' }>): T
   return html`
     <h2>「${project.name}」没有载入</h2>
     <p>${message}</p>
-    <p class="note">载入成功之前，不会保存任何内容。</p>
+    <p class="note">载入成功之前，不会保存任何内容</p>
     <div class="hint-actions">
       <button class="button primary" type="button" @click=${() => openOnCanvas(project)}>重新载入</button>
       <button class="button" type="button" @click=${openVersionHistory}>版本历史…</button>
