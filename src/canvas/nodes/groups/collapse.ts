@@ -11,8 +11,8 @@ import { raise } from '../../engine/stacking';
 import { fastVisualNodeRect, sharedBox } from '../../engine/view/boxes';
 import { focusCanvasNode } from '../../engine/view/fitting';
 import { seenWorld } from '../../engine/view/on-screen';
-import { collapsedBoundaryEdges, collapsedInternalEdges, collapsedRestoreEdges } from '../../graph/core';
-import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
+import { collapsedBoundaryEdges, collapsedInternalEdges } from '../../graph/core';
+import { restoreGraphEdges } from '../../graph/open-graph';
 import { templateOfNodes } from '../copies/templates';
 import { saveNodeEditors } from '../editing/node-editor';
 import { select } from '../selection/selection';
@@ -20,7 +20,7 @@ import { pushExchange, sideOf } from './exchange';
 import { expandCollapsedCard } from './expand';
 import { findFreeWorldSpot } from './free-spot';
 import { rebuildCollapsedNode } from './group-card';
-import { groupsOnCanvas, isGroupNode, proxyEdges, realEdge } from './group-node';
+import { isGroupNode, proxyEdges, realEdges } from './group-node';
 import { collapseTargets } from './members';
 
 /** Merges the selection into one card, or expands the card that is selected. */
@@ -51,9 +51,7 @@ function collapseSelectionToCard(): void {
   const ids = new Set(targets.map(({ vdId }) => vdId));
   // The editor goes with its node, and could be closed with the project before that comes back.
   saveNodeEditors(ids);
-  // One line between two cards can stand for several edges.
-  const kept = groupsOnCanvas().flatMap(({ vdCollapsedBoundaryEdges }) => vdCollapsedBoundaryEdges);
-  const edges = collapsedRestoreEdges(graphStore().serialize().map(realEdge), kept);
+  const edges = realEdges();
   const template = clonePlain(templateOfNodes(ids, collapsedInternalEdges(edges, ids)));
   const count = template.nodes.length;
   const others = nodes.flatMap(({ id, sceneNode }) => (ids.has(id) ? [] : [fastVisualNodeRect(sceneNode)]));

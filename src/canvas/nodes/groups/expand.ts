@@ -1,8 +1,9 @@
-import type { NodeRecord } from '../../../contract/canvas-state';
+import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
 import { clonePlain, failureText } from '../../../contract/plain';
 import { afterMutation } from '../../engine/after-mutation';
+import { taken } from '../../engine/history/places';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { nodes, rebuildNodeIndex } from '../../engine/node-list';
+import { nodeIndex, nodes, rebuildNodeIndex } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { restack } from '../../engine/stacking';
@@ -24,6 +25,7 @@ import {
   partFromCopies,
   proxyEdges,
   realEdge,
+  withKeptEdges,
 } from './group-node';
 
 let collapsedBusy = false;
@@ -87,12 +89,21 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
   const isIn = ({ from, to }: { from: string; to: string }) => came.has(from) || came.has(to);
   const own = collapsedRestoreEdges(edges, boundary).filter(isIn);
   keepForMembers(own);
-  restoreGraphEdges([...own, ...groupsOnCanvas().flatMap(proxyEdges).filter(isIn)]);
+  const refused = bringBack(own, groupsOnCanvas().flatMap(proxyEdges).filter(isIn));
   pushExchange(old, came);
   setSelection(made, true);
   afterMutation(`已展开 ${made.length} 个节点`);
   if (lost > 0) say(`${lost} 条直接连到合并卡片的连线已断开，请重新连接到节点`, true);
+  if (refused > 0) say(`${refused} 条连线没有恢复：输入端已接入其他节点`, true);
   if (unmade.length > 0) say(`${unmade.length} 个节点无法恢复，仍保留在合并卡片里`, true);
+}
+
+/** Connects the members again, each input in its old place. Answers how many edges have no room any more. */
+function bringBack(own: readonly EdgeRecord[], proxies: readonly EdgeRecord[]): number {
+  const ids = new Set(own.map(({ id }) => id));
+  const back = taken(withKeptEdges(graphStore().serialize(), own), ({ id }) => ids.has(id));
+  const refused = restoreGraphEdges([...back.map(({ item }) => item), ...proxies], back);
+  return refused.filter(({ id, from, to }) => ids.has(id) && nodeIndex.has(from) && nodeIndex.has(to)).length;
 }
 
 /** Null, and a word in the console, for what cannot be made. */

@@ -2,16 +2,22 @@ import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
 import { isRecord } from '../../../contract/plain';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
 import { nodeIndex, nodes } from '../../engine/node-list';
-import { collapsedBoundaryEdges, collapsedProxyEdges } from '../../graph/core';
+import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } from '../../graph/core';
+import { graphStore } from '../../graph/open-graph';
 import type { Card } from '../cards/card';
 import type { WorkflowTemplate } from '../copies/templates';
+
+/** An edge that a card keeps, with its place among the inputs of its target: there, the first one can count for more. */
+interface KeptEdge extends EdgeRecord {
+  place?: number;
+}
 
 /** What the card of a group keeps of the nodes in whose place it stands. */
 interface GroupFields {
   /** The members as they were, placed from their common corner, and the edges among them. */
   vdCollapsedTemplate: WorkflowTemplate;
   /** The edges between a member and the outside, as they were: each names the member. */
-  vdCollapsedBoundaryEdges: EdgeRecord[];
+  vdCollapsedBoundaryEdges: KeptEdge[];
   /** The picture of one of the members. */
   vdCollapsedThumb: string;
   vdCollapsedCount: number;
@@ -64,6 +70,30 @@ export function realEdge(edge: EdgeRecord): EdgeRecord {
     if (real) return real;
   }
   return edge;
+}
+
+/** All edges as they were if no nodes were merged. One line between two cards can stand for several. */
+export function realEdges(): KeptEdge[] {
+  const kept = groupsOnCanvas().flatMap(({ vdCollapsedBoundaryEdges }) => vdCollapsedBoundaryEdges);
+  const others = [...graphStore().edges.values()].filter((edge) => realEdge(edge) === edge);
+  const places = new Map<string, number>();
+  return withKeptEdges(others, collapsedRestoreEdges(kept, [])).map((edge) => {
+    const input = `${edge.to} ${edge.port}`;
+    const place = places.get(input) ?? 0;
+    places.set(input, place + 1);
+    return { ...edge, place };
+  });
+}
+
+/** Edges with the kept ones among them, each in its place among the inputs of its target. */
+export function withKeptEdges(others: readonly EdgeRecord[], kept: readonly KeptEdge[]): EdgeRecord[] {
+  const all = [...others];
+  const placeOf = ({ place = Number.MAX_SAFE_INTEGER }: KeptEdge) => place;
+  for (const edge of kept.toSorted((one, other) => placeOf(one) - placeOf(other))) {
+    const next = all.filter(({ to, port }) => to === edge.to && port === edge.port)[placeOf(edge)];
+    all.splice(next ? all.indexOf(next) : all.length, 0, edge);
+  }
+  return all;
 }
 
 /**

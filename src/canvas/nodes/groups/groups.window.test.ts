@@ -6,7 +6,7 @@ import { redo, undo } from '../../engine/history/history';
 import { nodeKind, registerNodeKind } from '../../engine/node-kinds';
 import { nodeIndex, nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
-import { connect, graphStore } from '../../graph/open-graph';
+import { connect, disconnect, graphStore } from '../../graph/open-graph';
 import { buildCard, placeOf } from '../cards/card';
 import { captureSelectionTemplate, instantiateTemplate } from '../copies/templates';
 import { renameNode } from '../editing/rename';
@@ -152,6 +152,51 @@ test('a copied group has members of its own', async () => {
   expect([photo?.type, mark?.sceneNode.vdSourceId]).toEqual(['image', photo?.id]);
   expect(photo?.id).not.toBe('photo');
   expect(graphStore().serialize()).toMatchObject([{ from: photo?.id, to: mark?.id }]);
+});
+
+test.each([
+  ['of some of them', ['b', 'd']],
+  ['of one of them and what it feeds', ['b', 'render']],
+  ['of some, and of others with that card still there', ['a', 'c'], ['d', 'render']],
+])('pictures feed a node in the same order after a merge %s', async (_, ...groups) => {
+  const cameras = ['a', 'b', 'c', 'd'];
+  for (const id of cameras) put(id, 0);
+  put('render', 1800, { type: 'generator' });
+  for (const id of cameras) connect({ id, from: id, to: 'render', port: 'structure' });
+  const cards: string[] = [];
+  for (const ids of groups) {
+    choose(...ids);
+    await press();
+    cards.push(String(nodes.at(-1)?.id));
+  }
+  for (const [place, card] of cards.entries()) {
+    choose(card);
+    await press();
+    await settled(6 - cards.length + place);
+  }
+  expect([...(graphStore().incoming.get('render') ?? [])]).toEqual(cameras);
+});
+
+test('what has found its input taken after a merge is told of', async () => {
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  for (const id of ['a', 'b', 'c', 'new']) put(id, 0);
+  put('other', 1800, { type: 'generator' });
+  put('render', 1800, { type: 'generator' });
+  connect({ from: 'a', to: 'render', port: 'style' });
+  choose('render', 'other');
+  await press();
+  choose('a', 'b');
+  await press();
+  const card = String(nodes.at(-1)?.id);
+  choose(String(nodes.at(-2)?.id));
+  await press();
+  disconnect(({ from }) => from === card);
+  connect({ from: 'new', to: 'render', port: 'style' });
+  choose(card);
+  await press();
+  await settled(6);
+  expect(toasts().at(-1)).toBe('1 条连线没有恢复：输入端已接入其他节点');
+  warnings.mockRestore();
 });
 
 test('an edge to the card itself goes with it, and the user is told', async () => {
