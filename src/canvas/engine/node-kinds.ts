@@ -181,6 +181,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   mark?(node: Live): CardMark | undefined;
   /** Kinds without it glow like plain pictures. */
   glow?: GlowStyle;
+  /** What several that have been framed together are called, with what can be done with them. */
+  framed?: string;
   /** The node is a picture of its own, that can be compared with others, kept and handed on. */
   isMedia?: true;
   /** The node can be connected wherever a picture is wanted. Plain pictures always can. */

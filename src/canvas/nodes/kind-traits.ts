@@ -55,6 +55,11 @@ export const KIND_TRAITS = {
     takesFiles: true,
   },
   softplant: { glow: { color: '#BE8E76', blur: 34, opacity: 0.7 }, arranging: { stage: 'design' } },
-  error: { grouping: 'member', glow: { color: '#C96A5A', blur: 34, opacity: 0.74 }, arranging: { stage: 'results' } },
+  error: {
+    grouping: 'member',
+    glow: { color: '#C96A5A', blur: 34, opacity: 0.74 },
+    arranging: { stage: 'results' },
+    framed: '失败占位框 · 按 Delete 清除',
+  },
   collapsed: { glow: { color: '#7F9AAA', blur: 30, opacity: 0.64 }, arranging: {}, feedsMedia: true },
 } satisfies Record<string, Partial<NodeKind>>;

@@ -3,7 +3,7 @@ import { registerCommand } from '../../../shell/keys/commands';
 import { holdsCtrl } from '../../../shell/keys/pressed';
 import { DRAG_THRESHOLD, SELECT_BLUE } from '../../engine/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
-import type { CanvasNode } from '../../engine/node-kinds';
+import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
@@ -119,7 +119,8 @@ function finish(): void {
     const beside = caught.length > 0 ? ` 和 ${caught.length} 个节点` : '';
     say(`已框选 ${selectedEdges().length} 条连线${beside} · 按 Delete 断开连线`);
   } else if (caught.length > 0) {
-    say(`已框选 ${caught.length} 个对象 · ${way.rule}`);
+    const [called = '', ...others] = new Set(caught.map(({ vdType }) => nodeKind(vdType)?.framed));
+    say(`已框选 ${caught.length} 个${(!others.length && called) || `对象 · ${way.rule}`}`);
   }
 }
 

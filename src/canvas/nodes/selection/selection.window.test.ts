@@ -14,6 +14,7 @@ import { putCard } from '../../engine/test-canvas';
 import { mouse } from '../../engine/test-mouse';
 import { setView, view } from '../../engine/view/view';
 import { createImageNode } from '../image/image-node';
+import { KIND_TRAITS } from '../kind-traits';
 import { openTestNodes, toasts } from '../test-nodes';
 import { isSecondPrimaryClick } from './picking';
 import { swapCompareSelection } from './selected-media';
@@ -123,6 +124,16 @@ test('a marquee to the right takes what it encloses, one to the left what it tou
     document.getElementById('toasts')?.replaceChildren();
   }
   expect(layers().marquee.children).toEqual([]);
+
+  registerNodeKind({
+    ...KIND_TRAITS.error,
+    type: 'error',
+    build: () => putCard('built'),
+    write: ({ vdId: id }) => ({ id, type: 'error' }),
+  });
+  for (const x of [20, 160]) putCard(`failed ${x}`, x, 1000, 100, 100, 'error');
+  await drag([5, 490], [140, 560]);
+  expect(toasts()).toEqual(['已框选 2 个失败占位框 · 按 Delete 清除']);
 
   // Half a pixel may stick out, more may not.
   setView({ x: 0.5, y: 0, scale: 0.5 });
