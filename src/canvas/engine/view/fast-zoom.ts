@@ -1,7 +1,7 @@
 import { scheduleSceneSync } from '../schedulers';
 import { markViewportGesture } from './activity';
 import { moveGridAlong } from './grid';
-import { commitView, previewView, shownView, stageCentre, zoomedView } from './view';
+import { commitView, drawUndrawn, previewView, shownView, stageCentre, zoomedView } from './view';
 
 /** After the last step of the wheel, before the canvas is drawn anew. */
 const COMMIT_DELAY = 180;
@@ -15,6 +15,8 @@ export function queueZoom(factor: number, centre = stageCentre()): void {
   const from = shownView();
   previewView(zoomedView(from, from.scale * factor, centre));
   moveGridAlong();
+  // One step shows much at once. A pan shows a few pixels at a time, which can wait.
+  drawUndrawn();
   clearTimeout(commitTimer);
   commitTimer = window.setTimeout(commitFastZoom, COMMIT_DELAY);
 }

@@ -104,6 +104,11 @@ export function previewView(next: StageView): void {
   }
 }
 
+/** Draws what has come into view before the user can see that it is missing, unless that was done a moment ago. */
+export function drawUndrawn(): void {
+  if (wayTimer !== undefined && performance.now() >= dueAt) drawOnTheWay();
+}
+
 function drawOnTheWay(): void {
   drawnOnTheWayAt = performance.now();
   if (preview) takeView(preview);
