@@ -157,6 +157,20 @@ test('selected pictures are exported with 30 pixels of the screen around them', 
   expect(at(width + 60, height + 60)).toEqual([0x7a, 0x8c, 0x99, 255]);
 });
 
+test('ports are exported where their pictures are, out of view as well, and in the size of the screen', async () => {
+  await putPicture('far', pictureURL(60, 40, '#ff0000'), 2000, 1000);
+  await runExport({ ...USUAL_EXPORT, range: 'all' });
+  const { at } = await picture();
+  const { x, y } = contentBounds() ?? { x: 0, y: 0 };
+  const port = { x: 2 * (2000 - x), y: 2 * (1204 - y) };
+  const blue = [0x83, 0xa0, 0xb2, 255];
+  expect([at(port.x, port.y), at(port.x, port.y + 28), at(port.x + 10, port.y)]).toEqual([
+    blue,
+    blue,
+    [255, 0, 0, 255],
+  ]);
+});
+
 test('what is too large for one picture is exported whole and smaller, and the user is told', async () => {
   await putPicture('first', pictureURL(4, 40, '#ff0000'), 0, 0, 4, 40);
   await putPicture('last', pictureURL(4, 40, '#0000ff'), 0, 20_000, 4, 40);

@@ -5,6 +5,7 @@ import { selection } from '../../canvas/engine/selection';
 import { type Box, boundsOf, grownBox, sharedBox } from '../../canvas/engine/view/boxes';
 import { seenWorld } from '../../canvas/engine/view/on-screen';
 import { zoom } from '../../canvas/engine/view/view';
+import { isComparableNode } from '../../canvas/nodes/selection/selection';
 import type { ExportRange } from './choices';
 
 /** Around all pictures, in world units. */
@@ -33,6 +34,6 @@ export function isSeenIn(node: CanvasNode, region: Box): boolean {
 }
 
 function boxAround(nodes: CanvasNode[], margin: number): Box | null {
-  const box = boundsOf(nodes.filter((node) => node.vdType === 'image' && node.getStage()));
+  const box = boundsOf(nodes.filter((node) => isComparableNode(node) && node.getStage()));
   return box ? grownBox(box, margin) : null;
 }

@@ -3,7 +3,7 @@ import { followersOf } from '../../../contract/followers';
 import { PORT_SCREEN_H, PORT_SCREEN_W, SELECT_BLUE } from '../../engine/constants';
 import { followVisibility } from '../../engine/scene/scene-runtime';
 import { followSelection, selection } from '../../engine/selection';
-import { followLostDrawing, followScreenRatio, layers, screenRatio, stage } from '../../engine/stage';
+import { followLostDrawing, followScreenRatio, layers, screenRatio } from '../../engine/stage';
 import { cssVar } from '../../engine/theme-colors';
 import { followView, type Point } from '../../engine/view/view';
 import { followConnections } from '../open-graph';
@@ -55,11 +55,13 @@ export function offerPorts(nodes: Iterable<GraphPort['node']> = [], side: PortSi
   refreshGraphPorts();
 }
 
-/** They are as large on the screen at every zoom. */
+/** They are as large on the screen at every zoom. An export draws them on a canvas of its own, for another part of the world. */
 function drawPorts(context: Konva.Context): void {
   const pen = context._context;
   const ratio = context.canvas.getPixelRatio();
-  const transform = stage().getAbsoluteTransform();
+  const { a: scale, e: left, f: top } = pen.getTransform();
+  const { width, height } = pen.canvas;
+  const part = { x: -left / scale, y: -top / scale, width: width / scale, height: height / scale };
   const [beside, above] = [(PORT_PICTURE.width - PORT_SCREEN_W) / 2, (PORT_PICTURE.height - PORT_SCREEN_H) / 2];
   // While an edge is drawn, only those at which it can end stand out.
   const framed = new Set(offered.nodes.size ? [] : selection());
@@ -67,20 +69,20 @@ function drawPorts(context: Konva.Context): void {
   pen.save();
   pen.setTransform(ratio, 0, 0, ratio, 0, 0);
   pen.fillStyle = SELECT_BLUE;
-  for (const { node, side, size, ...middle } of graphPorts()) {
+  for (const { node, side, size, ...middle } of graphPorts(part)) {
     if (isPanel(node)) continue;
     const look = portLook(node, side);
-    const at = transform.point(middle);
-    const left = Math.round(at.x - (PORT_PICTURE.width / 2) * size);
-    const top = Math.round(at.y - (PORT_PICTURE.height / 2) * size);
+    const at = { x: (left + middle.x * scale) / ratio, y: (top + middle.y * scale) / ratio };
+    const x = Math.round(at.x - (PORT_PICTURE.width / 2) * size);
+    const y = Math.round(at.y - (PORT_PICTURE.height / 2) * size);
     if (size < SQUARE && !look.isConnected && !look.isOffered) {
-      const [x, y] = [Math.round(left + beside * size), Math.round(top + above * size)];
-      pen.fillRect(x, y, Math.ceil(PORT_SCREEN_W * size), Math.round(PORT_SCREEN_H * size));
+      const [width, height] = [Math.ceil(PORT_SCREEN_W * size), Math.round(PORT_SCREEN_H * size)];
+      pen.fillRect(Math.round(x + beside * size), Math.round(y + above * size), width, height);
     } else {
-      const centre = { x: left + (PORT_PICTURE.width / 2) * size, y: top + (PORT_PICTURE.height / 2) * size };
+      const centre = { x: x + (PORT_PICTURE.width / 2) * size, y: y + (PORT_PICTURE.height / 2) * size };
       if (framed.has(node)) drawRing(pen, centre, size, ring);
       const picture = portPicture(look, size);
-      pen.drawImage(picture, left, top, picture.width / ratio, picture.height / ratio);
+      pen.drawImage(picture, x, y, picture.width / screenRatio(), picture.height / screenRatio());
     }
   }
   pen.restore();

@@ -36,11 +36,6 @@ const FIELDS = 32;
 /** How far beside a port the pointer still means it, in pixels. */
 const REACH = { x: Math.max(14, PORT_SCREEN_W / 2 + 8), y: Math.max(20, PORT_SCREEN_H / 2 + 4) };
 
-/** Every port in view. One that a card in front covers is not to be seen. */
-export function graphPorts(): GraphPort[] {
-  return portsWithin(absRect(stageBox()));
-}
-
 /**
  * The port that the user means by a point of the world. Whoever brings an edge there names the side on which it can end:
  * such ports are as easy to hit on the smallest card.
@@ -53,7 +48,7 @@ export function graphPortNearWorldPoint(x: number, y: number, wanted?: PortSide)
     const isNear = Math.abs(port.x - x) <= across * reach && Math.abs(port.y - y) <= down * reach;
     return isNear && (!wanted || side === wanted);
   };
-  return portsWithin({ x: x - across, y: y - down, width: 2 * across, height: 2 * down })
+  return graphPorts({ x: x - across, y: y - down, width: 2 * across, height: 2 * down })
     .filter(isMeant)
     .toSorted((one, other) => distance(one) - distance(other))[0];
 }
@@ -74,8 +69,8 @@ export function graphPortHasConnection(node: CanvasNode, side: PortSide): boolea
   return !!edges.get(node.vdId)?.size;
 }
 
-/** The ports whose middle lies in a part of the world. */
-function portsWithin(part: Box): GraphPort[] {
+/** Every port whose middle lies in a part of the world, in view without one. One that a card in front covers is not to be seen. */
+export function graphPorts(part = absRect(stageBox())): GraphPort[] {
   const cards = cardsFromFront();
   const isCovered = coverOf(cards, part);
   return cards.flatMap(({ node, box }, place) => {
