@@ -24,7 +24,7 @@ import { roomReference, roomReferenceNode } from '../rooms/room-references';
 import { askPatiently } from '../runs/asking';
 import { makePictures, newTally, type Task } from '../runs/making';
 import { expectedGeneratorOutputSize } from '../runs/output-size';
-import { resultPlaces } from '../runs/result-places';
+import { resultColumn } from '../runs/result-places';
 import { newVariant } from '../variants/variant-record';
 import { beginImageWork } from './images-at-work';
 import { recipeRequest } from './recipe-request';
@@ -64,7 +64,7 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
   const begun = `${prefix}生成中 0/${batch}…`;
   const work = beginImageWork(scope, image, begun);
   const size = expectedGeneratorOutputSize(recipe, image);
-  const places = placement ? [placement] : resultPlaces(image, batch, size, 1);
+  const places = placement ? [placement] : resultColumn(image, batch, size);
   const visuals = places.map((at, place) =>
     startPendingVisual(image, place, batch, index + place === 0, { scope, recipe, ...size, placement: at }),
   );

@@ -5,6 +5,9 @@ import { nodes } from '../../canvas/engine/node-list';
 import { setNodeReferences } from '../../canvas/engine/node-references';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
+import { fastVisualNodeRect, isWithin, sharedBox } from '../../canvas/engine/view/boxes';
+import { seenWorld } from '../../canvas/engine/view/on-screen';
+import { setView } from '../../canvas/engine/view/view';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { select } from '../../canvas/nodes/selection/selection';
 import { openFreshProject, openProject, openTestNodes, toasts } from '../../canvas/nodes/test-nodes';
@@ -38,6 +41,7 @@ const recipe = wholeRecipe({
 beforeEach(() => {
   openFreshProject();
   newGraphStore();
+  setView({ x: 0, y: 0, scale: 1 });
   localStorage.removeItem('vd_costs');
   answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
 });
@@ -73,6 +77,18 @@ test('an image becomes cards below one another, asked for one by one; one undo t
   expect(historyDepth().undo).toBe(1);
   await undo();
   expect(nodes.map(({ id }) => id)).toEqual(['a']);
+});
+
+test('where another picture lies beside the image, its cards come to where they are seen', async () => {
+  setView({ x: 0, y: 200, scale: 0.3 });
+  const image = await photograph('a');
+  const beside = await photograph('b');
+  beside.x(image.width() + 40);
+  await runGenerate([image], { ...recipe, batch: 3 });
+  const boxes = cards().map(fastVisualNodeRect);
+  expect(boxes.filter((box) => isWithin(box, seenWorld()) && !sharedBox(box, fastVisualNodeRect(beside)))).toHaveLength(
+    3,
+  );
 });
 
 test('a room’s reference says what its results look like, but not its own', async () => {

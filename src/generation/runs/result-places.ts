@@ -1,23 +1,42 @@
 import type { Size } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
-import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
+import { type Box, fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import { findFreeNodePlacement, isTaken } from '../../canvas/engine/view/free-place';
 import type { Point } from '../../canvas/engine/view/view';
 
 const GAP = 50;
 /** Between a generator and its results. */
 const GAP_TO_GENERATOR = 100;
+const COLUMNS = 2;
 
 /** Where the results of a run will be: on the right of its generator, row by row. */
-export function resultPlaces(generator: CanvasNode, count: number, card: Size, most = 2): Point[] {
-  const from = fastVisualNodeRect(generator);
-  const columns = Math.min(most, count);
+export function resultPlaces(generator: CanvasNode, count: number, card: Size): Point[] {
+  const columns = Math.min(COLUMNS, count);
   const rows = Math.ceil(count / columns);
   const [width, height] = [columns * (card.width + GAP) - GAP, rows * (card.height + GAP) - GAP];
-  const middle = from.y + Math.max(0, (from.height - height) / 2);
-  const { x, y } = findFreeNodePlacement({ x: from.x + from.width + GAP_TO_GENERATOR, y: middle }, width, height);
+  const { x, y } = findFreeNodePlacement(besideGenerator(generator, height), width, height);
   return Array.from({ length: count }, (_, place) => ({
     x: x + (place % columns) * (card.width + GAP),
     y: y + Math.floor(place / columns) * (card.height + GAP),
   }));
+}
+
+/**
+ * Where results will be that come one after the other: below one another. Where something lies there, each looks for a
+ * place of its own: there is sooner room in view for one than for all of them.
+ */
+export function resultColumn(source: CanvasNode, count: number, card: Size): Point[] {
+  const { x, y } = besideGenerator(source, card.height);
+  const column = Array.from({ length: count }, (_, place) => ({ x, y: y + place * (card.height + GAP) }));
+  if (!column.some((at) => isTaken({ ...at, ...card }))) return column;
+  const found: Box[] = [];
+  for (const at of column) {
+    found.push({ ...findFreeNodePlacement(at, card.width, card.height, { others: found }), ...card });
+  }
+  return found.map((place) => ({ x: place.x, y: place.y }));
+}
+
+function besideGenerator(generator: CanvasNode, height: number): Point {
+  const from = fastVisualNodeRect(generator);
+  return { x: from.x + from.width + GAP_TO_GENERATOR, y: from.y + Math.max(0, (from.height - height) / 2) };
 }

@@ -11,7 +11,7 @@ import { newVariant } from '../variants/variant-record';
 import type { RunOutcome } from './active-runs';
 import { newTally } from './making';
 import { expectedGeneratorOutputSize } from './output-size';
-import { resultPlaces } from './result-places';
+import { resultColumn } from './result-places';
 import { makeSeries } from './series';
 import { startRun, tellOfResults } from './starting';
 
@@ -42,7 +42,7 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
         name: '文生图',
         failure: '文生图失败',
         size: card,
-        places: failed ? [failed.position()] : resultPlaces(node, count, card, 1),
+        places: failed ? [failed.position()] : resultColumn(node, count, card),
         tally,
         ask: (signal, delivery) => generate(engineId, { prompt, size, aspect, model, signal, delivery }),
         describe: () => ({ label: `文生图 · ${params.styleName}`, room: node.vdRoom, source: node.vdId }),

@@ -64,16 +64,19 @@ export function toolNodePlacement(source: CanvasNode, width = 240, height = 92):
   return free ? { x: free.x, y: free.y } : clampGraphNodeWorld({ x: right, y: from.y }, width, height);
 }
 
-/** At the wished place, or near it where that is taken. What moves there does not stand in its own way. */
+/**
+ * At the wished place, or near it where that is taken: also by `others` that are about to come, but not by `moving`, the node
+ * that looks for a place.
+ */
 export function findFreeNodePlacement(
   desired: Point = { x: 0, y: 0 },
   nodeWidth = 320,
   nodeHeight = 200,
-  moving?: CanvasNode,
+  { moving, others = [] }: { moving?: CanvasNode; others?: readonly Box[] } = {},
 ): Point {
   const [width, height] = [Math.max(80, Math.round(nodeWidth)), Math.max(60, Math.round(nodeHeight))];
   const gap = Math.max(24, 28 / Math.max(0.25, zoom()));
-  const taken = takenBoxes(undefined, moving);
+  const taken = [...takenBoxes(undefined, moving), ...others.map((box) => grownBox(box, AROUND))];
   const safe = safeArea();
   const boxAt = ([right, down]: Step): Box => ({
     x: desired.x + right * (width + gap),

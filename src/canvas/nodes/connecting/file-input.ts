@@ -46,7 +46,7 @@ export async function feedFromOutside(target: CanvasNode, picture: NewPicture, n
 export function placeBefore(target: CanvasNode, picture: ImageNode): void {
   const { x, y, height } = fastVisualNodeRect(target);
   const beside = { x: x - AWAY - picture.width() / 2, y: y + height / 2 - picture.height() / 2 };
-  const place = findFreeNodePlacement(beside, picture.width(), picture.height(), picture);
+  const place = findFreeNodePlacement(beside, picture.width(), picture.height(), { moving: picture });
   picture.position({ x: Math.round(place.x), y: Math.round(place.y) });
   picture.vdRoom = target.vdRoom || currentRoom();
 }
