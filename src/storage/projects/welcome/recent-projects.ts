@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { followSaves } from '../../../canvas/engine/delivery';
 import type { ProjectRecord } from '../../../contract/projects';
 import { request } from '../../../desktop/seam';
 import { guarded } from '../../../shell/guarded';
@@ -12,6 +13,8 @@ const MOST_COVERS = 8;
 
 /** The cards' pictures as data URLs, by project folder. */
 const welcomeBackgroundCache = new Map<string, string>();
+// The picture may have gone, or there may be a better one.
+followSaves(({ project }) => void welcomeBackgroundCache.delete(project.path));
 
 /** The newest projects as cards; the very newest takes the whole row. */
 export function recentProjects(projects: ProjectRecord[]): TemplateResult {

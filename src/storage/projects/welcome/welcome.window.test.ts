@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { afterMutation } from '../../../canvas/engine/after-mutation';
+import { tellOfSave } from '../../../canvas/engine/delivery';
 import { nodes } from '../../../canvas/engine/node-list';
 import { projectScope } from '../../../canvas/engine/project-scope';
 import type { Requests } from '../../../contract/requests';
@@ -78,6 +79,13 @@ test('the newest projects have cards with their pictures, and open with a click'
   cards()[0]?.click();
   await vi.waitFor(() => expect(shown()).toEqual(['一']));
   expect(dialog()).toBeNull();
+
+  // What has been changed there can have another picture.
+  answers['project:cover'] = { ok: true, dataURL: 'data:image/gif;base64,bmV3' };
+  const scope = projectScope();
+  if (scope) tellOfSave(scope);
+  await openWelcome();
+  await vi.waitFor(() => expect(cards()[0]?.style.getPropertyValue('--vd-card-cover')).toContain('bmV3'));
   await openWelcome();
   dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
   expect(dialog()).toBeNull();
