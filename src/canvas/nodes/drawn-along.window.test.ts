@@ -78,6 +78,18 @@ function drawn(): Uint8ClampedArray {
 
 beforeEach(() => putCards(4, 4));
 
+test('a card with lines is dragged without a drawing of the others, and only its own lines are drawn at the end', () => {
+  putCards(40, 5);
+  let draws = 0;
+  layers().main.on('draw.test', () => (draws += 1));
+  drawnLines = 0;
+  hands.drag({ x: 130, y: 180 }, { x: 160, y: 220 });
+  drawn();
+  layers().main.off('draw.test');
+  // Of the fifteen in view, those that cross what has changed.
+  expect([draws, drawnLines]).toEqual([1, 3]);
+});
+
 test('whatever moves, no line stays where it was', async () => {
   const middle = (place: number) => {
     const { x, y } = nodes[place]?.sceneNode.position() ?? { x: 0, y: 0 };
@@ -111,16 +123,4 @@ test('whatever moves, no line stays where it was', async () => {
     }),
     { numRuns: 12 },
   );
-});
-
-test('a card with lines is dragged without a drawing of the others, and only its own lines are drawn at the end', () => {
-  putCards(40, 5);
-  let draws = 0;
-  layers().main.on('draw.test', () => (draws += 1));
-  drawnLines = 0;
-  hands.drag({ x: 130, y: 180 }, { x: 160, y: 220 });
-  drawn();
-  layers().main.off('draw.test');
-  // Of the fifteen in view, those that cross what has changed.
-  expect([draws, drawnLines]).toEqual([1, 3]);
 });
