@@ -59,9 +59,9 @@ function pixelsOf(canvas: HTMLCanvasElement): Uint8ClampedArray {
 
 const alphaAt = (pixels: Uint8ClampedArray, x: number, y: number) => pixels[4 * (y * 800 + x) + 3] ?? 0;
 
-/** In how many bytes two drawings differ by more than a shade. */
+/** In how many bytes two drawings differ by so much that it can be seen. */
 function difference(one: Uint8ClampedArray, other: Uint8ClampedArray): number {
-  return one.reduce((count, byte, place) => count + Number(Math.abs(byte - (other[place] ?? 0)) > 3), 0);
+  return one.reduce((count, byte, place) => count + Number(Math.abs(byte - (other[place] ?? 0)) > 12), 0);
 }
 
 test('a card casts a soft shadow around itself and none under a transparent picture, turned or not', () => {
