@@ -1,4 +1,3 @@
-import type { StageView } from '../../../contract/canvas-state';
 import { followStageSize, mount, screenRatio, stage, updateDiag } from '../stage';
 import { cssVar } from '../theme-colors';
 import { followView, isMoving, isPreview, previewTransform, view } from './view';
@@ -10,9 +9,6 @@ let canvas: HTMLCanvasElement | undefined;
 let row: HTMLCanvasElement | undefined;
 let queued = false;
 
-/** The view that it was last drawn for. */
-let drawn: StageView = { x: 0, y: 0, scale: 1 };
-
 /** Lays the grid's own canvas behind the stage, so that no pan redraws it through the scene graph. */
 export function startGrid(): void {
   canvas = document.createElement('canvas');
@@ -21,26 +17,26 @@ export function startGrid(): void {
   followStageSize(drawGrid);
   followView('preview', () => {
     // While the canvas is panned over it, it stays where it is.
-    if (!isPreview() && (!isMoving() || canvas?.style.transform)) drawGridThrottled();
+    if (isPreview() || (isMoving() && !canvas?.style.transform)) return;
+    canvas?.style.removeProperty('transform');
+    drawGridThrottled();
   });
   drawGrid();
 }
 
-/** Brings the drawn grid to where the user sees the canvas, for a zoom in progress. */
+/** Moves the drawn grid along with the drawn canvas, for a zoom in progress. */
 export function moveGridAlong(): void {
-  if (canvas) canvas.style.transform = previewTransform(drawn);
+  if (canvas) canvas.style.transform = previewTransform();
 }
 
 /** Draws the grid in the next frame; asked for several times, once. */
 function drawGridThrottled(): void {
   if (queued) return;
   queued = true;
-  const draw = () => {
+  requestAnimationFrame(() => {
     queued = false;
     drawGrid();
-  };
-  // On the way to another view, the nodes are drawn in the next frame: the grid has the one after it to itself.
-  requestAnimationFrame(() => (isMoving() ? requestAnimationFrame(draw) : draw()));
+  });
 }
 
 /** Draws the grid of the current view in the colours of the current theme. */
@@ -57,11 +53,8 @@ export function drawGrid(): void {
   if (canvas.height !== down) canvas.height = down;
   context.setTransform(ratio, 0, 0, ratio, 0, 0);
   context.clearRect(0, 0, width, height);
-  drawn = view();
-  if (isPreview() && canvas.style.transform) moveGridAlong();
-  else canvas.style.transform = '';
 
-  const { scale } = drawn;
+  const { scale } = view();
   if (scale < 0.08) return;
   const light = cssVar('--bg').includes('f6');
   const major = { step: 5 * SPACING * scale, half: Math.max(3, 4.2 * scale), color: cssVar('--sub', '#9a958f') };
@@ -86,7 +79,7 @@ interface Points {
 function drawPoints(context: CanvasRenderingContext2D, { step, half, color, opacity }: Points): void {
   const ratio = screenRatio();
   const [width, height] = [context.canvas.width / ratio, context.canvas.height / ratio];
-  const { x, y } = drawn;
+  const { x, y } = view();
   const middle = Math.ceil(half) + 0.5;
   row ??= document.createElement('canvas');
   row.width = context.canvas.width;

@@ -124,9 +124,9 @@ function showsUndrawn(): boolean {
   return left >= 1 || top >= 1 || left + width * grown <= width - 1 || top + height * grown <= height - 1;
 }
 
-/** What brings something to where the user sees it now that was drawn for another view: the stage's own, unless told. */
-export function previewTransform(drawn = view()): string {
-  const shown = shownView();
+/** What brings something drawn for the stage's own view to where the user sees it now. */
+export function previewTransform(): string {
+  const [drawn, shown] = [view(), shownView()];
   const grown = shown.scale / drawn.scale;
   return `translate3d(${shown.x - drawn.x * grown}px, ${shown.y - drawn.y * grown}px, 0) scale(${grown})`;
 }
