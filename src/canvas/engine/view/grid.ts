@@ -81,6 +81,8 @@ function drawPoints(context: CanvasRenderingContext2D, { step, half, color, opac
   const [width, height] = [context.canvas.width / ratio, context.canvas.height / ratio];
   const { x, y } = view();
   const middle = Math.ceil(half) + 0.5;
+  // Between two pixels, the strokes would be blurred, and laying down a row takes four times as long.
+  const onPixels = (place: number) => Math.round(place * ratio) / ratio;
   row ??= document.createElement('canvas');
   row.width = context.canvas.width;
   row.height = Math.ceil(2 * middle * ratio);
@@ -89,15 +91,16 @@ function drawPoints(context: CanvasRenderingContext2D, { step, half, color, opac
   pen.scale(ratio, ratio);
   pen.strokeStyle = color;
   for (let left = firstPoint(x, step); left <= width; left += step) {
-    pen.moveTo(left - half, middle);
-    pen.lineTo(left + half, middle);
-    pen.moveTo(left, middle - half);
-    pen.lineTo(left, middle + half);
+    const centre = onPixels(left - 0.5) + 0.5;
+    pen.moveTo(centre - half, middle);
+    pen.lineTo(centre + half, middle);
+    pen.moveTo(centre, middle - half);
+    pen.lineTo(centre, middle + half);
   }
   pen.stroke();
   context.globalAlpha = opacity;
   for (let top = firstPoint(y, step); top <= height; top += step) {
-    context.drawImage(row, 0, top - middle, row.width / ratio, row.height / ratio);
+    context.drawImage(row, 0, onPixels(top - middle), row.width / ratio, row.height / ratio);
   }
   context.globalAlpha = 1;
 }

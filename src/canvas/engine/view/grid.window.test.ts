@@ -19,7 +19,7 @@ function gridAt(x: number, y: number, scale: number) {
   };
   return {
     pixels: pixelsIn(0, 0, 800, 600),
-    hasPoint: (left: number, top: number) => pixelsIn(left - 1, top - 1, 2, 2) === 4,
+    hasPoint: (left: number, top: number) => pixelsIn(left, top, 1, 1) === 1,
   };
 }
 
