@@ -13,6 +13,8 @@ async function readyStudio(): Promise<Office> {
   await office.studio.setUpEngine();
   await office.studio.connectRooms(office.folder);
   await office.studio.choosePictures(2);
+  // A crash takes along what was done less than a second before.
+  await office.studio.saved();
   return office;
 }
 
