@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
 import { type Services, startServices } from '../../dev/services/index.js';
+import { lastLook } from './last-look';
 import { removeUserData } from './run-application';
 import { openStudio, type Studio, type StudioOptions } from './studio';
 
@@ -18,10 +19,12 @@ export type { Studio } from './studio';
  */
 export async function startStudio(options: StudioOptions = {}): Promise<Studio> {
   const studio = await openStudio(options);
-  onTestFinished(async () => {
+  onTestFinished(async ({ task }) => {
+    const seen = task.result?.state === 'fail' && !studio.page.isClosed() ? [await lastLook(studio)] : [];
     await studio.kill();
     if (!options.userData) await removeUserData(studio.userData);
-    if (studio.errors.length > 0) throw new Error(`Meanwhile, in the application:\n${studio.errors.join('\n')}`);
+    const story = [...studio.errors, ...seen];
+    if (story.length > 0) throw new Error(`Meanwhile, in the application:\n${story.join('\n')}`);
   });
   return studio;
 }
