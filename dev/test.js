@@ -49,6 +49,7 @@ function ownFolder() {
   process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 9 }));
   Object.assign(process.env, {
     TMPDIR: folder,
+    TEMP: folder,
     XDG_CACHE_HOME: join(folder, 'cache'),
     XDG_CONFIG_HOME: join(folder, 'config'),
   });
