@@ -1,6 +1,6 @@
 import { MAX_GENERATOR_CAMERAS } from '../canvas/engine/constants';
 import type { CanvasNode } from '../canvas/engine/node-kinds';
-import { nodeIndex } from '../canvas/engine/node-list';
+import { nodeById } from '../canvas/engine/node-list';
 import { generatorInputs, type MarkCamera } from './inputs';
 
 /** What the user has marked on a camera's picture, and the mark tool that has it. */
@@ -25,7 +25,7 @@ export function expandGeneratorStructureInputs(
       continue;
     }
     for (const camera of generatorInputs().markCameras?.(source) ?? []) {
-      const marked = nodeIndex.get(camera.sourceId)?.sceneNode;
+      const marked = nodeById(camera.sourceId);
       if (!marked) continue;
       cameras.add(marked);
       markBySource.set(marked.vdId, { group: source, camera });

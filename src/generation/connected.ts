@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../canvas/engine/node-kinds';
-import { nodeIndex } from '../canvas/engine/node-list';
+import { nodeById } from '../canvas/engine/node-list';
 import { graphStore } from '../canvas/graph/open-graph';
 import { generatorInputs } from './inputs';
 
@@ -23,7 +23,7 @@ export function graphInputSource(node: CanvasNode): CanvasNode | undefined {
 /** The nodes that work with what a node gives. */
 export function fedBy({ vdId }: CanvasNode): CanvasNode[] {
   const { edges, outgoing } = graphStore();
-  return [...(outgoing.get(vdId) ?? [])].flatMap((id) => nodeIndex.get(edges.get(id)?.to ?? '')?.sceneNode ?? []);
+  return [...(outgoing.get(vdId) ?? [])].flatMap((id) => nodeById(edges.get(id)?.to) ?? []);
 }
 
 /** The words that a tool has found for a picture; empty while it has none. */
@@ -41,6 +41,6 @@ function connectedTo({ vdId }: CanvasNode, ports: readonly string[]): CanvasNode
   const { edges, incoming } = graphStore();
   return [...(incoming.get(vdId) ?? [])].flatMap((id) => {
     const edge = edges.get(id);
-    return (edge && ports.includes(edge.port) && nodeIndex.get(edge.from)?.sceneNode) || [];
+    return (edge && ports.includes(edge.port) && nodeById(edge.from)) || [];
   });
 }

@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { followMutations } from '../canvas/engine/after-mutation';
 import { shownPicture } from '../canvas/engine/node-kinds';
-import { nodes } from '../canvas/engine/node-list';
+import { canvasNodes, nodes } from '../canvas/engine/node-list';
 import { projectScope, scopeOf } from '../canvas/engine/project-scope';
 import { type Answers, pictureURL } from '../canvas/nodes/test-nodes';
 import type { CanvasState } from '../contract/canvas-state';
@@ -131,17 +131,17 @@ interface Work {
 
 const EVENTS: Record<string, (work: Work, by: number) => unknown> = {
   generate(_, by) {
-    const generators = nodes.map(({ sceneNode }) => sceneNode).filter(isGeneratorNode);
+    const generators = canvasNodes().filter(isGeneratorNode);
     const node = generators[by % generators.length];
     if (node) void runGeneratorNode(node);
   },
   'cancel the run': (_, by) => cancelGeneratorById(by % 2 ? 'g' : 't'),
   retry: () => {
-    const card = nodes.map(({ sceneNode }) => sceneNode).find(isErrorNode);
+    const card = canvasNodes().find(isErrorNode);
     if (card) void retryErrorNode(card);
   },
   'make anew'(_, by) {
-    const results = nodes.map(({ sceneNode }) => sceneNode).filter((node) => generationResultContext(node));
+    const results = canvasNodes().filter((node) => generationResultContext(node));
     const result = results[by % results.length];
     if (result) void rerollGeneratedImage(result);
   },

@@ -8,7 +8,7 @@ import {
 } from '../canvas/engine/media/outputs';
 import { mediaNodeTransform } from '../canvas/engine/media/sources';
 import type { CanvasNode, LodQuality } from '../canvas/engine/node-kinds';
-import { rebuildNodeIndex } from '../canvas/engine/node-list';
+import { nodeById } from '../canvas/engine/node-list';
 import { projectScope } from '../canvas/engine/project-scope';
 import { sceneStats, setForceVisible, syncScene } from '../canvas/engine/scene/scene-runtime';
 import { applyNodeQuality } from '../canvas/engine/textures/applying';
@@ -170,8 +170,4 @@ export type WindowObjects = typeof OBJECTS;
 /** Puts on the window what tools outside the house's own code look for there. */
 export function publishWindowObjects(): void {
   Object.assign(window, OBJECTS);
-}
-
-function nodeById(id: string): CanvasNode | undefined {
-  return rebuildNodeIndex().get(id)?.sceneNode;
 }

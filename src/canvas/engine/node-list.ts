@@ -27,3 +27,13 @@ export function rebuildNodeIndex(): ReadonlyMap<string, NodeEntry> {
   indexed = [...nodes];
   return index;
 }
+
+/** The open canvas's node of that id; undefined once it is gone. */
+export function nodeById(id: string | null | undefined): CanvasNode | undefined {
+  return nodeIndex.get(id ?? '')?.sceneNode;
+}
+
+/** All nodes of the open canvas, in the order of `nodes`. */
+export function canvasNodes(): CanvasNode[] {
+  return nodes.map(({ sceneNode }) => sceneNode);
+}

@@ -1,6 +1,6 @@
 import type Konva from 'konva';
 import { type CanvasNode, nodeFromTarget } from './node-kinds';
-import { nodes } from './node-list';
+import { canvasNodes, nodes } from './node-list';
 import { redrawNodes } from './scene/redrawing-nodes';
 import { withoutDrawing } from './scene/without-drawing';
 import { layers } from './stage';
@@ -32,7 +32,7 @@ export function raise(raised: Iterable<CanvasNode>): void {
  */
 export function restack(): void {
   const { main } = layers();
-  const listed = nodes.map(({ sceneNode }) => sceneNode).filter((node) => node.getParent() === main);
+  const listed = canvasNodes().filter((node) => node.getParent() === main);
   const height = ({ vdStack = 0 }: CanvasNode) => vdStack;
   highest = listed.reduce((most, node) => Math.max(most, height(node)), 0);
   arrange(listed.sort((one, other) => height(one) - height(other)));

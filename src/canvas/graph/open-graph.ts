@@ -5,7 +5,7 @@ import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { followMutations } from '../engine/after-mutation';
 import { type Taken, taken } from '../engine/history/places';
 import type { CanvasNode, LostInput } from '../engine/node-kinds';
-import { nodeIndex, nodes, rebuildNodeIndex } from '../engine/node-list';
+import { nodeById, nodes, rebuildNodeIndex } from '../engine/node-list';
 import { type Graph, GraphStore } from './graph-store';
 import { inputAdded, inputRemoved } from './inputs';
 
@@ -133,7 +133,7 @@ function add(record: EdgeRecord): boolean {
 
 /** Asks the node that an edge ends at, if it is on the canvas. When it fails, the edge comes or goes all the same. */
 function ask<Answer>({ to }: EdgeRecord, question: (target: CanvasNode) => Answer): Answer | undefined {
-  const target = nodeIndex.get(to)?.sceneNode;
+  const target = nodeById(to);
   try {
     return target && question(target);
   } catch (failure) {
@@ -144,5 +144,5 @@ function ask<Answer>({ to }: EdgeRecord, question: (target: CanvasNode) => Answe
 
 function tellEnds(edges: readonly EdgeRecord[]): void {
   const ends = edges.flatMap(({ from, to }) => [from, to]);
-  if (ends.length) followers.tell(new Set(ends.flatMap((id) => nodeIndex.get(id)?.sceneNode ?? [])));
+  if (ends.length) followers.tell(new Set(ends.flatMap((id) => nodeById(id) ?? [])));
 }

@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { afterMutation } from '../engine/after-mutation';
 import { emptyHistory, redo, undo } from '../engine/history/history';
 import type { CanvasNode } from '../engine/node-kinds';
-import { nodes } from '../engine/node-list';
+import { canvasNodes, nodes } from '../engine/node-list';
 import { nodesInHand } from '../engine/scene/hand';
 import { isBeingDrawn } from '../engine/scene/layer-drawing';
 import { registerDrawnAlong } from '../engine/scene/redrawing-nodes';
@@ -29,7 +29,7 @@ interface Line {
 
 /** Lines of what is in the hand follow the copies, and are drawn elsewhere. */
 function linesOf(changed: ReadonlySet<CanvasNode>): Line[] {
-  const cards = nodes.map(({ sceneNode }) => sceneNode);
+  const cards = canvasNodes();
   return cards.slice(1).flatMap((to, place) => {
     const from = cards[place];
     if (!from || !(changed.has(from) || changed.has(to)) || [from, to].some((end) => nodesInHand().has(end))) return [];
@@ -44,7 +44,7 @@ registerDrawnAlong((changed) => linesOf(changed).map(({ box }) => box));
 const lines = new Konva.Shape({
   listening: false,
   sceneFunc({ _context: pen }) {
-    for (const { ends, box } of linesOf(new Set(nodes.map(({ sceneNode }) => sceneNode)))) {
+    for (const { ends, box } of linesOf(new Set(canvasNodes()))) {
       if (!isBeingDrawn(box)) continue;
       const [from, to] = ends.map(fastVisualNodeRect);
       pen.beginPath();

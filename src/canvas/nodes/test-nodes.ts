@@ -5,7 +5,7 @@ import { clearScene } from '../engine/clearing';
 import { emptyHistory } from '../engine/history/history';
 import { dataURLOf } from '../engine/media/test-photographs';
 import { type CanvasNode, nodeKind } from '../engine/node-kinds';
-import { nodeIndex } from '../engine/node-list';
+import { nodeById } from '../engine/node-list';
 import { changeProject } from '../engine/project-scope';
 import { openTestCanvas } from '../engine/test-canvas';
 import { setView } from '../engine/view/view';
@@ -66,7 +66,7 @@ export function openFreshProject(): void {
 export async function putNode(record: NodeRecord): Promise<CanvasNode> {
   await nodeKind(record.type)?.build(record, { deferMedia: true });
   refreshCanvas();
-  const node = nodeIndex.get(record.id)?.sceneNode;
+  const node = nodeById(record.id);
   if (!node) throw new Error(`${record.id} is not on the canvas`);
   return node;
 }

@@ -1,6 +1,6 @@
 import './compare-viewer.css';
 import { html, nothing, render } from 'lit-html';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import { wheelNotches } from '../../canvas/engine/view/wheel';
 import { itemsOf, type LightboxItem, storedItem } from '../../canvas/nodes/lightbox/gallery';
@@ -49,7 +49,7 @@ function openCompareNodeFull({ vdCompare }: CompareNode): void {
 
 /** The picture as its node shows it, or as it is stored when the node has gone. Null without one. */
 function seenPicture(id: string, src: string, label: string): LightboxItem | null {
-  const node = nodeIndex.get(id)?.sceneNode;
+  const node = nodeById(id);
   const [shown] = node ? itemsOf(node) : [];
   if (shown?.src) return { ...shown, label };
   return src ? storedItem(src, label) : null;

@@ -1,7 +1,7 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { getSourcePreviewImage } from '../../canvas/engine/media/runtimes';
 import { type CanvasNode, shownPicture } from '../../canvas/engine/node-kinds';
-import { nodes, rebuildNodeIndex } from '../../canvas/engine/node-list';
+import { canvasNodes, rebuildNodeIndex } from '../../canvas/engine/node-list';
 import { requireProject } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { raise } from '../../canvas/engine/stacking';
@@ -28,8 +28,7 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
     return null;
   }
   const [refId, genId] = [reference.vdId, generated.vdId];
-  const present = nodes
-    .map(({ sceneNode }) => sceneNode)
+  const present = canvasNodes()
     .filter(isCompareNode)
     .find(({ vdCompare }) => vdCompare.refId === refId && vdCompare.genId === genId);
   if (present) {

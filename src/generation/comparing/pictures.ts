@@ -3,7 +3,7 @@ import { loadImageElement, type Picture, pictureSize } from '../../canvas/engine
 import { getSourcePreviewImage } from '../../canvas/engine/media/runtimes';
 import { mediaNodeTransform } from '../../canvas/engine/media/sources';
 import { shownPicture } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { redrawNodes } from '../../canvas/engine/scene/redrawing-nodes';
 import { reasonOf } from '../../canvas/engine/textures/failures';
 import type { Box } from '../../canvas/engine/view/boxes';
@@ -31,7 +31,7 @@ export function comparedPicture(card: CompareNode, side: Side): Pick<Held, 'pict
   const sides = held.get(card) ?? { ref: { from: '' }, gen: { from: '' } };
   held.set(card, sides);
   const src = side === 'ref' ? card.vdCompare.refSrc : card.vdCompare.genSrc;
-  const node = nodeIndex.get(side === 'ref' ? card.vdCompare.refId : card.vdCompare.genId)?.sceneNode;
+  const node = nodeById(side === 'ref' ? card.vdCompare.refId : card.vdCompare.genId);
   const shownSrc = (node && shownPicture(node)) || src;
   const from = (node && mediaOutputCacheKey(node, SHARPEST)) || src;
   const before = sides[side];

@@ -3,7 +3,7 @@ import { followClear } from '../../canvas/engine/clearing';
 import { pushUndoCommand } from '../../canvas/engine/history/history';
 import { registerNodeMenu } from '../../canvas/engine/menu/offers';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { selection } from '../../canvas/engine/selection';
 import { registerDownstreamNodes } from '../../canvas/nodes/connecting/add-node-menus';
 import { registerIslandButton } from '../../canvas/nodes/island/acts';
@@ -57,7 +57,7 @@ function centreSplit(id: string): void {
 
 /** Answers where the line was. */
 function split(id: string, to?: number): number {
-  const card = nodeIndex.get(id)?.sceneNode;
+  const card = nodeById(id);
   if (!isCompareNode(card)) return 0.5;
   const before = card.vdCompare.split;
   if (to !== undefined) setCompareSplit(card, to);

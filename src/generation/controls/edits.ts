@@ -1,7 +1,7 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { type HistoryCommand, isNewestChange, pushUndoCommand } from '../../canvas/engine/history/history';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { clonePlain } from '../../contract/plain';
 import { isTypingField } from '../../shell/keys/focus';
 import { fedBy } from '../connected';
@@ -70,7 +70,7 @@ function change(
   const names = Object.keys(after);
   if (!names.length) return;
   const put = (settings: Settings) => {
-    const node = nodeIndex.get(id)?.sceneNode;
+    const node = nodeById(id);
     // A copy: what the node does with its own is not to change what an undo brings back.
     if (node) write(node, structuredClone(settings));
   };
@@ -88,7 +88,7 @@ function change(
     };
     begin(step);
   }
-  const node = nodeIndex.get(id)?.sceneNode;
+  const node = nodeById(id);
   afterMutation(undefined, node && [node, ...fedBy(node)]);
 }
 

@@ -1,6 +1,6 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import { isPlan, structureInputs } from '../../canvas/graph/connection-rules';
 import { fillInput, removeEdges, replaceEdges } from '../../canvas/graph/edge-changes';
@@ -83,7 +83,7 @@ export function removeGeneratorInputConnection(generator: CanvasNode, port: Pict
 
 /** The style reference becomes the first picture that shows the room, and the first of those the style reference. */
 export function swapGeneratorReferenceInputs({ vdId: to }: CanvasNode): void {
-  const generator = nodeIndex.get(to)?.sceneNode;
+  const generator = nodeById(to);
   const [first, ...others] = generator ? graphInputNodesForPort(generator, 'structure') : [];
   const style = generator && graphInputNodeForPort(generator, 'style');
   if (!first || !style) {
@@ -112,7 +112,7 @@ function feed(
   picture: ImageNode,
   isSingle = false,
 ): ReturnType<typeof fillInput>['replaced'] {
-  const generator = nodeIndex.get(vdId)?.sceneNode;
+  const generator = nodeById(vdId);
   if (!generator) return [];
   placeBefore(generator, picture);
   try {

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
 import { turnedMediaThumbDataURL } from '../../canvas/engine/media/previews';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { choosePictures } from '../../canvas/nodes/import/choosing';
 import { chooseCanvasImageForPort } from '../../canvas/nodes/panels/image-picker';
 import { select } from '../../canvas/nodes/selection/selection';
@@ -153,7 +153,7 @@ function cameraTileHTML(
 /** The panel would select its own node. */
 function selectSource(event: Event, id: string): void {
   event.stopPropagation();
-  select(nodeIndex.get(id)?.sceneNode);
+  select(nodeById(id));
 }
 
 function previewOf(source: CanvasNode): TemplateResult {

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { revealPersistentNodePanelIfClipped } from '../../canvas/nodes/panels/reveal';
 import { select } from '../../canvas/nodes/selection/selection';
 import { connectedParamNode, paramsFromNodes } from '../generator/effective-params';
@@ -37,7 +37,7 @@ export function sharedParamsNote(node: GeneratorNode): TemplateResult | typeof n
   const edit = (event: Event) => {
     // The panel would select its own node.
     event.stopPropagation();
-    const there = nodeIndex.get(source.vdId)?.sceneNode;
+    const there = nodeById(source.vdId);
     select(there);
     if (there) revealPersistentNodePanelIfClipped(there);
   };

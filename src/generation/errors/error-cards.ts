@@ -1,6 +1,6 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { deliver } from '../../canvas/engine/delivery';
-import { nodes } from '../../canvas/engine/node-list';
+import { canvasNodes } from '../../canvas/engine/node-list';
 import type { ProjectScope } from '../../canvas/engine/project-scope';
 import { raise } from '../../canvas/engine/stacking';
 import type { Box } from '../../canvas/engine/view/boxes';
@@ -79,9 +79,7 @@ export function clearErrorCardsForSource(sourceId: string): void {
 
 /** No undo step brings them back. */
 export function removeErrorCards(isLeaving: (card: ErrorNode) => boolean): void {
-  const leaving = nodes.flatMap(({ sceneNode }) =>
-    isErrorNode(sceneNode) && isLeaving(sceneNode) ? sceneNode.vdId : [],
-  );
+  const leaving = canvasNodes().flatMap((node) => (isErrorNode(node) && isLeaving(node) ? node.vdId : []));
   if (!leaving.length) return;
   discardNodes(new Set(leaving));
   afterMutation();

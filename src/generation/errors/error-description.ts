@@ -1,5 +1,5 @@
 import type { NodeDescription } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { isRecord } from '../../contract/plain';
 import { engineOf } from '../../providers/registry/engines';
 import { aliasOf } from '../../providers/registry/model-names';
@@ -13,7 +13,7 @@ export function describeFailure(card: ErrorNode): NodeDescription {
   const short = `${place}生成失败 · ${size}${message && ` · ${[...message].slice(0, 48).join('')}`}`;
   const { engineId, model } = isRecord(vdRecipe) ? vdRecipe : {};
   const engine = engineId ? ` · ${engineOf(String(engineId))?.label ?? engineId}` : '';
-  const source = nodeIndex.get(vdSourceId)?.sceneNode.vdLabel || '原图';
+  const source = nodeById(vdSourceId)?.vdLabel || '原图';
   return {
     short,
     full: `失败卡：${short} · 来源：${source}${engine}${model ? ` / ${aliasOf(String(model))}` : ''}`,

@@ -1,7 +1,7 @@
 import './gen-badge.css';
 import { followClear } from '../../canvas/engine/clearing';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { seenRect } from '../../canvas/engine/scene/hand';
 import { panelsWorld } from '../../canvas/engine/view/panels-world';
 import { followView } from '../../canvas/engine/view/view';
@@ -45,7 +45,7 @@ export function clearGenBadge(): void {
 /** It follows its node, and goes with it. */
 function positionGenBadge(): void {
   if (!badge) return;
-  const node = nodeIndex.get(badge.nodeId)?.sceneNode;
+  const node = nodeById(badge.nodeId);
   if (!node) {
     clearGenBadge();
     return;

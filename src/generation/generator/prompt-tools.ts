@@ -1,6 +1,6 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import type { Point } from '../../canvas/engine/view/view';
 import { graphStore } from '../../canvas/graph/open-graph';
@@ -29,7 +29,7 @@ export function syncPromptConsumerNodes(tool: CanvasNode): void {
   const { edges, outgoing } = graphStore();
   for (const id of outgoing.get(tool.vdId) ?? []) {
     const edge = edges.get(id);
-    const consumer = edge?.port === 'prompt' ? nodeIndex.get(edge.to)?.sceneNode : undefined;
+    const consumer = edge?.port === 'prompt' ? nodeById(edge.to) : undefined;
     if (isGeneratorNode(consumer) && consumer.vdTextOnly) consumer.vdPrompt = prompt;
   }
   afterMutation();

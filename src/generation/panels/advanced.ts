@@ -1,6 +1,6 @@
 import './advanced.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { openDialog } from '../../shell/dialogs';
 import { labelledChoice } from '../controls/choice';
@@ -20,11 +20,11 @@ type Change = (params: Partial<GeneratorParams>) => void;
 /** The settings of a generator that its panel has no room for. Each holds at once. */
 export function openGeneratorAdvanced({ vdId }: GeneratorNode): void {
   const content = () => {
-    const node = nodeIndex.get(vdId)?.sceneNode;
+    const node = nodeById(vdId);
     return isGeneratorNode(node) ? settings(node, change, close) : html``;
   };
   const change: Change = (params) => {
-    const node = nodeIndex.get(vdId)?.sceneNode;
+    const node = nodeById(vdId);
     if (isGeneratorNode(node)) changeParams(node, params);
     dialog.update(content());
   };

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { pushUndoCommand, redo, undo } from '../../canvas/engine/history/history';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { nodeById, nodes } from '../../canvas/engine/node-list';
 import { putCard } from '../../canvas/engine/test-canvas';
 import { connect, graphStore } from '../../canvas/graph/open-graph';
 import { openTestNodes, pictureURL, storePicture, toasts } from '../../canvas/nodes/test-nodes';
@@ -33,7 +33,7 @@ beforeEach(async () => {
 const inputs = () =>
   graphStore()
     .serialize()
-    .map(({ from, port }) => `${nodeIndex.get(from)?.sceneNode.vdLabel} ${port}`);
+    .map(({ from, port }) => `${nodeById(from)?.vdLabel} ${port}`);
 
 test.each<[what: string, choose: () => Promise<void>, chosen: Partial<GeneratorParams>]>([
   [

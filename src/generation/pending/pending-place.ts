@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { seenRect } from '../../canvas/engine/scene/hand';
 import type { Box } from '../../canvas/engine/view/boxes';
 import { curveBetween } from '../../canvas/graph/edges/curves';
@@ -34,7 +34,7 @@ export function openPendingPlace({ vdId }: CanvasNode, at: Box, making: string, 
   return {
     box: card.box,
     line() {
-      const source = nodeIndex.get(vdId)?.sceneNode;
+      const source = nodeById(vdId);
       return source ? { curve: curveBetween(seenRect(source), card.box()), isFlowing: seconds !== null } : null;
     },
     activate: () => seconds ?? count(0),

@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { clearScene } from '../../canvas/engine/clearing';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { nodeById, nodes } from '../../canvas/engine/node-list';
 import { putCard } from '../../canvas/engine/test-canvas';
 import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
 import { setView } from '../../canvas/engine/view/view';
@@ -26,7 +26,7 @@ beforeEach(() => {
   afterMutation();
 });
 
-const source = () => nodeIndex.get('source')?.sceneNode;
+const source = () => nodeById('source');
 const shown = () => [...document.querySelectorAll('.pending-visual')].map(({ textContent }) => textContent);
 const CARD = { width: 200, height: 200 };
 

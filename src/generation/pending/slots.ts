@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
+import { canvasNodes, nodes } from '../../canvas/engine/node-list';
 import { type Box, fastVisualNodeRect, sharedBox } from '../../canvas/engine/view/boxes';
 import type { Point } from '../../canvas/engine/view/view';
 
@@ -23,7 +23,7 @@ export function resultSlot(
   coming: readonly Box[],
 ): Point {
   const from = fastVisualNodeRect(source);
-  const taken = [...nodes.map(({ sceneNode }) => fastVisualNodeRect(sceneNode)), ...coming];
+  const taken = [...canvasNodes().map(fastVisualNodeRect), ...coming];
   const results = nodes.filter(({ type, sceneNode }) => RESULTS.includes(type) && sceneNode.vdSourceId === source.vdId);
   const first = results.length + index;
   const slotAt = (slot: number): Point => ({

@@ -1,6 +1,6 @@
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { seenRect } from '../../canvas/engine/scene/hand';
 import { panelsWorld } from '../../canvas/engine/view/panels-world';
 import { followView, zoom } from '../../canvas/engine/view/view';
@@ -21,7 +21,7 @@ export function startRerollProgress(): void {
 
 function showChips(): void {
   const shown = [...rerollsUnderWay()].flatMap(([id, began]) => {
-    const node = nodeIndex.get(id)?.sceneNode;
+    const node = nodeById(id);
     return node ? [{ id, node, seconds: Math.max(0, Math.floor((performance.now() - began) / 1000)) }] : [];
   });
   if (!shown.length && !chips.firstElementChild) return;

@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
 import { followersOf } from '../../contract/followers';
@@ -43,7 +43,7 @@ export function beginImageWork(scope: ProjectScope, { vdId: imageId }: CanvasNod
     scope,
     imageId,
     status,
-    image: () => (scope.isOpen() ? nodeIndex.get(imageId)?.sceneNode : undefined),
+    image: () => (scope.isOpen() ? nodeById(imageId) : undefined),
     say(news) {
       if (news === work.status) return;
       work.status = news;

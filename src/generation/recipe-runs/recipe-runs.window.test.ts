@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { registerRecordWriter } from '../../canvas/engine/delivery';
 import { historyDepth, undo } from '../../canvas/engine/history/history';
-import { nodes } from '../../canvas/engine/node-list';
+import { canvasNodes, nodes } from '../../canvas/engine/node-list';
 import { setNodeReferences } from '../../canvas/engine/node-references';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
@@ -47,8 +47,8 @@ beforeEach(() => {
 });
 
 const photograph = (id: string, y = 0, color?: string) => putPhotograph({ id, y, room: '客厅' }, color);
-const cards = () => nodes.flatMap(({ sceneNode }) => (isVariantNode(sceneNode) ? sceneNode : []));
-const errors = () => nodes.flatMap(({ sceneNode }) => (isErrorNode(sceneNode) ? sceneNode : []));
+const cards = () => canvasNodes().filter(isVariantNode);
+const errors = () => canvasNodes().filter(isErrorNode);
 const places = () => [...document.querySelectorAll('.pending-visual')].map(({ className }) => className);
 const asked = () => engine.calls.map((call) => JSON.stringify(call));
 

@@ -1,6 +1,6 @@
 import { readMediaNodeSize } from '../../canvas/engine/media/outputs';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, referenceStrength } from '../../providers/registry/model-tuning';
@@ -92,10 +92,10 @@ export async function rerollRequest(
 
 /** The picture with the user's marks that the result was made by, else the one whose style it was to have. */
 async function readReference({ markNodeId, markSourceNodeId, styleNodeId }: GenerationContext): Promise<string> {
-  const mark = nodeIndex.get(markNodeId)?.sceneNode;
+  const mark = nodeById(markNodeId);
   const cameras = (mark && generatorInputs().markCameras?.(mark)) ?? [];
   const camera = cameras.find(({ sourceId }) => sourceId === markSourceNodeId);
   const marked = await camera?.markedPicture().catch(() => '');
-  const style = nodeIndex.get(styleNodeId)?.sceneNode;
+  const style = nodeById(styleNodeId);
   return marked || (style ? readPicture(style, REFERENCE_EDGE) : '');
 }

@@ -1,7 +1,7 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { historyMoment } from '../../canvas/engine/history/history';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { type ProjectScope, requireProject } from '../../canvas/engine/project-scope';
 import { saveStatusText } from '../../canvas/engine/save-indicator';
 import { say } from '../../canvas/engine/say';
@@ -59,13 +59,13 @@ export async function rerollGeneratedImage(result: CanvasNode): Promise<void> {
     return;
   }
   const scope = requireProject();
-  const source = nodeIndex.get(context.sourceNodeId)?.sceneNode;
+  const source = nodeById(context.sourceNodeId);
   if (!scope || underWay.has(result.vdId)) return;
   if (!source) {
     say('这张图片的原始结构节点已不存在', true);
     return;
   }
-  const generator = nodeIndex.get(context.generatorId)?.sceneNode;
+  const generator = nodeById(context.generatorId);
   const current = { ...context, materialRoom: generator ? materialConnectionRoom(generator) : '' };
   underWay.set(result.vdId, performance.now());
   fade(scope, result.vdId, true);
@@ -138,7 +138,7 @@ async function reroll(
     throw failure;
   }
   const message = `已重绘机位 ${number}${group}`;
-  const generator = scope.isOpen() ? nodeIndex.get(context.generatorId)?.sceneNode : undefined;
+  const generator = scope.isOpen() ? nodeById(context.generatorId) : undefined;
   if (isGeneratorNode(generator)) showStatus(generator, message);
   if (scope.isOpen()) afterMutation(message);
 }
@@ -160,7 +160,7 @@ async function placeAnew(
 }
 
 function liveResult(scope: ProjectScope, id: string): ImageNode | undefined {
-  const node = scope.isOpen() ? nodeIndex.get(id)?.sceneNode : undefined;
+  const node = scope.isOpen() ? nodeById(id) : undefined;
   return node && isImageNode(node) ? node : undefined;
 }
 

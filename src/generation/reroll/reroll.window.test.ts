@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { redo, undo } from '../../canvas/engine/history/history';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { canvasNodes, nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { deleteNodes } from '../../canvas/nodes/history/deletion';
 import { type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
@@ -31,9 +31,7 @@ beforeEach(() => {
 /** The results of a run, one for each picture of a room. */
 async function results(cameras: number, params: object = {}): Promise<ImageNode[]> {
   await runGeneratorNode(await putGenerator(cameras, params));
-  return nodes
-    .map(({ sceneNode }) => sceneNode)
-    .filter((node): node is ImageNode => isImageNode(node) && isResult(node));
+  return canvasNodes().filter((node): node is ImageNode => isImageNode(node) && isResult(node));
 }
 
 const isResult = ({ vdSourceId }: CanvasNode) => vdSourceId === 'generator';
@@ -77,7 +75,7 @@ test('a new picture that cannot be stored is not paid for again: it comes by its
   const { 'img:write': write } = answers;
   answers['img:write'] = () => ({ ok: false, msg: '保存失败：磁盘空间不足' });
   await rerollGeneratedImage(result);
-  const card = nodes.map(({ sceneNode }) => sceneNode).find(isErrorNode);
+  const card = canvasNodes().find(isErrorNode);
   expect(card?.vdError).toContain('不会重复计费');
   answers['img:write'] = write as never;
   if (card) await retryErrorNode(card);

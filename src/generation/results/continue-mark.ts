@@ -1,6 +1,6 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
@@ -124,7 +124,7 @@ function continuation(
 
 function shareInputs(fromId: string, generator: GeneratorNode): void {
   for (const { from, to, port, role } of [...graphStore().edges.values()]) {
-    const source = to === fromId && SHARED.includes(port) ? nodeIndex.get(from)?.sceneNode : undefined;
+    const source = to === fromId && SHARED.includes(port) ? nodeById(from) : undefined;
     if (source) isConnected(source, generator, role, port);
   }
 }

@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { clonePlain, isRecord } from '../../contract/plain';
 import type { ColourSummary } from '../../providers/colours/summary';
@@ -77,7 +77,7 @@ export function generationResultContext(node: CanvasNode | null | undefined): Ge
   const stored = storedContext(node);
   const from = incomingFrom(node);
   if (stored) return from.includes(stored.generatorId) ? { ...clonePlain(stored), legacy: false } : null;
-  const generator = nodeIndex.get(from[0] ?? '')?.sceneNode;
+  const generator = nodeById(from[0]);
   return isGeneratorNode(generator) ? rebuiltContext(node, generator) : null;
 }
 

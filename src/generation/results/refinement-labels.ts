@@ -1,5 +1,5 @@
 import { followMutations } from '../../canvas/engine/after-mutation';
-import { nodes } from '../../canvas/engine/node-list';
+import { canvasNodes } from '../../canvas/engine/node-list';
 import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
 import { fedBy } from '../connected';
 import { isGeneratorNode } from '../generator/generator-node';
@@ -16,7 +16,7 @@ export function startRefinementLabels(): void {
 /** Answers whether any mark or generator is called differently now. */
 function refreshRefinementDisplayLabels(): boolean {
   let hasChanged = false;
-  for (const { sceneNode: mark } of nodes) {
+  for (const mark of canvasNodes()) {
     const display = isContinuationMarkNode(mark) && refinementDisplayForNode(mark);
     if (!display) continue;
     const { label, round } = display;

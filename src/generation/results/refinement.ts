@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { canvasNodes, nodeById } from '../../canvas/engine/node-list';
 import { generatorInputs } from '../inputs';
 import { generationResultContext } from './generation-context';
 
@@ -40,7 +40,7 @@ function refinementParentResultForNode(mark: CanvasNode): CanvasNode | null {
     ...cameras.map(({ sourceId }) => sourceId),
   ];
   for (const id of ids) {
-    const node = nodeIndex.get(id ?? '')?.sceneNode;
+    const node = nodeById(id);
     if (node && node !== mark && generationResultContext(node)) return node;
   }
   return null;
@@ -48,15 +48,14 @@ function refinementParentResultForNode(mark: CanvasNode): CanvasNode | null {
 
 /** The marks that refine a result, in the order in which they were made. */
 function visibleRefinementChildren(result: CanvasNode): MarkTool[] {
-  return nodes
-    .map(({ sceneNode }) => sceneNode)
+  return canvasNodes()
     .filter(isContinuationMarkNode)
     .filter((mark) => refinementParentResultForNode(mark) === result);
 }
 
 /** The mark that a result was made by. */
 function previousRefinementMark(result: CanvasNode): MarkTool | null {
-  const mark = nodeIndex.get(generationResultContext(result)?.markNodeId ?? '')?.sceneNode;
+  const mark = nodeById(generationResultContext(result)?.markNodeId);
   return isContinuationMarkNode(mark) ? mark : null;
 }
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { placeholderPicture } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { putCard } from '../../canvas/engine/test-canvas';
 import { connect, disconnect, newGraphStore } from '../../canvas/graph/open-graph';
 import { deleteNodes } from '../../canvas/nodes/history/deletion';
@@ -50,7 +50,7 @@ test('a result knows how it was made as long as it is connected to its generator
   expect(generationResultContext(node)).toBeNull();
   connect({ from: 'g', to: 'a', port: 'source' });
   expect(generationResultContext(node)?.cameraIndex).toBe(2);
-  expect(generationResultContext(nodeIndex.get('photo 0')?.sceneNode)).toBeNull();
+  expect(generationResultContext(nodeById('photo 0'))).toBeNull();
 });
 
 test.each([

@@ -1,6 +1,6 @@
 import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { canvasNodes, nodeById } from '../../canvas/engine/node-list';
 import { graphStore } from '../../canvas/graph/open-graph';
 import {
   type GenerationContext,
@@ -21,13 +21,11 @@ const PICTURE = { maxEdge: 896, quality: 0.9 };
 export function rerollSiblingNodes(result: CanvasNode, context: GenerationContext | null): CanvasNode[] {
   if (!context?.generatorId) return [];
   const results = resultsOf(context.generatorId);
-  const inherited = context.consistencyReferenceIds.flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []);
-  const candidates = nodes
-    .map(({ sceneNode }) => sceneNode)
-    .filter((node) => {
-      const madeBy = storedContext(node)?.generatorId;
-      return results.has(node.vdId) && (!madeBy || madeBy === context.generatorId);
-    });
+  const inherited = context.consistencyReferenceIds.flatMap((id) => nodeById(id) ?? []);
+  const candidates = canvasNodes().filter((node) => {
+    const madeBy = storedContext(node)?.generatorId;
+    return results.has(node.vdId) && (!madeBy || madeBy === context.generatorId);
+  });
   const group = context.generationRunId
     ? [...ofSameRun(candidates, context), ...inherited]
     : madeTogether(result, [...candidates, ...inherited], context);

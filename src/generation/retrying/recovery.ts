@@ -1,4 +1,4 @@
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { canvasNodes, nodeById, nodeIndex } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { freePlaceAt } from '../../canvas/engine/view/free-place';
@@ -31,10 +31,9 @@ export async function recover(scope: ProjectScope, left: Left): Promise<void> {
   const { id, order } = left;
   const { image, card, variant } = order;
   const recipe = variant?.recipe;
-  const teller = () =>
-    nodes.map(({ sceneNode }) => sceneNode).find((node) => isErrorNode(node) && node.vdOrderId === id);
+  const teller = () => canvasNodes().find((node) => isErrorNode(node) && node.vdOrderId === id);
   const placement = teller()?.position() ?? freePlaceAt({ x: image.x ?? 0, y: image.y ?? 0, ...card });
-  const source = teller() ? undefined : nodeIndex.get(image.source ?? '')?.sceneNode;
+  const source = teller() ? undefined : nodeById(image.source);
   const shot = shotOf(image.generationContext);
   const visual = source && startPendingVisual(source, 0, 1, true, { scope, ...card, placement, shot, recipe });
   let twins: Array<Promise<void>> = [];

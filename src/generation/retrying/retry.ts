@@ -1,6 +1,6 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById, nodeIndex } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
@@ -30,7 +30,7 @@ export async function retryErrorNode(card: ErrorNode): Promise<void> {
     if (!(await lasting({ scope, running: 1 }, isCollected(scope, card)))) giveUpOrder(card);
     return;
   }
-  const source = nodeIndex.get(card.vdSourceId)?.sceneNode;
+  const source = nodeById(card.vdSourceId);
   if (!source) {
     say('找不到这张失败卡的原图，无法重试', true);
     return;

@@ -1,7 +1,7 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { captureSpaceState, pushSpaceCommand } from '../../canvas/engine/history/space-history';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
+import { canvasNodes } from '../../canvas/engine/node-list';
 import { nodeReferences, setNodeReferences } from '../../canvas/engine/node-references';
 import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
 import { setCurrentRoom } from '../../canvas/engine/state-sections';
@@ -14,7 +14,7 @@ export function applyRoomToSelection(listed: readonly CanvasNode[], room: string
   const before = captureSpaceState();
   const left = new Set(listed.flatMap(({ vdRoom }) => vdRoom || []));
   const ids = new Set(listed.map(({ vdId }) => vdId));
-  const results = nodes.flatMap(({ sceneNode: node }) => (isVariantNode(node) && ids.has(node.vdSourceId) ? node : []));
+  const results = canvasNodes().filter((node) => isVariantNode(node) && ids.has(node.vdSourceId));
   const [only = ''] = left;
   if (left.size === 1) moveReference(only, room);
   const anchor = roomReferenceNode(room);

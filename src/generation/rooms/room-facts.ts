@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
+import { canvasNodes } from '../../canvas/engine/node-list';
 import { currentRoom } from '../../canvas/engine/state-sections';
 import { isVariantNode } from '../variants/variant-node';
 import { roomReference, roomReferenceNode } from './room-references';
@@ -42,7 +42,7 @@ export function styleNameOf(node: CanvasNode | undefined): string {
 
 function useOf(room: string, reference: CanvasNode) {
   const { version, time = 0 } = roomReference(room) ?? {};
-  const versions = nodes.flatMap(({ sceneNode: node }) =>
+  const versions = canvasNodes().flatMap((node) =>
     isVariantNode(node) && node !== reference && node.vdRoom === room && node.vdRefVersion ? [node.vdRefVersion] : [],
   );
   const used = versions.filter((each) => each === version).length;

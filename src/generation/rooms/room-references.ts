@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { nodeReferences } from '../../canvas/engine/node-references';
 import { isRecord } from '../../contract/plain';
 
@@ -22,11 +22,11 @@ export function roomReference(room: string): RoomReference | undefined {
 
 /** Undefined also when the node has gone. */
 export function roomReferenceNode(room: string): CanvasNode | undefined {
-  return nodeIndex.get(roomReference(room)?.nodeId ?? '')?.sceneNode;
+  return nodeById(roomReference(room)?.nodeId);
 }
 
 /** The node whose look a picture's results take over: that of its room, else the canvas's style anchor. */
 export function styleNodeFor(source: CanvasNode): CanvasNode | undefined {
-  const node = roomReferenceNode(source.vdRoom ?? '') ?? nodeIndex.get(nodeReferences().anchor ?? '')?.sceneNode;
+  const node = roomReferenceNode(source.vdRoom ?? '') ?? nodeById(nodeReferences().anchor);
   return node === source ? undefined : node;
 }

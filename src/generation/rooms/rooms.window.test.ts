@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { undo } from '../../canvas/engine/history/history';
 import { placeholderPicture } from '../../canvas/engine/media/pictures';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { nodeReferences, setNodeReferences } from '../../canvas/engine/node-references';
 import { currentRoom, setCurrentRoom } from '../../canvas/engine/state-sections';
 import { buildImageNode } from '../../canvas/nodes/image/image-node';
@@ -22,7 +22,7 @@ startVariants();
 const ANCHOR_GOLD = '#E8C468';
 
 const node = (id: string) => {
-  const found = nodeIndex.get(id)?.sceneNode;
+  const found = nodeById(id);
   if (!found) throw new Error(`${id} is not on the canvas`);
   return found;
 };

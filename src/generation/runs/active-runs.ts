@@ -1,6 +1,6 @@
 import { followMutations } from '../../canvas/engine/after-mutation';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { canvasNodes, nodeById, nodeIndex } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { setNodeRunning } from '../../canvas/graph/edges/running';
 import { invalidatePersistentPanels } from '../../canvas/nodes/panels/panels';
@@ -48,7 +48,7 @@ const latest = new Map<string, Active>();
 /** Generators that come onto the canvas again are seen to work while they do, and no longer. */
 export function startActiveRuns(): void {
   followMutations('badges', () => {
-    for (const { sceneNode: node } of nodes) {
+    for (const node of canvasNodes()) {
       if (isGeneratorNode(node) && !!node.vdRunning !== isRunning(node)) setNodeRunning(node, isRunning(node));
     }
   });
@@ -67,7 +67,7 @@ export function beginRun({ vdId: generatorId }: CanvasNode): GeneratorRun | null
     status: '',
     turned: performance.now(),
     generator() {
-      const node = scope.isOpen() ? nodeIndex.get(generatorId)?.sceneNode : undefined;
+      const node = scope.isOpen() ? nodeById(generatorId) : undefined;
       return isGeneratorNode(node) ? node : undefined;
     },
     say(status) {

@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { selection } from '../../canvas/engine/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { expandCollapsedCard } from '../../canvas/nodes/groups/expand';
@@ -9,7 +9,7 @@ import { setSelection } from '../../canvas/nodes/selection/selection';
 /** The groups in which something is merged that a node works with. */
 export function mergedInputs({ vdId }: CanvasNode) {
   const sources = [...graphStore().edges.values()].flatMap(({ from, to }) => (to === vdId ? [from] : []));
-  return [...new Set(sources)].map((id) => nodeIndex.get(id)?.sceneNode).filter(isGroupNode);
+  return [...new Set(sources)].map((id) => nodeById(id)).filter(isGroupNode);
 }
 
 /** A group's card shows one picture, whichever of its members are connected: they come back before they are needed. */

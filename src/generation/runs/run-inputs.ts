@@ -2,7 +2,7 @@ import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/engine/cons
 import { readMediaNodeSize } from '../../canvas/engine/media/outputs';
 import { getImageRuntime } from '../../canvas/engine/media/runtimes';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { failureText } from '../../contract/plain';
 import { type LightConfig, renderLightPrompt } from '../../providers/prompts/light';
 import { logBoot } from '../../shell/boot-log';
@@ -116,7 +116,7 @@ async function readExterior(src = ''): Promise<string> {
 }
 
 function refinement(continuation: ContinuationContext | null) {
-  const result = nodeIndex.get(continuation?.baseResultId ?? '')?.sceneNode;
+  const result = nodeById(continuation?.baseResultId);
   const base = result && generationResultContext(result);
   if (!continuation || !base) return { siblings: [] };
   const { consistencyReferenceIds } = continuation;

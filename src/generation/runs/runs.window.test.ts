@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { historyDepth, undo } from '../../canvas/engine/history/history';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { canvasNodes, nodeById, nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
 import { runningNodes } from '../../canvas/graph/edges/running';
@@ -34,10 +34,10 @@ beforeEach(() => {
   answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
 });
 
-const results = () => nodes.map(({ sceneNode }) => sceneNode).filter(isResult);
+const results = () => canvasNodes().filter(isResult);
 const isResult = (node: (typeof nodes)[number]['sceneNode']): node is ImageNode =>
   isImageNode(node) && node.vdSourceId === 'generator';
-const errors = () => nodes.flatMap(({ sceneNode }) => (isErrorNode(sceneNode) ? sceneNode : []));
+const errors = () => canvasNodes().filter(isErrorNode);
 const labels = () =>
   results()
     .map(({ vdLabel }) => vdLabel)
@@ -89,7 +89,7 @@ test.each<[string, () => Promise<GeneratorNode>, string]>([
 
 /** The file of a picture has gone. */
 function losePicture(id: string): void {
-  const node = nodeIndex.get(id)?.sceneNode;
+  const node = nodeById(id);
   if (!node || !isImageNode(node)) throw new Error('no such picture');
   node.vdSrc = '';
   node.image(undefined);
@@ -291,7 +291,7 @@ test('without a picture, words are enough: one after the other, until one fails'
 test('a base image for graphic design is asked for in its own words, and stands alone', async () => {
   const generator = await putGenerator(1, { designMode: 'visual', batch: 2, visualPalette: '雾蓝' });
   expect(await runGeneratorNode(generator)).toMatchObject({ made: 2, message: '视觉平面已生成 2/2 张底图' });
-  const made = nodes.map(({ sceneNode }) => sceneNode).filter((node) => node.vdToolKind === 'visual-plane');
+  const made = canvasNodes().filter((node) => node.vdToolKind === 'visual-plane');
   expect(made.map(({ vdLabel }) => vdLabel)).toEqual(['视觉平面 · 杂志编辑 · 1', '视觉平面 · 杂志编辑 · 2']);
   expect(generationResultContext(made[0])).toBeNull();
   const [, second] = engine.calls;
@@ -323,7 +323,7 @@ test('a generator that is merged while it works is connected with its results on
   engine.fates = [async () => picture(1), () => new Promise((resolve) => (answer = () => resolve(picture(2))))];
   const run = runGeneratorNode(generator);
   await vi.waitFor(() => expect(engine.calls.length).toBe(2));
-  setSelection([generator, nodeIndex.get('camera 0')?.sceneNode ?? generator]);
+  setSelection([generator, nodeById('camera 0') ?? generator]);
   toggleCollapseSelection();
   answer();
   await run;
@@ -343,7 +343,7 @@ test('a generator that is merged while it works is connected with its results on
 
 test('what is merged into a group comes back for the run that needs it', async () => {
   const generator = await putGenerator(2);
-  setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []));
+  setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeById(id) ?? []));
   toggleCollapseSelection();
   select(generator);
   expect(await runGeneratorNode(generator)).toMatchObject({ made: 2 });

@@ -2,7 +2,7 @@ import { afterMutation } from '../../canvas/engine/after-mutation';
 import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
 import type { Size } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeById } from '../../canvas/engine/node-list';
 import { type ProjectScope, requireProject } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
@@ -98,7 +98,7 @@ export async function runHdUpscale(
     return outcome;
   }
   afterMutation(message);
-  const result = nodeIndex.get(first)?.sceneNode;
+  const result = nodeById(first);
   if (result && isUntouchedSince(begun)) select(result);
   return outcome;
 }

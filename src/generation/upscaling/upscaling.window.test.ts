@@ -3,7 +3,7 @@ import { clearScene } from '../../canvas/engine/clearing';
 import { registerRecordWriter } from '../../canvas/engine/delivery';
 import { undo } from '../../canvas/engine/history/history';
 import { nodeKind, registerNodeKind } from '../../canvas/engine/node-kinds';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { canvasNodes, nodeIndex, nodes } from '../../canvas/engine/node-list';
 import { selection } from '../../canvas/engine/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { setSelection } from '../../canvas/nodes/selection/selection';
@@ -42,11 +42,7 @@ beforeEach(() => {
 const put = (id: string, x: number, src = pictureURL(60, 40)) =>
   putNode({ id, type: 'image', x, ow: 60, oh: 40, src, label: id });
 
-const selectAll = () =>
-  setSelection(
-    nodes.map(({ sceneNode }) => sceneNode),
-    true,
-  );
+const selectAll = () => setSelection(canvasNodes(), true);
 const button = (id: string) => document.getElementById(id) as HTMLButtonElement;
 
 test('each picture comes enlarged beside its source, with where it is from; one that fails keeps no other from coming', async () => {
@@ -82,7 +78,7 @@ test('each picture comes enlarged beside its source, with where it is from; one 
   await undo();
   expect(nodeIndex.has(made?.id ?? '')).toBe(false);
 
-  const errors = () => nodes.flatMap(({ sceneNode }) => (isErrorNode(sceneNode) ? sceneNode : []));
+  const errors = () => canvasNodes().filter(isErrorNode);
   const [card] = errors();
   if (card) await retryErrorNode(card);
   expect(selection().map(({ vdId }) => vdId)).toEqual(['餐厅']);
@@ -142,7 +138,7 @@ test('a sharpened picture comes along, and is not lost when it cannot be stored 
   expect(await run).toEqual({ made: 1, failed: 0 });
   expect(selection().map(({ vdId }) => vdId)).toEqual(['客厅']);
   // Nothing is paid for by a press on a card that has promised to cost nothing.
-  const [card] = nodes.flatMap(({ sceneNode }) => (isErrorNode(sceneNode) ? sceneNode : []));
+  const [card] = canvasNodes().filter(isErrorNode);
   expect(card?.vdError).toContain('磁盘已满');
   if (!card) return;
   const order = card.vdOrderId;
@@ -195,7 +191,7 @@ test.each([
   }
   dispatchEvent(new Event('project-ready'));
   if (isHeld) {
-    const card = await vi.waitUntil(() => nodes.map(({ sceneNode }) => sceneNode).find(isErrorNode));
+    const card = await vi.waitUntil(() => canvasNodes().find(isErrorNode));
     expect(card.vdError).toContain('文件正被其他程序占用');
     Object.assign(answers, { 'delivery:read': read });
     await retryErrorNode(card);

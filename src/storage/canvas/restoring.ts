@@ -1,6 +1,6 @@
 import { afterMutation, refreshCanvas } from '../../canvas/engine/after-mutation';
 import { resetCanvasInputState } from '../../canvas/engine/input/input';
-import { nodes } from '../../canvas/engine/node-list';
+import { canvasNodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { takeTextures } from '../../canvas/engine/textures/taking-over';
@@ -66,7 +66,7 @@ export function withAnchor(state: CanvasState): CanvasState {
 function setCanvasAside() {
   const shown = shownView();
   const bringBackState = holdState();
-  const earlier = nodes.map(({ sceneNode }) => sceneNode);
+  const earlier = canvasNodes();
   const presence = presenceOf(new Set(earlier.map(({ vdId }) => vdId)));
   presence.takeOff();
   emptyCanvas();

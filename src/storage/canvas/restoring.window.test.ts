@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { historyDepth, pushUndo, redo, undo } from '../../canvas/engine/history/history';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { canvasNodes, nodeById, nodes } from '../../canvas/engine/node-list';
 import { changeSelection, selection } from '../../canvas/engine/selection';
 import { registerSection } from '../../canvas/engine/state-sections';
 import { setView } from '../../canvas/engine/view/view';
@@ -53,11 +53,11 @@ test('a restore that fails leaves the canvas as it was, and what was undone can 
   await undo();
   setView({ x: 30, y: 40, scale: 0.5 });
   const before = serialize();
-  const live = nodes.map(({ sceneNode }) => sceneNode);
+  const live = canvasNodes();
   const broken = { ...canvasOf([card('x'), card('a', 9)]), materials: { broken: true } };
   await expect(restoreState(broken)).rejects.toThrow('材质无法读取');
   expect(serialize()).toEqual(before);
-  expect(nodes.map(({ sceneNode }) => sceneNode)).toEqual(live);
+  expect(canvasNodes()).toEqual(live);
   expect(live.every((node) => node.getStage())).toBe(true);
 
   await redo();
@@ -70,7 +70,7 @@ test('a record that cannot be rebuilt is logged, left out and kept; everything e
   const log = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const broken = { id: 'broken', type: 'image', x: 'left' } as never;
   const state = { ...canvasOf([card('a', 9), broken, card('d')], [link('e9', 'a', 'd')]), currentRoom: '客厅' };
-  changeSelection(nodes.map(({ sceneNode }) => sceneNode));
+  changeSelection(canvasNodes());
   await restoreState({ ...state, rooms: { 客厅: { nodeId: 'd' } } });
   expect(log).toHaveBeenCalledWith(expect.stringContaining('broken'), expect.anything());
   expect(nodes.map(({ id }) => id)).toEqual(['a', 'd']);
@@ -125,11 +125,11 @@ test('undo steps from before a restore find their nodes again', async () => {
   deleteNodes(new Set(['a', 'b']));
   afterMutation();
   await restoreState(state);
-  const restored = nodeIndex.get('b')?.sceneNode;
+  const restored = nodeById('b');
   // The deletion is taken back already; done again, it is of the nodes that are there now.
   await undo();
   expect(serialize()).toEqual(state);
-  expect(nodeIndex.get('b')?.sceneNode).toBe(restored);
+  expect(nodeById('b')).toBe(restored);
   await redo();
   expect(nodes.map(({ id }) => id)).toEqual(['c']);
   await undo();

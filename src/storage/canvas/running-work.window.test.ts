@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { pushUndo, undo } from '../../canvas/engine/history/history';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { nodeById, nodes } from '../../canvas/engine/node-list';
 import { projectScope, scopeOf } from '../../canvas/engine/project-scope';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { deleteNodes } from '../../canvas/nodes/history/deletion';
@@ -94,7 +94,7 @@ test.each<[string, () => unknown]>([
   expect(nodes.some(({ id }) => id === added.id)).toBe(projectScope()?.project === villa);
   await openOnCanvas(flat);
   await openOnCanvas(villa);
-  expect(nodeIndex.get(added.id)?.sceneNode.x()).toBe(500);
+  expect(nodeById(added.id)?.x()).toBe(500);
 });
 
 test('a picture for a project of which nothing is saved yet begins its canvas', async () => {
@@ -120,7 +120,7 @@ test('what another computer has changed is shown once the run has ended, with it
   await vi.waitFor(() =>
     expect(toasts()).toEqual(['项目已在别处更改。当前项目还有生成任务运行中，完成后再载入最新内容']),
   );
-  const generatorBefore = nodeIndex.get('g')?.sceneNode;
+  const generatorBefore = nodeById('g');
   expect(nodes.map(({ id }) => id)).toEqual(['a', 'g']);
   const added = await run.deliver();
   expect(generatorBefore?.getStage()).toBeTruthy();

@@ -3,7 +3,7 @@ import Konva from 'konva';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { hideCtx } from '../../canvas/engine/menu/menu';
 import { type CanvasNode, type NodeKind, registerNodeKind } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
+import { canvasNodes, nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { selection } from '../../canvas/engine/selection';
 import { layers, transformer } from '../../canvas/engine/stage';
@@ -133,7 +133,7 @@ const DEEDS: Record<string, (choice: Choice) => unknown> = {
   cut: ({ place }) => hands.cut({ x: place.x, y: 5 }, { x: place.x, y: 590 }),
   note: ({ place }) => void addNote(clientToWorld(place.x, place.y)),
   write({ node, by }) {
-    const note = isNote(node) ? node : nodes.map(({ sceneNode }) => sceneNode).findLast(isNote);
+    const note = isNote(node) ? node : canvasNodes().findLast(isNote);
     if (!note) return;
     editNote(note);
     fillIn({ text: '量窗洞\n选窗帘\n'.repeat(by % 4), kind: NOTE_KIND_NAMES[by % 3] ?? '', title: `第 ${by} 次` });

@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
+import { canvasNodes } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import { selection } from '../../canvas/engine/selection';
 import { failureText } from '../../contract/plain';
@@ -19,7 +19,7 @@ export function registerBookExport(registered: BookExport): void {
 
 /** Exports the selected book, else the first one of the canvas. */
 export async function exportBook(): Promise<void> {
-  const all = [...selection(), ...nodes.map(({ sceneNode }) => sceneNode)];
+  const all = [...selection(), ...canvasNodes()];
   const book = all.find(({ vdType }) => vdType === books?.type);
   if (!books || !book) {
     say('请先创建版式输出节点', true);

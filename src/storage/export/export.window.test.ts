@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clearScene } from '../../canvas/engine/clearing';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
+import { canvasNodes, nodes } from '../../canvas/engine/node-list';
 import { changeProject, projectScope } from '../../canvas/engine/project-scope';
 import { syncScene } from '../../canvas/engine/scene/scene-runtime';
 import { selection } from '../../canvas/engine/selection';
@@ -200,7 +200,7 @@ test('a picture whose file has gone is exported as the canvas shows it, and the 
 test('where there is nothing to export the user is told, and nothing is exported', async () => {
   await runExport({ ...USUAL_EXPORT, range: 'all' });
   putCard('generator');
-  setSelection(nodes.map(({ sceneNode }) => sceneNode));
+  setSelection(canvasNodes());
   await runExport({ ...USUAL_EXPORT, range: 'sel' });
   await runExport({ ...USUAL_EXPORT, format: 'pdf' });
   const project = projectScope()?.project ?? null;

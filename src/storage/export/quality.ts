@@ -1,5 +1,5 @@
 import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
+import { canvasNodes } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import { selection } from '../../canvas/engine/selection';
 import { seenWorld } from '../../canvas/engine/view/on-screen';
@@ -25,9 +25,7 @@ export function prepareExportQuality(range: ExportRange): Quality {
     sel: (node) => selected.has(node),
     all: () => true,
   };
-  const media = nodes
-    .map(({ sceneNode }) => sceneNode)
-    .filter((node) => nodeKind(node.vdType)?.showElement && taken[range](node));
+  const media = canvasNodes().filter((node) => nodeKind(node.vdType)?.showElement && taken[range](node));
   if (range === 'all' && media.length > SHARP) {
     media.length = SHARP;
     say(`大项目导出：仅前 ${SHARP} 个媒体节点按高清准备，其余保持预览质量`);

@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
+import { canvasNodes } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
 import { selection } from '../../canvas/engine/selection';
 import { type Box, boundsOf, grownBox, sharedBox } from '../../canvas/engine/view/boxes';
@@ -23,8 +23,7 @@ export function exportRegion(range: ExportRange): Box | null {
 
 /** The part of the world with all pictures and a margin around them; null without any. */
 export function contentBounds(): Box | null {
-  const all = nodes.map(({ sceneNode }) => sceneNode);
-  return boxAround(all, MARGIN);
+  return boxAround(canvasNodes(), MARGIN);
 }
 
 /** Whether anything of a node can be seen in a part of the world. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { redo, undo } from '../../canvas/engine/history/history';
 import { nodeKind, registerNodeKind } from '../../canvas/engine/node-kinds';
-import { nodeIndex, nodes } from '../../canvas/engine/node-list';
+import { nodeById, nodes } from '../../canvas/engine/node-list';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { registerSection } from '../../canvas/engine/state-sections';
 import { deleteNodes } from '../../canvas/nodes/history/deletion';
@@ -64,7 +64,7 @@ async function choose(action: string, confirm: string): Promise<void> {
 }
 
 function moveFirst(x: number): void {
-  nodeIndex.get('a')?.sceneNode.x(x);
+  nodeById('a')?.x(x);
   afterMutation();
 }
 
@@ -122,7 +122,7 @@ test('whoever closes the dialog before a slow disk has answered keeps the canvas
 
 test('pictures that are on the canvas already are not loaded again for a version', async () => {
   const kind = nodeKind('image');
-  const before = nodeIndex.get('a')?.sceneNode;
+  const before = nodeById('a');
   if (!kind || !before) throw new Error('there are no cards');
   const picture = document.createElement('canvas');
   const showElement = vi.fn();
@@ -137,8 +137,8 @@ test('pictures that are on the canvas already are not loaded again for a version
   before.vdLodQuality = 256;
   await choose('恢复', '恢复');
   await vi.waitFor(() => expect(toasts()).toContain('已恢复版本：客厅 <b>方案</b>'));
-  expect(showElement).toHaveBeenCalledWith(nodeIndex.get('a')?.sceneNode, picture);
-  expect(nodeIndex.get('a')?.sceneNode).not.toBe(before);
+  expect(showElement).toHaveBeenCalledWith(nodeById('a'), picture);
+  expect(nodeById('a')).not.toBe(before);
   registerNodeKind(kind);
 });
 

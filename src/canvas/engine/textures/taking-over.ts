@@ -1,5 +1,5 @@
 import { type CanvasNode, nodeKind, shownPicture } from '../node-kinds';
-import { nodes } from '../node-list';
+import { canvasNodes } from '../node-list';
 import { showTexture } from './applying';
 import { pixelsOf } from './qualities';
 
@@ -7,10 +7,7 @@ import { pixelsOf } from './qualities';
  * Nodes that show nothing yet show at once what earlier ones showed of the same picture, also when those are no longer
  * on the canvas. Without this, a canvas that is built anew, or a copy, would be grey until its pictures come again.
  */
-export function takeTextures(
-  earlier: readonly CanvasNode[],
-  newer: readonly CanvasNode[] = nodes.map(({ sceneNode }) => sceneNode),
-): void {
+export function takeTextures(earlier: readonly CanvasNode[], newer: readonly CanvasNode[] = canvasNodes()): void {
   const sharpest = new Map<string, CanvasNode>();
   for (const node of earlier) {
     const source = shownPicture(node);

@@ -1,7 +1,7 @@
 import { isStoredPicture } from '../media/pictures';
 import { getImageRuntime, indexedThumb } from '../media/runtimes';
 import { type CanvasNode, shownPicture } from '../node-kinds';
-import { nodes } from '../node-list';
+import { canvasNodes, nodes } from '../node-list';
 import { projectScope } from '../project-scope';
 import { viewportGestureActive } from '../view/activity';
 import { isLodBusy } from './queue';
@@ -47,9 +47,7 @@ export async function warmThumbs(node: CanvasNode): Promise<void> {
 async function warmUp(showing: AbortSignal | undefined): Promise<void> {
   if (!showing) return;
   const isLarge = isLargeProject();
-  const cold = nodes
-    .map(({ sceneNode }) => sceneNode)
-    .filter((node) => (!isLarge || node.visible()) && isCold(showing, node));
+  const cold = canvasNodes().filter((node) => (!isLarge || node.visible()) && isCold(showing, node));
   const bySource = [...new Map(cold.map((node) => [shownPicture(node), node])).values()];
   for (const node of isLarge ? bySource.slice(0, LARGE_PROJECT_VISIBLE_WARM_LIMIT) : bySource) {
     if (showing.aborted) return;

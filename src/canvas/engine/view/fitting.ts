@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../node-kinds';
-import { type NodeEntry, nodeIndex, nodes } from '../node-list';
+import { canvasNodes, type NodeEntry, nodeIndex } from '../node-list';
 import { mount } from '../stage';
 import { type Box, boundsOf, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
 import { freeArea } from './free-area';
@@ -10,7 +10,7 @@ const ROOM_AROUND_NODE = 1.6;
 
 /** Shows every node, centred; an empty canvas goes back to its origin at zoom 1. */
 export function fitView(): void {
-  const bounds = boundsOf(nodes.map(({ sceneNode }) => sceneNode).filter((node) => node.getStage()));
+  const bounds = boundsOf(canvasNodes().filter((node) => node.getStage()));
   if (bounds) showBox(bounds, (area) => Math.min(zoomFor(bounds, 60, area), 1.2));
   else if (hasRoom()) setView({ x: 0, y: 0, scale: 1 }, 0);
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { clearScene } from '../clearing';
-import { nodes, rebuildNodeIndex } from '../node-list';
+import { canvasNodes, rebuildNodeIndex } from '../node-list';
 import { mount, wrap } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';
 import { fitToNodes, fitView, focusCanvasNode } from './fitting';
@@ -44,10 +44,10 @@ test.each([
     0.05,
     [449_600, 50],
   ],
-  ['some, never closer than 1', () => fitToNodes(cards()), [[1000, 1000]], 1, [1050, 1050]],
+  ['some, never closer than 1', () => fitToNodes(canvasNodes()), [[1000, 1000]], 1, [1050, 1050]],
   [
     'some, with a margin of 80',
-    () => fitToNodes(cards()),
+    () => fitToNodes(canvasNodes()),
     [
       [1000, 1000],
       [-900, 0],
@@ -57,7 +57,7 @@ test.each([
   ],
   [
     'some, never farther than 0.08',
-    () => fitToNodes(cards()),
+    () => fitToNodes(canvasNodes()),
     [
       [900_000, 0],
       [-900, 0],
@@ -117,7 +117,3 @@ test.each([
   expect(zoom()).toBeCloseTo(to, 6);
   expect(centre()).toEqual([1000 + size / 2, 500 + size / 2]);
 });
-
-function cards() {
-  return nodes.map(({ sceneNode }) => sceneNode);
-}

@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../node-kinds';
-import { nodes } from '../node-list';
+import { canvasNodes } from '../node-list';
 import { layers } from '../stage';
 import { type Box, fastVisualNodeRect, grownBox, isWithin, middleOf, sharedBox } from './boxes';
 import { clampGraphNodeWorld, cornerWithin, roomForNodes, seenWorld } from './on-screen';
@@ -99,7 +99,7 @@ export function freePlaceAt({ x, y, width, height }: Box): Point {
 
 /** Whether a new node there would cover another one, or one that is still being made. */
 export function isTaken(box: Box): boolean {
-  return !isFree(box, [...nodes.map(({ sceneNode }) => fastVisualNodeRect(sceneNode)), ...comingBoxes()]);
+  return !isFree(box, [...canvasNodes().map(fastVisualNodeRect), ...comingBoxes()]);
 }
 
 /**
@@ -107,7 +107,9 @@ export function isTaken(box: Box): boolean {
  * hide the other. `own` are new themselves.
  */
 export function ownMiddle(wished: Point, own: readonly CanvasNode[] = []): Point {
-  const others = nodes.filter(({ sceneNode }) => !own.includes(sceneNode)).map(({ sceneNode }) => middleOf(sceneNode));
+  const others = canvasNodes()
+    .filter((node) => !own.includes(node))
+    .map(middleOf);
   const at = { ...wished };
   // Places are stored without fractions.
   while (others.some(({ x, y }) => Math.abs(x - at.x) <= 1 && Math.abs(y - at.y) <= 1)) {
@@ -123,7 +125,7 @@ export function nodeVisualBox(node: CanvasNode, around = AROUND): Box | null {
 }
 
 function takenBoxes(around = AROUND, moving?: CanvasNode): Box[] {
-  const present = nodes.flatMap(({ sceneNode }) => (sceneNode !== moving && nodeVisualBox(sceneNode, around)) || []);
+  const present = canvasNodes().flatMap((node) => (node !== moving && nodeVisualBox(node, around)) || []);
   return [...present, ...comingBoxes().map((box) => grownBox(box, around))];
 }
 

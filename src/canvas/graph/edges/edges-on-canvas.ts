@@ -1,6 +1,6 @@
 import type { EdgeRecord } from '../../../contract/canvas-state';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { seenRect } from '../../engine/scene/hand';
 import { type Box, contains, grownBox, isWithin } from '../../engine/view/boxes';
 import { type Point, zoom } from '../../engine/view/view';
@@ -68,7 +68,7 @@ export function linesBetween(): (from: string, to: string) => LineOnCanvas | und
     return box;
   };
   return (fromId, toId) => {
-    const [from, to] = [nodeIndex.get(fromId)?.sceneNode, nodeIndex.get(toId)?.sceneNode];
+    const [from, to] = [nodeById(fromId), nodeById(toId)];
     if (!from || !to) return undefined;
     const curve = curveBetween(boxOf(from), boxOf(to));
     return { from, to, curve, box: hullOf(curve) };

@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../engine/node-kinds';
-import { nodes } from '../../engine/node-list';
+import { canvasNodes } from '../../engine/node-list';
 import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { rafSync } from '../../engine/view/view';
 
@@ -13,5 +13,5 @@ export function setNodeRunning(node: CanvasNode, isRunning: boolean): void {
 
 /** The nodes on the canvas that something works for. */
 export function runningNodes(): CanvasNode[] {
-  return nodes.map(({ sceneNode }) => sceneNode).filter((node) => node.vdRunning);
+  return canvasNodes().filter((node) => node.vdRunning);
 }

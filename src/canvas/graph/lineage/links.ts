@@ -1,7 +1,7 @@
 import { afterMutation } from '../../engine/after-mutation';
 import { pushUndoCommand } from '../../engine/history/history';
 import { type CanvasNode, type LineageLink, type NodeKind, nodeKind } from '../../engine/node-kinds';
-import { nodeIndex, nodes } from '../../engine/node-list';
+import { canvasNodes, nodeById } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { linesGloballyHidden, tellIfLinesHidden } from '../edges/line-visibility';
@@ -30,7 +30,9 @@ export function linksOf(node: CanvasNode): OwnedLink[] {
 
 /** The lines from a node to all that was made from it. */
 export function linksTouching(id: string): OwnedLink[] {
-  return nodes.flatMap(({ sceneNode }) => linksOf(sceneNode)).filter(({ from }) => from === id);
+  return canvasNodes()
+    .flatMap(linksOf)
+    .filter(({ from }) => from === id);
 }
 
 /** Whether the line is shown: neither hidden by itself, nor with all others. */
@@ -57,7 +59,7 @@ export function toggleAllLinksForNode(id: string): void {
 
 function apply(links: readonly OwnedLink[]): void {
   const owned = links.flatMap(({ owner, role, isHidden }) => {
-    const node = nodeIndex.get(owner)?.sceneNode;
+    const node = nodeById(owner);
     return node ? [{ node, role, isHidden }] : [];
   });
   redrawAround(

@@ -1,5 +1,5 @@
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { nodes } from '../../engine/node-list';
+import { canvasNodes } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { fastVisualNodeRect } from '../../engine/view/boxes';
@@ -14,7 +14,7 @@ const GAP = 24;
 
 /** All nodes that take part in the work: notes stay where they were written. */
 export function arrangeableNodes(): CanvasNode[] {
-  return nodes.map(({ sceneNode }) => sceneNode).filter(isArrangeable);
+  return canvasNodes().filter(isArrangeable);
 }
 
 /** Puts nodes in order by what they feed. */

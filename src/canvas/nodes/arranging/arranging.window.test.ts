@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { refreshCanvas } from '../../engine/after-mutation';
 import { undo } from '../../engine/history/history';
-import { nodes } from '../../engine/node-list';
+import { canvasNodes, nodes } from '../../engine/node-list';
 import { imageKind } from '../image/image-kind';
 import { setSelection } from '../selection/selection';
 import { hands } from '../test-hands';
@@ -19,12 +19,11 @@ async function put(id: string, x: number, y: number, source?: string, sy = 1): P
 }
 
 const places = () => Object.fromEntries(nodes.map(({ id, sceneNode }) => [id, [sceneNode.x(), sceneNode.y()]]));
-const all = () => nodes.map(({ sceneNode }) => sceneNode);
 
 test('the selection lines up by keys, one step each', async () => {
   await put('left', 0, 300);
   await put('right', 900, 20);
-  setSelection(all());
+  setSelection(canvasNodes());
   await userEvent.keyboard('{ArrowUp}');
   expect(places()).toEqual({ left: [0, 20], right: [636, 20] });
   await userEvent.keyboard('{ArrowLeft}');
@@ -37,7 +36,7 @@ test('the selection lines up by keys, one step each', async () => {
 test('what is lined up in the middle of a drag stays there, and the drag is a step of its own', async () => {
   await put('left', 0, 300);
   await put('right', 900, 20);
-  setSelection(all());
+  setSelection(canvasNodes());
   hands.drag({ x: 50, y: 100 }, { x: 100, y: 100 }, {}, () => hands.press('ArrowUp'));
   expect(places()).toEqual({ left: [200, 20], right: [836, 20] });
   await undo();
@@ -51,7 +50,7 @@ test('F puts what was made from a picture on its right, around others that lie i
   await put('one', 0, 0, 'photo');
   await put('two', 0, 900, 'photo');
   await put('stranger', 800, 150, '', 40);
-  setSelection(all().slice(0, 1));
+  setSelection(canvasNodes().slice(0, 1));
   await userEvent.keyboard('f');
   const { photo, one = [], two = [], stranger } = places();
   expect(photo).toEqual([100, 100]);
@@ -64,7 +63,7 @@ test('F puts what was made from a picture on its right, around others that lie i
 
 test('without anything connected only the view moves', async () => {
   await put('alone', 0, 0);
-  setSelection(all());
+  setSelection(canvasNodes());
   arrangePipelineStages();
   expect(places()).toEqual({ alone: [0, 0] });
 });

@@ -1,5 +1,5 @@
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { nodeIndex, nodes } from '../../engine/node-list';
+import { canvasNodes, nodeById } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { fastVisualNodeRect } from '../../engine/view/boxes';
 import { fitView, focusCanvasNode } from '../../engine/view/fitting';
@@ -50,13 +50,13 @@ export function arrangePipelineStages(): void {
     .filter((node) => node !== hub)
     .map((node) => memberOf(node, hub, links, cameras.get(node.vdId)));
   const inside = new Set(network);
-  const others = nodes.map(({ sceneNode }) => sceneNode).filter((node) => node.getStage() && !inside.has(node));
+  const others = canvasNodes().filter((node) => node.getStage() && !inside.has(node));
   const places = stageLayout(fastVisualNodeRect(hub), members, others.map(fastVisualNodeRect));
   moveNodes(network, places, `已按业务流程整理 ${network.length} 个节点`);
 }
 
 function onStage(id: string): CanvasNode | undefined {
-  const node = nodeIndex.get(id)?.sceneNode;
+  const node = nodeById(id);
   return node?.getStage() ? node : undefined;
 }
 

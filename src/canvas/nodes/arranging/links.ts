@@ -1,5 +1,5 @@
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { nodes } from '../../engine/node-list';
+import { canvasNodes } from '../../engine/node-list';
 import { graphStore } from '../../graph/open-graph';
 import type { Pair } from './dependency-layout';
 
@@ -12,7 +12,7 @@ export interface Link {
 }
 
 /** All that connects nodes: the edges, and then what some were made from. */
-export function allLinks(among: readonly CanvasNode[] = nodes.map(({ sceneNode }) => sceneNode)): Link[] {
+export function allLinks(among: readonly CanvasNode[] = canvasNodes()): Link[] {
   const edges = [...graphStore().edges.values()].map(({ from, to, port }) => ({ from, to, port }));
   const made = among.flatMap((node) => sourcesOf(node).map((from) => ({ from, to: node.vdId, port: '' })));
   const ids = new Set(among.map(({ vdId }) => vdId));

@@ -1,7 +1,7 @@
 import { followMutations } from '../../engine/after-mutation';
 import { MAX_GENERATOR_CAMERAS, SELECT_BLUE } from '../../engine/constants';
 import type { Badge } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { followConnections, graphStore } from '../../graph/open-graph';
 import { paintPieces } from '../cards/painting';
 import { showNumbers } from './numbers';
@@ -13,7 +13,7 @@ export function startCameraNumbers(): void {
     number(
       new Map(
         [...structureCameraAssignments()].flatMap(([id, camera]) => {
-          const node = nodeIndex.get(id)?.sceneNode;
+          const node = nodeById(id);
           return node ? [[node, camera]] : [];
         }),
       ),

@@ -2,7 +2,7 @@ import * as fc from 'fast-check';
 import type Konva from 'konva';
 import { beforeEach, expect, test } from 'vitest';
 import { clearScene } from '../../engine/clearing';
-import { nodes } from '../../engine/node-list';
+import { canvasNodes, nodes } from '../../engine/node-list';
 import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { layers, transformer } from '../../engine/stage';
 import { setView, view } from '../../engine/view/view';
@@ -131,7 +131,7 @@ test('after any pans and changes, the canvas shows what a complete drawing does'
     'a card gone': () => first()?.hide(),
     handles: () => transformer().nodes(nodes.slice(0, 1).map(({ sceneNode }) => sceneNode)),
     'a card selected': () => select(first()),
-    'all selected': () => setSelection(nodes.map(({ sceneNode }) => sceneNode)),
+    'all selected': () => setSelection(canvasNodes()),
     'nothing selected': () => select(),
     'a move that only its own place shows': () => {
       const moved = nodes.slice(1, 2).map(({ sceneNode }) => sceneNode);

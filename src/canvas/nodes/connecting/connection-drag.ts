@@ -1,6 +1,6 @@
 import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { nodes } from '../../engine/node-list';
+import { canvasNodes } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { nodeAtClientPoint } from '../../engine/scene/hit-testing';
 import { selection } from '../../engine/selection';
@@ -58,7 +58,7 @@ export function startGraphDrag(from: CanvasNode, side: PortSide, { clientX, clie
   const batch = selected.includes(from) ? [from, ...selected.filter((node) => node !== from)] : [from];
   drag = { nodes: batch, side, pointer: { x: clientX, y: clientY } };
   const asked = batch.length > MOST_ASKED ? oneOfEachKind(batch) : batch;
-  const ends = nodes.map(({ sceneNode }) => sceneNode).filter((end) => canEndAnywhere(asked, end, side));
+  const ends = canvasNodes().filter((end) => canEndAnywhere(asked, end, side));
   offerPorts(ends, opposite(side));
   glowAsOffered(ends);
   // Whatever the pointer comes over, the drag goes on.

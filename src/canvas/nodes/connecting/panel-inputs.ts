@@ -1,7 +1,7 @@
 import { failureText } from '../../../contract/plain';
 import { afterMutation } from '../../engine/after-mutation';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { connectCanvasImages } from '../../graph/edge-changes';
 import { isComparableNode } from '../selection/selection';
@@ -18,7 +18,7 @@ let marked: Element | undefined;
 /** The node whose panel lies under a point of the page. */
 export function panelNodeAt(x: number, y: number): CanvasNode | undefined {
   const panel = document.elementFromPoint(x, y)?.closest<HTMLElement>('.vd-node-panel');
-  return nodeIndex.get(panel?.dataset.nodeId ?? '')?.sceneNode;
+  return nodeById(panel?.dataset.nodeId);
 }
 
 /** The input frame or the camera under a point of the page. */

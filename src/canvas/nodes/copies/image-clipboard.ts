@@ -5,7 +5,7 @@ import { afterMutation } from '../../engine/after-mutation';
 import { isStoredPicture } from '../../engine/media/pictures';
 import { rememberThumbs } from '../../engine/media/runtimes';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { type ProjectScope, projectScope, requireProject } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
@@ -126,7 +126,7 @@ async function paste({ record: original, projectPath }: CopiedImage, scope: Proj
     record.src = await fileFor(text(original.src) ?? '', projectPath, scope);
     for (const field of BOUND_TO_PROJECT) delete record[field];
   }
-  const present = isAtHome ? nodeIndex.get(original.id)?.sceneNode : undefined;
+  const present = isAtHome ? nodeById(original.id) : undefined;
   const node = scope.isOpen() && (await instantiateNodeRecord(record, present));
   if (!node) throw new Error('图片无法读取');
   return node;

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { afterMutation, followMutations } from '../../engine/after-mutation';
 import { clearScene } from '../../engine/clearing';
 import { emptyHistory, historyDepth, redo, undo } from '../../engine/history/history';
-import { nodeIndex, nodes } from '../../engine/node-list';
+import { canvasNodes, nodeById, nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { layers, mount, transformer } from '../../engine/stage';
 import { dragByTouch, mouse } from '../../engine/test-mouse';
@@ -53,9 +53,8 @@ function put(id: string, x: number, y: number, color: string): void {
   createImageNode({ id, type: 'image', x, y }, picture);
 }
 
-const place = (id: string) => nodeIndex.get(id)?.sceneNode.position();
+const place = (id: string) => nodeById(id)?.position();
 const selected = () => selection().map((node) => node.vdId);
-const sceneNodes = () => nodes.map(({ sceneNode }) => sceneNode);
 
 async function drag(from: [number, number], to: [number, number]): Promise<void> {
   await mouse.press(...from);
@@ -111,15 +110,15 @@ test('a pen drags nodes and frames them as the mouse does', async () => {
 test('however many are selected, all move, and stay selected', async () => {
   for (let count = 0; count < 30; count += 1) put(`more ${count}`, 2000 + count, 0, '#888');
   open();
-  setSelection(sceneNodes(), true);
-  const before = sceneNodes().map((node) => node.x());
+  setSelection(canvasNodes(), true);
+  const before = canvasNodes().map((node) => node.x());
   await drag([80, 80], [90, 80]);
-  expect(sceneNodes().map((node, index) => node.x() - (before[index] ?? 0))).toEqual(before.map(() => 20));
+  expect(canvasNodes().map((node, index) => node.x() - (before[index] ?? 0))).toEqual(before.map(() => 20));
   expect([selected().length, historyDepth().undo]).toEqual([33, 1]);
 });
 
 test('while nodes are dragged the main layer is not drawn, and the end of the drag changes no pixel', async () => {
-  setSelection(sceneNodes(), true);
+  setSelection(canvasNodes(), true);
   const before = await seen();
   await mouse.press(80, 80);
   await mouse.move(86, 80);
@@ -154,13 +153,13 @@ test('a zoom in the middle of a drag leaves the node under the pointer', async (
 test('with Alt, copies are dragged off the selected nodes, as one step', async () => {
   await mouse.withAlt(() => drag([80, 80], [80, 80]));
   expect(nodes).toHaveLength(3);
-  setSelection(sceneNodes().slice(0, 2), true);
-  const before = sceneNodes().map((node) => node.position());
+  setSelection(canvasNodes().slice(0, 2), true);
+  const before = canvasNodes().map((node) => node.position());
   await mouse.withAlt(() => mouse.press(80, 80));
   await mouse.move(180, 130);
   await mouse.release(180, 130);
   await vi.waitFor(() => expect(nodes).toHaveLength(5));
-  expect(sceneNodes().map((node) => node.position())).toEqual([...before, { x: 300, y: 200 }, { x: 500, y: 300 }]);
+  expect(canvasNodes().map((node) => node.position())).toEqual([...before, { x: 300, y: 200 }, { x: 500, y: 300 }]);
   expect(selected()).toEqual(nodes.slice(3).map(({ id }) => id));
   await undo();
   expect([nodes.length, historyDepth().undo]).toEqual([3, 0]);
@@ -200,7 +199,7 @@ test('a drag that is cut short leaves nothing half done', async () => {
     await seen();
     expect([place('under'), historyDepth().undo], name).toEqual([at, steps]);
     expect(
-      sceneNodes().every((node) => node.isVisible()),
+      canvasNodes().every((node) => node.isVisible()),
       name,
     ).toBe(true);
     expect([mount().querySelector('.drag-copies'), transformer().visible()], name).toEqual([null, true]);
@@ -210,7 +209,7 @@ test('a drag that is cut short leaves nothing half done', async () => {
 test('a corner handle scales the node and keeps its aspect; Escape gives that up', async () => {
   await mouse.press(600, 400);
   await mouse.release(600, 400);
-  const node = nodeIndex.get('apart')?.sceneNode;
+  const node = nodeById('apart');
   await seen();
   await drag([448, 248], [396, 196]);
   expect(node?.scaleX()).toBeCloseTo(1.25, 1);
@@ -233,7 +232,7 @@ test('a corner handle scales the node and keeps its aspect; Escape gives that up
 test('a handle is caught from a little away, and none keeps a tiny picture from being dragged', async () => {
   await mouse.press(600, 400);
   await mouse.release(600, 400);
-  const node = nodeIndex.get('apart')?.sceneNode;
+  const node = nodeById('apart');
   await drag([438, 238], [386, 186]);
   expect(node?.scaleX()).toBeCloseTo(1.25, 1);
   await undo();
@@ -248,7 +247,7 @@ test('a handle is caught from a little away, and none keeps a tiny picture from 
 test('a picture never becomes so small that it cannot be enlarged again', async () => {
   await mouse.press(600, 400);
   await mouse.release(600, 400);
-  const node = nodeIndex.get('apart')?.sceneNode;
+  const node = nodeById('apart');
   const width = () => 408 * (node?.scaleX() ?? 0);
   await mouse.press(656, 456);
   for (const at of [560, 500, 470, 463, 459, 455]) await mouse.move(at, at - 200);

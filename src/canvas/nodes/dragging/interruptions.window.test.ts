@@ -5,7 +5,7 @@ import { setTheme } from '../../../shell/theme';
 import { afterMutation } from '../../engine/after-mutation';
 import { clearScene } from '../../engine/clearing';
 import { emptyHistory, historyDepth, undo } from '../../engine/history/history';
-import { nodeIndex, nodes } from '../../engine/node-list';
+import { nodeById, nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { layers, mount, stage, transformer, wrap } from '../../engine/stage';
 import { mouse } from '../../engine/test-mouse';
@@ -63,7 +63,7 @@ const gestures: [name: string, begin: () => unknown][] = [
   [
     'a resize',
     async () => {
-      select(nodeIndex.get('two')?.sceneNode);
+      select(nodeById('two'));
       await mouse.press(448, 248);
       await mouse.move(400, 200);
     },
@@ -198,11 +198,11 @@ test.each(gestures)(
       // Beside the menu that a right click may have opened.
       await mouse.press(640, 300);
       await mouse.release(640, 300);
-      expect.soft(selection(), interruption).toEqual([nodeIndex.get('two')?.sceneNode]);
+      expect.soft(selection(), interruption).toEqual([nodeById('two')]);
       await mouse.press(100, 100);
       await mouse.move(140, 120);
       await mouse.release(140, 120);
-      expect.soft(nodeIndex.get('one')?.sceneNode.position(), interruption).toEqual({ x: 180, y: 140 });
+      expect.soft(nodeById('one')?.position(), interruption).toEqual({ x: 180, y: 140 });
       await mouse.press(400, 100, 'middle');
       await mouse.move(430, 110);
       await mouse.release(430, 110);

@@ -1,7 +1,7 @@
 import { command, registerCommand } from '../../../shell/keys/commands';
 import { afterMutation } from '../../engine/after-mutation';
 import { claimPress, suppressNextStageClick } from '../../engine/input/input';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { followSelection, selection } from '../../engine/selection';
 import { stage } from '../../engine/stage';
 import { removeEdges } from '../../graph/edge-changes';
@@ -79,6 +79,6 @@ function describeEdges(): string | undefined {
 }
 
 function nameOf(id: string): string {
-  const node = nodeIndex.get(id)?.sceneNode;
+  const node = nodeById(id);
   return describeNode(node) || id;
 }

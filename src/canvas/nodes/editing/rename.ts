@@ -2,7 +2,7 @@ import { html } from 'lit-html';
 import { logBoot } from '../../../shell/boot-log';
 import { registerNodeMenu } from '../../engine/menu/offers';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { changeFields } from '../history/fields';
 import { openNodeEditor } from './node-editor';
 
@@ -19,7 +19,7 @@ export function renameNode(node: CanvasNode): void {
     save({ label = '' }) {
       const after = label.trim();
       logBoot(`renameNode 提交: "${after}"`);
-      const renamed = nodeIndex.get(id)?.sceneNode;
+      const renamed = nodeById(id);
       if (after && renamed) changeFields(renamed, { vdLabel: after }, '已重命名');
     },
   });

@@ -4,7 +4,7 @@ import { afterMutation } from '../../engine/after-mutation';
 import { COLLAPSED_H, COLLAPSED_W } from '../../engine/constants';
 import { resetCanvasInputState } from '../../engine/input/input';
 import { shownPicture } from '../../engine/node-kinds';
-import { nodeIndex, nodes, rebuildNodeIndex } from '../../engine/node-list';
+import { nodeById, nodes, rebuildNodeIndex } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
@@ -75,7 +75,7 @@ function collapseSelectionToCard(): void {
   restoreGraphEdges(proxyEdges(card));
   const { vdId: id } = card;
   pushExchange(members, new Set([id]), () => {
-    const now = nodeIndex.get(id)?.sceneNode;
+    const now = nodeById(id);
     return isGroupNode(now) ? now.vdCollapsedBoundaryEdges : [];
   });
   select(card);

@@ -1,7 +1,7 @@
 import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
 import { isRecord } from '../../../contract/plain';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { nodeIndex, nodes } from '../../engine/node-list';
+import { canvasNodes, nodeById, nodeIndex, nodes } from '../../engine/node-list';
 import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } from '../../graph/core';
 import { graphStore } from '../../graph/open-graph';
 import type { Card } from '../cards/card';
@@ -43,7 +43,7 @@ export function proxyEdges(card: GroupNode): EdgeRecord[] {
 }
 
 export function groupsOnCanvas(): GroupNode[] {
-  return nodes.flatMap(({ sceneNode }) => (isGroupNode(sceneNode) ? [sceneNode] : []));
+  return canvasNodes().filter(isGroupNode);
 }
 
 /** Each edge with one end in a group is kept by its card until that member is back. Answers those that are seen meanwhile. */
@@ -61,7 +61,7 @@ export function keepForMembers(edges: readonly EdgeRecord[]): EdgeRecord[] {
 /** The edge for which one that ends at a group's card stands; any other stands for itself. */
 export function realEdge(edge: EdgeRecord): EdgeRecord {
   for (const end of [edge.from, edge.to]) {
-    const card = nodeIndex.get(end)?.sceneNode;
+    const card = nodeById(end);
     if (!isGroupNode(card)) continue;
     const proxy = proxyEdges(card).find(
       ({ from, to, port }) => from === edge.from && to === edge.to && port === edge.port,

@@ -4,7 +4,7 @@ import type { NodeRecord } from '../../../contract/canvas-state';
 import { refreshCanvas } from '../../engine/after-mutation';
 import { redo, undo } from '../../engine/history/history';
 import { nodeKind, registerNodeKind } from '../../engine/node-kinds';
-import { nodeIndex, nodes } from '../../engine/node-list';
+import { nodeById, nodeIndex, nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { connect, disconnect, graphStore } from '../../graph/open-graph';
 import { buildCard, placeOf } from '../cards/card';
@@ -39,7 +39,7 @@ function put(id: string, x: number, fields: Partial<NodeRecord> = {}): void {
   refreshCanvas();
 }
 
-const choose = (...ids: string[]) => setSelection(ids.flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []));
+const choose = (...ids: string[]) => setSelection(ids.flatMap((id) => nodeById(id) ?? []));
 
 /** All that a save would write. */
 const state = () => ({
@@ -63,7 +63,7 @@ test('nodes are merged into one card that is connected in their place, and come 
   const [outside, card] = nodes;
   expect([nodes.length, outside?.id, card?.type, selection()]).toEqual([2, 'outside', 'collapsed', [card?.sceneNode]]);
   expect(graphStore().serialize()).toMatchObject([{ from: card?.id, to: 'outside', port: 'image' }]);
-  expect(nodeIndex.get('outside')?.sceneNode.vdSourceId).toBe('photo');
+  expect(nodeById('outside')?.vdSourceId).toBe('photo');
   const merged = state();
 
   await undo();
@@ -263,7 +263,7 @@ test('what cannot be made stays in a card, which says how many', async () => {
 test('what is being written on a node is merged with it', async () => {
   put('photo', 0, { label: '客厅' });
   put('other', 900);
-  const photo = nodeIndex.get('photo')?.sceneNode;
+  const photo = nodeById('photo');
   if (photo) renameNode(photo);
   await userEvent.keyboard('主卧');
   blurField();

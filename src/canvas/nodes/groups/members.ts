@@ -1,5 +1,5 @@
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { allLinks, networkOf } from '../arranging/links';
 
 const grouping = (node: CanvasNode | undefined) => node && nodeKind(node.vdType)?.grouping;
@@ -16,7 +16,7 @@ export function collapseTargets(chosen: readonly CanvasNode[]): CanvasNode[] {
 
 function autoCollapseWorkflowTargets(picked: CanvasNode): CanvasNode[] {
   if (grouping(picked) !== 'network' && !nodeKind(picked.vdType)?.isMedia) return [picked];
-  const isPart = (id: string) => id === picked.vdId || grouping(nodeIndex.get(id)?.sceneNode) === 'network';
+  const isPart = (id: string) => id === picked.vdId || grouping(nodeById(id)) === 'network';
   const links = allLinks().filter(({ from, to }) => isPart(from) && isPart(to));
-  return networkOf(picked.vdId, links).flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []);
+  return networkOf(picked.vdId, links).flatMap((id) => nodeById(id) ?? []);
 }

@@ -1,7 +1,7 @@
 import { logBoot } from '../../../shell/boot-log';
 import { historyMoment, pushUndoCommand } from '../../engine/history/history';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { nodeIndex, nodes } from '../../engine/node-list';
+import { nodeById, nodes } from '../../engine/node-list';
 import { type NodeReferences, nodeReferences } from '../../engine/node-references';
 import { type ProjectScope, projectScope } from '../../engine/project-scope';
 import { disconnect, graphStore, reconnect } from '../../graph/open-graph';
@@ -72,7 +72,7 @@ export function commitCreationCapture(capture: CreationCapture | null | undefine
     takeOff();
     // The edge may have said once more what its end was made from.
     for (const id of ends) {
-      const end = nodeIndex.get(id)?.sceneNode;
+      const end = nodeById(id);
       if (end && present.nodes.has(id)) end.vdSourceId = present.nodes.get(id) ?? '';
     }
     reconnect(replaced);

@@ -1,7 +1,7 @@
 import { afterMutation } from '../../engine/after-mutation';
 import { pushUndoCommand } from '../../engine/history/history';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { redrawAround } from '../../engine/scene/redrawing-nodes';
 
 /** Writes these fields onto a node as one undo step, and ends the change. */
@@ -10,7 +10,7 @@ export function changeFields<Live extends CanvasNode>(node: Live, after: Partial
   const names = Object.keys(after) as (keyof Live)[];
   const before = Object.fromEntries(names.map((name) => [name, node[name]]));
   const write = (fields: object) => {
-    const live = nodeIndex.get(id)?.sceneNode;
+    const live = nodeById(id);
     if (live) redrawAround([live], () => Object.assign(live, fields));
   };
   write(after);

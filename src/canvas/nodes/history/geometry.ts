@@ -1,6 +1,6 @@
 import { pushUndoCommand } from '../../engine/history/history';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
 import { emptyHand, takeInHand } from '../../engine/scene/hand';
 import { selection } from '../../engine/selection';
@@ -31,7 +31,7 @@ export function captureNodeGeometry(node: CanvasNode): GeometryRecord {
 
 /** Puts each node that is on the canvas where its record says. */
 function applyGeometryRecords(records: readonly GeometryRecord[]): void {
-  for (const { id, ...attributes } of records) nodeIndex.get(id)?.sceneNode.setAttrs(attributes);
+  for (const { id, ...attributes } of records) nodeById(id)?.setAttrs(attributes);
 }
 
 /** Makes one undo step of nodes that have moved; false, and no step, when none has. The caller ends the change. */
@@ -67,7 +67,7 @@ export function revertGeometryHistory(): void {
 /** The same nodes as they are now; one that has left the canvas has not moved. */
 function now(records: readonly GeometryRecord[]): GeometryRecord[] {
   return records.map((record) => {
-    const node = nodeIndex.get(record.id)?.sceneNode;
+    const node = nodeById(record.id);
     return node ? captureNodeGeometry(node) : record;
   });
 }

@@ -4,7 +4,7 @@ import { afterMutation } from '../../engine/after-mutation';
 import { clearScene } from '../../engine/clearing';
 import { emptyHistory, historyDepth, redo, registerSnapshots, undo } from '../../engine/history/history';
 import { placeholderPicture } from '../../engine/media/pictures';
-import { nodeIndex, nodes } from '../../engine/node-list';
+import { canvasNodes, nodeById, nodes } from '../../engine/node-list';
 import { nodeReferences, setNodeReferences } from '../../engine/node-references';
 import { connect, graphStore, newGraphStore } from '../../graph/open-graph';
 import { createImageNode } from '../image/image-node';
@@ -27,7 +27,7 @@ beforeEach(() => {
 const put = (id: string, x = 0) => createImageNode({ id, type: 'image', x, y: 0 }, placeholderPicture());
 const ids = () => nodes.map(({ id }) => id).join(' ');
 const edges = () => [...graphStore().edges.keys()].join(' ');
-const nodesOf = (names: string) => names.split(' ').flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []);
+const nodesOf = (names: string) => names.split(' ').flatMap((id) => nodeById(id) ?? []);
 
 function putAll(names: string): void {
   for (const id of names.split(' ')) put(id);
@@ -192,7 +192,7 @@ test('more than 5,000 nodes are not kept alive for an undo: the whole canvas is 
   afterMutation();
   const destroyed = vi.fn();
   for (const node of nodesOf('n0')) whenDestroyed(node, destroyed);
-  setSelection(nodes.map(({ sceneNode }) => sceneNode));
+  setSelection(canvasNodes());
   deleteSelectionReversible();
   expect([nodes.length, destroyed.mock.calls.length, toasts()]).toEqual([
     0,

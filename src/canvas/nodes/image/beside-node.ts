@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import type { ProjectScope } from '../../engine/project-scope';
 import { fastVisualNodeRect } from '../../engine/view/boxes';
 import type { ImageFields } from './add-image';
@@ -12,7 +12,7 @@ const GAP = 48;
  */
 export function besideNode(scope: ProjectScope, node: CanvasNode, role?: string): ImageFields {
   // While the project is not on the canvas, its node is still where it was when it left.
-  const near = scope.isOpen() ? nodeIndex.get(node.vdId)?.sceneNode : node;
+  const near = scope.isOpen() ? nodeById(node.vdId) : node;
   if (!near) return {};
   const { x, y, width } = fastVisualNodeRect(near);
   const place = { x: Math.round(x + width + GAP), y: Math.round(y), room: near.vdRoom ?? '' };

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { saveAllWork, unsavedProjects } from '../../../shell/lasting-work';
 import { clearScene } from '../../engine/clearing';
 import { redo, undo } from '../../engine/history/history';
-import { nodes } from '../../engine/node-list';
+import { canvasNodes, nodes } from '../../engine/node-list';
 import { changeProject, projectScope } from '../../engine/project-scope';
 import { selection } from '../../engine/selection';
 import { layers, mount } from '../../engine/stage';
@@ -147,7 +147,7 @@ test('whatever comes after it, a photograph keeps the place and the size in whic
 test('a photograph that is moved, resized or deleted while others are still coming stays so', async () => {
   let isTouched = false;
   answers['img:write'] = (picture) => {
-    const [first, second, third] = nodes.map(({ sceneNode }) => sceneNode);
+    const [first, second, third] = canvasNodes();
     if (third && !isTouched) {
       isTouched = true;
       first?.position({ x: -5000, y: -5000 });
@@ -159,7 +159,7 @@ test('a photograph that is moved, resized or deleted while others are still comi
   const further = Array.from({ length: 10 }, (): [number, number] => [300, 200]);
   drop(await pictures([300, 200], [300, 200], [300, 200], [200, 300], ...further));
   await until(() => expect(toasts()).toEqual(['已导入 14 张并排开展开']));
-  const [first, second, third, ...others] = nodes.map(({ sceneNode }) => sceneNode);
+  const [first, second, third, ...others] = canvasNodes();
   expect(first?.position()).toEqual({ x: -5000, y: -5000 });
   expect(second?.scaleX()).toBe(3);
   expect(third?.getStage()).toBeNull();
@@ -252,7 +252,7 @@ test('pasted files keep their names; the one that cannot be used is named', asyn
   await until(() => expect(toasts()).toHaveLength(2));
   expect(toasts()).toEqual(['粘贴失败：旧图.tif：图片格式不支持，请先转换为 JPG 或 PNG', '已粘贴 2 张']);
   expect(labels()).toEqual(['立面.v2', '平面']);
-  expect(selection()).toEqual(nodes.map(({ sceneNode }) => sceneNode));
+  expect(selection()).toEqual(canvasNodes());
 });
 
 test.each([

@@ -3,7 +3,7 @@ import { asDataURL } from '../../../shell/workers/off-screen';
 import { originalOutputDataURL } from '../../engine/media/outputs';
 import type { MenuEntry } from '../../engine/menu/popup-menu';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { copyImageSrcToClipboard, download, ensureImageDataURL, revealImageInFolder } from '../image/file-actions';
 import { type LightboxItem, thumbAddress } from './gallery';
@@ -24,7 +24,7 @@ export function downloadPicture(item: LightboxItem): Promise<void> {
 }
 
 async function originalOf({ nodeId, resultIndex, src }: LightboxItem): Promise<string> {
-  const node = nodeIndex.get(nodeId)?.sceneNode;
+  const node = nodeById(nodeId);
   const seen = await originalOutputDataURL(node, resultIndex === undefined ? {} : { resultIndex }).catch(unread);
   return seen || ensureImageDataURL(src).catch(unread);
 }
@@ -52,7 +52,7 @@ async function copyPicture({ src }: LightboxItem): Promise<void> {
 }
 
 async function revealPicture({ nodeId, src }: LightboxItem): Promise<void> {
-  const node: CanvasNode | undefined = nodeIndex.get(nodeId)?.sceneNode;
+  const node: CanvasNode | undefined = nodeById(nodeId);
   if (node) await revealImageInFolder(node, src);
   else say('这张图没有对应的画布节点', true);
 }

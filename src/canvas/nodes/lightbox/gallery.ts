@@ -4,7 +4,7 @@ import { type Picture, pictureAddress, type Size } from '../../engine/media/pict
 import { heldDisplayImage, imageRuntimeForProject, indexedThumb } from '../../engine/media/runtimes';
 import { type MediaTransform, mediaNodeSource, mediaNodeTransform } from '../../engine/media/sources';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { nodes } from '../../engine/node-list';
+import { canvasNodes } from '../../engine/node-list';
 import { type ProjectScope, projectScope } from '../../engine/project-scope';
 
 /** One picture of the viewer, as it was when the viewer opened. */
@@ -26,8 +26,7 @@ export interface LightboxItem {
 
 /** All pictures of the canvas, from top to bottom and from left to right. */
 export function buildGallery(): LightboxItem[] {
-  return nodes
-    .map(({ sceneNode }) => sceneNode)
+  return canvasNodes()
     .sort((one, other) => one.y() - other.y() || one.x() - other.x())
     .flatMap((node) => itemsOf(node).toSorted((one, other) => (one.resultIndex ?? 0) - (other.resultIndex ?? 0)))
     .filter(({ src }) => src);

@@ -4,7 +4,7 @@ import { afterMutation } from '../../engine/after-mutation';
 import { redo, undo } from '../../engine/history/history';
 import { canvasMenu, nodeMenu } from '../../engine/menu/offers';
 import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { layers } from '../../engine/stage';
 import { putCard } from '../../engine/test-canvas';
 import { setView } from '../../engine/view/view';
@@ -43,7 +43,7 @@ function choose(label: string, node?: CanvasNode): void {
 }
 
 test('all lines from a picture are hidden and shown in one step, and an undo brings back what each was before', async () => {
-  const node = nodeIndex.get('render')?.sceneNode;
+  const node = nodeById('render');
   if (node) node.vdLineHidden = true;
   expect(shown()).toEqual(['plan', 'sketch']);
   choose('断开与这张图相关的 3 条连线', photo);

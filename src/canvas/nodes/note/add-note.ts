@@ -2,7 +2,7 @@ import type { NodeRecord } from '../../../contract/canvas-state';
 import { randomBase36 } from '../../../contract/ids';
 import { afterMutation } from '../../engine/after-mutation';
 import { NODE_CARD_H } from '../../engine/constants';
-import { nodeIndex, nodes } from '../../engine/node-list';
+import { canvasNodes, nodeById } from '../../engine/node-list';
 import { requireProject } from '../../engine/project-scope';
 import { raise } from '../../engine/stacking';
 import { currentRoom } from '../../engine/state-sections';
@@ -40,8 +40,7 @@ export function addTextResultNode(text: string, label = '', sourceId = '', toolK
   const answer = text.trim();
   if (!answer || !requireProject()) return null;
   const key = resultKey(toolKind, sourceId);
-  const earlier = nodes
-    .map(({ sceneNode }) => sceneNode)
+  const earlier = canvasNodes()
     .filter(isNote)
     .find((note) => note.vdResultKey === key);
   if (earlier) changeNote(earlier, { vdText: answer }, '已更新画布结果节点');
@@ -56,7 +55,7 @@ function addAnswer({
   ...answer
 }: Record<'text' | 'label' | 'source' | 'toolKind' | 'resultKey', string>): NoteNode {
   const title = label || '工作台结果';
-  const source = nodeIndex.get(sourceId)?.sceneNode;
+  const source = nodeById(sourceId);
   const [x, y] = centerWorld();
   const capture = beginCreationCapture();
   const note = makeNote({

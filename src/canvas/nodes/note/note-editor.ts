@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { openNodeEditor } from '../editing/node-editor';
 import { changeNote } from './note-changes';
 import { isNote, isNoteKindName, NOTE_KIND_NAMES, NOTE_KINDS, type NoteNode } from './note-node';
@@ -45,7 +45,7 @@ export function editNote(note: NoteNode): void {
 }
 
 function commit(id: string, { kind, title, text }: Partial<Record<string, string>>): void {
-  const note = nodeIndex.get(id)?.sceneNode;
+  const note = nodeById(id);
   if (!isNote(note)) return;
   const vdNoteKind = isNoteKindName(kind) ? kind : note.vdNoteKind;
   const vdNoteTitle = title === undefined ? note.vdNoteTitle : title.trim() || NOTE_KINDS[vdNoteKind];

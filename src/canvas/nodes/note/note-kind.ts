@@ -1,6 +1,6 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import type { NodeKind } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { buildCard, placeOf } from '../cards/card';
 import { KIND_TRAITS } from '../kind-traits';
 import { amount, filled, text } from '../record-fields';
@@ -43,7 +43,7 @@ export function registerAnsweringTools(open: (toolKind: string) => unknown): voi
 
 function openNote(note: NoteNode): void {
   const { vdToolKind: toolKind, vdSourceId } = note;
-  const source = nodeIndex.get(vdSourceId)?.sceneNode;
+  const source = nodeById(vdSourceId);
   if (!toolKind || !openTool) {
     editNote(note);
     return;

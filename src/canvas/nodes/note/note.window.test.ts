@@ -4,7 +4,7 @@ import '../../../page/styles/index.css';
 import { saveAllWork, unsavedProjects } from '../../../shell/lasting-work';
 import { afterMutation } from '../../engine/after-mutation';
 import { historyDepth, redo, undo } from '../../engine/history/history';
-import { nodes } from '../../engine/node-list';
+import { canvasNodes } from '../../engine/node-list';
 import { changeProject } from '../../engine/project-scope';
 import { selection } from '../../engine/selection';
 import { layers, mount } from '../../engine/stage';
@@ -32,7 +32,7 @@ function put(fields: object = {}): NoteNode {
   return note;
 }
 
-const notes = () => nodes.map(({ sceneNode }) => sceneNode).filter(isNote);
+const notes = () => canvasNodes().filter(isNote);
 const editor = () => document.querySelector<HTMLFormElement>('.note-edit');
 const written = (note: NoteNode) => {
   const { text = '', title, noteKind: kind, status, todoDone = [] } = noteKind.write(note);

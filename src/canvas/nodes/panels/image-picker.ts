@@ -7,7 +7,7 @@ import { walkWithArrows } from '../../../shell/keys/walk-with-arrows';
 import { afterMutation } from '../../engine/after-mutation';
 import { turnedMediaThumbDataURL } from '../../engine/media/previews';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { type NodeEntry, nodeIndex, nodes } from '../../engine/node-list';
+import { type NodeEntry, nodeById, nodes } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 import { connectCanvasImages } from '../../graph/edge-changes';
@@ -30,7 +30,7 @@ export function chooseCanvasImageForPort(target: CanvasNode, port: string): void
     dialog.close();
   };
   const choose = ({ id }: NodeEntry) => {
-    const chosen = nodeIndex.get(id)?.sceneNode;
+    const chosen = nodeById(id);
     try {
       if (chosen) connectCanvasImages([chosen], target, port);
       close();
@@ -82,7 +82,7 @@ function showThumbs(list: HTMLElement | null): IntersectionObserver {
 }
 
 async function showThumb(tile: HTMLElement): Promise<void> {
-  const thumb = await turnedMediaThumbDataURL(nodeIndex.get(tile.dataset.id ?? '')?.sceneNode, EDGE).catch(() => '');
+  const thumb = await turnedMediaThumbDataURL(nodeById(tile.dataset.id), EDGE).catch(() => '');
   const picture = tile.querySelector('img');
   if (thumb && picture) picture.src = thumb;
   else tile.title = '缩略图不可用';

@@ -3,7 +3,7 @@ import { followMutations } from '../../engine/after-mutation';
 import { followClear } from '../../engine/clearing';
 import { MULTI_GLOW_THRESHOLD } from '../../engine/constants';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { type NodeEntry, nodes } from '../../engine/node-list';
+import { canvasNodes, type NodeEntry, nodes } from '../../engine/node-list';
 import { seenRect } from '../../engine/scene/hand';
 import { followVisibility, isCulled } from '../../engine/scene/scene-runtime';
 import { followSelection, selection } from '../../engine/selection';
@@ -46,7 +46,7 @@ function followZoom(run: () => void): void {
 }
 
 /** Something has changed that these nodes' panels show. A change that ends with `afterMutation` need not say so. */
-export function invalidatePersistentPanels(of: Iterable<CanvasNode> = nodes.map(({ sceneNode }) => sceneNode)): void {
+export function invalidatePersistentPanels(of: Iterable<CanvasNode> = canvasNodes()): void {
   for (const node of of) {
     if (!nodeKind(node.vdType)?.panel) continue;
     changed.add(node.vdId);

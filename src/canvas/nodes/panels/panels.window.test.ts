@@ -5,7 +5,7 @@ import '../../../page/styles/index.css';
 import { afterMutation } from '../../engine/after-mutation';
 import { undo } from '../../engine/history/history';
 import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
-import { nodeIndex, nodes } from '../../engine/node-list';
+import { nodeById, nodes } from '../../engine/node-list';
 import { seenRect } from '../../engine/scene/hand';
 import { selection } from '../../engine/selection';
 import { putCard } from '../../engine/test-canvas';
@@ -196,7 +196,7 @@ test('a press on a panel is one on its node; deleted, it goes, and comes back wi
   expect(panels().map((panel) => panel.dataset.nodeId)).toEqual(['b']);
   await undo();
   await nextFrame();
-  expect([panels().length, nodeIndex.get('a')?.sceneNode.visible()]).toEqual([2, false]);
+  expect([panels().length, nodeById('a')?.visible()]).toEqual([2, false]);
 });
 
 test.each([

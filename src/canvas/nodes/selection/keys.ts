@@ -4,7 +4,7 @@ import { keyCaps } from '../../../shell/keys/key-text';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { registerKeyHint } from '../../engine/input/key-hints';
 import { nodeKind } from '../../engine/node-kinds';
-import { nodes } from '../../engine/node-list';
+import { canvasNodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { focusCanvasNode } from '../../engine/view/fitting';
 import { selectedEdges } from '../edges/edge-selection';
@@ -18,7 +18,7 @@ export function startSelectionKeys(): void {
     id: 'select-all',
     label: '全选',
     keys: ['Ctrl+A'],
-    run: () => setSelection(nodes.map(({ sceneNode }) => sceneNode)),
+    run: () => setSelection(canvasNodes()),
   });
   registerCommand({
     id: 'deselect',

@@ -4,7 +4,7 @@ import { holdsCtrl } from '../../../shell/keys/pressed';
 import { DRAG_THRESHOLD, SELECT_BLUE } from '../../engine/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../engine/input/input';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { nodes } from '../../engine/node-list';
+import { canvasNodes } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { layers, stage, wrap } from '../../engine/stage';
@@ -142,5 +142,5 @@ function framed({ start, pointer }: Marquee): { box: Box; way: Way } {
 function caughtBy(box: Box, isWhole: boolean): CanvasNode[] {
   const around = grownBox(box, TOLERANCE / zoom());
   const isCaught = (node: Box) => (isWhole ? isWithin(node, around) : rectIntersects(node, box));
-  return nodes.map(({ sceneNode }) => sceneNode).filter((node) => isCaught(fastVisualNodeRect(node)));
+  return canvasNodes().filter((node) => isCaught(fastVisualNodeRect(node)));
 }

@@ -1,5 +1,5 @@
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { nodes } from '../../engine/node-list';
+import { canvasNodes } from '../../engine/node-list';
 import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { selection } from '../../engine/selection';
 import { cardOutline } from '../cards/shell';
@@ -8,7 +8,7 @@ import { updateSelectionGlowPositions } from './glow';
 
 /** Draws the outlines of these nodes as the selection asks, and the glow behind it; without an argument, of every node. */
 export function updateSelStyles(changed?: ReadonlySet<CanvasNode>): void {
-  if (!changed) restyle(nodes.map(({ sceneNode }) => sceneNode));
+  if (!changed) restyle(canvasNodes());
   else if (changed.size) redrawAround(changed, () => restyle(changed));
   updateSelectionGlowPositions();
 }

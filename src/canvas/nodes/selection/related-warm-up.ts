@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../engine/node-kinds';
-import { nodeIndex, nodes } from '../../engine/node-list';
+import { nodeById, nodes } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
 import { hasTexture, pixelsOf } from '../../engine/textures/qualities';
 import { enqueueLod } from '../../engine/textures/queue';
@@ -49,7 +49,7 @@ function connected({ vdId, vdSourceId = '' }: CanvasNode): CanvasNode[] {
     return edge ? [edge.from === vdId ? edge.to : edge.from] : [];
   });
   return [...ends, vdSourceId].flatMap((id) => {
-    const other = nodeIndex.get(id)?.sceneNode;
+    const other = nodeById(id);
     return other && hasTexture(other) ? [other] : [];
   });
 }

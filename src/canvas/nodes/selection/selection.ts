@@ -1,5 +1,5 @@
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { changeSelection, selection } from '../../engine/selection';
 import { raise } from '../../engine/stacking';
@@ -57,7 +57,7 @@ export function toggleNodeSelection(node: CanvasNode): void {
 
 /** Selects the node with this id; false when it is not on the canvas. */
 export function selectNodeById(id: string): boolean {
-  const node = nodeIndex.get(id)?.sceneNode;
+  const node = nodeById(id);
   if (!node || !nodeIsAlive(node)) return false;
   select(node);
   return true;

@@ -6,7 +6,7 @@ import { clearScene } from '../../engine/clearing';
 import { undo } from '../../engine/history/history';
 import { placeholderPicture } from '../../engine/media/pictures';
 import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
-import { nodeIndex, nodes } from '../../engine/node-list';
+import { canvasNodes, nodeIndex } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { layers, mount, transformer } from '../../engine/stage';
 import { currentRoom } from '../../engine/state-sections';
@@ -49,7 +49,7 @@ function open(): void {
 }
 
 const selected = () => selection().map(({ vdId }) => vdId);
-const drawn = () => nodes.map(({ sceneNode }) => sceneNode).sort((one, other) => one.zIndex() - other.zIndex());
+const drawn = () => canvasNodes().sort((one, other) => one.zIndex() - other.zIndex());
 
 function node(id: string): CanvasNode {
   const entry = nodeIndex.get(id);
@@ -175,7 +175,7 @@ test('Ctrl+A selects in reading order and leaves a collage as it lies; Escape cl
 
 test('more than fifty nodes get no handles, and each only once', () => {
   for (let count = 0; count < 47; count += 1) put(`more ${count}`, 3000 + count, 0);
-  const all = nodes.map(({ sceneNode }) => sceneNode);
+  const all = canvasNodes();
   setSelection([...all.slice(1), ...all.slice(1)], true);
   expect([selection().length, transformer().nodes().length]).toEqual([50, 50]);
   setSelection(all, true);
@@ -266,7 +266,7 @@ test('the glow is around the selected pictures, on none of them, and goes with t
   expect(await glow(...points)).toEqual([0, 0, 0, 0, 0]);
 
   put('fifth', 2000, 0);
-  setSelection(nodes.map(({ sceneNode }) => sceneNode));
+  setSelection(canvasNodes());
   const [weak = 0] = await glow(leftOfUnder);
   expect(weak / strong).toBeCloseTo(0.5, 1);
 });

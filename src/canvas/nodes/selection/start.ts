@@ -1,5 +1,5 @@
 import { followTheme } from '../../../shell/theme';
-import { nodeIndex } from '../../engine/node-list';
+import { nodeById } from '../../engine/node-list';
 import { followAnchor } from '../../engine/node-references';
 import { projectScope } from '../../engine/project-scope';
 import { followSelection, selection } from '../../engine/selection';
@@ -31,6 +31,6 @@ function goToItsRoom(): void {
 }
 
 function restyle(ids: ReadonlySet<string>): void {
-  const nodes = [...ids].flatMap((id) => nodeIndex.get(id)?.sceneNode ?? []);
+  const nodes = [...ids].flatMap((id) => nodeById(id) ?? []);
   updateSelStyles(new Set(nodes.filter(nodeIsAlive)));
 }
