@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { followMutations } from '../canvas/engine/after-mutation';
-import { shownPicture } from '../canvas/engine/node-kinds';
+import { mediaNodeSource } from '../canvas/engine/media/sources';
 import { canvasNodes, nodes } from '../canvas/engine/node-list';
 import { projectScope, scopeOf } from '../canvas/engine/project-scope';
 import { type Answers, pictureURL } from '../canvas/nodes/test-nodes';
@@ -59,7 +59,7 @@ const nextFate = (): Fate => {
 speakToServices();
 followMutations('save', () => {
   const project = projectScope()?.project.id ?? '';
-  seen.set(project, new Set([...(seen.get(project) ?? []), ...nodes.map(({ sceneNode }) => shownPicture(sceneNode))]));
+  seen.set(project, new Set([...(seen.get(project) ?? []), ...canvasNodes().map((node) => mediaNodeSource(node))]));
 });
 
 /** The main process keeps what services have delivered, through whatever happens to the page; the disk is a real one. */

@@ -245,11 +245,6 @@ export function nodeKind(type: string): NodeKind | undefined {
   return kinds.get(type);
 }
 
-/** The picture that a node shows: the name of a stored file, or an address. Empty when it has none. */
-export function shownPicture(node: CanvasNode): string {
-  return nodeKind(node.vdType)?.picture?.(node) ?? '';
-}
-
 /** The node that a shape belongs to; null for the stage and for what lies between the nodes. */
 export function nodeFromTarget(target: Konva.Node | null): CanvasNode | null {
   for (let at = target; at; at = at.getParent()) if (isCanvasNode(at)) return at;

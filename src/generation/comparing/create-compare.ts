@@ -1,6 +1,7 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { getSourcePreviewImage } from '../../canvas/engine/media/runtimes';
-import { type CanvasNode, shownPicture } from '../../canvas/engine/node-kinds';
+import { mediaNodeSource } from '../../canvas/engine/media/sources';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { canvasNodes, rebuildNodeIndex } from '../../canvas/engine/node-list';
 import { requireProject } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
@@ -22,7 +23,7 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
   const scope = reference && generated && requireProject();
   if (!reference || !generated) say('请先选中两张图片', true);
   if (!scope) return null;
-  const [refSrc, genSrc] = [shownPicture(reference), shownPicture(generated)];
+  const [refSrc, genSrc] = [mediaNodeSource(reference), mediaNodeSource(generated)];
   if (!refSrc || !genSrc) {
     say('选中的图片没有可用内容，无法对比', true);
     return null;

@@ -1,8 +1,7 @@
 import { mediaOutputCacheKey, mediaOutputDataURL } from '../../canvas/engine/media/outputs';
 import { loadImageElement, type Picture, pictureSize } from '../../canvas/engine/media/pictures';
 import { getSourcePreviewImage } from '../../canvas/engine/media/runtimes';
-import { mediaNodeTransform } from '../../canvas/engine/media/sources';
-import { shownPicture } from '../../canvas/engine/node-kinds';
+import { mediaNodeSource, mediaNodeTransform } from '../../canvas/engine/media/sources';
 import { nodeById } from '../../canvas/engine/node-list';
 import { redrawNodes } from '../../canvas/engine/scene/redrawing-nodes';
 import { reasonOf } from '../../canvas/engine/textures/failures';
@@ -32,7 +31,7 @@ export function comparedPicture(card: CompareNode, side: Side): Pick<Held, 'pict
   held.set(card, sides);
   const src = side === 'ref' ? card.vdCompare.refSrc : card.vdCompare.genSrc;
   const node = nodeById(side === 'ref' ? card.vdCompare.refId : card.vdCompare.genId);
-  const shownSrc = (node && shownPicture(node)) || src;
+  const shownSrc = mediaNodeSource(node) || src;
   const from = (node && mediaOutputCacheKey(node, SHARPEST)) || src;
   const before = sides[side];
   if (before.from === from) return before;

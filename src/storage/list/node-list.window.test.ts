@@ -4,7 +4,8 @@ import { userEvent } from 'vitest/browser';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { clearScene } from '../../canvas/engine/clearing';
 import { placeholderPicture } from '../../canvas/engine/media/pictures';
-import { registerNodeKind, shownPicture } from '../../canvas/engine/node-kinds';
+import { mediaNodeSource } from '../../canvas/engine/media/sources';
+import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { nodes } from '../../canvas/engine/node-list';
 import { selection } from '../../canvas/engine/selection';
 import { layers, stage } from '../../canvas/engine/stage';
@@ -25,7 +26,7 @@ let thumbnail: (name: string) => string | Promise<string>;
 vi.mock(import('../../canvas/engine/media/previews'), async (original) => ({
   ...(await original()),
   async resolveMediaThumbDataURL(node) {
-    const name = node ? shownPicture(node) : '';
+    const name = mediaNodeSource(node);
     asked.push(name);
     return thumbnail(name);
   },

@@ -1,5 +1,5 @@
 import { isStoredPicture } from '../../canvas/engine/media/pictures';
-import { shownPicture } from '../../canvas/engine/node-kinds';
+import { mediaNodeSource } from '../../canvas/engine/media/sources';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { failureText } from '../../contract/plain';
@@ -26,7 +26,7 @@ export async function exportProjectImagesToFolder(): Promise<void> {
   }
   const labels = new Map<string, string>();
   for (const { sceneNode } of listedNodes()) {
-    const name = shownPicture(sceneNode);
+    const name = mediaNodeSource(sceneNode);
     if (name && isStoredPicture(name) && !labels.has(name)) labels.set(name, sceneNode.vdLabel ?? '');
   }
   if (labels.size === 0) {

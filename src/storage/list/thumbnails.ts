@@ -1,5 +1,6 @@
 import { resolveMediaThumbDataURL } from '../../canvas/engine/media/previews';
-import { type CanvasNode, shownPicture } from '../../canvas/engine/node-kinds';
+import { mediaNodeSource } from '../../canvas/engine/media/sources';
+import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import type { NodeEntry } from '../../canvas/engine/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { isLodBusy } from '../../canvas/engine/textures/queue';
@@ -25,7 +26,7 @@ let pausedUntil = 0;
 
 /** The small picture of a node; undefined until it is there, and empty when there is none. */
 export function listThumbFor({ sceneNode }: NodeEntry): string | undefined {
-  return thumbCache.get(shownPicture(sceneNode));
+  return thumbCache.get(mediaNodeSource(sceneNode));
 }
 
 /** Forgets every small picture, for another project. */
@@ -50,7 +51,7 @@ export function pauseListThumbnailHydration(): void {
  * before and has not been begun is forgotten: those rows have been scrolled past.
  */
 export function hydrateNodeListThumbs(entries: readonly NodeEntry[], ready: () => void): void {
-  const missing = new Map(entries.map(({ sceneNode }) => [shownPicture(sceneNode), sceneNode]));
+  const missing = new Map(entries.map(({ sceneNode }) => [mediaNodeSource(sceneNode), sceneNode]));
   waiting = [...missing].filter(([source]) => !thumbCache.has(source) && !underWay.has(source));
   makeMore(ready);
 }

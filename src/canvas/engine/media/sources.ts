@@ -10,7 +10,7 @@ export interface MediaTransform {
 
 type Node = CanvasNode | null | undefined;
 
-/** A node's picture: the name of a stored file, or an address; empty without one. */
+/** The picture that a node shows, or another of its results: a stored file's name or an address; empty without one. */
 export function mediaNodeSource(node: Node, resultIndex?: number): string {
   return (node && nodeKind(node.vdType)?.picture?.(node, resultIndex)) ?? '';
 }

@@ -1,5 +1,6 @@
+import { mediaNodeSource } from '../media/sources';
 import { holdPicture, letGoOfPicture, releasePicture } from '../media/unused-pictures';
-import { type CanvasNode, nodeKind, shownPicture } from '../node-kinds';
+import { type CanvasNode, nodeKind } from '../node-kinds';
 import { withoutDrawing } from '../scene/without-drawing';
 import { fullSide, hasTexture, longestSide } from './qualities';
 import { readReduced } from './reading';
@@ -11,7 +12,7 @@ import { readReduced } from './reading';
 export async function prepareDrawing(node: CanvasNode, pixels: number): Promise<(draw: () => void) => void> {
   if (!hasTexture(node) || shownSide(node) >= pixels) return (draw) => draw();
   const kind = nodeKind(node.vdType);
-  const picture = await readReduced(shownPicture(node), pixels);
+  const picture = await readReduced(mediaNodeSource(node), pixels);
   // Others come first, and their pictures can take long.
   holdPicture(picture);
   return (draw) => {

@@ -2,7 +2,8 @@ import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
 import { inSizes } from '../media/decoding/resizing';
 import { type Picture, pictureSize } from '../media/pictures';
 import { heldDisplayImage, indexedThumb } from '../media/runtimes';
-import { type CanvasNode, nodeKind, shownPicture } from '../node-kinds';
+import { mediaNodeSource } from '../media/sources';
+import { type CanvasNode, nodeKind } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { drawTextures, showTexture } from './applying';
 import { fullSide, isThumb, LARGEST, learnsSize, longestSide, pixelsOf, SMALLEST } from './qualities';
@@ -101,13 +102,13 @@ function firstSteps(plan: TexturePlan): Steps {
     const held = heldFor(node, tier);
     if (held) return { show: () => showTexture(node, held, tier), load: [plan] };
   }
-  if (quality === SMALLEST || !indexedThumb(shownPicture(node), SMALLEST)) return { load: [plan] };
+  if (quality === SMALLEST || !indexedThumb(mediaNodeSource(node), SMALLEST)) return { load: [plan] };
   return { load: [{ ...plan, quality: SMALLEST, priority: plan.priority + 0.5, isMakeshift: true }, plan] };
 }
 
 /** The node's picture, if it is in memory with all that it is to tell. */
 function heldFor(node: CanvasNode, tier: ThumbTier): Picture | undefined {
-  const held = heldDisplayImage(shownPicture(node), tier);
+  const held = heldDisplayImage(mediaNodeSource(node), tier);
   return held && (held._vdNaturalWidth || !learnsSize(node, tier)) ? held : undefined;
 }
 

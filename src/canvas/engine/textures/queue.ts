@@ -1,7 +1,8 @@
 import { followersOf } from '../../../contract/followers';
 import { PHOTOGRAPHS_AT_ONCE } from '../media/decoding/original-turns';
 import { indexedThumb } from '../media/runtimes';
-import { type CanvasNode, type LodQuality, shownPicture } from '../node-kinds';
+import { mediaNodeSource } from '../media/sources';
+import type { CanvasNode, LodQuality } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { applyNodeQuality } from './applying';
 import { showFailure } from './failures';
@@ -109,7 +110,7 @@ function isWanted({ node, quality, isMakeshift }: LodTask): boolean {
 }
 
 function weigh({ node, quality }: LodTask): number {
-  const thumb = isThumb(quality) && indexedThumb(shownPicture(node), quality);
+  const thumb = isThumb(quality) && indexedThumb(mediaNodeSource(node), quality);
   if (!thumb) return WEIGHTS.original;
   return thumb.dataURL ? WEIGHTS.inline : WEIGHTS.stored;
 }

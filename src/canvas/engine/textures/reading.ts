@@ -2,13 +2,14 @@ import { loadReduced } from '../media/decoding/aside';
 import { readFullSize } from '../media/full-size';
 import { isStoredPicture, type Picture, pictureAddress, pictureSize, type Size } from '../media/pictures';
 import { getDisplayImage, getImageEl } from '../media/runtimes';
-import { type CanvasNode, type LodQuality, shownPicture } from '../node-kinds';
+import { mediaNodeSource } from '../media/sources';
+import type { CanvasNode, LodQuality } from '../node-kinds';
 import { projectScope } from '../project-scope';
 import { LARGEST, learnsSize } from './qualities';
 
 /** A node's picture in a quality. Where the node asks for it, the picture knows how large its original is. */
 export async function readPicture(node: CanvasNode, quality: LodQuality): Promise<Picture> {
-  const source = shownPicture(node);
+  const source = mediaNodeSource(node);
   if (quality === 'full' && isStoredPicture(source)) {
     const picture = await getImageEl(source);
     return picture._vdNaturalWidth ? picture : withFullSize(picture, pictureSize(picture));

@@ -1,4 +1,5 @@
-import { type CanvasNode, nodeKind, shownPicture } from '../node-kinds';
+import { mediaNodeSource } from '../media/sources';
+import { type CanvasNode, nodeKind } from '../node-kinds';
 import { canvasNodes } from '../node-list';
 import { showTexture } from './applying';
 import { pixelsOf } from './qualities';
@@ -10,12 +11,12 @@ import { pixelsOf } from './qualities';
 export function takeTextures(earlier: readonly CanvasNode[], newer: readonly CanvasNode[] = canvasNodes()): void {
   const sharpest = new Map<string, CanvasNode>();
   for (const node of earlier) {
-    const source = shownPicture(node);
+    const source = mediaNodeSource(node);
     const other = sharpest.get(source)?.vdLodQuality ?? 'placeholder';
     if (pixelsOf(node.vdLodQuality) > pixelsOf(other)) sharpest.set(source, node);
   }
   for (const node of newer) {
-    const before = node.vdLodQuality === 'placeholder' && sharpest.get(shownPicture(node));
+    const before = node.vdLodQuality === 'placeholder' && sharpest.get(mediaNodeSource(node));
     const picture = before && nodeKind(before.vdType)?.element?.(before);
     if (picture) showTexture(node, picture, before.vdLodQuality);
   }

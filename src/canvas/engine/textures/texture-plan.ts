@@ -1,6 +1,7 @@
 import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
 import { indexedThumb } from '../media/runtimes';
-import { type CanvasNode, type SharpEdge, shownPicture } from '../node-kinds';
+import { mediaNodeSource } from '../media/sources';
+import type { CanvasNode, SharpEdge } from '../node-kinds';
 import { nodes } from '../node-list';
 import { isCulled } from '../scene/scene-runtime';
 import { selection } from '../selection';
@@ -92,7 +93,7 @@ function seenAs(
  * project, so that no pan finds a grey card, but no file is read for it.
  */
 function isEasilySmall(node: CanvasNode): boolean {
-  return node.vdLodQuality !== 'placeholder' || !!indexedThumb(shownPicture(node), SMALLEST)?.dataURL;
+  return node.vdLodQuality !== 'placeholder' || !!indexedThumb(mediaNodeSource(node), SMALLEST)?.dataURL;
 }
 
 function lower<Tier extends number>(one: Tier, other: Tier): Tier {

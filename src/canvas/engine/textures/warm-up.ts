@@ -1,6 +1,7 @@
 import { isStoredPicture } from '../media/pictures';
 import { getImageRuntime, indexedThumb } from '../media/runtimes';
-import { type CanvasNode, shownPicture } from '../node-kinds';
+import { mediaNodeSource } from '../media/sources';
+import type { CanvasNode } from '../node-kinds';
 import { canvasNodes, nodes } from '../node-list';
 import { projectScope } from '../project-scope';
 import { viewportGestureActive } from '../view/activity';
@@ -38,7 +39,7 @@ export function scheduleCoreThumbWarmup(delay = 1400): void {
 export async function warmThumbs(node: CanvasNode): Promise<void> {
   const showing = projectScope()?.showing;
   if (!showing || !isCold(showing, node)) return;
-  const source = shownPicture(node);
+  const source = mediaNodeSource(node);
   warmed.set(showing, (warmed.get(showing) ?? new Set()).add(source));
   // A picture that cannot be read is missed where it is to be seen.
   await getImageRuntime()?.warmThumb(source, TIERS);
@@ -48,7 +49,7 @@ async function warmUp(showing: AbortSignal | undefined): Promise<void> {
   if (!showing) return;
   const isLarge = isLargeProject();
   const cold = canvasNodes().filter((node) => (!isLarge || node.visible()) && isCold(showing, node));
-  const bySource = [...new Map(cold.map((node) => [shownPicture(node), node])).values()];
+  const bySource = [...new Map(cold.map((node) => [mediaNodeSource(node), node])).values()];
   for (const node of isLarge ? bySource.slice(0, LARGE_PROJECT_VISIBLE_WARM_LIMIT) : bySource) {
     if (showing.aborted) return;
     if (viewportGestureActive() || isLodBusy()) {
@@ -61,7 +62,7 @@ async function warmUp(showing: AbortSignal | undefined): Promise<void> {
 }
 
 function isCold(showing: AbortSignal, node: CanvasNode): boolean {
-  const source = shownPicture(node);
+  const source = mediaNodeSource(node);
   if (!source || !isStoredPicture(source) || warmed.get(showing)?.has(source)) return false;
   return !TIERS.every((tier) => indexedThumb(source, tier));
 }

@@ -3,7 +3,7 @@ import { clonePlain } from '../../../contract/plain';
 import { afterMutation } from '../../engine/after-mutation';
 import { COLLAPSED_H, COLLAPSED_W } from '../../engine/constants';
 import { resetCanvasInputState } from '../../engine/input/input';
-import { shownPicture } from '../../engine/node-kinds';
+import { mediaNodeSource } from '../../engine/media/sources';
 import { nodeById, nodes, rebuildNodeIndex } from '../../engine/node-list';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
@@ -66,7 +66,7 @@ function collapseSelectionToCard(): void {
     ...findFreeWorldSpot(wished, others),
     template,
     boundaryEdges: collapsedBoundaryEdges(edges, ids),
-    thumb: targets.map(shownPicture).find(Boolean),
+    thumb: targets.map((node) => mediaNodeSource(node)).find(Boolean),
     count,
     anchor: anchor.vdId,
   });

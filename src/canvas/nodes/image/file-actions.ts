@@ -4,7 +4,8 @@ import { request } from '../../../desktop/seam';
 import { originalOutputDataURL } from '../../engine/media/outputs';
 import { canvasOf, isStoredPicture, loadImageElement } from '../../engine/media/pictures';
 import { getImageRuntime } from '../../engine/media/runtimes';
-import { type CanvasNode, shownPicture } from '../../engine/node-kinds';
+import { mediaNodeSource } from '../../engine/media/sources';
+import type { CanvasNode } from '../../engine/node-kinds';
 import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
 
@@ -65,7 +66,7 @@ export async function copyImageSrcToClipboard(source: string): Promise<void> {
 }
 
 /** Shows the file of a node's picture in the system's file manager, or that of another of its results. */
-export async function revealImageInFolder(node: CanvasNode, source = shownPicture(node)): Promise<void> {
+export async function revealImageInFolder(node: CanvasNode, source = mediaNodeSource(node)): Promise<void> {
   const refusal = await reveal(source);
   say(refusal ?? '已在文件夹中定位', refusal !== null);
 }

@@ -1,7 +1,8 @@
 import { clonePlain } from '../../../contract/plain';
 import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../engine/media/outputs';
 import { cardPreviewDataURL, displayThumbDataURL } from '../../engine/media/previews';
-import { type CanvasNode, shownPicture } from '../../engine/node-kinds';
+import { mediaNodeSource } from '../../engine/media/sources';
+import type { CanvasNode } from '../../engine/node-kinds';
 import { say } from '../../engine/say';
 import { selection } from '../../engine/selection';
 import { currentRoom } from '../../engine/state-sections';
@@ -63,7 +64,7 @@ export async function selectedMediaInfoFull(node = activeMediaNode()): Promise<M
 export function selectedMediaInfo(node = activeMediaNode()): MediaInfo | null {
   if (!node) return null;
   const preview = isImageNode(node) ? displayThumbDataURL(node) : cardPreviewDataURL(node);
-  return preview || shownPicture(node) ? mediaInfoOf(node, preview) : null;
+  return preview || mediaNodeSource(node) ? mediaInfoOf(node, preview) : null;
 }
 
 export function mediaInfoOf(node: CanvasNode, dataURL: string): MediaInfo {
