@@ -11,6 +11,15 @@ export function copyStored<T>(value: T): T {
   return copy;
 }
 
+/** What a text says as JSON; null for one that is none, and where there is no text. */
+export function parseJSON(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? '');
+  } catch {
+    return null;
+  }
+}
+
 /** Whether a value read from outside is an object with named fields (not null, not a list). */
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -1,4 +1,4 @@
-import { isRecord } from '../contract/plain';
+import { isRecord, parseJSON } from '../contract/plain';
 import type { ServiceCall, ServiceReply } from '../contract/services';
 import { request, type Waiting } from '../desktop/seam';
 import { EngineError, refusalOf } from './engine-error';
@@ -23,21 +23,12 @@ export async function callService(call: ServiceCall, waiting?: Waiting<never>): 
  * also call their answers so.
  */
 export function isFine({ status, type, text }: ServiceReply): boolean {
-  return status >= 200 && status < 300 && (!type.includes('html') || parseReply(text) !== null);
-}
-
-/** A body read as JSON; null for one that is none, such as a web page. */
-export function parseReply(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
+  return status >= 200 && status < 300 && (!type.includes('html') || parseJSON(text) !== null);
 }
 
 /** What a service says of its failure, wherever in the body it says it. */
 export function errorDetail({ status, text }: Pick<ServiceReply, 'status' | 'text'>): string {
-  const said = saidIn(parseReply(text));
+  const said = saidIn(parseJSON(text));
   if (said || !isWebPage(text)) return said || text;
   return status >= 500 ? '服务暂时不可用，请稍后再试' : '对方返回的是网页，不是接口数据，请检查接口地址';
 }

@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { app } from 'electron';
+import { parseJSON } from '../../contract/plain';
 import { isMissing, patientlySync } from './disk-troubles';
 import { replaceWhole } from './whole-files';
 
@@ -17,7 +18,7 @@ export function applicationPath(...parts: string[]): string {
 /** A JSON file's content; `fallback` when it cannot be had, whatever the reason. Whoever writes it back uses `changeJSON`. */
 export function readJSON(path: string, fallback: unknown = null): unknown {
   try {
-    return parsed(readText(path)) ?? fallback;
+    return parseJSON(readText(path)) ?? fallback;
   } catch {
     return fallback;
   }
@@ -34,7 +35,7 @@ export function changeJSON<Content>(
   change: (content?: Content) => Content | undefined,
 ): void {
   const text = readText(path);
-  const content = parsed(text);
+  const content = parseJSON(text);
   const isSound = isOfKind(content);
   const changed = change(isSound ? content : undefined);
   if (changed === undefined) return;
@@ -69,14 +70,5 @@ export function readText(path: string): string | null {
   } catch (failure) {
     if (isMissing(failure)) return null;
     throw failure;
-  }
-}
-
-/** Undefined for what is no JSON. */
-function parsed(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? '');
-  } catch {
-    return undefined;
   }
 }

@@ -1,7 +1,6 @@
-import { isRecord } from '../../contract/plain';
+import { isRecord, parseJSON } from '../../contract/plain';
 import type { DeliveryId, ServiceReply } from '../../contract/services';
 import { request } from '../../desktop/seam';
-import { parseReply } from '../../providers/calls';
 import { EngineError } from '../../providers/engine-error';
 import { pictureIn } from '../../providers/requests/answers';
 import { Undelivered } from './undelivered';
@@ -27,7 +26,7 @@ export async function pictureOf(id: DeliveryId, reply: ServiceReply | null): Pro
 
 /** All addresses that it names, one after the other. */
 export function namedIn(reply: ServiceReply | null): string[] {
-  const body = reply && parseReply(reply.text);
+  const body = reply && parseJSON(reply.text);
   const named = isRecord(body) && Array.isArray(body.data) ? body.data : [];
   return named.flatMap((item) => (isRecord(item) && typeof item.url === 'string' ? item.url : []));
 }

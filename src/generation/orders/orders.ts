@@ -5,7 +5,7 @@ import { nodeIndex } from '../../canvas/engine/node-list';
 import type { ProjectScope } from '../../canvas/engine/project-scope';
 import { addImage, type ImageFields, type StoredPicture } from '../../canvas/nodes/image/add-image';
 import { newImageId } from '../../canvas/nodes/image/image-node';
-import { failureText, isRecord } from '../../contract/plain';
+import { failureText, isRecord, parseJSON } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { EngineError } from '../../providers/engine-error';
@@ -195,12 +195,8 @@ export function forgetOrder(id: DeliveryId): void {
 
 /** The order that a note tells of; null for any other note. */
 function orderIn(note: string): Order | null {
-  try {
-    const order: unknown = JSON.parse(note);
-    return isRecord(order) && isRecord(order.image) && isRecord(order.card) ? (order as unknown as Order) : null;
-  } catch {
-    return null;
-  }
+  const order = parseJSON(note);
+  return isRecord(order) && isRecord(order.image) && isRecord(order.card) ? (order as unknown as Order) : null;
 }
 
 /** A request can be cancelled, or fail on the way to its picture, when the service has answered already. */

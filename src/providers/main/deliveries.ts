@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { failureText, isRecord } from '../../contract/plain';
+import { failureText, isRecord, parseJSON } from '../../contract/plain';
 import type { Delivery, DeliveryId } from '../../contract/services';
 import { isMissing, patiently } from '../../desktop/main/disk-troubles';
 import { userDataPath } from '../../desktop/main/files';
@@ -103,11 +103,7 @@ export async function keepJob(id: DeliveryId, job: OrderedJob): Promise<void> {
 /** The job that was under way under the id when the application ended; null when there was none. Fails as an answer does. */
 export async function keptJob(id: DeliveryId): Promise<OrderedJob | null> {
   const content = await readIfThere(pathOf(id) + JOB);
-  try {
-    return content && JSON.parse(content.toString());
-  } catch {
-    return null;
-  }
+  return content && (parseJSON(content.toString()) as OrderedJob | null);
 }
 
 /** What a job has made counts, whatever the disk does then. */
@@ -184,12 +180,8 @@ async function readIfThere(path: string): Promise<Buffer | null> {
 
 /** Null for what is damaged. */
 function parsed<Found extends { id: DeliveryId }>(text: string): Found | null {
-  try {
-    const found: unknown = JSON.parse(text);
-    return isRecord(found) && typeof found.id === 'string' ? (found as unknown as Found) : null;
-  } catch {
-    return null;
-  }
+  const found = parseJSON(text);
+  return isRecord(found) && typeof found.id === 'string' ? (found as unknown as Found) : null;
 }
 
 function folder(): string {

@@ -1,8 +1,8 @@
 import { type EngineConfig, KEPT_KEY } from '../../contract/engines';
-import { isRecord } from '../../contract/plain';
+import { isRecord, parseJSON } from '../../contract/plain';
 import type { ServiceCall } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
-import { callService, errorDetail, isNetFailure, isWebPage, parseReply } from '../calls';
+import { callService, errorDetail, isNetFailure, isWebPage } from '../calls';
 import { loadConfigs } from '../engine-configs';
 import { EngineError, refusalOf } from '../engine-error';
 import { MODEL_CATALOG_PREFIX } from './catalogue';
@@ -57,7 +57,7 @@ async function listModels(label: string, call: ServiceCall): Promise<string[]> {
     const failure = isAnswered ? 'address' : refusalOf(status, detail);
     throw new EngineError(failure, `${label} 模型目录返回 ${status}${detail && `：${detail}`}`);
   }
-  const models = idsIn(parseReply(text));
+  const models = idsIn(parseJSON(text));
   if (models.length === 0) {
     // Some services refuse with a status that tells of success.
     const said = errorDetail(reply);

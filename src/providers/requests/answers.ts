@@ -1,7 +1,8 @@
+import { parseJSON } from '../../contract/plain';
 import type { DeliveryId, ReceivedPicture, ServiceReply } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { aside } from '../aside/aside';
-import { errorDetail, isRefusal, parseReply } from '../calls';
+import { errorDetail, isRefusal } from '../calls';
 import { EngineError, type EngineFailure, refusalOf } from '../engine-error';
 import { messageOf, parseImagesResponse } from './replies';
 
@@ -18,7 +19,7 @@ export async function pictureIn(reply: ServiceReply, label: string, waiting: Wai
   const { text, pictures } = reply;
   const [only] = pictures;
   if (!text && only) return measured(only);
-  const body = parseReply(text);
+  const body = parseJSON(text);
   // A picture that is there counts, whatever is wrong with the answer around it.
   const found = parseImagesResponse(body ?? { choices: [{ message: { content: text } }] });
   if (found) return pictureAt(found, pictures, waiting);

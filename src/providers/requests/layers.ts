@@ -1,8 +1,8 @@
 import type { ImageSize } from '../../contract/image-header';
-import { isRecord } from '../../contract/plain';
+import { isRecord, parseJSON } from '../../contract/plain';
 import type { ReceivedPicture } from '../../contract/services';
 import { urlCandidates, withoutSlash } from '../addresses';
-import { callService, errorDetail, isFine, isRefusal, parseReply } from '../calls';
+import { callService, errorDetail, isFine, isRefusal } from '../calls';
 import { loadConfigs } from '../engine-configs';
 import { EngineError, MAY_BE_BILLED, mayHaveDrawn, refusalOf } from '../engine-error';
 import { uprightDataURL } from '../pictures/upload';
@@ -119,7 +119,7 @@ async function askForLayers(
   const begun = performance.now();
   const reply = await callService({ engine: id, url, body, limit: LIMIT });
   const { status, text, pictures } = reply;
-  const answer = parseReply(text);
+  const answer = parseJSON(text);
   const isRefused = isRefusal(answer);
   if (!isFine(reply) || isRefused) {
     const hasDrawn = mayHaveDrawn(isRefused ? 500 : status, performance.now() - begun);

@@ -2,7 +2,7 @@ import { renameSync } from 'node:fs';
 import { safeStorage } from 'electron';
 import type { EngineConfigs } from '../../contract/engines';
 import type { Outcome } from '../../contract/outcome';
-import { failureText, isRecord } from '../../contract/plain';
+import { failureText, isRecord, parseJSON } from '../../contract/plain';
 import { fileFailureText } from '../../desktop/main/disk-troubles';
 import { readText, setAside, userDataPath, writeWhole } from '../../desktop/main/files';
 import { rememberSecrets } from './redaction';
@@ -67,20 +67,12 @@ export function canEncrypt(): boolean {
 function readStored(text = readText(secretsPath())): EngineConfigs | null {
   if (text === null) return null;
   if (!canEncrypt()) throw new Error('the system offers no encryption now');
-  const record = parse(text);
+  // The parser's own message would quote the text, and with it a key.
+  const record = parseJSON(text);
   if (!isRecord(record) || typeof record.data !== 'string') throw new Error('the file is damaged');
-  const configs = parse(safeStorage.decryptString(Buffer.from(record.data, 'base64')));
+  const configs = parseJSON(safeStorage.decryptString(Buffer.from(record.data, 'base64')));
   if (!isRecord(configs)) throw new Error('the decrypted text is not a record');
   return configs as EngineConfigs;
-}
-
-// The parser's own message would quote the text, and with it a key.
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }
 
 /** What the file holds, if anything; null when that cannot be understood even now. Fails while another program holds it. */

@@ -1,4 +1,4 @@
-import { isRecord } from '../../contract/plain';
+import { isRecord, parseJSON } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { request, tell } from '../../desktop/seam';
 import { logBoot } from '../../shell/boot-log';
@@ -56,12 +56,8 @@ function newest(stored: Record<string, unknown>, kept: Record<string, unknown>):
 }
 
 function parsed(text: string | null): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(text ?? '');
-    return isRecord(value) ? value : {};
-  } catch {
-    return {};
-  }
+  const value = parseJSON(text);
+  return isRecord(value) ? value : {};
 }
 
 function tabOf(value: unknown): ProjectTab[] {

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../contract/plain';
+import { isRecord, parseJSON } from '../../../contract/plain';
 import type { Answer } from '../exchange';
 
 /** A service has answered that it does not do what it was asked. */
@@ -56,12 +56,8 @@ export function parseRecord(body: Buffer): Record<string, unknown> {
 
 /** The same; null for a body that is no record. */
 export function tryRecord(body: Buffer): Record<string, unknown> | null {
-  try {
-    const record: unknown = JSON.parse(body.toString());
-    return isRecord(record) ? record : null;
-  } catch {
-    return null;
-  }
+  const record = parseJSON(body.toString());
+  return isRecord(record) ? record : null;
 }
 
 /** Some services put a record with a message where others have the message. */

@@ -2,7 +2,7 @@ import { open, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { CanvasState } from '../../../contract/canvas-state';
-import { isRecord } from '../../../contract/plain';
+import { isRecord, parseJSON } from '../../../contract/plain';
 import type { CanvasVersionMeta, VersionKind } from '../../../contract/versions';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { validCanvasState } from '../canvas/live-state';
@@ -107,12 +107,8 @@ function describe(content: unknown): Omit<StoredVersion, 'file' | 'bytes'> {
 
 /** The content of a JSON object; an empty one when it is damaged. */
 function parsed(text: string): object {
-  try {
-    const content: unknown = JSON.parse(text);
-    return isRecord(content) ? content : {};
-  } catch {
-    return {};
-  }
+  const content = parseJSON(text);
+  return isRecord(content) ? content : {};
 }
 
 /** Versions that were stored without a kind tell it by their label. */

@@ -1,4 +1,4 @@
-import { failureText, isRecord } from '../../../contract/plain';
+import { failureText, isRecord, parseJSON } from '../../../contract/plain';
 import { logBoot } from '../../../shell/boot-log';
 import { fmtDate } from '../../../shell/page-elements';
 import { account } from '../../../shell/session';
@@ -72,10 +72,6 @@ export function normalizeGeneratedQuote(answer: string): string {
 }
 
 function readWelcomeQuoteCache(date: string): string {
-  try {
-    const record: unknown = JSON.parse(localStorage.getItem(WELCOME_QUOTE_CACHE) ?? '');
-    return isRecord(record) && record.date === date && typeof record.text === 'string' ? record.text.trim() : '';
-  } catch {
-    return '';
-  }
+  const record = parseJSON(localStorage.getItem(WELCOME_QUOTE_CACHE));
+  return isRecord(record) && record.date === date && typeof record.text === 'string' ? record.text.trim() : '';
 }
