@@ -205,6 +205,7 @@ async function watchMoves() {
       right: (width - x) / scale,
       bottom: (height - y) / scale,
     });
+    let last = partOf(stage.x(), stage.y(), stage.scaleX());
     let before = performance.now();
     /** What was in view at each frame since all of it has been drawn. */
     let seen: (ReturnType<typeof partOf> & { at: number })[] = [];
@@ -213,7 +214,9 @@ async function watchMoves() {
       const { a, e, f } = new DOMMatrix(world.style.transform);
       const shown = partOf(e, f, a);
       seen.push({ ...shown, at: now });
-      const drawn = partOf(stage.x(), stage.y(), stage.scaleX());
+      // What comes into view can be drawn a frame after the stage has taken the view.
+      const drawn = last;
+      last = partOf(stage.x(), stage.y(), stage.scaleX());
       const margin = 1 / a;
       const whole = seen.findLastIndex(
         ({ left, top, right, bottom }) =>

@@ -188,7 +188,7 @@ function installLayerDrawGate(layer: Konva.Layer): void {
     draw();
     // The page lays all canvases over each other in every frame of a moving view, empty ones, too.
     const isEmpty = !layer.getChildren().some((child) => child.visible());
-    layer.getNativeCanvasElement().style.display = isEmpty ? 'none' : '';
+    Object.assign(layer.getNativeCanvasElement().style, { display: isEmpty ? 'none' : '', transform: '' });
     return layer;
   };
 }

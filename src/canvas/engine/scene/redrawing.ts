@@ -1,7 +1,7 @@
 import Konva from 'konva';
 import { layers, screenRatio, stage } from '../stage';
 import { viewportGestureActive } from '../view/activity';
-import { type Box, isWithin, pixelBox, stageBox, unionOf } from '../view/boxes';
+import { absRect, type Box, isWithin, pixelBox, stageBox, unionOf } from '../view/boxes';
 import { drawNodes } from './layer-drawing';
 import { childrenInView, syncToView } from './scene-runtime';
 
@@ -25,6 +25,9 @@ let shown: Shown | undefined;
 
 /** The parts of the world that have changed since; null for all of it. */
 let changed: Box[] | null = null;
+
+/** The parts of the world that came into view when the rest was shrunk, and are still empty. */
+let empty: Box[] = [];
 
 /** How often the layer was drawn for more than a pan. */
 let changes = 0;
@@ -56,12 +59,22 @@ export function drawnChanges(): number {
 
 /**
  * Draws another view of the same things: what is drawn already is moved there, as far as it can be. On the way to the
- * next one, it need not be as sharp as the screen.
+ * next one, it need not be as sharp as the screen, and the other layers follow a frame later: `moved` is the transform that
+ * brings what they show to its new place.
  */
-export function redrawView(isOnTheWay = false): void {
+export function redrawView(isOnTheWay = false, moved = ''): void {
   isMoving = isOnTheWay;
-  for (const layer of Object.values(layers())) if (layer !== layers().main) layer.batchDraw();
-  drawSoon();
+  for (const layer of Object.values(layers())) {
+    if (layer === layers().main) drawSoon();
+    else if (isOnTheWay) drawLater(layer, moved);
+    else layer.batchDraw();
+  }
+}
+
+function drawLater(layer: Konva.Layer, moved: string): void {
+  const { style } = layer.getNativeCanvasElement();
+  style.transform = `${moved} ${style.transform}`;
+  requestAnimationFrame(() => layer.batchDraw());
 }
 
 /**
@@ -94,21 +107,40 @@ function draw(): void {
   const kept = shown && changed ? whereKept(shown, now) : undefined;
   const isPan = kept?.width === now.width;
   if (!isPan || changed?.length) changes += 1;
-  // One after the other, what came into view takes a fraction of the time: within several parts, each line takes long.
-  const groups = kept ? [...around(kept, now).map((strip) => [strip]), (changed ?? []).map(pixelBox)] : [];
-  const parts = groups.flat();
-  // What fails half way cannot be built upon, and what changes from now on is for the next time.
+  const strips = kept ? [...empty.map(pixelBox), ...around(kept, now)] : [];
+  const parts = kept && changed ? changed.map(pixelBox) : [];
+  // What fails half way cannot be built upon.
   shown = undefined;
-  changed = [];
+  empty = [];
   const pen = moveDrawn(kept, isPan);
-  clearTimeout(timer);
-  if (parts.length > 0 && !parts.some((part) => isWithin(stageBox(), part))) {
-    for (const group of groups) if (group.length > 0) drawParts(pen, group.map(onScreenPixels));
-    timer = window.setTimeout(drawAllAtRest, REST);
+  if (kept && !isPan) {
+    // To fill the strips takes as long as to shrink the rest: the next frame would be late.
+    empty = strips.map(absRect);
+    requestAnimationFrame(fillEmpty);
   } else {
-    drawParts(pen);
+    // What changes from now on is for the next time.
+    changed = [];
+    drawStripsAndParts(pen, strips, parts);
   }
   shown = now;
+}
+
+/** Without any, everything is drawn. */
+function drawStripsAndParts(pen: CanvasRenderingContext2D, strips: readonly Box[], parts: readonly Box[]): void {
+  clearTimeout(timer);
+  const all = [...strips, ...parts];
+  if (all.length === 0 || all.some((part) => isWithin(stageBox(), part))) {
+    drawParts(pen);
+    return;
+  }
+  // One after the other, what came into view takes a fraction of the time: within several parts, each line takes long.
+  for (const strip of strips) drawParts(pen, [onScreenPixels(strip)]);
+  if (parts.length > 0) drawParts(pen, parts.map(onScreenPixels));
+  timer = window.setTimeout(drawAllAtRest, REST);
+}
+
+function fillEmpty(): void {
+  if (empty.length > 0) layers().main.draw();
 }
 
 /** Puts what is drawn already where the new view keeps it, and answers the pen for all the rest. */

@@ -65,7 +65,7 @@ test('at rest the pictures are as sharp as the screen, and on the way only as th
   expect(widthAfter(() => setView({ x: 0, y: 0, scale: 2 }, NEVER))).toBe(1200);
 });
 
-test('on the way to a wider view, only what lies around is drawn; at rest everything is', () => {
+test('on the way to a wider view, only what lies around is drawn; at rest everything is', async () => {
   const { main } = layers();
   const [seen, outside] = [putCard('seen', 100, 100), putCard('outside', 1000, 100)];
   main.draw();
@@ -75,7 +75,10 @@ test('on the way to a wider view, only what lies around is drawn; at rest everyt
   });
   redrawView(true);
   main.draw();
-  expect([redAt(75, 75), redAt(525, 75), redAt(45, 75), redAt(105, 75)]).toEqual([0x88, 0xff, 0, 0]);
+  expect([redAt(75, 75), redAt(525, 75)]).toEqual([0x88, 0]);
+  // In a frame of its own: both at once would hold up the movement.
+  await vi.waitFor(() => expect(redAt(525, 75)).toBe(0xff));
+  expect([redAt(75, 75), redAt(45, 75), redAt(105, 75)]).toEqual([0x88, 0, 0]);
   setView({ x: 0, y: 0, scale: 0.5 }, NEVER);
   main.draw();
   expect([redAt(75, 75), redAt(525, 75)]).toEqual([0xff, 0xff]);

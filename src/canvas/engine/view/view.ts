@@ -66,9 +66,10 @@ function takeView(next: StageView, settleIn = 160): void {
   wayTimer = undefined;
   const [x, y] = [next.x, next.y].map((offset) => (Number.isFinite(offset) ? offset : 0));
   const scale = withinZoom(next.scale);
+  const moved = previewTransform();
   // The scene graph would draw everything anew.
   withoutDrawing(() => stage().setAttrs({ x, y, scaleX: scale, scaleY: scale }));
-  redrawView(isGoingOn);
+  redrawView(isGoingOn, moved);
   if (preview) {
     preview = null;
     Object.assign(mount().style, { transform: '', willChange: '' });
