@@ -1,6 +1,7 @@
 import './key-hints.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import { mount } from '../stage';
+import { sharedBox } from '../view/boxes';
 
 /** A key that is worth knowing, with what it does in a few words. */
 interface KeyHint {
@@ -26,5 +27,15 @@ export function registerKeyHint(hint: KeyHint): void {
   render(
     inOrder.map(({ keys, text }) => html`<span>${keys}${text}</span>`),
     strip,
+  );
+}
+
+/** Cut off by one of these, the strip would say nothing: it is shown only while none lies over it. */
+export function hintKeysBeside(elements: readonly Element[]): void {
+  if (!strip) return;
+  const own = strip.getBoundingClientRect();
+  strip.classList.toggle(
+    'covered',
+    elements.some((element) => sharedBox(element.getBoundingClientRect(), own)),
   );
 }

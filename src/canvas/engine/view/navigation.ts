@@ -53,7 +53,7 @@ export function startNavigation(): void {
   registerShortcut({
     place: 2,
     action: '平移画布',
-    keys: html`<kbd>空格</kbd>+左键拖拽，或 <kbd>中键</kbd>拖拽`,
+    keys: html`<kbd>空格</kbd>+左键拖拽，或<kbd>中键</kbd>拖拽`,
   });
 }
 

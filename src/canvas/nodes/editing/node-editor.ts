@@ -27,9 +27,10 @@ interface NodeEditorOptions {
   save(written: Written, before: Written): void;
 }
 
-/** Between the panel and the window's edges. */
+/** Between the panel and the window's edges. Below it, the strip of keys and the status bar can still be read. */
 const MARGIN = 12;
 const MARGIN_RIGHT = 16;
+const MARGIN_BELOW = 78;
 
 /** What the fields hold, by their names. */
 type Written = Readonly<Record<string, string>>;
@@ -150,7 +151,7 @@ function placeAt(node: CanvasNode, form: HTMLElement, above: number): void {
   const box = seenRect(node);
   const within = (wanted: number, most: string) => `max(${MARGIN}px, min(${Math.round(wanted)}px, ${most}))`;
   form.style.left = within(left + x + box.x * scale, `100vw - ${form.offsetWidth + MARGIN_RIGHT}px`);
-  form.style.top = within(top + y + box.y * scale - above, `100vh - ${form.offsetHeight + MARGIN}px`);
+  form.style.top = within(top + y + box.y * scale - above, `100vh - ${form.offsetHeight + MARGIN_BELOW}px`);
 }
 
 function written(form: HTMLFormElement): Written {

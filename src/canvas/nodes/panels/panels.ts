@@ -2,6 +2,7 @@ import './panels.css';
 import { followMutations } from '../../engine/after-mutation';
 import { followClear } from '../../engine/clearing';
 import { MULTI_GLOW_THRESHOLD } from '../../engine/constants';
+import { hintKeysBeside } from '../../engine/input/key-hints';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
 import { canvasNodes, type NodeEntry, nodes } from '../../engine/node-list';
 import { seenRect } from '../../engine/scene/hand';
@@ -18,10 +19,14 @@ import { newPorts, refreshMarks } from './ports';
 import { bindKeys, bindPresses } from './presses';
 import { renderPanel } from './rendering';
 
+/** So long after something has moved, in milliseconds, the strip of keys is looked after. */
+const HINTS_AFTER = 160;
+
 /** The nodes whose panels may show something else by now, by their ids. */
 const changed = new Set<string>();
 
 const layer = document.createElement('div');
+let hintsTimer: number | undefined;
 
 /** Shows each node whose kind has a panel as that panel, wherever it is and whatever becomes of it. */
 export function startPanels(): void {
@@ -30,10 +35,20 @@ export function startPanels(): void {
   followMutations('overlays', (_message, seenOn) => invalidatePersistentPanels(seenOn));
   followConnections(invalidatePersistentPanels);
   followView('frame', showPanels);
+  for (const moment of ['frame', 'settled'] as const) followView(moment, clearHintsSoon);
   for (const follow of [followVisibility, followClear]) follow(rafSync);
   followPorts(() => persistentNodePanels.forEach(refreshMarks));
   followZoom(() => persistentNodePanels.forEach(refreshMarks));
   followSelection(markSelected);
+}
+
+/** While the user drags or a run goes on, every frame asks for it. */
+function clearHintsSoon(): void {
+  if (hintsTimer !== undefined) return;
+  hintsTimer = window.setTimeout(() => {
+    hintsTimer = undefined;
+    hintKeysBeside([...persistentNodePanels.values()].map(({ element }) => element));
+  }, HINTS_AFTER);
 }
 
 /** Only the zoom changes what is drawn on panels, and a pan nothing but where their common layer is. */

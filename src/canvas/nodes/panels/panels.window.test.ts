@@ -230,3 +230,11 @@ test('while the view is panned, nothing changes but where the layer of all panel
     'translate3d(300px, 0px, 0px) scale(1)',
   ]);
 });
+
+test('the strip of keys gives way to a panel that would cut it off, and comes back', async () => {
+  const covered = () => document.querySelector('.key-hints')?.classList.contains('covered');
+  await put('a', 300, 400);
+  await vi.waitFor(() => expect(covered()).toBe(true));
+  setView({ x: 0, y: -300, scale: 1 });
+  await vi.waitFor(() => expect(covered()).toBe(false));
+});

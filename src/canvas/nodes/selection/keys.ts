@@ -46,7 +46,7 @@ export function startSelectionKeys(): void {
     keys: html`<kbd>Ctrl</kbd>+点击，或空白处左键拖框`,
   });
   registerShortcut({ place: 11, action: '框选方式', keys: html`左向右 = 完整包含；右向左 = 碰到即选` });
-  registerShortcut({ place: 12, action: '看大图', keys: html`<kbd>双击</kbd>图片，或 ${keyCaps('open')}` });
+  registerShortcut({ place: 12, action: '看大图', keys: html`<kbd>双击</kbd>图片，或${keyCaps('open')}` });
   registerShortcut({ place: 15, action: '适应视图 / 聚焦', command: 'fit' });
   registerShortcut({ place: 23, command: 'select-all' });
   registerShortcut({ place: 26, action: '关闭弹层 / 取消选择', command: 'deselect' });
