@@ -48,7 +48,16 @@ async function restore(account: string): Promise<Outcome<{ project: ProjectRecor
 }
 
 async function askForFolder(title: string, ...more: 'createDirectory'[]): Promise<string | undefined> {
-  const defaultPath = app.getPath('documents');
-  const [folder] = (await askForPaths({ title, defaultPath, properties: ['openDirectory', ...more] })) ?? [];
+  const wanted = { title, defaultPath: documents(), properties: ['openDirectory' as const, ...more] };
+  const [folder] = (await askForPaths(wanted)) ?? [];
   return folder;
+}
+
+/** Where the dialog begins. On Windows, the user can have moved this folder to a drive that is away now. */
+function documents(): string | undefined {
+  try {
+    return app.getPath('documents');
+  } catch {
+    return undefined;
+  }
 }

@@ -10,7 +10,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { basename, join } from 'node:path';
-import { ipcMain } from 'electron';
+import { app, ipcMain } from 'electron';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { PAGE_ORIGIN } from '../../../desktop/main/page-protocol';
 import { canvasCache } from '../canvas/canvas-cache';
@@ -321,6 +321,7 @@ test('names of every kind give folders that every file system takes', async () =
   const long = '𠮷'.repeat(80);
   for (const [name, folderName] of [
     ['宅', '宅'],
+    ['客厅\t餐厅', '客厅_餐厅'],
     ['长'.repeat(80), '长'.repeat(72)],
     [`a${long}`, `a${'𠮷'.repeat(35)}`],
     [' ../CON: "?" ', '.._CON_ ___'],
@@ -332,13 +333,17 @@ test('names of every kind give folders that every file system takes', async () =
   }
 });
 
-test('the user chooses the folders, and the restored project is the first of the account', async () => {
+/** Asks as the window does. */
+function asker() {
   const register = vi.spyOn(ipcMain, 'handle').mockReturnValue();
   registerBackupRequests();
   const handlers = new Map(register.mock.calls);
   const event = { senderFrame: { parent: null, url: `${PAGE_ORIGIN}/` } } as Electron.IpcMainInvokeEvent;
-  const ask = async (name: string, payload: unknown) => (await handlers.get(name)?.(event, payload))?.answer;
+  return async (name: string, payload: unknown) => (await handlers.get(name)?.(event, payload))?.answer;
+}
 
+test('the user chooses the folders, and the restored project is the first of the account', async () => {
+  const ask = asker();
   expect(await ask('project:backup', { projectPath: '' })).toEqual({ ok: false, msg: '请先打开需要备份的项目' });
   expect(await ask('project:restoreBackup', { accountId: '' })).toMatchObject({ ok: false });
   userChooses();
@@ -350,4 +355,14 @@ test('the user chooses the folders, and the restored project is the first of the
   expect(listProjects('anna')).toEqual([project]);
   const isBackup = [path, projectPath, project.path].map((place) => ask('project:isBackup', place));
   expect(await Promise.all(isBackup)).toEqual([true, false, false]);
+});
+
+test('a backup can be made while the folder for documents is on a drive that is away', async () => {
+  const getPath = app.getPath.bind(app);
+  vi.spyOn(app, 'getPath').mockImplementation((name) => {
+    if (name === 'documents') throw new Error("Failed to get 'documents' path");
+    return getPath(name);
+  });
+  userChooses(destinationRoot);
+  expect(await asker()('project:backup', { projectPath })).toMatchObject({ ok: true });
 });

@@ -10,7 +10,7 @@ const SPARE_BYTES = 64 * MB;
 export function safeName(name: string): string {
   const safe = name
     .trim()
-    .replace(/[\\/:*?"<>|]/g, '_')
+    .replace(/[\\/:*?"<>|\p{Cc}]/gu, '_')
     .slice(0, 72)
     // The cut may have gone through the middle of a character.
     .replace(/[\ud800-\udbff]$/, '');
