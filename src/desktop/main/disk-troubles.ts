@@ -64,9 +64,12 @@ export function isMissing(failure: unknown): boolean {
   return ['ENOENT', 'ENOTDIR'].includes(errorCode(failure));
 }
 
-/** Whether a folder was not flushed because its disk knows no such thing, like some network drives. */
-export function cannotFlushFolders(failure: unknown): boolean {
-  return ['EINVAL', 'ENOTSUP', 'ENOSYS'].includes(errorCode(failure));
+/**
+ * Whether a file or folder was not flushed because its disk knows no such thing, like some network and virtual drives.
+ * Their "invalid function" on Windows is `EISDIR` to Node.js.
+ */
+export function cannotFlush(failure: unknown): boolean {
+  return ['EINVAL', 'ENOTSUP', 'ENOSYS', 'EISDIR'].includes(errorCode(failure));
 }
 
 /** What to tell the user of a failed file operation: the reason in words where it is a known one. */

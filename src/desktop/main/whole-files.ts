@@ -1,6 +1,6 @@
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { cannotFlushFolders, patientlySync } from './disk-troubles';
+import { cannotFlush, patientlySync } from './disk-troubles';
 
 /*
  * These wait for the disk where they are called: for small files of the application's own, and for threads that have
@@ -14,7 +14,7 @@ export function replaceWhole(path: string, content: string | Uint8Array, prepare
     const file = patientlySync(() => openSync(temporary, 'w'));
     try {
       writeFileSync(file, content);
-      fsyncSync(file);
+      flush(file, fsyncSync);
     } finally {
       closeSync(file);
     }
@@ -32,10 +32,17 @@ export function flushFolder(folder: string): void {
   if (process.platform === 'win32') return;
   const handle = openSync(folder, 'r');
   try {
-    fsyncSync(handle);
-  } catch (failure) {
-    if (!cannotFlushFolders(failure)) throw failure;
+    flush(handle, fsyncSync);
   } finally {
     closeSync(handle);
+  }
+}
+
+/** Makes what is open last, where its disk can do that. */
+export function flush(file: number, step: (file: number) => void): void {
+  try {
+    step(file);
+  } catch (failure) {
+    if (!cannotFlush(failure)) throw failure;
   }
 }

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { type FileSteps, takeStep } from './canvas/file-steps';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from './canvas/save-canvas';
 import { canvasOf, card, change } from './canvas/test-canvas';
 import { copyImageFile, writeImage } from './images/new-images';
@@ -11,8 +12,8 @@ import { newUserData, userChooses } from './test-user-data';
 const disk = vi.hoisted(() => {
   const failure = (code: string) => Object.assign(new Error(code), { code });
   const disk = {
-    /** Whether folders can be flushed. */
-    flushesFolders: true,
+    /** What can be flushed. */
+    flushes: 'everything' as 'everything' | 'files' | 'nothing',
     /** How many times in a row a file that has just been written cannot be moved or written to. */
     holds: 0,
     tries: 0,
@@ -20,8 +21,9 @@ const disk = vi.hoisted(() => {
       if (disk.tries++ < disk.holds) throw failure('EBUSY');
       disk.tries = 0;
     },
-    flushFolder() {
-      if (!disk.flushesFolders) throw failure('EINVAL');
+    flush(isFolder: boolean) {
+      if (disk.flushes === 'nothing') throw failure('EISDIR');
+      if (disk.flushes === 'files' && isFolder) throw failure('EINVAL');
     },
   };
   return disk;
@@ -38,7 +40,7 @@ vi.mock('node:fs/promises', async (original) => {
     open: async (...wanted: Parameters<typeof real.open>) => {
       if (wanted[1] === 'r+') disk.move();
       const file = await real.open(...wanted);
-      if (wanted[1] === 'r') file.sync = async () => disk.flushFolder();
+      file.sync = async () => disk.flush(wanted[1] === 'r');
       return file;
     },
   };
@@ -51,12 +53,14 @@ vi.mock('node:fs', async (original) => {
       disk.move();
       real.renameSync(...paths);
     },
-    fsyncSync: (file: number) => {
-      if (real.fstatSync(file).isDirectory()) disk.flushFolder();
-      real.fsyncSync(file);
-    },
+    fsyncSync: (file: number) => disk.flush(real.fstatSync(file).isDirectory()),
+    fdatasyncSync: () => disk.flush(false),
   };
 });
+// In a thread of its own, a save would find the real disk.
+vi.mock('./canvas/file-threads', () => ({
+  inFileThread: async (name: keyof FileSteps, ...values: unknown[]) => takeStep(name, values),
+}));
 
 let folder: string;
 
@@ -67,8 +71,9 @@ beforeEach(() => {
 });
 
 test.each([
-  ['a network drive that cannot flush folders', { flushesFolders: false, holds: 0 }],
-  ['a disk whose new files a virus scanner holds for a moment', { flushesFolders: true, holds: 3 }],
+  ['a network drive that cannot flush folders', { flushes: 'files', holds: 0 }],
+  ['a virtual drive that cannot flush at all', { flushes: 'nothing', holds: 0 }],
+  ['a disk whose new files a virus scanner holds for a moment', { flushes: 'everything', holds: 3 }],
 ])('%s takes projects, saves and pictures like any other', async (_, difficulty) => {
   Object.assign(disk, difficulty);
   userChooses(folder);

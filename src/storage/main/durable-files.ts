@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
-import { copyFile, lstat, mkdir, open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
+import { copyFile, type FileHandle, lstat, mkdir, open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { cannotFlushFolders, errorCode, FOLDER_DELAYS, isMissing, patiently } from '../../desktop/main/disk-troubles';
+import { cannotFlush, errorCode, FOLDER_DELAYS, isMissing, patiently } from '../../desktop/main/disk-troubles';
 
 /** Writes a file and makes its content last. What was written of it is removed when that fails. */
 export async function writeFlushed(path: string, content: string | Uint8Array, flags: 'w' | 'wx' = 'w'): Promise<void> {
@@ -9,7 +9,7 @@ export async function writeFlushed(path: string, content: string | Uint8Array, f
   try {
     try {
       await file.writeFile(content);
-      await file.sync();
+      await flush(file);
     } finally {
       await file.close();
     }
@@ -58,11 +58,18 @@ export async function flushFolder(folder: string): Promise<void> {
   if (process.platform === 'win32') return;
   const handle = await open(folder, 'r');
   try {
-    await handle.sync();
-  } catch (failure) {
-    if (!cannotFlushFolders(failure)) throw failure;
+    await flush(handle);
   } finally {
     await handle.close();
+  }
+}
+
+/** Makes what is open last, where its disk can do that. */
+export async function flush(file: FileHandle): Promise<void> {
+  try {
+    await file.sync();
+  } catch (failure) {
+    if (!cannotFlush(failure)) throw failure;
   }
 }
 

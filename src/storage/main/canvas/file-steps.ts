@@ -11,7 +11,7 @@ import {
 } from 'node:fs';
 import { dirname } from 'node:path';
 import { isMissing, patientlySync } from '../../../desktop/main/disk-troubles';
-import { flushFolder, replaceWhole } from '../../../desktop/main/whole-files';
+import { flush, flushFolder, replaceWhole } from '../../../desktop/main/whole-files';
 import { canvasFilePaths } from './canvas-paths';
 
 /*
@@ -36,7 +36,7 @@ function appendLine(projectPath: string, line: Uint8Array, length: number, known
   const file = patientlySync(() => openSync(journal, 'a'));
   try {
     writeFileSync(file, line);
-    fdatasyncSync(file);
+    flush(file, fdatasyncSync);
     if (length === 0) flushFolder(dirname(journal));
   } catch (failure) {
     cutJournal(journal, length);

@@ -1,6 +1,7 @@
 import { chmod, constants, copyFile, open, rm } from 'node:fs/promises';
 import { type ImageFormat, type ImageSize, imageSizeFromHeader } from '../../../contract/image-header';
 import { patiently } from '../../../desktop/main/disk-troubles';
+import { flush } from '../durable-files';
 import { detectImagePayload } from './image-payload';
 
 /** Within so many bytes, nearly every photograph says how large it is. */
@@ -40,7 +41,7 @@ export async function copyFlushed(from: string, to: string): Promise<void> {
     // Some network folders know no permissions.
     await chmod(to, 0o644).catch(() => {});
     const copy = await patiently(() => open(to, 'r+'));
-    await copy.sync().finally(() => copy.close());
+    await flush(copy).finally(() => copy.close());
   } catch (failure) {
     await rm(to, { force: true }).catch(() => {});
     throw failure;
