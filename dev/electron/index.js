@@ -25,4 +25,21 @@ export const screen = Object.assign(new EventEmitter(), {
   getAllDisplays: () => [screen.getPrimaryDisplay()],
 });
 
+/** @type {Set<number>} */
+const blockers = new Set();
+let lastBlocker = 0;
+
+/** The computer sleeps when it likes; this only says who would keep it awake. @satisfies {Electron.PowerSaveBlocker} */
+export const powerSaveBlocker = {
+  start() {
+    lastBlocker += 1;
+    blockers.add(lastBlocker);
+    return lastBlocker;
+  },
+  /** @param {number} id */
+  stop: (id) => blockers.delete(id),
+  /** @param {number} id */
+  isStarted: (id) => blockers.has(id),
+};
+
 export const Menu = { setApplicationMenu() {}, buildFromTemplate: () => null };

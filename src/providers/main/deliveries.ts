@@ -6,6 +6,7 @@ import type { Delivery, DeliveryId } from '../../contract/services';
 import { isMissing, patiently } from '../../desktop/main/disk-troubles';
 import { userDataPath } from '../../desktop/main/files';
 import { flushFolder } from '../../desktop/main/whole-files';
+import { uninterrupted } from '../../shell/main/uninterrupted';
 import type { Answer } from './exchange';
 
 /** The first line of a kept answer; its body follows. */
@@ -45,18 +46,16 @@ export async function deliver(
   goesOn = (_failure: unknown) => false,
 ): Promise<Answer> {
   if (!id) return get();
-  const answering = get()
-    .then((answer) => keep(id, answer))
-    .then(
-      async (answer) => {
-        await dropJob(id);
-        return answer;
-      },
-      async (failure) => {
-        if (!goesOn(failure)) await dropJob(id);
-        throw failure;
-      },
-    );
+  const answering = uninterrupted(get().then((answer) => keep(id, answer))).then(
+    async (answer) => {
+      await dropJob(id);
+      return answer;
+    },
+    async (failure) => {
+      if (!goesOn(failure)) await dropJob(id);
+      throw failure;
+    },
+  );
   const entry = { at: Date.now(), over: answering.catch(() => {}) };
   underWay.set(id, entry);
   try {

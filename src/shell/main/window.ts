@@ -7,6 +7,7 @@ import { type CloseHandshake, closeHandshake } from './close-handshake';
 import { noteCloseQuestion } from './leaving';
 import { askToLoadAgain, pageRecovery } from './page-recovery';
 import { safeRenderMode } from './runtime-health';
+import { followShutdown } from './uninterrupted';
 import { followScreens, windowSizes } from './window-size';
 
 interface MainWindow {
@@ -68,6 +69,7 @@ export function createWindow(): void {
   window.on('page-title-updated', (event) => event.preventDefault());
   reportWindowState(window);
   followScreens(window);
+  followShutdown(window);
   confinePage(window);
   load();
 }

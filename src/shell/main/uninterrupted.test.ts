@@ -1,0 +1,31 @@
+import { EventEmitter } from 'node:events';
+import { type BrowserWindow, powerSaveBlocker } from 'electron';
+import { expect, test, vi } from 'vitest';
+import { followShutdown, uninterrupted } from './uninterrupted';
+
+test('while something lasts, the computer stays awake, and Windows does not shut down without asking', async () => {
+  const start = vi.spyOn(powerSaveBlocker, 'start');
+  const window = Object.assign(new EventEmitter(), { close: vi.fn() });
+  followShutdown(window as unknown as BrowserWindow);
+  const isHeldBack = () => {
+    const preventDefault = vi.fn();
+    window.emit('query-session-end', { preventDefault });
+    return preventDefault.mock.calls.length > 0;
+  };
+  let fail = (_failure: Error) => {};
+  const long = new Promise((_, reject) => {
+    fail = reject;
+  });
+  expect(isHeldBack()).toBe(false);
+  const both = [uninterrupted(long), uninterrupted(Promise.resolve())];
+  await both[1];
+  expect(isHeldBack()).toBe(true);
+  expect(window.close).toHaveBeenCalledOnce();
+  const isAwake = () => start.mock.results.map(({ value }) => powerSaveBlocker.isStarted(value));
+  expect(isAwake()).toEqual([true, false]);
+
+  fail(new Error('the connection broke'));
+  await expect(both[0]).rejects.toThrow('broke');
+  expect(isAwake()).toEqual([false, false]);
+  expect(isHeldBack()).toBe(false);
+});
