@@ -1,10 +1,13 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { app } from 'electron';
+import { app, type BrowserWindow, dialog } from 'electron';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readJSON, userDataPath } from '../../desktop/main/files';
 import { startApplication } from './start-up';
+import { createWindow, mainWindow, showWindow } from './window';
+
+vi.mock('./window');
 
 const register = vi.fn();
 const parts = { requests: [register], routes: {}, startSteps: [], quitSteps: [] };
@@ -43,4 +46,32 @@ test('a development build keeps its own user data; safe mode switches hardware a
     safeRenderMode: true,
     reason: 'forced-safe-mode',
   });
+});
+
+test('without a place for its data, the application says so and ends', async () => {
+  // As on a computer whose user data lies on a server that is away.
+  vi.spyOn(app, 'getPath').mockImplementation((name) => {
+    throw new Error(`Failed to get '${name}' path`);
+  });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const tell = vi.spyOn(dialog, 'showErrorBox').mockImplementation(() => {});
+  const exit = vi.spyOn(app, 'exit').mockImplementation(async () => {});
+  await startApplication(parts);
+  expect(tell).toHaveBeenCalledWith(expect.any(String), "Failed to get 'appData' path");
+  expect(exit).toHaveBeenCalledWith(1);
+});
+
+test('a click on the Dock brings the window back, or opens one', async () => {
+  vi.spyOn(app, 'requestSingleInstanceLock').mockReturnValue(true);
+  app.removeAllListeners('activate');
+  await startApplication(parts);
+  vi.spyOn(app, 'isReady').mockReturnValue(true);
+  app.emit('activate', {}, false);
+  expect(createWindow).toHaveBeenCalledOnce();
+  vi.mocked(mainWindow).mockReturnValue({} as BrowserWindow);
+  app.emit('activate', {}, true);
+  expect(showWindow).not.toHaveBeenCalled();
+  app.emit('activate', {}, false);
+  expect(showWindow).toHaveBeenCalledOnce();
+  expect(createWindow).toHaveBeenCalledOnce();
 });

@@ -1,4 +1,4 @@
-import { app, BrowserWindow, dialog, Menu } from 'electron';
+import { app, dialog, Menu } from 'electron';
 import { failureText } from '../../contract/plain';
 import { applicationPath } from '../../desktop/main/files';
 import { type PageRoute, registerPageScheme, servePage } from '../../desktop/main/page-protocol';
@@ -8,7 +8,7 @@ import { useDevelopmentIdentity } from './identity';
 import { quitWithLastWindow } from './leaving';
 import { holdQuitFor, type QuitStep } from './quitting';
 import { finishRuntimeHealth, safeRenderMode, startRuntimeHealth } from './runtime-health';
-import { createWindow, showWindow } from './window';
+import { createWindow, mainWindow, showWindow } from './window';
 
 /** What the subsystems add to the main process. */
 interface Subsystems {
@@ -25,7 +25,11 @@ interface Subsystems {
  * Starts the application. The order matters: nothing may touch the user data before the identity is settled and
  * the lock is held. It must not wait for the platform to be ready, which in turn waits for this to return.
  */
-export async function startApplication(subsystems: Subsystems): Promise<void> {
+export function startApplication(subsystems: Subsystems): Promise<void> {
+  return begin(subsystems).catch(giveUp);
+}
+
+async function begin(subsystems: Subsystems): Promise<void> {
   if (!app.isPackaged) useDevelopmentIdentity();
   await crashReports.init(app);
   app.commandLine.appendSwitch('autoplay-policy', 'no-user-gesture-required');
@@ -68,8 +72,11 @@ function giveUp(failure: unknown): void {
 
 function followPlatform(): void {
   quitWithLastWindow();
-  app.on('activate', () => {
-    if (app.isReady() && BrowserWindow.getAllWindows().length === 0) createWindow();
+  app.on('activate', (_event, hasVisibleWindows) => {
+    if (!app.isReady()) return;
+    if (!mainWindow()) createWindow();
+    // A click on the Dock's icon does not bring back by itself what was minimised there.
+    else if (!hasVisibleWindows) showWindow();
   });
   app.on('second-instance', showWindow);
 }
