@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { existsSync } from 'node:fs';
 import { dirname } from 'node:path';
@@ -9,7 +10,7 @@ import { openWindows } from './windows.js';
 
 /**
  * The running application, from its start to its end.
- * @implements {Pick<Electron.App, 'isPackaged' | 'getName' | 'setName' | 'getVersion' | 'getAppPath' | 'getPath' | 'setPath' | 'setAppUserModelId' | 'disableHardwareAcceleration' | 'requestSingleInstanceLock' | 'isReady' | 'whenReady' | 'quit' | 'exit'>}
+ * @implements {Pick<Electron.App, 'isPackaged' | 'getName' | 'setName' | 'getVersion' | 'getAppPath' | 'getPath' | 'setPath' | 'setAppUserModelId' | 'disableHardwareAcceleration' | 'requestSingleInstanceLock' | 'isReady' | 'whenReady' | 'relaunch' | 'quit' | 'exit'>}
  */
 class App extends EventEmitter {
   isPackaged = false;
@@ -98,6 +99,13 @@ class App extends EventEmitter {
    */
   refuseBeforeReady(what) {
     if (this.#isStarting) throw new Error(`${what} can only be used after the app is ready`);
+  }
+
+  /** Starts the application again once this process has ended. */
+  relaunch() {
+    process.once('exit', () => {
+      spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], { detached: true, stdio: 'ignore' });
+    });
   }
 
   /** Asks the application and its windows, and ends the process when none of them holds it back. */

@@ -14,6 +14,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   app.removeAllListeners('will-quit');
+  app.removeAllListeners('second-instance');
 });
 
 /** Whether the quit was held back. */
@@ -46,6 +47,17 @@ test('the quit waits for its steps once, and every step has its own time', async
   expect(tryToQuit()).toBe(false);
   await vi.advanceTimersByTimeAsync(5000);
   expect(exit).not.toHaveBeenCalled();
+});
+
+test('whoever starts the application again before it has ended gets it once that has', () => {
+  const relaunch = vi.spyOn(app, 'relaunch').mockImplementation(() => {});
+  holdQuitFor([{ name: 'slow', limit: 1500, run: never }], finish);
+  app.emit('second-instance');
+  expect(relaunch).not.toHaveBeenCalled();
+  tryToQuit();
+  app.emit('second-instance');
+  app.emit('second-instance');
+  expect(relaunch).toHaveBeenCalledOnce();
 });
 
 test('the process ends after three seconds whatever a step was promised', async () => {

@@ -25,6 +25,8 @@ export function holdQuitFor(steps: QuitStep[], finish: () => void): void {
     event.preventDefault();
     if (stage === 'stepping') return;
     stage = 'stepping';
+    // This process still holds the lock: whoever starts the application now would see nothing open.
+    app.once('second-instance', () => app.relaunch());
     const hardEnd = setTimeout(() => {
       finish();
       app.exit(0);
