@@ -5,7 +5,7 @@ import type { ProjectRecord } from '../../../contract/projects';
 import { errorCode } from '../../../desktop/main/disk-troubles';
 import { readCanvas } from '../canvas/read-canvas';
 import { exists, moveFolder, writeFlushed } from '../durable-files';
-import { BACKUP_INFO, type ProjectFile, projectFilePath, projectName, readProjectFile } from '../projects/project-file';
+import { BACKUP_INFO, findProjectFile, type ProjectFile, projectFilePath, projectName } from '../projects/project-file';
 import { copyProjectTree, surveyProject } from './copy-project';
 import { assertDiskSpace, overlap, realFolder, safeName, timestamp } from './places';
 import { fillFolder } from './unfinished-copies';
@@ -83,7 +83,7 @@ export async function restoreProjectBackup({
 
 async function readProject(path: string): Promise<{ folder: string; file: ProjectFile; name: string }> {
   const folder = resolve(path);
-  const file = await readProjectFile(projectFilePath(folder));
+  const file = await findProjectFile(projectFilePath(folder));
   if (file) return { folder, file, name: projectName(file, folder) };
   const isInvalid = await exists(projectFilePath(folder));
   throw new Error(isInvalid ? '项目文件无效' : `文件夹不存在，或不是有效的岚筑工程：${folder}`);

@@ -288,6 +288,20 @@ describe('a folder that is not as it was left', () => {
     expect(keptTexts()).toContain('latest');
   });
 
+  test('a project whose file a synchronising program brings last is not taken for another one', async () => {
+    await saveCanvas(project, canvasOf(card('a')));
+    const file = join(project, 'project.vd');
+    const content = readFileSync(file);
+    rmSync(file);
+    expect(await reopen()).toMatchObject({ ok: true, projectId: '' });
+    writeFileSync(file, content);
+    writeFileSync(files.base, `${readFileSync(files.base, 'utf8')}\n`);
+    const diff = change({ nodeUpserts: [card('a', 1)] });
+    expect(await saveCanvasDiff(project, diff, 'project-1')).toMatchObject({ ok: true });
+    expect(await saveCanvasDiff(project, diff, 'project-2')).toMatchObject({ ok: false });
+    expect(await cardsAfterReopening()).toBe('a1');
+  });
+
   test('a project that goes on in the folder it was moved to has replaced nothing', async () => {
     await saveCanvas(project, canvasOf(card('a')));
     await move('a', 1);

@@ -24,7 +24,8 @@ export async function entryToSave(
   const projectId = isUnchanged ? known.projectId : await projectIdIn(projectPath);
   if (wantedId && projectId && projectId !== wantedId) throw new Error(PROJECT_HAS_GONE);
   if (isUnchanged) return known;
-  if (known && known.projectId !== projectId) throw new Error(PROJECT_HAS_GONE);
+  // Where the project file could not be read at first, a synchronising program may have brought it since.
+  if (known?.projectId && known.projectId !== projectId) throw new Error(PROJECT_HAS_GONE);
   const entry = known ? await confirm(known) : await readCanvas(projectPath);
   if (typeof entry === 'string') return null;
   // The window has never seen this canvas: a synchronising program has brought it, or it is an older copy.

@@ -1,8 +1,9 @@
 import { basename, dirname } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
+import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { askForPaths } from '../open-dialog';
-import { isBackup, projectName, readProjectFile } from './project-file';
+import { findProjectFile, isBackup, projectName } from './project-file';
 import { listProjects, putProjectsFirst } from './registry';
 
 type Opened = Outcome<{ project: ProjectRecord; projects: ProjectRecord[]; skipped: string[] }>;
@@ -19,8 +20,11 @@ export async function openProjects(accountId: string): Promise<Opened> {
   const projects: ProjectRecord[] = [];
   const copies = new Set<ProjectRecord>();
   const skipped: string[] = [];
+  let msg = '所选文件都不是有效的岚筑工程';
   for (const file of files) {
-    const project = await readProject(file);
+    const project = await readProject(file).catch((failure) => {
+      msg = `工程暂时无法读取：${fileFailureText(failure)}`;
+    });
     if (!project) {
       skipped.push(basename(file));
       continue;
@@ -33,7 +37,7 @@ export async function openProjects(accountId: string): Promise<Opened> {
     copies.add(project);
   }
   const [project] = projects;
-  if (!project) return { ok: false, msg: '所选文件都不是有效的岚筑工程' };
+  if (!project) return { ok: false, msg };
   putProjectsFirst(
     accountId,
     projects.filter((other) => !copies.has(other)),
@@ -43,7 +47,7 @@ export async function openProjects(accountId: string): Promise<Opened> {
 
 /** The project of a project file. Its folder is where the file lies now, whatever the file says. */
 async function readProject(file: string): Promise<ProjectRecord | null> {
-  const content = await readProjectFile(file);
+  const content = await findProjectFile(file);
   if (!content) return null;
   const path = dirname(file);
   const now = Date.now();

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, isAbsolute, join } from 'node:path';
 import { z } from 'zod';
 import { isRecord } from '../../../contract/plain';
-import { patiently } from '../../../desktop/main/disk-troubles';
+import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { exists, replaceFile } from '../durable-files';
 
 /** The file that makes a folder a project. Fields of other versions are kept as found. */
@@ -22,13 +22,19 @@ export function projectFilePath(projectPath: string): string {
 }
 
 /** The content of a project file; null when it is missing, cannot be read or names no project. */
-export async function readProjectFile(path: string): Promise<ProjectFile | null> {
+export function readProjectFile(path: string): Promise<ProjectFile | null> {
+  return findProjectFile(path).catch(() => null);
+}
+
+/** The same; fails for a file that only cannot be read now, as in the cloud without a connection. */
+export async function findProjectFile(path: string): Promise<ProjectFile | null> {
   try {
     // Without the mark that some editors put before a text.
     const content: unknown = JSON.parse(new TextDecoder().decode(await patiently(() => readFile(path))));
     return isProjectFile(content) ? content : null;
-  } catch {
-    return null;
+  } catch (failure) {
+    if (isMissing(failure) || failure instanceof SyntaxError) return null;
+    throw failure;
   }
 }
 

@@ -135,6 +135,10 @@ test('opening project files enters them at the front, with the folder that they 
   expect(await openProjects(ANNA)).toEqual({ ok: false, msg: 'cancel' });
   userChooses(broken);
   expect(await openProjects(ANNA)).toEqual({ ok: false, msg: '所选文件都不是有效的岚筑工程' });
+  // A folder of that name cannot be read either, as a file in the cloud without a connection.
+  mkdirSync(join(folder, 'away.vd'));
+  userChooses(broken, join(folder, 'away.vd'));
+  expect(await openProjects(ANNA)).toMatchObject({ ok: false, msg: expect.stringContaining('暂时无法读取') });
   userChooses(broken, join(moved, 'project.vd'));
   const opened = await openProjects(ANNA);
   expect(opened).toMatchObject({
