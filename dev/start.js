@@ -39,8 +39,10 @@ function open(electron) {
   else if (onScreen) console.log('The application runs in Chromium, which stands in for Electron.');
   else console.log('The application runs headless in Chromium: there is no display. Ctrl+C ends it.');
   const child = spawn(electron ?? process.execPath, electron ? inElectron : standIn, { stdio: 'inherit' });
-  // Ctrl+C reaches the application by itself; this process only must not end before it.
-  process.on('SIGINT', () => {});
+  // Ctrl+C reaches the application by itself; this process only must not end before it. On Windows, Electron has no console
+  // that could tell it: its window is asked to close.
+  const isDeaf = electron && process.platform === 'win32';
+  process.on('SIGINT', () => isDeaf && spawn('taskkill', ['/pid', `${child.pid}`], { stdio: 'ignore' }));
   process.on('SIGTERM', () => child.kill('SIGTERM'));
   // A signal to `npm start` ends npm's shell only, which leaves this process behind.
   const shell = process.ppid;
