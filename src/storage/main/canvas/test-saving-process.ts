@@ -1,3 +1,4 @@
+import { writeSync } from 'node:fs';
 import { loadCanvasState } from './load-canvas';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 import { nextSave, saveNumber } from './test-saves';
@@ -7,13 +8,15 @@ import { nextSave, saveNumber } from './test-saves';
  * It says "opened", and each answer in a line: the number and the way of the save, or the refusal.
  */
 const [projectPath = '', seed = ''] = process.argv.slice(2);
+// What the process still holds of its output goes with it, so it waits until each line has left.
+const say = (line: string) => writeSync(1, `${line}\n`);
 let { state } = await loadCanvasState(projectPath);
-process.stdout.write('opened\n');
+say('opened');
 for (let refusals = 0; refusals < 3; ) {
   const { after, diff, compactsFirst } = nextSave(Number(seed), state);
   if (compactsFirst) await compactCanvas(projectPath, true);
   const answer = await (diff ? saveCanvasDiff(projectPath, diff) : saveCanvas(projectPath, after));
   if (answer.ok) state = after;
   else refusals++;
-  process.stdout.write(answer.ok ? `${saveNumber(after)} ${answer.mode}\n` : `refused ${answer.msg}\n`);
+  say(answer.ok ? `${saveNumber(after)} ${answer.mode}` : `refused ${answer.msg}`);
 }
