@@ -143,7 +143,7 @@ async function reachPage(
   log: string[],
   errors: string[],
 ): Promise<{ page: Page; browser: number }> {
-  const browser = await chromium.connectOverCDP(await debuggingAddress(main, log));
+  const browser = await chromium.connectOverCDP(await debuggingAddress(main, log), { timeout: START_LIMIT });
   return { page: await onlyPage(browser, errors), browser: await processOf(browser) };
 }
 
