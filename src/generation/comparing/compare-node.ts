@@ -2,6 +2,7 @@ import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import type { Card } from '../../canvas/nodes/cards/card';
 import { amount, number, text } from '../../canvas/nodes/record-fields';
 import type { NodeRecord } from '../../contract/canvas-state';
+import { clamp } from '../../contract/numbers';
 
 /** Two pictures in one card, with the line that parts them. */
 interface Compared {
@@ -52,7 +53,7 @@ export function compareWidth(record: NodeRecord): number {
 }
 
 export function withinCard(split: number): number {
-  return Math.min(1, Math.max(0, split || 0));
+  return clamp(split || 0, 0, 1);
 }
 
 export function compareFooterText({ refLabel, genLabel, refLinkHidden, genLinkHidden }: Compared): string {

@@ -1,3 +1,4 @@
+import { clamp } from '../../contract/numbers';
 import './compare-viewer.css';
 import { html, nothing, render } from 'lit-html';
 import { nodeById } from '../../canvas/engine/node-list';
@@ -151,7 +152,7 @@ function openViewer({ reference, generated, refLabel, genLabel }: Viewed): void 
   }
 
   function split(to: number): void {
-    position = Math.min(100, Math.max(0, to || 0));
+    position = clamp(to || 0, 0, 100);
     mask.style.setProperty('--compare-pos', `${position}%`);
     draw();
   }

@@ -12,6 +12,7 @@ import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
 import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
 import { revealPersistentNodePanelIfClipped } from '../../canvas/nodes/panels/reveal';
 import { select } from '../../canvas/nodes/selection/selection';
+import { clamp } from '../../contract/numbers';
 import { DESIGN_MODE_VISUAL, type DesignMode, designModeOfNode } from '../modes/design-modes';
 import { graphParamsDefaults } from '../params/defaults';
 import type { GeneratorParams } from '../params/generator-params';
@@ -140,7 +141,7 @@ function createDrawing(
 /** The named picture first, then the selected ones in their order. */
 function sourcesFrom(source: Source, most = MAX_GENERATOR_CAMERAS): CanvasNode[] {
   const selected = selection().filter(isMediaConnectionSource);
-  const limit = Math.min(MAX_PLAN_FLOORS, Math.max(1, most || MAX_GENERATOR_CAMERAS));
+  const limit = clamp(most || MAX_GENERATOR_CAMERAS, 1, MAX_PLAN_FLOORS);
   return [...new Set(source ? [source, ...selected] : selected)].slice(0, limit);
 }
 

@@ -1,3 +1,4 @@
+import { clamp } from '../../contract/numbers';
 import { copyStored, isRecord } from '../../contract/plain';
 import type { GeneratorParams } from './generator-params';
 
@@ -12,7 +13,7 @@ const whole =
   (value) => {
     const number = typeof value === 'string' && value.trim() ? Number(value) : value;
     if (typeof number !== 'number' || !Number.isFinite(number)) return undefined;
-    return Math.min(most, Math.max(least, Math.round(number)));
+    return clamp(Math.round(number), least, most);
   };
 
 const scene: Read = (value) =>

@@ -1,3 +1,4 @@
+import { clamp } from '../../contract/numbers';
 import { composePromptSections } from '../../providers/prompts/sections';
 import {
   normalizePlanProjection,
@@ -32,12 +33,12 @@ const NO_LETTERING = '不要自行生成尺寸线、面积数字、指北针、�
 /** How high the walls of a plan are drawn, in millimetres. */
 export function planWallHeight({ planWallHeight: height, planProjection }: Partial<GeneratorParams>): number {
   const usual = normalizePlanProjection(planProjection) === 'color' ? COLOR_WALL : RAISED_WALL;
-  return within(Number.isFinite(height) ? Number(height) : usual, PLAN_WALL_RANGE);
+  return clamp(Number.isFinite(height) ? Number(height) : usual, PLAN_WALL_RANGE.least, PLAN_WALL_RANGE.most);
 }
 
 /** How steeply a bird's eye view looks down, in degrees. */
 export function planCameraAngle({ planCameraAngle: angle }: Partial<GeneratorParams>): number {
-  return within(Number(angle) || USUAL_ANGLE, PLAN_ANGLE_RANGE);
+  return clamp(Number(angle) || USUAL_ANGLE, PLAN_ANGLE_RANGE.least, PLAN_ANGLE_RANGE.most);
 }
 
 /** What is asked of a plan generator. A style reference takes the place of style and palette. */
@@ -77,8 +78,4 @@ function projectionRule(projection: PlanProjection, angle: number): string {
     return '输出为纯平行投影轴测图，不出现透视消失点；按约45度轴测方向表达墙体和家具体块。';
   }
   return `输出为轻微透视的俯视鸟瞰图，镜头俯角约${angle}度，透视克制，不夸张广角。`;
-}
-
-function within(value: number, { least, most }: { least: number; most: number }): number {
-  return Math.min(most, Math.max(least, value));
 }

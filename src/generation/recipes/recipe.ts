@@ -1,3 +1,4 @@
+import { clamp } from '../../contract/numbers';
 import { clonePlain } from '../../contract/plain';
 import type { PromptRecipe } from '../../providers/prompts/recipe';
 import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
@@ -68,7 +69,7 @@ export function recipeDefaults(): Recipe {
 
 /** How many pictures are wanted of each source. */
 export function batchOf({ batch }: Pick<Recipe, 'batch'>): number {
-  return Math.min(4, Math.max(1, batch || 1));
+  return clamp(batch || 1, 1, 4);
 }
 
 /** A copy of a stored recipe, with the usual where it says nothing. */

@@ -1,6 +1,7 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeById } from '../../canvas/engine/node-list';
 import { graphStore } from '../../canvas/graph/open-graph';
+import { clamp } from '../../contract/numbers';
 import { clonePlain, isRecord } from '../../contract/plain';
 import type { ColourSummary } from '../../providers/colours/summary';
 import type { LightConfig } from '../../providers/prompts/light';
@@ -130,7 +131,7 @@ function incomingFrom({ vdId }: CanvasNode): string[] {
 function rebuiltContext(node: CanvasNode, generator: GeneratorNode): GenerationContext {
   const { vdParams: params } = generator;
   const number = Number(CAMERA_IN_LABEL.exec(node.vdLabel ?? '')?.[1] ?? 1);
-  const cameraIndex = Math.min(3, Math.max(0, number - 1));
+  const cameraIndex = clamp(number - 1, 0, 3);
   const { nodes, markBySource } = expandGeneratorStructureInputs(graphInputNodesForPort(generator, 'structure'));
   const source = nodes[cameraIndex];
   const mark = markBySource.get(source?.vdId ?? '');

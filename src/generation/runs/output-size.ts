@@ -3,6 +3,7 @@ import { mediaNodeSizeForOutput } from '../../canvas/engine/media/outputs';
 import type { Size } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import { clamp } from '../../contract/numbers';
 import { aspectValue, closestAspect } from '../../providers/pictures/closest';
 import { getCapabilities } from '../../providers/registry/capabilities';
 import { resolveImageSize } from '../../providers/requests/pixel-sizes';
@@ -15,7 +16,7 @@ const USUAL = 16 / 9;
 
 /** How large the card of a result will be. One without an aspect of its own takes that of its source. */
 export function expectedGeneratorOutputSize({ aspect }: { aspect: string }, source?: CanvasNode): Size {
-  const ratio = Math.min(RATIO.most, Math.max(RATIO.least, aspectValue(aspect) || ratioOfNode(source)));
+  const ratio = clamp(aspectValue(aspect) || ratioOfNode(source), RATIO.least, RATIO.most);
   return { width: Math.max(NODE_CARD_MIN_W, Math.round(NODE_CARD_H * ratio)), height: NODE_CARD_H };
 }
 

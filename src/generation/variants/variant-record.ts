@@ -2,6 +2,7 @@ import { NODE_CARD_H, NODE_CARD_MIN_W } from '../../canvas/engine/constants';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import type { NodeRecord } from '../../contract/canvas-state';
+import { clamp } from '../../contract/numbers';
 import { clonePlain } from '../../contract/plain';
 import { fmtTime } from '../../shell/page-elements';
 
@@ -79,7 +80,7 @@ export function variantRecord(card: NewVariant, { id, name, w, h, x, y, room }: 
 }
 
 function within(shape: number): number {
-  return Math.min(1.7, Math.max(0.75, shape || 0));
+  return clamp(shape || 0, 0.75, 1.7);
 }
 
 function widthOf(shape: number): number {

@@ -1,10 +1,10 @@
+import { clamp } from '../../contract/numbers';
 import { asDataURL, drawn, emptyCanvas, fitted } from '../../shell/workers/off-screen';
 import { decode } from '../pictures/image-size';
 import { normalizeImageDataURL } from '../pictures/image-text';
 import { type ReferenceAppearance, withPrompts } from './appearance';
 import { labStats } from './lab';
 import { matchPalettePixels } from './palette';
-import { clamp } from './pixels';
 import { summarizePixels } from './summary';
 
 /** So few pixels on the longer side tell what a picture looks like. */

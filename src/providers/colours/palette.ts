@@ -1,6 +1,7 @@
+import { clamp } from '../../contract/numbers';
 import { hslToRgb, rgbToHsl } from './hsl';
 import { type LabStats, labStats, labToRgb, rgbToLab } from './lab';
-import { clamp, type Pixels, repainted, type Triple, toChannel, VISIBLE } from './pixels';
+import { type Pixels, repainted, type Triple, toChannel, VISIBLE } from './pixels';
 
 /** Edges that are half transparent are tinted too, though they do not count for what a picture looks like. */
 const TINTED = 16;

@@ -1,3 +1,4 @@
+import { clamp } from '../../contract/numbers';
 /** Pixels as a canvas has them: red, green, blue and alpha, each from 0 to 255. */
 export type Pixels = Uint8ClampedArray<ArrayBuffer>;
 
@@ -32,10 +33,6 @@ export function repainted(
     copy[at + 2] = b;
   });
   return copy;
-}
-
-export function clamp(value: number, least: number, most: number): number {
-  return Math.min(most, Math.max(least, value));
 }
 
 /** Halves go up. */

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
+import { clamp } from '../../contract/numbers';
 import { toast } from '../toast';
 import { avatar, storeAvatar } from './account-avatar';
 import { OFFICIAL_AVATARS, type OfficialAvatar } from './official-avatars';
@@ -48,7 +49,7 @@ function bindOfficialAvatarStrip(strip?: Element): void {
     if (Math.abs(event.deltaY) <= Math.abs(event.deltaX)) return;
     event.preventDefault();
     const end = strip.scrollWidth - strip.clientWidth;
-    aim = Math.min(end, Math.max(0, (aim ?? strip.scrollLeft) + event.deltaY));
+    aim = clamp((aim ?? strip.scrollLeft) + event.deltaY, 0, end);
     strip.scrollLeft = aim;
   });
   strip.addEventListener('scrollend', () => {

@@ -1,3 +1,4 @@
+import { clamp } from '../../contract/numbers';
 import { $, isShown } from '../page-elements';
 
 /** Between the rail and the avatar, and between the avatar and the canvas's edges. */
@@ -21,7 +22,7 @@ export function positionCanvasAvatar(): void {
 
   const position = rail.dataset.pos;
   const isColumn = rail.classList.contains('drawer-open') || position === 'left' || position === 'right';
-  const size = within(SMALLEST, Math.round(isColumn ? box.width : box.height), LARGEST);
+  const size = clamp(Math.round(isColumn ? box.width : box.height), SMALLEST, LARGEST);
   const middle = { x: box.x - area.x + (box.width - size) / 2, y: box.y - area.y + (box.height - size) / 2 };
   const before = box.left - area.left - GAP - size;
   const after = box.right - area.left + GAP;
@@ -32,8 +33,8 @@ export function positionCanvasAvatar(): void {
   else if (isColumn && position === 'right') x = before;
 
   if (avatar.offsetWidth !== size) Object.assign(avatar.style, { width: `${size}px`, height: `${size}px` });
-  avatar.style.left = `${within(GAP, Math.round(x), Math.round(area.width - size - GAP))}px`;
-  avatar.style.top = `${within(GAP, Math.round(y), Math.round(area.height - size - GAP))}px`;
+  avatar.style.left = `${clamp(Math.round(x), GAP, Math.round(area.width - size - GAP))}px`;
+  avatar.style.top = `${clamp(Math.round(y), GAP, Math.round(area.height - size - GAP))}px`;
   positionUserMenu();
 }
 
@@ -45,8 +46,8 @@ export function positionUserMenu(): void {
   const height = menu.offsetHeight || 220;
   const above = avatar.offsetTop - height - MENU_GAP;
   const top = above < MENU_GAP ? avatar.offsetTop + avatar.offsetHeight + MENU_GAP : above;
-  menu.style.left = `${within(MENU_GAP, avatar.offsetLeft, wrap.clientWidth - width - MENU_GAP)}px`;
-  menu.style.top = `${within(MENU_GAP, top, wrap.clientHeight - height - MENU_GAP)}px`;
+  menu.style.left = `${clamp(avatar.offsetLeft, MENU_GAP, wrap.clientWidth - width - MENU_GAP)}px`;
+  menu.style.top = `${clamp(top, MENU_GAP, wrap.clientHeight - height - MENU_GAP)}px`;
 }
 
 /** Keeps the avatar beside the rail, frame by frame, for so many milliseconds; a later end wins over an earlier one. */
@@ -85,8 +86,4 @@ function follow(now: number): void {
   }
   following = false;
   $('tb-user')?.classList.remove('following');
-}
-
-function within(least: number, value: number, most: number): number {
-  return Math.max(least, Math.min(value, most));
 }

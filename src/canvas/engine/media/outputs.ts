@@ -1,4 +1,5 @@
 import Konva from 'konva';
+import { clamp } from '../../../contract/numbers';
 import { logBoot } from '../../../shell/boot-log';
 import { type CanvasNode, nodeKind } from '../node-kinds';
 import { projectScope } from '../project-scope';
@@ -85,7 +86,7 @@ function mediaOutputCacheContext(node: Node, options: MediaOutputOptions | numbe
   const wanted = typeof options === 'number' ? { maxEdge: options } : options;
   const resultIndex = wanted.resultIndex === undefined ? undefined : Math.max(0, wanted.resultIndex || 0);
   const maxEdge = Math.max(0, Math.round(wanted.maxEdge || 0));
-  const quality = within(wanted.quality || 0.95, 0.8, 1);
+  const quality = clamp(wanted.quality || 0.95, 0.8, 1);
   const src = mediaNodeSource(node, resultIndex);
   const what = [resultIndex ?? '', mediaSourceToken(src), mediaTransformToken(node)];
   return { resultIndex, maxEdge, quality, src, key: [...what, maxEdge, quality].join('|') };
@@ -167,12 +168,12 @@ export async function chatPreviewDataURL(
   maxEdge?: number,
   quality?: number,
 ): Promise<string> {
-  const edge = within(Math.round(maxEdge || 640), 256, 1024);
+  const edge = clamp(Math.round(maxEdge || 640), 256, 1024);
   const picture = await getSourcePreviewImage(mediaNodeSource(node, resultIndex), Math.max(edge, 768));
   return bakePreview(node, picture, {
     maxEdge: edge,
     type: 'image/jpeg',
-    quality: within(quality || 0.84, 0.72, 0.9),
+    quality: clamp(quality || 0.84, 0.72, 0.9),
     background: '#ffffff',
   });
 }
@@ -194,8 +195,4 @@ async function bakePreview(
   if (!picture || picture._vdCanvasPlaceholder) return '';
   const full = naturalSize(picture);
   return full.width && full.height ? bake(picture, full, { ...mediaNodeTransform(node), ...look }) : '';
-}
-
-function within(value: number, least: number, most: number): number {
-  return Math.min(most, Math.max(least, value));
 }

@@ -1,3 +1,4 @@
+import { clamp } from '../../../contract/numbers';
 import './popup-menu.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { guarded } from '../../../shell/guarded';
@@ -85,7 +86,7 @@ export function createPopupMenu(area: HTMLElement, id: string, name: string): Po
       menu.classList.remove('hidden');
       menu.scrollTop = 0;
       const { left, top, width, height } = area.getBoundingClientRect();
-      const within = (wanted: number, most: number) => `${Math.max(MARGIN, Math.min(wanted, most - MARGIN))}px`;
+      const within = (wanted: number, most: number) => `${clamp(wanted, MARGIN, most - MARGIN)}px`;
       menu.style.left = within(clientX - left, width - menu.offsetWidth);
       menu.style.top = within(clientY - top, height - menu.offsetHeight);
       const takeAway = openLayer({ element: menu, kind: 'menu', opener: opener ?? null, close });

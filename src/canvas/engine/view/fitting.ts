@@ -1,3 +1,4 @@
+import { clamp } from '../../../contract/numbers';
 import type { CanvasNode } from '../node-kinds';
 import { canvasNodes, type NodeEntry, nodeIndex } from '../node-list';
 import { mount } from '../stage';
@@ -19,7 +20,7 @@ export function fitView(): void {
 export function fitToNodes(wanted: readonly CanvasNode[]): boolean {
   const bounds = unionOf(wanted.filter((node) => node.getStage()).map(visualNodeRect));
   if (!bounds || !Object.values(bounds).every(Number.isFinite)) return false;
-  showBox(bounds, (area) => Math.max(0.08, Math.min(zoomFor(bounds, 80, area), 1)));
+  showBox(bounds, (area) => clamp(zoomFor(bounds, 80, area), 0.08, 1));
   return true;
 }
 

@@ -1,3 +1,4 @@
+import { clamp } from '../../../contract/numbers';
 import { stage } from '../stage';
 import type { Box } from './boxes';
 import { type Point, shownView } from './view';
@@ -30,7 +31,7 @@ export function clampGraphNodeWorld(at: Point, width: number, height: number): P
 /** The same for any part of the world. */
 export function cornerWithin(room: Box, { x, y, width, height }: Box): Point {
   return {
-    x: Math.max(room.x, Math.min(x, room.x + room.width - width)),
-    y: Math.max(room.y, Math.min(y, room.y + room.height - height)),
+    x: clamp(x, room.x, room.x + room.width - width),
+    y: clamp(y, room.y, room.y + room.height - height),
   };
 }

@@ -1,4 +1,5 @@
 import type { StageView } from '../../../contract/canvas-state';
+import { clamp } from '../../../contract/numbers';
 import { ZOOM_MAX, ZOOM_MIN } from '../constants';
 import { redrawView } from '../scene/redrawing';
 import { withoutDrawing } from '../scene/without-drawing';
@@ -146,7 +147,7 @@ export function zoomedView(from: StageView, wanted: number, centre: Point): Stag
 
 /** The nearest zoom that the canvas can show. */
 export function withinZoom(scale: number): number {
-  return Number.isFinite(scale) ? Math.min(ZOOM_MAX, Math.max(ZOOM_MIN, scale)) : 1;
+  return Number.isFinite(scale) ? clamp(scale, ZOOM_MIN, ZOOM_MAX) : 1;
 }
 
 /** A point of the page, such as a pointer event's, as one of the stage as the user sees it, in pixels. */

@@ -1,3 +1,5 @@
+import { clamp } from '../../../contract/numbers';
+
 /** What browsers say of one notch of a mouse's wheel. */
 const NOTCH = 120;
 
@@ -10,12 +12,8 @@ const PINCHED_NOTCH = 14;
  */
 export function wheelNotches(event: WheelEvent): number {
   // Fingers on a touchpad that are spread come as a wheel with Ctrl held, and say by how much.
-  if (event.ctrlKey) return atMostOne(-event.deltaY / PINCHED_NOTCH);
+  if (event.ctrlKey) return clamp(-event.deltaY / PINCHED_NOTCH, -1, 1);
   // How many pixels one notch scrolls differs from system to system; this does not.
   const turned = Math.abs('wheelDeltaY' in event ? Number(event.wheelDeltaY) : event.deltaY);
-  return atMostOne((-Math.sign(event.deltaY) * turned) / NOTCH);
-}
-
-function atMostOne(notches: number): number {
-  return Math.min(1, Math.max(-1, notches));
+  return clamp((-Math.sign(event.deltaY) * turned) / NOTCH, -1, 1);
 }

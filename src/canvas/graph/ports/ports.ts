@@ -1,3 +1,4 @@
+import { clamp } from '../../../contract/numbers';
 import { PORT_SCREEN_H, PORT_SCREEN_W } from '../../engine/constants';
 import type { Size } from '../../engine/media/pictures';
 import { type CanvasNode, nodeFromTarget } from '../../engine/node-kinds';
@@ -103,8 +104,7 @@ function cardsFromFront(): Card[] {
  */
 function coverOf(cards: readonly Card[], part: Box): (point: Point, place: number) => boolean {
   const fields = new Map<number, number[]>();
-  const fieldAt = (distance: number, length: number) =>
-    Math.max(0, Math.min(FIELDS - 1, Math.floor((distance / length) * FIELDS)));
+  const fieldAt = (distance: number, length: number) => clamp(Math.floor((distance / length) * FIELDS), 0, FIELDS - 1);
   const columnOf = (x: number) => fieldAt(x - part.x, part.width);
   const rowOf = (y: number) => fieldAt(y - part.y, part.height);
   for (const [place, { box }] of cards.entries()) {

@@ -1,3 +1,4 @@
+import { clamp } from '../../../contract/numbers';
 import './island.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -78,7 +79,7 @@ function placeIsland(): void {
   const { x, y, scale } = shownView();
   const box = seenRect(first);
   const within = (wanted: number, least: number, most: number) =>
-    Math.round(Math.max(least + MARGIN, Math.min(wanted, most - MARGIN)));
+    Math.round(clamp(wanted, least + MARGIN, most - MARGIN));
   const middle = x + (box.x + box.width / 2) * scale;
   const left = within(middle - size.width / 2, room.x, room.x + room.width - size.width);
   const above = y + box.y * scale - size.height - GAP;

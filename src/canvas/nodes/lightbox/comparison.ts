@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { clamp } from '../../../contract/numbers';
 import { part } from '../../../shell/page-elements';
 import { say } from '../../engine/say';
 import { wheelNotches } from '../../engine/view/wheel';
@@ -50,7 +51,7 @@ export function createComparison(zoomed: (percent: number) => void): Comparison 
   let wish = 0;
 
   const split = (percent: number) => {
-    const position = Math.min(100, Math.max(0, percent || 0));
+    const position = clamp(percent || 0, 0, 100);
     layer.style.setProperty('--lightbox-compare-pos', `${position}%`);
     range.value = String(position);
   };

@@ -1,3 +1,4 @@
+import { clamp } from '../../../contract/numbers';
 import type { Point } from '../../engine/view/view';
 
 const STEP = 1.12;
@@ -25,7 +26,7 @@ export function createZooming(element: HTMLElement, least: number, changed: (per
   return {
     step(notches, { x, y } = offset) {
       const before = zoom;
-      zoom = Math.min(MOST, Math.max(least, zoom * STEP ** notches));
+      zoom = clamp(zoom * STEP ** notches, least, MOST);
       const grown = zoom / before;
       offset = { x: x - (x - offset.x) * grown, y: y - (y - offset.y) * grown };
       apply();

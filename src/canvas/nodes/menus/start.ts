@@ -1,3 +1,4 @@
+import { clamp } from '../../../contract/numbers';
 import { registerCommand } from '../../../shell/keys/commands';
 import { followRightClicks } from '../../engine/input/input';
 import { placeCtx } from '../../engine/menu/menu';
@@ -21,8 +22,8 @@ function showMenuByKey(): void {
   const area = wrap().getBoundingClientRect();
   const [node] = selection();
   const { x, y, width, height } = node?.getClientRect() ?? { x: 0, y: 0, width: area.width, height: area.height };
-  const clientX = area.left + Math.min(Math.max(x + width / 2, 0), area.width);
-  const clientY = area.top + Math.min(Math.max(y + height / 2, 0), area.height);
+  const clientX = area.left + clamp(x + width / 2, 0, area.width);
+  const clientY = area.top + clamp(y + height / 2, 0, area.height);
   if (node) showNodeMenu(clientX, clientY, node, true);
   else placeCtx(clientX, clientY, canvasMenu(), { byKey: true });
 }

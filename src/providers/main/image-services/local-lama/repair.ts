@@ -3,6 +3,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ImageServiceRequests } from '../../../../contract/image-services';
+import { clamp } from '../../../../contract/numbers';
 import type { Work } from '../../../../desktop/main/seam';
 import { type Job, type JobKind, runJob } from '../jobs';
 import { bytesOf, fileName, isPicture } from '../pictures';
@@ -91,5 +92,5 @@ function hasMade(file: string, { code }: StepEnd): boolean {
 
 /** How large the part around a pole is that is filled in. */
 function clampRadius(radius = 0): number {
-  return Math.min(24, Math.max(6, radius || 12));
+  return clamp(radius || 12, 6, 24);
 }
