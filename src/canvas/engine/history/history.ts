@@ -63,11 +63,12 @@ export function pushUndo(state = clonePlain(registered().serialize())): void {
 }
 
 /**
- * Takes note of a change that has just been made. One that took its time hands over the moment at which it began:
- * whatever the user has done since then, perhaps to what the change had already made, is undone before it.
+ * Takes note of a change that has just been made. One that took its time hands over the moment from which it was seen:
+ * whatever the user has done since then, perhaps to what the change had already made, is undone before it. What the user
+ * has undone after it was `begun` can still be redone.
  */
-export function pushUndoCommand(command: HistoryCommand, moment = historyMoment()): void {
-  push({ kind: 'command', command, moment });
+export function pushUndoCommand(command: HistoryCommand, moment = historyMoment(), begun = moment): void {
+  push({ kind: 'command', command, moment }, begun);
 }
 
 /** Whether this is the last thing that was done, with nothing to redo: what follows can still become part of it. */
@@ -132,21 +133,26 @@ function emptyStacks() {
   return {
     undo: [] as HistoryEntry[],
     redo: [] as HistoryEntry[],
+    /** Changes that leave nothing to redo. */
     pushes: 0,
     moments: 0,
+    /** The moment at which the user has last taken something back. */
+    lastUndo: 0,
     /** Ends when every undo and redo that was asked for has run. A project whose drive hangs holds up no other one. */
     lastStep: Promise.resolve() as Promise<unknown>,
   };
 }
 
-function push(entry: HistoryEntry): void {
+function push(entry: HistoryEntry, begun = entry.moment): void {
   const history = openHistory();
-  history.pushes += 1;
-  const { undo } = history;
+  const { undo, redo, lastUndo } = history;
   // Undone, a snapshot takes everything with it that has come after it: nothing is put below one.
   const below = undo.findLastIndex(({ kind, moment }) => kind === 'snapshot' || moment < entry.moment);
   undo.splice(below + 1, 0, entry);
   trim(undo);
+  // Redone, a snapshot would take the change away.
+  if (begun < lastUndo && !redo.some(({ kind }) => kind === 'snapshot')) return;
+  history.pushes += 1;
   clearRedoHistory();
 }
 
@@ -179,6 +185,7 @@ async function take(way: Way): Promise<void> {
     say(WAYS[way].nothing);
     return;
   }
+  if (way === 'undo') own.lastUndo = historyMoment();
   await (entry.kind === 'snapshot' ? takeSnapshot(way, own, entry) : takeCommand(way, own, entry));
 }
 

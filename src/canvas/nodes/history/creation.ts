@@ -19,6 +19,7 @@ export interface CreationCapture {
   readonly own: Set<string>;
   /** Edges that have given way to those of the new nodes. */
   readonly replaced: ReturnType<typeof disconnect>;
+  readonly begun: number;
   /** When the first of them was made. */
   moment?: number;
   /** Whether the operation has waited for anything since it began. */
@@ -36,6 +37,7 @@ export function beginCreationCapture(): CreationCapture {
     references: nodeReferences(),
     own: new Set(),
     replaced: [],
+    begun: historyMoment(),
     hasWaited: false,
   };
   queueMicrotask(() => {
@@ -59,7 +61,7 @@ export function addToCapture(capture: CreationCapture, { vdId }: Pick<CanvasNode
  */
 export function commitCreationCapture(capture: CreationCapture | null | undefined, label?: string): void {
   if (!capture || capture.scope !== projectScope()) return;
-  const { present, references, own, replaced, moment, hasWaited } = capture;
+  const { present, references, own, replaced, begun, moment, hasWaited } = capture;
   const made = hasWaited ? [] : nodes.map(({ id }) => id).filter((id) => !present.nodes.has(id));
   const ids = new Set([...own, ...made]);
   const edgeIds = new Set(hasWaited ? [] : [...graphStore().edges.keys()].filter((id) => !present.edges.has(id)));
@@ -82,6 +84,6 @@ export function commitCreationCapture(capture: CreationCapture | null | undefine
     disconnect(({ id }) => replaced.some(({ item }) => item.id === id));
     putBack();
   };
-  pushUndoCommand({ undo, redo, dispose }, moment);
+  pushUndoCommand({ undo, redo, dispose }, moment, begun);
   if (label) logBoot(`[history] ${label}`);
 }

@@ -172,6 +172,29 @@ test('while pictures arrive, what the user makes and deletes keeps its own steps
   expect(whole()).toEqual(end);
 });
 
+test('what has been undone while pictures were on their way can still be redone when they are there', async () => {
+  putAll('old');
+  const beginning = whole();
+  const note = beginCreationCapture();
+  putAll('note');
+  commitCreationCapture(note);
+  const arriving = beginCreationCapture();
+  await undo();
+  addToCapture(arriving, put('p1'));
+  commitCreationCapture(arriving, '导入图片');
+  expect(ids()).toBe('old p1');
+  await redo();
+  expect(ids()).toBe('old note p1');
+  await times(2, undo);
+  expect(whole()).toEqual(beginning);
+
+  const next = beginCreationCapture();
+  await Promise.resolve();
+  addToCapture(next, put('p2'));
+  commitCreationCapture(next, '粘贴图片');
+  expect(historyDepth()).toEqual({ undo: 1, redo: 0 });
+});
+
 test('a capture ends without a word when another project is open, or when nothing has come', async () => {
   const failed = beginCreationCapture();
   await Promise.resolve();
