@@ -1,12 +1,11 @@
-import { clamp } from '../../contract/numbers';
 import './compare-viewer.css';
 import { html, nothing, render } from 'lit-html';
 import { nodeById } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
-import { wheelNotches } from '../../canvas/engine/view/wheel';
 import { itemsOf, type LightboxItem, storedItem } from '../../canvas/nodes/lightbox/gallery';
 import { createPictureFrame } from '../../canvas/nodes/lightbox/picture-frame';
-import { createZooming, whileDragged } from '../../canvas/nodes/lightbox/zooming';
+import { createZooming, dragComparison, zoomAtPointer } from '../../canvas/nodes/lightbox/zooming';
+import { clamp } from '../../contract/numbers';
 import { failureText } from '../../contract/plain';
 import type { Command } from '../../shell/keys/commands';
 import { openLayer } from '../../shell/keys/layers';
@@ -158,22 +157,11 @@ function openViewer({ reference, generated, refLabel, genLabel }: Viewed): void 
   }
 
   function press(event: PointerEvent): void {
-    if (event.button === 1 || event.altKey) {
-      whileDragged(event, (_at, by) => zooming?.move(by));
-    } else if (event.button === 0) {
-      const follow = ({ x }: { x: number }) => {
-        const { left, width } = part('compare-zoom', HTMLElement).getBoundingClientRect();
-        split(((x - left) / Math.max(1, width)) * 100);
-      };
-      follow(event);
-      whileDragged(event, follow);
-    }
+    if (zooming) dragComparison(event, part('compare-zoom', HTMLElement), zooming, split);
   }
 
   function zoom(event: WheelEvent): void {
-    event.preventDefault();
-    const { x, y, width, height } = part('compare-stage', HTMLElement).getBoundingClientRect();
-    zooming?.step(wheelNotches(event), { x: event.clientX - x - width / 2, y: event.clientY - y - height / 2 });
+    if (zooming) zoomAtPointer(event, part('compare-stage', HTMLElement), zooming);
   }
 
   function slide({ target }: Event): void {

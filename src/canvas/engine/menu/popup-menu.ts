@@ -1,6 +1,6 @@
-import { clamp } from '../../../contract/numbers';
 import './popup-menu.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { clamp } from '../../../contract/numbers';
 import { guarded } from '../../../shell/guarded';
 import { type IconName, icon, menuIcon } from '../../../shell/icons';
 import { firstLetter } from '../../../shell/keys/first-letter';

@@ -1,7 +1,7 @@
-import { clamp } from '../../../contract/numbers';
 import './island.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { clamp } from '../../../contract/numbers';
 import { icon } from '../../../shell/icons';
 import { type Command, runCommand } from '../../../shell/keys/commands';
 import { ariaKeys, tipOf } from '../../../shell/keys/key-text';

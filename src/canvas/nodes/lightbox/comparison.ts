@@ -2,10 +2,9 @@ import { html, type TemplateResult } from 'lit-html';
 import { clamp } from '../../../contract/numbers';
 import { part } from '../../../shell/page-elements';
 import { say } from '../../engine/say';
-import { wheelNotches } from '../../engine/view/wheel';
 import { type LightboxItem, sizeText } from './gallery';
 import { createPictureFrame, readOriginal } from './picture-frame';
-import { createZooming, whileDragged } from './zooming';
+import { createZooming, dragComparison, zoomAtPointer } from './zooming';
 
 export type Pair = readonly [left: LightboxItem, right: LightboxItem];
 
@@ -58,22 +57,10 @@ export function createComparison(zoomed: (percent: number) => void): Comparison 
   const isOnTools = ({ target }: Event) => target instanceof Node && tools.contains(target);
 
   layer.addEventListener('pointerdown', (event) => {
-    if (isOnTools(event)) return;
-    const { left: edge, width } = layer.getBoundingClientRect();
-    const follow = ({ x }: { x: number }) => split(((x - edge) / Math.max(1, width)) * 100);
-    if (event.button === 1 || event.altKey) {
-      whileDragged(event, (_at, by) => zooming.move(by));
-    } else if (event.button === 0) {
-      follow(event);
-      whileDragged(event, follow);
-    }
+    if (!isOnTools(event)) dragComparison(event, layer, zooming, split);
   });
   layer.addEventListener('dblclick', (event) => isOnTools(event) || zooming.reset());
-  layer.addEventListener('wheel', (event) => {
-    event.preventDefault();
-    const { x, y, width, height } = layer.getBoundingClientRect();
-    zooming.step(wheelNotches(event), { x: event.clientX - x - width / 2, y: event.clientY - y - height / 2 });
-  });
+  layer.addEventListener('wheel', (event) => zoomAtPointer(event, layer, zooming));
   range.addEventListener('input', () => split(Number(range.value)));
   part('lightbox-compare-reset', HTMLElement).addEventListener('click', zooming.reset);
 

@@ -1,11 +1,12 @@
 import { clamp } from '../../../contract/numbers';
 import type { Point } from '../../engine/view/view';
+import { wheelNotches } from '../../engine/view/wheel';
 
 const STEP = 1.12;
 const MOST = 8;
 
 /** How much an element is enlarged, and how far it is moved, about its middle. */
-interface Zooming {
+export interface Zooming {
   /** So many notches of a wheel nearer. The point that is given, counted from the middle, stays where it is. */
   step(notches: number, around?: Point): void;
   move(by: Point): void;
@@ -41,6 +42,35 @@ export function createZooming(element: HTMLElement, least: number, changed: (per
       apply();
     },
   };
+}
+
+/** A turn of the wheel over a stage zooms what lies in its middle, about the pointer. */
+export function zoomAtPointer(event: WheelEvent, stage: HTMLElement, zooming: Zooming): void {
+  event.preventDefault();
+  const { x, y, width, height } = stage.getBoundingClientRect();
+  zooming.step(wheelNotches(event), { x: event.clientX - x - width / 2, y: event.clientY - y - height / 2 });
+}
+
+/**
+ * A press on two pictures that lie on each other: with Alt or the middle button it moves both, with the left one the line
+ * that parts them. `split` is told where the pointer is in `area`, in percent of its width.
+ */
+export function dragComparison(
+  press: PointerEvent,
+  area: HTMLElement,
+  zooming: Zooming,
+  split: (percent: number) => void,
+): void {
+  const follow = ({ x }: Point) => {
+    const { left, width } = area.getBoundingClientRect();
+    split(((x - left) / Math.max(1, width)) * 100);
+  };
+  if (press.button === 1 || press.altKey) {
+    whileDragged(press, (_at, by) => zooming.move(by));
+  } else if (press.button === 0) {
+    follow(press);
+    whileDragged(press, follow);
+  }
 }
 
 /** Calls `move` for every step of a drag that begins with this press, wherever the pointer goes: with the point, and how far it has come. */
