@@ -11,8 +11,11 @@ export function startScreens(page: Page) {
   return {
     /** Reads the agreement to its end and accepts it. */
     async acceptAgreement(): Promise<void> {
-      await page.locator('#eula-body').evaluate((text) => {
-        text.scrollTop = text.scrollHeight;
+      const text = page.locator('#eula-body');
+      // Before it is shown, there is nothing to scroll.
+      await text.waitFor();
+      await text.evaluate((element) => {
+        element.scrollTop = element.scrollHeight;
       });
       await page.click('#btn-eula-ok:enabled');
     },
