@@ -52,7 +52,7 @@ export function filmstrip({ gallery, current, chosen, select }: Filmstrip): Temp
     >
       ${address ? html`<img src=${address} alt="" loading="lazy" decoding="async" .style=${cover(item)} />` : nothing}
       ${place > 0 ? html`<i class="num">${place}</i>` : nothing}
-      <span class="name">${label}</span>
+      <span class="name"><bdi>${label}</bdi></span>
     </button>`;
   };
   return html`<div id="lightbox-filmstrip" @wheel=${scrollSideways}>${gallery.map(thumb)}</div>`;
