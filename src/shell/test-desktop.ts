@@ -51,3 +51,8 @@ const SYNC_ANSWERS: { [Name in keyof SyncRequests]: SyncRequests[Name]['answer']
 export function answerSync(name: string): { answer: unknown } {
   return { answer: SYNC_ANSWERS[name as keyof SyncRequests] };
 }
+
+/** For tests: what the messages say that the user sees now. */
+export function toasts(): (string | null)[] {
+  return [...document.querySelectorAll('#toasts > *')].map((toast) => toast.textContent);
+}

@@ -84,6 +84,4 @@ export function pictureURL(width: number, height: number, color = '#7a8c99'): st
   return canvas.toDataURL();
 }
 
-export function toasts(): (string | null)[] {
-  return [...document.querySelectorAll('#toasts > *')].map((toast) => toast.textContent);
-}
+export { toasts } from '../../shell/test-desktop';

@@ -2,7 +2,7 @@ import '../../page/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Requests } from '../../contract/requests';
-import { openTestDesktop } from '../../shell/test-desktop';
+import { openTestDesktop, toasts } from '../../shell/test-desktop';
 import { saveConfig } from '../engine-configs';
 import { leaveEnginePage, renderEnginePage } from './engine-page';
 
@@ -40,7 +40,6 @@ test('a test that ends late does not take the place of what was tried after it',
 });
 
 test('who leaves with a key that is not stored is told so', () => {
-  const toasts = () => [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
   leaveEnginePage();
   expect(toasts()).toEqual([]);
   const field = body.querySelector<HTMLInputElement>('#eng-key');

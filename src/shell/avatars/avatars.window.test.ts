@@ -6,7 +6,7 @@ import { enterApp } from '../entering';
 import { startKeyboard } from '../keys/keyboard';
 import { part } from '../page-elements';
 import { signIn, signOut } from '../session';
-import { openTestDesktop, type TestDesktop } from '../test-desktop';
+import { openTestDesktop, type TestDesktop, toasts } from '../test-desktop';
 import { avatar, changeAvatar, followAvatar, OFFICIAL_AVATARS, officialAvatarStrip, startAvatars } from '.';
 
 const LIN = { id: 'a1', email: 'lin@example.com', name: '主理人' };
@@ -42,7 +42,6 @@ const portrait = (number: number) => OFFICIAL_AVATARS[number - 1] as (typeof OFF
 const option = (number: number) => document.querySelectorAll<HTMLElement>('.official-avatar-option')[number - 1];
 const chosen = () =>
   [...document.querySelectorAll<HTMLElement>('[aria-pressed="true"]')].map((each) => each.dataset.officialAvatar);
-const toasts = () => [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
 const shown = () => part('tb-avatar-img', HTMLImageElement).getAttribute('src');
 const stored = () => desktop.heard.flatMap(([name, payload]) => (name === 'account:saveAvatar' ? [payload] : []));
 

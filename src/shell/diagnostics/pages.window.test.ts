@@ -2,7 +2,7 @@ import '../../page/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DiagnosticsReport } from '../../contract/diagnostics';
 import { type RuntimeStats, registerRuntimeStats } from '../runtime-stats';
-import { openTestDesktop, type TestDesktop } from '../test-desktop';
+import { openTestDesktop, type TestDesktop, toasts } from '../test-desktop';
 import { renderLogPage } from './log-page';
 import { renderPerformancePage } from './performance-page';
 import { runtimeHud } from './runtime-hud';
@@ -35,7 +35,6 @@ beforeEach(() => {
 
 const press = (label: string) =>
   [...body.querySelectorAll('button')].find(({ textContent }) => textContent === label)?.click();
-const toasts = () => [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
 const texts = (selector: string) => [...body.querySelectorAll(selector)].map(({ textContent }) => textContent);
 
 test('the log page shows the report and copies it as one text', async () => {

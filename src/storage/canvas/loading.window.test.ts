@@ -7,6 +7,7 @@ import { projectScope } from '../../canvas/engine/project-scope';
 import { connect, disconnect, graphStore } from '../../canvas/graph/open-graph';
 import { arriving } from '../../canvas/nodes/import/arrivals';
 import type { CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
+import { toasts } from '../../shell/test-desktop';
 import { flushProjectStateForSwitch } from '../projects/letting-go';
 import { serialize } from './canvas-state';
 import { openOnCanvas, prefetchProjectState } from './loading';
@@ -20,7 +21,6 @@ const [villa, flat] = [projectOf('别墅'), projectOf('公寓')];
 
 const shown = () => nodes.map(({ id }) => id);
 const storedIds = (path = villa.path) => desktop.disk.get(path)?.nodes.map(({ id }) => id);
-const toasts = () => [...document.querySelectorAll('.toast')].map((toast) => toast.textContent);
 const failedHint = () => document.querySelector('#canvas-failed:not(.hidden)');
 
 beforeEach(() => {

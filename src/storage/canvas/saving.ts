@@ -102,9 +102,9 @@ export async function saveCanvasNow({ full, toast, isRetry }: SaveOptions = {}):
 }
 
 /** Saves until nothing is unsaved; false as soon as that does not work. */
-export async function saveEverything(options?: SaveOptions): Promise<boolean> {
+export async function saveEverything(): Promise<boolean> {
   for (let round = 0; round < MOST_ROUNDS; round += 1) {
-    if (!(await saveCanvasNow(options))) return false;
+    if (!(await saveCanvasNow())) return false;
     if (!isCanvasDirty()) return true;
   }
   return false;

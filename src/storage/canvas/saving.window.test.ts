@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { nodes } from '../../canvas/engine/node-list';
 import { renameNode } from '../../canvas/nodes/editing/rename';
+import { toasts } from '../../shell/test-desktop';
 import { openOnCanvas } from './loading';
 import { forgetProjectState } from './project-cache';
 import { isCanvasDirty } from './save-status';
@@ -13,7 +14,6 @@ const project = projectOf('样板间');
 
 const stored = () => desktop.disk.get(project.path)?.nodes.map(({ id, x }) => `${id}:${x}`);
 const saves = () => desktop.asked.filter((name) => name.startsWith('canvas:save'));
-const toasts = () => [...document.querySelectorAll('.toast')].map((toast) => toast.textContent);
 
 function move(id: string, x: number): void {
   nodes.find((entry) => entry.id === id)?.sceneNode.x(x);

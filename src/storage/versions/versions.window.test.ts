@@ -8,6 +8,7 @@ import { registerSection } from '../../canvas/engine/state-sections';
 import { deleteNodes } from '../../canvas/nodes/history/deletion';
 import { arriving } from '../../canvas/nodes/import/arrivals';
 import { beginWork } from '../../shell/lasting-work';
+import { toasts } from '../../shell/test-desktop';
 import { openOnCanvas } from '../canvas/loading';
 import { forgetProjectState } from '../canvas/project-cache';
 import { isCanvasDirty } from '../canvas/save-status';
@@ -49,7 +50,6 @@ beforeEach(async () => {
   desktop.asked.length = 0;
 });
 
-const toasts = () => [...document.querySelectorAll('.toast')].map((toast) => toast.textContent);
 const places = () => nodes.map(({ id, sceneNode }) => `${id}${sceneNode.x()}`);
 const stored = () => desktop.disk.get(villa.path)?.nodes.map(({ id, x }) => `${id}${x}`);
 const button = (text: string) =>

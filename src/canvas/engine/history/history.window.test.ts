@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CanvasState } from '../../../contract/canvas-state';
 import { clonePlain } from '../../../contract/plain';
+import { toasts } from '../../../shell/test-desktop';
 import { followMutations } from '../after-mutation';
 import { nodes } from '../node-list';
 import { currentRoom, registerSection, setCurrentRoom } from '../state-sections';
@@ -21,8 +22,6 @@ beforeEach(() => {
   saved.mockClear();
   document.getElementById('toasts')?.replaceChildren();
 });
-
-const toasts = () => [...(document.getElementById('toasts')?.children ?? [])].map(({ textContent }) => textContent);
 
 /** Sets the canvas to a value, as one undoable change. */
 function change(value: number, more: { dispose?: () => void; wait?: Promise<unknown> } = {}): void {

@@ -7,6 +7,7 @@ import type { Requests } from '../../../contract/requests';
 import { enterApp, leaveApp } from '../../../shell/entering';
 import { beginWork, jobsInWords } from '../../../shell/lasting-work';
 import { signIn } from '../../../shell/session';
+import { toasts } from '../../../shell/test-desktop';
 import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../../canvas/test-storage';
 import {
   closeProjectTab,
@@ -30,7 +31,6 @@ const dialog = () => document.querySelector<HTMLElement>('#welcome-mask [role=di
 const button = (id: string) => dialog()?.querySelector<HTMLButtonElement>(`#${id}`);
 const cards = () => [...(dialog()?.querySelectorAll<HTMLElement>('.recent-card') ?? [])];
 const quote = () => dialog()?.querySelector('#welcome-quote')?.textContent;
-const toasts = () => [...document.querySelectorAll('.toast')].map((toast) => toast.textContent);
 const names = () => [...document.querySelectorAll('[role=tab] .name')].map((name) => name.textContent);
 const shown = () => nodes.map(({ id }) => id);
 
