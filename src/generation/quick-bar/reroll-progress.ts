@@ -1,9 +1,9 @@
 import { html, render } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { nodeById } from '../../canvas/engine/node-list';
 import { seenRect } from '../../canvas/engine/scene/hand';
 import { panelsWorld } from '../../canvas/engine/view/panels-world';
 import { followView, zoom } from '../../canvas/engine/view/view';
+import { repeat } from '../../shell/repeat';
 import { rerollsUnderWay } from '../reroll/reroll';
 
 /** How often the seconds are looked at, in milliseconds. */

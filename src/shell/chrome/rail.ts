@@ -1,11 +1,11 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { svg } from '../icons';
 import { letGoAfterMouse } from '../keys/after-mouse';
 import { type Command, command, followCommands, runCommand } from '../keys/commands';
 import { ariaKeys, tipOf } from '../keys/key-text';
 import { walkWithArrows } from '../keys/walk-with-arrows';
 import { part } from '../page-elements';
+import { repeat } from '../repeat';
 
 /** A button of the tool rail. All that it says and does is its command's. */
 interface RailButton {

@@ -1,9 +1,9 @@
 import './node-list.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import type { NodeEntry } from '../../canvas/engine/node-list';
 import { selection } from '../../canvas/engine/selection';
 import { part } from '../../shell/page-elements';
+import { repeat } from '../../shell/repeat';
 import { whileBusy } from '../../shell/user-action';
 import { listedNodes, nodeSearchText } from './listed-nodes';
 import { nodeListItem } from './node-list-item';

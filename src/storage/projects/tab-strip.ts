@@ -1,11 +1,11 @@
 import './tab-strip.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { walkWithArrows } from '../../shell/keys/walk-with-arrows';
 import { part } from '../../shell/page-elements';
+import { repeat } from '../../shell/repeat';
 import { closeProjectTab } from './closing';
 import { activateProjectTab } from './opening';
 import { openRenameProject } from './renaming';

@@ -1,11 +1,11 @@
 import './island.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { repeat } from 'lit-html/directives/repeat.js';
 import { clamp } from '../../../contract/numbers';
 import { icon } from '../../../shell/icons';
 import { type Command, runCommand } from '../../../shell/keys/commands';
 import { ariaKeys, tipOf } from '../../../shell/keys/key-text';
 import { walkWithArrows } from '../../../shell/keys/walk-with-arrows';
+import { repeat } from '../../../shell/repeat';
 import { followMutations } from '../../engine/after-mutation';
 import { placeCtx } from '../../engine/menu/menu';
 import { commandEntry } from '../../engine/menu/offers';
