@@ -1,9 +1,9 @@
 import { fork } from 'node:child_process';
 import { EventEmitter } from 'node:events';
-import { fileURLToPath } from 'node:url';
 import { app } from './app.js';
 
-const PARENT_PORT = fileURLToPath(new URL('parent-port.js', import.meta.url));
+/** As an address: on Windows, Node.js imports no path that begins with a drive. */
+const PARENT_PORT = new URL('parent-port.js', import.meta.url).href;
 
 /**
  * A process beside the main one.
