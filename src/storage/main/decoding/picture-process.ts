@@ -1,3 +1,4 @@
+import { toNamespacedPath } from 'node:path';
 import type { SharpOptions } from 'sharp';
 import { MAX_SIDE } from '../../../contract/image-header';
 import { loadLibrary } from './library';
@@ -30,27 +31,30 @@ const EFFORT = 2;
 
 const sharp = await loadLibrary();
 
+/** Windows finds a file below many folders only by this form of its path, which Node.js otherwise chooses by itself. */
+const open = (source: PictureSource) => sharp(typeof source === 'string' ? toNamespacedPath(source) : source, OPTIONS);
+
 const jobs: PictureJobs = {
-  measure: async (source) => (await sharp(source, OPTIONS).metadata()).autoOrient,
+  measure: async (source) => (await open(source).metadata()).autoOrient,
 
   async check(source) {
-    const { width, height } = await sharp(source, OPTIONS).metadata();
+    const { width, height } = await open(source).metadata();
     // Reading the header alone would not notice a missing end.
-    await sharp(source, OPTIONS).resize(16).raw().toBuffer();
+    await open(source).resize(16).raw().toBuffer();
     return { width, height };
   },
 
   async convert({ source, width }) {
-    const metadata = await sharp(source, OPTIONS).metadata();
-    const picture = sharp(source, OPTIONS).autoOrient();
+    const metadata = await open(source).metadata();
+    const picture = open(source).autoOrient();
     const png = await withMemory(metadata, () => picture.resize({ width }).png().toBuffer());
     return { full: metadata.autoOrient, png };
   },
 
   async reduce({ source, edges }) {
-    const metadata = await sharp(source, OPTIONS).metadata();
+    const metadata = await open(source).metadata();
     const inside = (edge: number) => ({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true }) as const;
-    const picture = sharp(source, OPTIONS).autoOrient();
+    const picture = open(source).autoOrient();
     const largest = await withMemory(metadata, () =>
       picture
         .resize(inside(Math.max(...edges)))
