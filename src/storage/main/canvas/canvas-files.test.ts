@@ -87,6 +87,8 @@ describe('saving', () => {
 
   test('a project that has been left alone for a while is folded in the background', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'Date'] });
+    // On one drive, the projects of other tests would come first.
+    canvasCache.clear();
     startCanvasMaintenance();
     await saveCanvas(project, canvasOf(card('a')));
     await move('a', 1);

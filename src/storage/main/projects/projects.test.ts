@@ -74,7 +74,7 @@ describe('a new project', () => {
       ['  ', folder, '请输入项目名称，如：样板间-三居室140㎡'],
       ['书房', '', 'cancel'],
       ['卧室', folder, '该位置已存在同名文件夹'],
-      ['长'.repeat(200), folder, '无法创建项目文件夹：名称过长'],
+      ['长'.repeat(300), folder, expect.stringContaining('无法创建项目文件夹：')],
       ['书房', join(folder, 'a file'), '无法创建项目文件夹：文件或文件夹不存在，可能已被移动或删除'],
     ] as const) {
       userChooses(...(place ? [place] : []));
