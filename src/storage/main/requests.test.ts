@@ -1,23 +1,17 @@
 import { join } from 'node:path';
-import { ipcMain } from 'electron';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { Requests } from '../../contract/requests';
-import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
 import { canvasOf, card, change } from './canvas/test-canvas';
 import { registerStorageRequests } from './index';
-import { newUserData, userChooses } from './test-user-data';
+import { newUserData, pageRequests, userChooses } from './test-user-data';
 
 let folder: string;
-let ask: (name: keyof Requests, payload?: unknown) => Promise<unknown>;
+let ask: ReturnType<typeof pageRequests>;
 
 beforeEach(() => {
   const userData = newUserData();
   folder = userData.folder;
-  const register = vi.spyOn(ipcMain, 'handle').mockReturnValue();
-  registerStorageRequests();
-  const handlers = new Map(register.mock.calls);
-  const event = { senderFrame: { parent: null, url: `${PAGE_ORIGIN}/` } } as Electron.IpcMainInvokeEvent;
-  ask = async (name, payload) => handlers.get(name)?.(event, payload);
+  ask = pageRequests(registerStorageRequests);
   return userData.remove;
 });
 

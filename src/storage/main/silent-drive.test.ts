@@ -1,25 +1,19 @@
 import { execFileSync } from 'node:child_process';
 import { closeSync, mkdirSync, openSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { ipcMain } from 'electron';
-import { beforeEach, expect, test, vi } from 'vitest';
-import type { Requests } from '../../contract/requests';
+import { beforeEach, expect, test } from 'vitest';
 import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
 import { canvasOf, card, change } from './canvas/test-canvas';
 import { pictureRoute, registerStorageRequests, thumbnailRoute } from './index';
-import { newUserData } from './test-user-data';
+import { newUserData, pageRequests } from './test-user-data';
 
 let folder: string;
-let ask: (name: keyof Requests, payload: unknown) => Promise<unknown>;
+let ask: ReturnType<typeof pageRequests>;
 
 beforeEach(() => {
   const userData = newUserData();
   folder = userData.folder;
-  const register = vi.spyOn(ipcMain, 'handle').mockReturnValue();
-  registerStorageRequests();
-  const handlers = new Map(register.mock.calls);
-  const event = { senderFrame: { parent: null, url: `${PAGE_ORIGIN}/` } } as Electron.IpcMainInvokeEvent;
-  ask = async (name, payload) => handlers.get(name)?.(event, payload);
+  ask = pageRequests(registerStorageRequests);
   return userData.remove;
 });
 

@@ -10,15 +10,14 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { basename, join } from 'node:path';
-import { app, ipcMain } from 'electron';
+import { app } from 'electron';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { PAGE_ORIGIN } from '../../../desktop/main/page-protocol';
 import { canvasCache } from '../canvas/canvas-cache';
 import { loadCanvasState } from '../canvas/load-canvas';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from '../canvas/save-canvas';
 import { canvasOf, card, change } from '../canvas/test-canvas';
 import { listProjects } from '../projects/registry';
-import { newUserData, userChooses } from '../test-user-data';
+import { newUserData, pageRequests, userChooses } from '../test-user-data';
 import { registerBackupRequests } from './backup-requests';
 import { copyProjectTree, surveyProject } from './copy-project';
 import { createProjectBackup, restoreProjectBackup } from './project-backup';
@@ -335,11 +334,8 @@ test('names of every kind give folders that every file system takes', async () =
 
 /** Asks as the window does. */
 function asker() {
-  const register = vi.spyOn(ipcMain, 'handle').mockReturnValue();
-  registerBackupRequests();
-  const handlers = new Map(register.mock.calls);
-  const event = { senderFrame: { parent: null, url: `${PAGE_ORIGIN}/` } } as Electron.IpcMainInvokeEvent;
-  return async (name: string, payload: unknown) => (await handlers.get(name)?.(event, payload))?.answer;
+  const ask = pageRequests(registerBackupRequests);
+  return async (...asked: Parameters<typeof ask>) => (await ask(...asked)).answer;
 }
 
 test('the user chooses the folders, and the restored project is the first of the account', async () => {
