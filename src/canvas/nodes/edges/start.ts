@@ -12,6 +12,6 @@ export function startEdges(): void {
   registerShortcut({
     place: 25,
     action: '切割连线',
-    keys: html`<kbd>Alt</kbd> + 右键拖过连线<br />悬停连线点 <kbd>×</kbd> 断开单条`,
+    keys: html`<kbd>Alt</kbd>+ 右键拖过连线<br />悬停连线点<kbd>×</kbd>断开单条`,
   });
 }
