@@ -6,8 +6,12 @@ export interface Decoded {
   drawable: ImageBitmap | HTMLImageElement | HTMLCanvasElement;
   /** The size of the original; the drawable can have fewer pixels. */
   full: Size;
-  /** The drawable is known to have no transparency. */
-  isOpaque?: boolean;
+}
+
+export interface DecodedFile extends Decoded {
+  drawable: ImageBitmap;
+  /** It is known to have no transparency. */
+  isOpaque: boolean;
 }
 
 /** What tells that there is nothing at the address. */
@@ -22,7 +26,7 @@ const MOST_PIXELS = 2 ** 28;
  * Decodes the picture at an address with at least `edge` pixels on its longer side, or all that it has. Runs in a
  * worker: no step of it may hold up the page.
  */
-export async function decodeAtLeast(address: string, edge: number): Promise<Decoded> {
+export async function decodeAtLeast(address: string, edge: number): Promise<DecodedFile> {
   const file = await fetchPicture(address);
   const smaller = file.type === 'image/jpeg' && (await decodeSmaller(file, edge));
   if (smaller) return smaller;
@@ -58,7 +62,7 @@ async function refuseTooLarge(file: Blob): Promise<void> {
  * A JPEG can be decoded in eighths of its size, in half the time and with a sixteenth of the memory for a photograph of
  * 24 megapixels. Null where that is no gain, and for a damaged one.
  */
-async function decodeSmaller(file: Blob, edge: number): Promise<Decoded | null> {
+async function decodeSmaller(file: Blob, edge: number): Promise<DecodedFile | null> {
   const data = await file.arrayBuffer();
   const coded = imageSizeFromHeader(new Uint8Array(data), 'jpg');
   if (!coded || !('ImageDecoder' in self)) return null;
@@ -77,7 +81,7 @@ async function decodeSmaller(file: Blob, edge: number): Promise<Decoded | null> 
     const full = isTurned ? { width: coded.h, height: coded.w } : { width: coded.w, height: coded.h };
     // Drawn as it is, the frame would stay in the browser's memory for minutes: 500 MB after a hundred photographs.
     const drawable = await createImageBitmap(image).finally(() => image.close());
-    return { drawable, full };
+    return { drawable, full, isOpaque: true };
   } catch {
     return null;
   } finally {

@@ -1,15 +1,35 @@
 import { asDataURL, drawn, fitted } from '../../../../shell/workers/off-screen';
-import type { Decoded } from './decode';
+import type { Decoded, DecodedFile } from './decode';
 
 /** The picture in each of these sizes, in their order. Each is made from the next larger one. */
 export function inSizes({ drawable, full }: Decoded, edges: readonly number[]): ImageBitmap[] {
   const made: OffscreenCanvas[] = [];
   let source: CanvasImageSource = drawable;
-  for (const [place, edge] of [...edges.entries()].sort(([, one], [, other]) => other - one)) {
+  for (const [place, edge] of fromLargest(edges)) {
     made[place] = drawn(source, fitted(full, edge));
     source = made[place];
   }
   return made.map((canvas) => canvas.transferToImageBitmap());
+}
+
+/**
+ * The same for a picture without transparency, which is drawn a fifth faster: what a canvas has made always counts as
+ * transparent.
+ */
+export async function opaqueInSizes({ drawable, full }: DecodedFile, edges: readonly number[]): Promise<ImageBitmap[]> {
+  const made: ImageBitmap[] = [];
+  let source = drawable;
+  for (const [place, edge] of fromLargest(edges)) {
+    const { width, height } = fitted(full, edge);
+    const size = { resizeWidth: width, resizeHeight: height, resizeQuality: 'medium' } as const;
+    made[place] = await createImageBitmap(source, { ...size, premultiplyAlpha: 'none' });
+    source = made[place];
+  }
+  return made;
+}
+
+function fromLargest(edges: readonly number[]): [place: number, edge: number][] {
+  return [...edges.entries()].sort(([, one], [, other]) => other - one);
 }
 
 /** A thumbnail as it is stored, in each of these sizes, as data URLs. */
