@@ -1,6 +1,6 @@
 import Konva from 'konva';
 import type { Box } from '../view/boxes';
-import { drawCardShadow, type Outline } from './card-shadow';
+import { type Border, drawCardShadow, type Outline } from './card-shadow';
 
 /**
  * Draws a card: a rectangle or a picture with round corners, its border, and the soft shadow around it. The scene graph
@@ -8,11 +8,15 @@ import { drawCardShadow, type Outline } from './card-shadow';
  */
 export function drawCard(context: Konva.Context, card: Konva.Shape): void {
   const pen = context._context;
-  drawCardShadow(pen, card, outlineOf(card));
-  layOutline(pen, card);
-  context.fillShape(card);
-  drawBorder(pen, card);
+  endWithPixels(pen, card.size());
+  const outline = outlineOf(card);
   const picture = card instanceof Konva.Image && card.image();
+  const border = borderOf(card);
+  // Half of it lies under a picture, which can be laid over both at once.
+  const isBordered = drawCardShadow(pen, card, outline, picture ? border : undefined);
+  layOutline(pen, outline);
+  context.fillShape(card);
+  if (border && !isBordered) drawBorder(pen, border);
   if (!picture) return;
   pen.clip();
   const { a, b } = pen.getTransform();
@@ -31,7 +35,7 @@ export function drawPicture(pen: CanvasRenderingContext2D, picture: CanvasImageS
 
 /** What of a card takes the pointer. */
 export function hitOutline(context: Konva.Context, card: Konva.Shape): void {
-  layOutline(context._context, card);
+  layOutline(context._context, outlineOf(card));
   context.fillStrokeShape(card);
 }
 
@@ -44,19 +48,30 @@ export function enlargement(card: Konva.Node): number {
   return times || 1;
 }
 
-function layOutline(pen: CanvasRenderingContext2D, card: Konva.Shape): void {
-  const { width, height, radius } = outlineOf(card);
+function layOutline(pen: CanvasRenderingContext2D, { width, height, radius }: Outline): void {
   pen.beginPath();
   pen.roundRect(0, 0, width, height, radius);
 }
 
-function drawBorder(pen: CanvasRenderingContext2D, card: Konva.Shape): void {
+/** Moves the edges of a card onto whole pixels: its border would be sharp on one side and blurred on the other. */
+function endWithPixels(pen: CanvasRenderingContext2D, { width, height }: { width: number; height: number }): void {
+  const { a, b, c, d, e, f } = pen.getTransform();
+  const [left, top] = [Math.round(e), Math.round(f)];
+  const [across, down] = [Math.round(e + width * a) - left, Math.round(f + height * d) - top];
+  if (!b && !c && across && down) pen.setTransform(across / width, 0, 0, down / height, left, top);
+}
+
+function borderOf(card: Konva.Shape): Border | undefined {
   const color = card.stroke();
-  if (!card.hasStroke() || typeof color !== 'string') return;
+  if (!card.hasStroke() || typeof color !== 'string') return undefined;
   const times = enlargement(card);
+  return { color, width: card.strokeWidth() / times, dash: (card.dash() ?? []).map((length) => length / times) };
+}
+
+function drawBorder(pen: CanvasRenderingContext2D, { color, width, dash }: Border): void {
   pen.strokeStyle = color;
-  pen.lineWidth = card.strokeWidth() / times;
-  pen.setLineDash((card.dash() ?? []).map((length) => length / times));
+  pen.lineWidth = width;
+  pen.setLineDash(dash);
   pen.stroke();
 }
 

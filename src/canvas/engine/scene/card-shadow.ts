@@ -7,6 +7,13 @@ export interface Outline {
   radius: number;
 }
 
+/** The line around a card, in its units. */
+export interface Border {
+  color: string;
+  width: number;
+  dash: number[];
+}
+
 /** Shadows drawn once for cards of any size: four corners, and a line between each two that is stretched. */
 interface Frame {
   picture: HTMLCanvasElement;
@@ -16,6 +23,8 @@ interface Frame {
   less: { left: number; top: number; right: number; bottom: number };
   /** The side of one corner. */
   corner: number;
+  /** So much of it lies under the card. */
+  under: number;
 }
 
 /** Between two zooms that lie closer together than this, nobody sees a difference in a shadow. */
@@ -24,7 +33,7 @@ const ZOOMS_IN_TWICE = 8;
 /** Each zoom needs one for each size that cards have been scaled to. */
 const MOST_FRAMES = 40;
 
-/** So much of a shadow lies under the card's edge, which can begin between two pixels. */
+/** So much of a shadow lies under the card's edge, at least: a turned card's begins between two pixels. */
 const UNDER_EDGE = 1;
 
 /** A shadow with a blur of no more pixels is left out: from that far away there are hundreds, and each is a pale line. */
@@ -37,20 +46,27 @@ const frames = new Map<string, Frame>();
 /**
  * Draws the shadow that a card casts around itself; under the card there is none, for a picture can be transparent.
  * A browser blurs each shadow anew, which takes longer than all else of a card. So one is drawn for each zoom, and laid
- * around the cards in pieces.
+ * around the cards in pieces. A border comes along when this is possible: the answer tells whether it has.
  */
-export function drawCardShadow(pen: CanvasRenderingContext2D, shape: Konva.Shape, outline: Outline): void {
-  if (!shape.hasShadow()) return;
+export function drawCardShadow(
+  pen: CanvasRenderingContext2D,
+  shape: Konva.Shape,
+  outline: Outline,
+  border?: Border,
+): boolean {
+  if (!shape.hasShadow()) return false;
   const transform = pen.getTransform();
   const { a, b, c, d, e, f } = transform;
   const scale = Math.min(Math.hypot(a, b), Math.hypot(c, d));
   // Cards of all sizes lose their shadows together.
   const blur = shape.shadowBlur() * (shape.getStage()?.scaleX() ?? 1);
   const strength = Math.min(1, (blur - UNSEEN_BLUR) / (FULL_BLUR - UNSEEN_BLUR));
+  let isBordered = false;
   if (strength > 0) {
     const opacity = pen.globalAlpha;
     pen.globalAlpha = opacity * strength;
-    const frame = b || c ? undefined : frameFor(shape, outline.radius, scale);
+    const along = strength === 1 && !border?.dash.length ? border : undefined;
+    const frame = b || c ? undefined : frameFor(shape, outline.radius, scale, along);
     const left = Math.round(Math.min(e, e + outline.width * a));
     const top = Math.round(Math.min(f, f + outline.height * d));
     const width = Math.round(outline.width * Math.abs(a));
@@ -62,6 +78,7 @@ export function drawCardShadow(pen: CanvasRenderingContext2D, shape: Konva.Shape
       layFrame(pen, frame, { left, top, width, height });
       pen.imageSmoothingEnabled = true;
       pen.setTransform(transform);
+      isBordered = !!along;
     } else {
       // The scene graph has set the pen to cast this shadow, but that of a mirrored card upwards.
       pen.shadowOffsetX = shape.shadowOffsetX() * scale;
@@ -71,6 +88,7 @@ export function drawCardShadow(pen: CanvasRenderingContext2D, shape: Konva.Shape
     pen.globalAlpha = opacity;
   }
   pen.shadowColor = 'transparent';
+  return isBordered;
 }
 
 /** They are drawn again when they are needed. */
@@ -100,14 +118,15 @@ function castShadow(pen: CanvasRenderingContext2D, { width, height, radius }: Ou
   pen.restore();
 }
 
-function frameFor(shape: Konva.Shape, cardRadius: number, exactScale: number): Frame {
+function frameFor(shape: Konva.Shape, cardRadius: number, exactScale: number, border?: Border): Frame {
   const scale = 2 ** (Math.round(Math.log2(exactScale) * ZOOMS_IN_TWICE) / ZOOMS_IN_TWICE);
   const color = shape.getShadowRGBA();
   const blur = shape.shadowBlur() * scale;
   const x = shape.shadowOffsetX() * scale;
   const y = shape.shadowOffsetY() * scale;
   const radius = cardRadius * scale;
-  const key = [color, blur, x, y, radius].join();
+  const line = (border?.width ?? 0) * scale;
+  const key = [color, blur, x, y, radius, border?.color, line].join();
   const known = frames.get(key);
   if (known) return known;
 
@@ -122,13 +141,26 @@ function frameFor(shape: Konva.Shape, cardRadius: number, exactScale: number): F
   pen.translate(around, around);
   const side = picture.width - 2 * around;
   castShadow(pen, { width: side, height: side, radius }, UNDER_EDGE);
+  if (border) drawLine(pen, { width: side, height: side, radius }, border.color, line);
 
   const lessTowards = (offset: number) => Math.floor(reach - blur - offset);
   const less = { left: lessTowards(-x), top: lessTowards(-y), right: lessTowards(x), bottom: lessTowards(y) };
-  const frame = { picture, around, less, corner };
+  const frame = { picture, around, less, corner, under: Math.max(UNDER_EDGE, Math.ceil(line / 2)) };
   if (frames.size >= MOST_FRAMES) frames.clear();
   frames.set(key, frame);
   return frame;
+}
+
+function drawLine(
+  pen: CanvasRenderingContext2D,
+  { width, height, radius }: Outline,
+  color: string,
+  lineWidth: number,
+): void {
+  Object.assign(pen, { shadowColor: 'transparent', strokeStyle: color, lineWidth });
+  pen.beginPath();
+  pen.roundRect(0, 0, width, height, radius);
+  pen.stroke();
 }
 
 interface Card {
@@ -138,7 +170,7 @@ interface Card {
   height: number;
 }
 
-function layFrame(pen: CanvasRenderingContext2D, { picture, around, less, corner }: Frame, card: Card): void {
+function layFrame(pen: CanvasRenderingContext2D, { picture, around, less, corner, under }: Frame, card: Card): void {
   const left = card.left - around;
   const top = card.top - around;
   const width = card.width + 2 * around - 2 * corner;
@@ -151,9 +183,9 @@ function layFrame(pen: CanvasRenderingContext2D, { picture, around, less, corner
   pen.drawImage(picture, l, far, near, lower, left + l, bottom, near, lower);
   pen.drawImage(picture, far, far, away, lower, right, bottom, away, lower);
   // Between the corners, there is a shadow only outside the card.
-  const deep = around + UNDER_EDGE;
+  const deep = around + under;
   const end = picture.width - deep;
-  const [below, beside] = [card.top + card.height - UNDER_EDGE, card.left + card.width - UNDER_EDGE];
+  const [below, beside] = [card.top + card.height - under, card.left + card.width - under];
   pen.drawImage(picture, corner, t, 1, deep - t, left + corner, top + t, width, deep - t);
   pen.drawImage(picture, corner, end, 1, deep - b, left + corner, below, width, deep - b);
   pen.drawImage(picture, l, corner, deep - l, 1, left + l, top + corner, deep - l, height);
