@@ -43,6 +43,11 @@ export function fmtTime(time: number): string {
   return [date.getHours(), date.getMinutes()].map(twoDigits).join(':');
 }
 
+/** The parts of a line that say something: `客厅 · 4000×3000`. */
+export function joined(...parts: (string | number | false | undefined)[]): string {
+  return parts.filter(Boolean).join(' · ');
+}
+
 function twoDigits(number: number): string {
   return String(number).padStart(2, '0');
 }

@@ -4,7 +4,7 @@ import { engineOf } from '../../providers/registry/engines';
 import { aliasOf } from '../../providers/registry/model-names';
 import { logBoot } from '../../shell/boot-log';
 import { icon } from '../../shell/icons';
-import { $, fmtTime } from '../../shell/page-elements';
+import { $, fmtTime, joined } from '../../shell/page-elements';
 import { followCosts, type GenerationLogEntry, readCosts } from './generation-log';
 
 const MOST = 20;
@@ -33,7 +33,7 @@ function row({ t, engine, n, model }: GenerationLogEntry): TemplateResult {
     <li>
       ${icon('generate', 16)}
       <b>${fmtTime(t)} · ${n} 张</b>
-      <small>${[engineOf(engine)?.label ?? engine, model && aliasOf(model)].filter(Boolean).join(' · ')}</small>
+      <small>${joined(engineOf(engine)?.label ?? engine, model && aliasOf(model))}</small>
     </li>
   `;
 }

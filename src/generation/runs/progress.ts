@@ -1,3 +1,4 @@
+import { joined } from '../../shell/page-elements';
 import { newTally, type Tally } from './making';
 
 /** How far a run is that goes from camera to camera. */
@@ -54,8 +55,4 @@ function shape({ cameras, batch, isPlan }: Progress): string {
 
 function meanSeconds({ times }: Progress): number {
   return times.length ? Math.round(times.reduce((sum, time) => sum + time, 0) / times.length / 1000) : 0;
-}
-
-function joined(...parts: (string | number | false)[]): string {
-  return parts.filter(Boolean).join(' · ');
 }

@@ -3,6 +3,7 @@ import type { NodeDescription } from '../../canvas/engine/node-kinds';
 import { pictureOn } from '../../canvas/nodes/cards/cover-picture';
 import { engineOf } from '../../providers/registry/engines';
 import { aliasOf } from '../../providers/registry/model-names';
+import { joined } from '../../shell/page-elements';
 import type { VariantNode } from './variant-node';
 
 export function describeResults(card: VariantNode): NodeDescription {
@@ -27,8 +28,4 @@ export function describeResults(card: VariantNode): NodeDescription {
 export function shownSize(card: VariantNode): Size | undefined {
   const { _vdNaturalWidth: width, _vdNaturalHeight: height } = pictureOn(card) ?? {};
   return width && height ? { width, height } : undefined;
-}
-
-function joined(...parts: string[]): string {
-  return parts.filter(Boolean).join(' · ');
 }

@@ -1,6 +1,7 @@
 import { parseJSON } from '../../contract/plain';
 import type { DeliveryId, ReceivedPicture, ServiceReply } from '../../contract/services';
 import { request } from '../../desktop/seam';
+import { absolute } from '../../shell/workers/job-worker';
 import { aside } from '../aside/aside';
 import { errorDetail, isRefusal } from '../calls';
 import { EngineError, type EngineFailure, refusalOf } from '../engine-error';
@@ -57,11 +58,6 @@ async function measured(picture: ReceivedPicture): Promise<ReceivedPicture> {
 
 function unreadable(text: string): EngineError {
   return missing('cut-short', `生成结果数据不完整或格式无法识别：${text.slice(0, 42)}`);
-}
-
-/** A worker would look for the page's own addresses beside its script. */
-function absolute(address: string): string {
-  return new URL(address, document.baseURI).href;
 }
 
 /** The service has answered, and may charge for it. */

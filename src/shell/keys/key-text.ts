@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { joined } from '../page-elements';
 import { type Command, command } from './commands';
 
 const SHOWN: Partial<Record<string, string>> = {
@@ -16,7 +17,7 @@ export function keyText({ keys = [] }: Command): string {
 
 /** What a button says of its command: "导入图片 · Ctrl+O". */
 export function tipOf(shown: Command): string {
-  return [shown.label, keyText(shown)].filter(Boolean).join(' · ');
+  return joined(shown.label, keyText(shown));
 }
 
 /** The same keys as assistive technology wants them: `Control+O`. */

@@ -84,3 +84,8 @@ export function createJobWorker<Done extends Jobs<keyof Done>>(begin: () => Work
     },
   };
 }
+
+/** A worker would look for the page's own addresses beside its script. */
+export function absolute(address: string): string {
+  return /^(data|blob):/i.test(address) ? address : new URL(address, document.baseURI).href;
+}

@@ -7,6 +7,7 @@ import { downloadImageByNode } from '../../canvas/nodes/image/file-actions';
 import { isImageNode } from '../../canvas/nodes/image/image-node';
 import { select } from '../../canvas/nodes/selection/selection';
 import { icon, svg } from '../../shell/icons';
+import { joined } from '../../shell/page-elements';
 import { whileBusy } from '../../shell/user-action';
 import { listThumbFor } from './thumbnails';
 
@@ -36,7 +37,7 @@ export function nodeListItem(entry: NodeEntry, selectedAt: number, selectedCount
           <b>${title}</b>
           ${node.vdFavorite ? html`<em>收藏</em>` : nothing} ${node.vdStar ? html`<em>★</em>` : nothing}
         </span>
-        <small>${[detail, node.vdRoom].filter(Boolean).join(' · ')}</small>
+        <small>${joined(detail, node.vdRoom)}</small>
       </button>
       <button
         class="icon-button"

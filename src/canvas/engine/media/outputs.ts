@@ -1,9 +1,10 @@
 import Konva from 'konva';
 import { clamp } from '../../../contract/numbers';
 import { logBoot } from '../../../shell/boot-log';
+import { absolute } from '../../../shell/workers/job-worker';
 import { type CanvasNode, nodeKind } from '../node-kinds';
 import { projectScope } from '../project-scope';
-import { absolute, isTooLarge } from './decoding/aside';
+import { isTooLarge } from './decoding/aside';
 import { type Baking, bake, bakedSize, staysAsItIs } from './decoding/baking';
 import { oneOriginalAtATime } from './decoding/original-turns';
 import { withSpareWorker } from './decoding/spare-worker';

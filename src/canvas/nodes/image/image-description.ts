@@ -1,4 +1,5 @@
 import { aliasOf } from '../../../providers/registry/model-names';
+import { joined } from '../../../shell/page-elements';
 import type { NodeDescription } from '../../engine/node-kinds';
 import type { ImageNode } from './image-node';
 import { enlargedBy, upscaleSummary } from './upscale-texts';
@@ -40,8 +41,4 @@ function shortened(label: string): string {
 
 function sizeText(width: number, height: number): string {
   return `${Math.round(width)}×${Math.round(height)}`;
-}
-
-function joined(...parts: string[]): string {
-  return parts.filter(Boolean).join(' · ');
 }

@@ -1,3 +1,4 @@
+import { joined } from '../../../shell/page-elements';
 import type { UpscaleMetadata } from './upscale-metadata';
 
 /** What has enlarged a picture, and how far, in a few words. Empty for a picture as it is. */
@@ -12,15 +13,13 @@ function upscaleBadgeText(upscale: UpscaleMetadata | null): string {
 export function upscaleSummary(upscale: UpscaleMetadata | null, full = false): string {
   if (!upscale || !full) return upscaleBadgeText(upscale);
   const { inputWidth: width, inputHeight: height, actualScale, channel, chain } = upscale;
-  return [
+  return joined(
     upscaleBadgeText(upscale),
     width && height ? `输入 ${width}×${height}` : '',
     actualScale ? `实际 ${rounded(actualScale, 2)}×` : '',
     channel,
     chain.length > 1 ? `连续处理 ${chain.length} 次` : '',
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );
 }
 
 /** How much larger the picture has become, as its badge says it. */

@@ -71,7 +71,7 @@ export function storedItem(src: string, label: string): LightboxItem {
   };
 }
 
-/** How large the picture is as it is seen: "4000×3000 px". Empty while nobody knows. */
+/** How large the picture is as it is seen: "4000×3000". Empty while nobody knows. */
 export function sizeText({ size, turned }: LightboxItem): string {
   if (!size) return '';
   const { width, height } = bakedSize(size, { ...turned, maxEdge: 0 });

@@ -1,3 +1,4 @@
+import { joined } from '../../../shell/page-elements';
 import { type CanvasNode, type NodeDescription, nodeKind } from '../../engine/node-kinds';
 
 /** What a node is, in words; with `full`, all that is known of it. Empty for no node. */
@@ -19,5 +20,5 @@ export function description(node: CanvasNode): NodeDescription {
   if (kind?.describe) return kind.describe(node);
   const { width, height } = kind?.fullSize?.(node) ?? node.size();
   const size = width && height ? `${Math.round(width)}×${Math.round(height)}` : '';
-  return { short: [node.vdLabel || '对象', size].filter(Boolean).join(' · ') };
+  return { short: joined(node.vdLabel || '对象', size) };
 }

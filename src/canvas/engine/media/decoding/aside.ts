@@ -1,3 +1,4 @@
+import { absolute } from '../../../../shell/workers/job-worker';
 import { loadDataURLImage, type Picture, pictureSize, type Size } from '../pictures';
 import { MISSING, TOO_LARGE } from './decode';
 import { originalsTurn, PHOTOGRAPHS_AT_ONCE } from './original-turns';
@@ -64,9 +65,4 @@ export async function loadReduced(
   } finally {
     end();
   }
-}
-
-/** A worker would look for the page's own addresses beside its script. */
-export function absolute(address: string): string {
-  return /^(data|blob):/i.test(address) ? address : new URL(address, document.baseURI).href;
 }
