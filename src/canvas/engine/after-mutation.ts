@@ -5,7 +5,6 @@ import { say } from './say';
 
 /** What follows every persistent change, in this order. */
 const STEPS = [
-  'bitmaps',
   'index',
   'graph',
   'labels',
