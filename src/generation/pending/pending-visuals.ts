@@ -1,10 +1,12 @@
 import { followClear } from '../../canvas/engine/clearing';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
+import { say } from '../../canvas/engine/say';
 import { type Box, fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import { registerComingNodes } from '../../canvas/engine/view/free-place';
 import { type Point, rafSync } from '../../canvas/engine/view/view';
 import { registerComingLines } from '../../canvas/graph/edges/flow';
+import { failureText } from '../../contract/plain';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
 import { placeErrorCard, removeErrorCards, type Shot } from '../errors/error-cards';
 import { Undelivered } from '../orders/undelivered';
@@ -23,7 +25,7 @@ export interface PendingVisual {
   stop(): void;
   /** Nobody wants the result any more, nor to know why it has failed. */
   cancel(): void;
-  /** There is no result, for this reason: a card says so in its place. */
+  /** There is no result, for this reason: a card says so in its place. Where that cannot come, the user is told. */
   fail(failure: unknown): Promise<void>;
 }
 
@@ -108,6 +110,8 @@ export function startPendingVisual(
         const id = await placeErrorCard(scope, missing);
         // By that card, a picture that has been paid for can still be had.
         if (!(failure instanceof Undelivered)) errorId = id;
+      } catch (reason) {
+        say(failureText(reason), true);
       } finally {
         stop();
       }

@@ -123,7 +123,7 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
     say(`${prefix}生成失败：${message}`, true);
     const reason = `生成失败：${message.slice(0, LONGEST_REASON)}`;
     if (scope.isOpen()) setTimeout(setGenBadge(work.image() ?? null, reason, 'var(--danger)'), REASON_STAYS);
-    for (const visual of visuals) await visual.fail(failure).catch((reason) => say(failureText(reason), true));
+    for (const visual of visuals) await visual.fail(failure);
   };
 
   return {

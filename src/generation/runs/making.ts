@@ -132,6 +132,6 @@ async function make(task: Task, { run, tally, capture, what }: Making): Promise<
     // The cards that follow say the same.
     if (!tally.reasons.has(reason)) say(`${failure instanceof Undelivered ? name : task.failure}：${reason}`, true);
     tally.reasons.add(reason);
-    await visual.fail(failure).catch((reason) => say(failureText(reason), true));
+    await visual.fail(failure);
   }
 }

@@ -82,7 +82,7 @@ export async function runHdUpscale(
       } catch (failure) {
         outcome.failed += 1;
         say(`第 ${index + 1} 张放大失败：${failureText(failure)}`, true);
-        await job.place.fail(failure).catch((reason) => say(failureText(reason), true));
+        await job.place.fail(failure);
       }
       left -= 1;
     }
@@ -136,7 +136,7 @@ async function enlarge(job: Job, wanted: Wanted, take: (added: Placed) => void):
       return added;
     } catch (failure) {
       say(`锐化版没有送到画布：${failureText(failure)}`, true);
-      await beside.fail(failure).catch((reason) => say(failureText(reason), true));
+      await beside.fail(failure);
       return null;
     }
   };
