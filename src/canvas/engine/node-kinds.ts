@@ -191,7 +191,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   takesFiles?: true;
   /** The input at which the node gets what it works on, which its `vdSourceId` names from then on. */
   sourcePort?: string;
-  /** The port types that the node offers, where it has not all the outputs of its kind. */
+  /** The port types that the node takes or offers, where it has not all the inputs or outputs of its kind. */
+  inputTypes?(node: Live): readonly string[] | undefined;
   outputTypes?(node: Live): readonly string[];
   /** Shows the node large. A second click on it asks for this; kinds without it are selected by every click. */
   open?(node: Live): unknown;

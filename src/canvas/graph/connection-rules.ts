@@ -57,7 +57,7 @@ const CONNECTION_RULES: Readonly<Record<string, readonly ConnectionRule[]>> = Ob
 
 /** The inputs of one node that can take a new edge from another one now, the best first. */
 export function graphConnectionPorts(from: CanvasNode, to: CanvasNode): string[] {
-  const [inputs, graph] = [getNodeDef(to.vdType)?.inputs ?? [], graphStore()];
+  const [inputs, graph] = [inputsOf(to), graphStore()];
   const offered = graphNodePortTypes(from, 'out');
   const rules = CONNECTION_RULES[to.vdType] ?? inputs.map(({ id }) => ({ port: id, accept: () => true }));
   const ports = rules.flatMap(({ port, accept, max }: ConnectionRule) => {
@@ -79,11 +79,16 @@ export function graphPortForConnection(from: CanvasNode, to: CanvasNode): string
 
 /** The input at which one more picture would come to the node; null when it has all that it takes. */
 export function freePicturePort(to: CanvasNode): string | null {
-  const inputs = getNodeDef(to.vdType)?.inputs.filter(({ type }) => type === PORT.MEDIA) ?? [];
+  const inputs = inputsOf(to).filter(({ type }) => type === PORT.MEDIA);
   const free = CONNECTION_RULES[to.vdType]?.find(({ port, max }) =>
     inputs.some((input) => input.id === port && hasRoom(to, input, max)),
   );
   return free?.port ?? null;
+}
+
+function inputsOf(node: CanvasNode): InputPort[] {
+  const types = graphNodePortTypes(node, 'in');
+  return getNodeDef(node.vdType)?.inputs.filter(({ type }) => types.includes(type)) ?? [];
 }
 
 function hasRoom(to: CanvasNode, { id, max = 1 }: InputPort, most?: ConnectionRule['max']): boolean {

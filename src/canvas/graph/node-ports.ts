@@ -23,10 +23,11 @@ export function graphNodeHasOutput(node: Asked): boolean {
 /** The port types that the node offers in one direction, each once. */
 export function graphNodePortTypes(node: Asked, direction: string): PortType[] {
   const def = getNodeDef(node?.vdType);
-  if (!def) return [];
-  if (direction === 'in') return typesOf(def.inputs);
-  const offered = node && nodeKind(node.vdType)?.outputTypes?.(node);
-  return typesOf(def.outputs).filter((type) => offered?.includes(type) ?? true);
+  if (!node || !def) return [];
+  const kind = nodeKind(node.vdType);
+  const [ports, own] =
+    direction === 'in' ? [def.inputs, kind?.inputTypes?.(node)] : [def.outputs, kind?.outputTypes?.(node)];
+  return typesOf(ports).filter((type) => own?.includes(type) ?? true);
 }
 
 /** Whether the node can feed an input that takes pictures. */

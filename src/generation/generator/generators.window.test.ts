@@ -10,7 +10,8 @@ import { selection } from '../../canvas/engine/selection';
 import { fastVisualNodeRect, isWithin, sharedBox } from '../../canvas/engine/view/boxes';
 import { seenWorld } from '../../canvas/engine/view/on-screen';
 import { setView } from '../../canvas/engine/view/view';
-import { graphStore, newGraphStore } from '../../canvas/graph/open-graph';
+import { freePicturePort, graphPortForConnection } from '../../canvas/graph/connection-rules';
+import { graphStore, newGraphStore, restoreGraphEdges } from '../../canvas/graph/open-graph';
 import { buildImageNode, type ImageNode } from '../../canvas/nodes/image/image-node';
 import { setSelection } from '../../canvas/nodes/selection/selection';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/nodes/test-nodes';
@@ -122,6 +123,15 @@ test('two generators that are made within a millisecond have ids of their own, w
   vi.restoreAllMocks();
   expect(ids[0]).toBe('txt100');
   expect(ids[1]).toMatch(/^txt1(?!00)..$/);
+});
+
+test('a picture feeds no generator that works from words alone; one that a stored canvas connects stays so', () => {
+  const [picture] = pictures(1);
+  const words = createTextToImageNode(at);
+  if (!picture || !words) throw new Error('both are there');
+  expect([freePicturePort(words), graphPortForConnection(picture, words)]).toEqual([null, null]);
+  const stored = { id: 'e', from: picture.vdId, to: words.vdId, port: 'structure', role: 'flow' };
+  expect([restoreGraphEdges([stored]), inputs()]).toEqual([[], ['p0 structure flow']]);
 });
 
 test('without a project there is nothing to make a generator in', () => {

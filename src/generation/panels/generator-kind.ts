@@ -1,4 +1,5 @@
 import type { NodeKind } from '../../canvas/engine/node-kinds';
+import { PORT } from '../../canvas/graph/core';
 import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { storedUnlessChanged } from '../../canvas/nodes/stored-record';
 import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from '../generator/generator-node';
@@ -10,6 +11,8 @@ export const generatorKind: NodeKind<GeneratorNode> = {
   type: 'generator',
   build: buildGeneratorGroup,
   write: (node) => storedUnlessChanged(node, describeGenerator(node)),
+  // Nobody would see that a picture has no say in what is made from words.
+  inputTypes: ({ vdTextOnly }) => (vdTextOnly ? [PORT.PROMPT, PORT.PARAMS, PORT.MATERIAL, PORT.LIGHT] : undefined),
   engine: ({ vdParams }) => vdParams.engineId,
   panel: generatorPanel,
   describe(node) {
