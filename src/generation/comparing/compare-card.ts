@@ -1,6 +1,6 @@
 import Konva from 'konva';
 import type { Box } from '../../canvas/engine/view/boxes';
-import { buildCard, placeOf } from '../../canvas/nodes/cards/card';
+import { buildCard, cardRecord } from '../../canvas/nodes/cards/card';
 import { paintPieces } from '../../canvas/nodes/cards/painting';
 import { colorOf } from '../../canvas/nodes/cards/tones';
 import { filled } from '../../canvas/nodes/record-fields';
@@ -27,9 +27,7 @@ export function buildCompareGroup(record: NodeRecord): CompareNode {
 export function describeCompare(card: CompareNode): NodeRecord {
   const { split, refLinkHidden, genLinkHidden, ...compared } = card.vdCompare;
   return {
-    id: card.vdId,
-    type: card.vdType,
-    ...placeOf(card),
+    ...cardRecord(card),
     w: card.width(),
     h: COMPARE_IMG_H,
     split,

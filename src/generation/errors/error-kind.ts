@@ -1,6 +1,6 @@
 import type { NodeKind } from '../../canvas/engine/node-kinds';
 import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
-import { buildCard, placeOf } from '../../canvas/nodes/cards/card';
+import { buildCard, cardRecord } from '../../canvas/nodes/cards/card';
 import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { amount, filled } from '../../canvas/nodes/record-fields';
 import { keepStored, storedUnlessChanged } from '../../canvas/nodes/stored-record';
@@ -44,12 +44,12 @@ export function buildErrorNode(record: NodeRecord): ErrorNode {
 }
 
 function recordOf(card: ErrorNode): NodeRecord {
-  const { x, y, ...turned } = placeOf(card);
+  const { id, type, x, y, ...turned } = cardRecord(card);
   return {
-    id: card.vdId,
-    type: card.vdType,
-    x: Number(x),
-    y: Number(y),
+    id,
+    type,
+    x,
+    y,
     w: Math.round(card.width()),
     h: Math.round(card.height()),
     message: card.vdError,

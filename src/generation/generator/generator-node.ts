@@ -1,6 +1,6 @@
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { currentRoom } from '../../canvas/engine/state-sections';
-import { type Card, placeOf } from '../../canvas/nodes/cards/card';
+import { type Card, cardRecord } from '../../canvas/nodes/cards/card';
 import { buildPanelNode } from '../../canvas/nodes/panels/panel-node';
 import { filled, text } from '../../canvas/nodes/record-fields';
 import { keepStored } from '../../canvas/nodes/stored-record';
@@ -71,9 +71,7 @@ export function generatorTitle({ designMode }: GeneratorParams, isTextOnly: bool
 
 export function describeGenerator(node: GeneratorNode): NodeRecord {
   return {
-    id: node.vdId,
-    type: node.vdType,
-    ...placeOf(node),
+    ...cardRecord(node),
     params: clonePlain(node.vdParams),
     status: node.vdStatusText,
     ...filled({

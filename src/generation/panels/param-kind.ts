@@ -1,5 +1,5 @@
 import type { NodeKind } from '../../canvas/engine/node-kinds';
-import { placeOf } from '../../canvas/nodes/cards/card';
+import { cardRecord } from '../../canvas/nodes/cards/card';
 import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
 import { buildPanelNode } from '../../canvas/nodes/panels/panel-node';
 import { keepStored, storedUnlessChanged } from '../../canvas/nodes/stored-record';
@@ -38,9 +38,7 @@ export function buildParamGroup(record: NodeRecord): ParamNode {
 
 function recordOf(node: ParamNode): NodeRecord {
   return {
-    id: node.vdId,
-    type: node.vdType,
-    ...placeOf(node),
+    ...cardRecord(node),
     params: clonePlain(node.vdParams),
   };
 }

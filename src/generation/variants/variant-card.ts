@@ -1,7 +1,7 @@
 import Konva from 'konva';
 import { NODE_CARD_H } from '../../canvas/engine/constants';
 import { pictureSize } from '../../canvas/engine/media/pictures';
-import { buildCard, placeOf } from '../../canvas/nodes/cards/card';
+import { buildCard, cardRecord } from '../../canvas/nodes/cards/card';
 import { coverPicture } from '../../canvas/nodes/cards/cover-picture';
 import type { Piece } from '../../canvas/nodes/cards/pieces';
 import { smallPicture } from '../../canvas/nodes/cards/small-pictures';
@@ -33,9 +33,7 @@ export function rebuildVariant(record: NodeRecord): VariantNode {
 
 export function describeVariant(card: VariantNode): NodeRecord {
   return {
-    id: card.vdId,
-    type: card.vdType,
-    ...placeOf(card),
+    ...cardRecord(card),
     vdW: card.width(),
     vdH: NODE_CARD_H,
     results: card.vdResults,

@@ -90,7 +90,7 @@ function mediaOutputCacheContext(node: Node, options: MediaOutputOptions | numbe
   const quality = clamp(wanted.quality || 0.95, 0.8, 1);
   const src = mediaNodeSource(node, resultIndex);
   const what = [resultIndex ?? '', mediaSourceToken(src), mediaTransformToken(node)];
-  return { resultIndex, maxEdge, quality, src, key: [...what, maxEdge, quality].join('|') };
+  return { maxEdge, quality, src, key: [...what, maxEdge, quality].join('|') };
 }
 
 /** The original of a node's picture as it is stored, as an address that can be used anywhere. Empty when there is none. */

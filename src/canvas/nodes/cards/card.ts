@@ -54,10 +54,12 @@ export function faceOf(node: CanvasNode): readonly Piece[] {
   return faces.get(node)?.() ?? [];
 }
 
-/** Where a card is, as its record says it. */
-export function placeOf(card: Card): Record<string, unknown> {
+/** How every card's record begins: which node it is, and where it lies. */
+export function cardRecord(card: Card): NodeRecord {
   const { x = 0, y = 0, rotation = 0, scaleX = 1, scaleY = 1 } = card.getAttrs();
   return {
+    id: card.vdId,
+    type: card.vdType,
     x: Math.round(x),
     y: Math.round(y),
     ...filled({

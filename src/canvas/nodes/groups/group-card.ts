@@ -1,7 +1,7 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { COLLAPSED_H, COLLAPSED_W, SELECT_BLUE } from '../../engine/constants';
 import { nodeKind } from '../../engine/node-kinds';
-import { buildCard, placeOf } from '../cards/card';
+import { buildCard, cardRecord } from '../cards/card';
 import { coverPicture } from '../cards/cover-picture';
 import { cardFooter, type Piece, SMALL } from '../cards/pieces';
 import { amount, filled, text } from '../record-fields';
@@ -35,9 +35,7 @@ export function rebuildCollapsedNode(record: NodeRecord): GroupNode {
 /** Its record. */
 export function describeGroup(card: GroupNode): NodeRecord {
   return {
-    id: card.vdId,
-    type: card.vdType,
-    ...placeOf(card),
+    ...cardRecord(card),
     w: COLLAPSED_W,
     h: COLLAPSED_H,
     template: card.vdCollapsedTemplate,

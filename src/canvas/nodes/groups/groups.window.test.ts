@@ -7,7 +7,7 @@ import { nodeKind, registerNodeKind } from '../../engine/node-kinds';
 import { nodeById, nodeIndex, nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { connect, disconnect, graphStore } from '../../graph/open-graph';
-import { buildCard, placeOf } from '../cards/card';
+import { buildCard, cardRecord } from '../cards/card';
 import { captureSelectionTemplate, instantiateTemplate } from '../copies/templates';
 import { renameNode } from '../editing/rename';
 import { KIND_TRAITS } from '../kind-traits';
@@ -20,7 +20,7 @@ registerNodeKind({
   type: 'tool',
   build: (record) =>
     buildCard(record, { width: 240, fields: { vdSourceId: String(record.source ?? '') }, face: () => [] }),
-  write: (node) => ({ id: node.vdId, type: 'tool', ...placeOf(node as never), source: node.vdSourceId }),
+  write: (node) => ({ ...cardRecord(node as never), source: node.vdSourceId }),
   remapIds: (record, newId) => ({ ...record, source: newId(record.source) }),
 });
 
@@ -28,7 +28,7 @@ registerNodeKind({
   ...KIND_TRAITS.generator,
   type: 'generator',
   build: (record) => buildCard(record, { width: 240, fields: {}, face: () => [] }),
-  write: (node) => ({ id: node.vdId, type: 'generator', ...placeOf(node as never) }),
+  write: (node) => cardRecord(node as never),
 });
 
 beforeEach(openFreshProject);

@@ -1,7 +1,7 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import type { NodeKind } from '../../engine/node-kinds';
 import { nodeById } from '../../engine/node-list';
-import { buildCard, placeOf } from '../cards/card';
+import { buildCard, cardRecord } from '../cards/card';
 import { KIND_TRAITS } from '../kind-traits';
 import { amount, filled, text } from '../record-fields';
 import { select } from '../selection/selection';
@@ -84,9 +84,7 @@ function fieldsOf(record: NodeRecord): NoteFields {
 
 function recordOf(note: NoteNode): NodeRecord {
   return {
-    id: note.vdId,
-    type: note.vdType,
-    ...placeOf(note),
+    ...cardRecord(note),
     text: note.vdText,
     ...filled({
       label: note.vdLabel,
