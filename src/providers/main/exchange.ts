@@ -29,10 +29,8 @@ export interface Exchange {
   headers?: Headers;
   /** With it the request is a POST, else a GET. */
   content?: Content;
-  /** After so many milliseconds it fails. */
+  /** After so many milliseconds in which nothing comes it fails: a large picture on a slow line is not given up. */
   limit: number;
-  /** Then only those count in which nothing comes: a large picture on a slow line is not given up. */
-  isPatient?: boolean;
   signal?: AbortSignal;
   admit: Admission;
   /** How often the server may name another address in its place. */
@@ -51,22 +49,20 @@ export interface Answer {
  * does nothing but name another address, that one is asked instead.
  */
 export async function exchange(request: Exchange): Promise<Answer> {
-  const { limit, isPatient } = request;
+  const { limit } = request;
   const ending = new AbortController();
   let heard = Date.now();
   const late = () => {
     const hasSlept = Date.now() - heard > limit + ASLEEP;
-    const what = isPatient ? '数据' : '完整的回答';
     ending.abort(
       hasSlept
         ? connectionBroke(new Error('电脑曾休眠'))
-        : new NoAnswer('time-out', `请求超时：${Math.round(limit / 1000)} 秒内没有收到${what}`),
+        : new NoAnswer('time-out', `请求超时：${Math.round(limit / 1000)} 秒内没有收到数据`),
     );
   };
   const leave = () => ending.abort(request.signal?.reason);
   const timer = setTimeout(late, limit);
   const hear = () => {
-    if (!isPatient) return;
     heard = Date.now();
     timer.refresh();
   };
@@ -133,6 +129,7 @@ function send({ url, headers, content }: Exchange, { signal, hear }: Waiting): P
     request.on('redirect', (status, _method, next) => resolve({ status, next }));
     request.on('response', (response) => {
       isAnswered = true;
+      hear();
       readAnswer(response, hear).then(resolve, (failure) => {
         reject(failure);
         request.abort();

@@ -241,7 +241,12 @@ test('a picture is fetched without a key, and once more when the connection brea
   expect(services.requests.map(({ key }) => key)).toEqual([KEY, '', '']);
 });
 
-test('a picture may come as slowly as it likes, as long as it comes', async () => {
+const PICTURE = { url: 'https://pictures.example/1.png', limit: 20_000 };
+
+test.each<[what: string, ask: () => Promise<object>]>([
+  ['a picture', () => fetchPicture(PICTURE)],
+  ['an answer with a picture in it', () => call()],
+])('%s may come as slowly as it likes, as long as it comes', async (_what, ask) => {
   // Time passes only as parts arrive: a busy machine would take too long for some.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   const { request } = net;
@@ -257,12 +262,11 @@ test('a picture may come as slowly as it likes, as long as it comes', async () =
     }
     response.end();
   });
-  const url = 'https://pictures.example/1.png';
   const before = Date.now();
-  expect(await fetchPicture({ url, limit: 20_000 })).toMatchObject({ ok: true });
+  expect(await ask()).toMatchObject({ ok: true });
   expect(Date.now() - before).toBeGreaterThan(20_000);
   services.next(silence);
-  const silent = fetchPicture({ url, limit: 20_000 });
+  const silent = ask();
   await vi.waitFor(() => expect(services.requests).toHaveLength(2));
   vi.advanceTimersByTime(20_000);
   expect(await silent).toMatchObject({ ok: false, msg: expect.stringContaining('超时') });
@@ -273,7 +277,7 @@ test.each<[what: string, trouble: Trouble, reason: string]>([
   ['a web page', webPage, '不是图片'],
 ])('%s in the place of a picture is told', async (_what, trouble, reason) => {
   services.next(trouble);
-  const picture = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 20_000 });
+  const picture = await fetchPicture(PICTURE);
   expect(picture).toEqual({ ok: false, msg: expect.stringContaining(reason) });
   expect(services.requests).toHaveLength(1);
 });

@@ -42,7 +42,7 @@ export async function download(request: Omit<Exchange, 'admit'> & Partial<Exchan
   for (let attempt = 0; ; attempt++) {
     const wait = PAUSES[attempt];
     try {
-      const answer = await exchange({ admit: admitPicture, isPatient: true, ...request });
+      const answer = await exchange({ admit: admitPicture, ...request });
       if (wait === undefined || attempt >= MOST_REFUSALS || !isPassing(answer.status)) return answer;
     } catch (failure) {
       if (wait === undefined || !(failure instanceof NoAnswer) || failure.failure === 'time-out') throw failure;
