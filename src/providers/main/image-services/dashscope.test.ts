@@ -81,13 +81,22 @@ test('a result that comes a moment after the end is waited for', async () => {
   services.tasks.patience = 1;
 });
 
+test('a task that fails says why', async () => {
+  services.next(say({ output: { task_status: 'failed', message: '图片不合规' } }), /tasks/);
+  expect(await repair(SOUND)).toMatchObject({ ok: false, message: '图片不合规' });
+});
+
 test.each<[what: string, answer: object, message: string]>([
-  ['fails', { output: { task_status: 'failed', message: '图片不合规' } }, '图片不合规'],
   ['is unknown', { output: { task_status: 'UNKNOWN' } }, 'UNKNOWN'],
   ['is refused with a code', { code: 'Throttling', message: '请求过快' }, '请求过快'],
   ['is refused with nothing else', { code: 'Throttling' }, '阿里云百炼错误码 Throttling'],
-])('a task that %s says why', async (_what, answer, message) => {
-  services.next(say(answer), /tasks/);
+])('a task that %s for a moment is waited for; one that stays so says why', async (_what, answer, message) => {
+  const trouble = (times: number) => {
+    for (let i = 0; i < times; i++) services.next(say(answer), /tasks/);
+  };
+  trouble(4);
+  expect(await repair(SOUND)).toMatchObject({ ok: true });
+  trouble(5);
   expect(await repair(SOUND)).toMatchObject({ ok: false, message: expect.stringContaining(message) });
 });
 

@@ -9,7 +9,7 @@ import { findAddresses, type Search } from './find-addresses';
 import { type Job, type JobKind, runJob } from './jobs';
 import { fetchResult, isPicture } from './pictures';
 import { passing, poll } from './poll';
-import { firstText, readRecord, recordIn } from './service-record';
+import { firstText, Refusal, readRecord, recordIn } from './service-record';
 import { submit } from './submit';
 
 type Repair = ImageServiceRequests['bailian:panorama-repair'];
@@ -25,7 +25,7 @@ const SEARCH: Search = {
   first: ['url', 'image_url', 'imageUrl', 'file_url', 'fileUrl', 'download_url', 'downloadUrl'],
   pictures: true,
 };
-const FAILED = ['FAILED', 'CANCELED', 'CANCELLED', 'UNKNOWN'];
+const FAILED = ['FAILED', 'CANCELED', 'CANCELLED'];
 const ERASE = 'image-erase-completion';
 const EDIT = 'wanx2.1-imageedit';
 const USUAL_PROMPT = '自然补全全景图上下极点，保持原有材质、线条和透视连续，不改变遮罩外区域，不生成任何遮罩或标记。';
@@ -90,7 +90,12 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
   run.taskId = taskId;
   tell('running', '万相局部重绘运行中', { taskId });
 
-  const readTask = () => ask(`/tasks/${encodeURIComponent(taskId)}`, { limit: 30_000, signal });
+  const readTask = async () => {
+    const task = await ask(`/tasks/${encodeURIComponent(taskId)}`, { limit: 30_000, signal });
+    const state = outputText(task, 'task_status').toUpperCase();
+    if (state === 'UNKNOWN') throw new Refusal(404, failureReason(task, state));
+    return task;
+  };
   const done = await poll({ every: 1800, limit: 3 * 60_000, signal }, readTask, (task) => {
     const state = outputText(task, 'task_status').toUpperCase();
     tell('running', state || '运行中', { taskId });

@@ -103,10 +103,13 @@ test.each(JOBS)(
 test.each(JOBS)(
   '%s: what may have been ordered is not ordered again, and the user is told',
   async (...[, run, , more, , order]) => {
-    services.next(hangUp, order);
-    const answer = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
-    expect(answer.message).toContain('可能已计费');
-    expect(services.requests.filter(({ path }) => order.test(path))).toHaveLength(1);
+    for (const trouble of [hangUp, refuse(524)]) {
+      services.requests.length = 0;
+      services.next(trouble, order);
+      const answer = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
+      expect(answer.message).toContain('可能已计费');
+      expect(services.requests.filter(({ path }) => order.test(path))).toHaveLength(1);
+    }
   },
 );
 
@@ -117,7 +120,7 @@ test.each(JOBS)(
       vi.setSystemTime(Date.now() + 8 * 3_600_000);
       return hangUp(exchange);
     };
-    for (const trouble of [night, refuse(429), refuse(502)]) services.next(trouble, QUESTION);
+    for (const trouble of [refuse(404), night, refuse(429), refuse(502)]) services.next(trouble, QUESTION);
     for (const trouble of [cutShort, refuse(404)]) services.next(trouble, /pictures/);
     const { work, page } = openWindow();
     // Nor does it need anybody to hear of it.

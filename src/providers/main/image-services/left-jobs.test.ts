@@ -61,7 +61,7 @@ test.each<[string, () => void]>([
     expect(await keptJob('left')).toEqual(job);
 
     saveEngineConfigs({ runninghub: { apiKey: 'key-1' } });
-    services.next(refuse(404), /query/);
+    for (let i = 0; i < 5; i++) services.next(refuse(404), /query/);
     expect(await ask('delivery:read', 'left')).toEqual({ answer: { ok: false } });
     expect(await keptJob('left')).toBeNull();
   },

@@ -7,6 +7,8 @@ import { leftAlone } from './submit';
 const LONGEST_QUESTION = 60_000;
 /** While no server can be reached, the time counts so much less: nobody can know what the job is doing. */
 const OFFLINE = 10;
+/** So often in a row a service may say nothing of a job: some lose sight of it for a moment, or are busy in other words. */
+const MOST_REFUSALS = 5;
 
 interface Patience {
   /** So many milliseconds before each question. */
@@ -25,10 +27,12 @@ export async function poll<Answer, Result>(
   ask: () => Promise<Answer>,
   read: (answer: Answer) => Result | undefined,
 ): Promise<Result | null> {
-  for (let left = limit; left > 0; ) {
+  for (let left = limit, refusals = 0; left > 0; ) {
     const begun = Date.now();
     await pause(every, signal);
     const answer = await ask().catch(passing);
+    if (!(answer instanceof Refusal) || isBusy(answer)) refusals = 0;
+    else if (++refusals === MOST_REFUSALS) throw leftAlone(answer);
     const result = answer instanceof Error ? undefined : read(answer);
     if (result !== undefined) return result;
     const passed = Math.min(Math.max(every, Date.now() - begun), every + LONGEST_QUESTION);
@@ -37,13 +41,14 @@ export async function poll<Answer, Result>(
   return null;
 }
 
-/**
- * A failure that is not the end of a job which is paid for: a question has not got through, or the service has no time for
- * it. Fails with any other.
- */
+/** A failure that need not be the end of a job which is paid for. Fails with any other, as when the key is refused. */
 export function passing(failure: unknown): Error {
   if (failure instanceof NoAnswer) return failure;
   if (!(failure instanceof Refusal)) throw failure;
-  if (failure.status >= 500 || [408, 425, 429].includes(failure.status)) return failure;
-  throw leftAlone(failure);
+  if ([401, 403].includes(failure.status)) throw leftAlone(failure);
+  return failure;
+}
+
+function isBusy({ status }: Refusal): boolean {
+  return status >= 500 || [408, 425, 429].includes(status);
 }

@@ -18,8 +18,8 @@ export async function submit<Result>(step: Promise<Result>): Promise<Result> {
   }
 }
 
-/** With these a server says that something broke after it had taken the request, or behind it. */
-const LOST_SIGHT = [500, 502, 504];
+/** With these a server, or one before it, says that something broke after it had taken the request, or behind it. */
+const LOST_SIGHT = [500, 502, 504, 520, 524];
 
 /** What ends the following of a job that goes on at the service. */
 export function leftAlone(failure: Error): Error {
