@@ -37,6 +37,17 @@ export function materialConnectionRoom(node: CanvasNode): string {
   return (source && generatorInputs().materialRoom?.(source)) ?? '';
 }
 
+/** What an engine is told of a room's materials; empty when it has none. */
+export function materialTextOf(room: string, engineId: string, model = ''): string {
+  return (room && generatorInputs().materialText?.(room, engineId, model)) || '';
+}
+
+/** The pictures of a room's materials on one sheet, as a data URL; empty when it has none, and when they cannot be had. */
+export async function materialSheetOf(room: string): Promise<string> {
+  const sheet = room ? generatorInputs().materialSheet?.(room) : undefined;
+  return (await sheet?.catch(() => '')) ?? '';
+}
+
 function connectedTo({ vdId }: CanvasNode, ports: readonly string[]): CanvasNode[] {
   const { edges, incoming } = graphStore();
   return [...(incoming.get(vdId) ?? [])].flatMap((id) => {

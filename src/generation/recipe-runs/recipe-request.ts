@@ -2,8 +2,7 @@ import { readMediaNodeSize } from '../../canvas/engine/media/outputs';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { logBoot } from '../../shell/boot-log';
-import { materialConnectionRoom } from '../connected';
-import { generatorInputs } from '../inputs';
+import { materialConnectionRoom, materialTextOf } from '../connected';
 import { recipePrompt } from '../prompts/recipe-prompt';
 import type { Recipe } from '../recipes/recipe';
 import { styleNodeFor } from '../rooms/room-references';
@@ -20,7 +19,7 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
   const { engineId, model = '', size, aspect } = recipe;
   const styleNode = styleNodeFor(image);
   const room = materialConnectionRoom(image);
-  const materialText = (room && generatorInputs().materialText?.(room, engineId, model)) || '';
+  const materialText = materialTextOf(room, engineId, model);
   const [sourceSize, picture, style] = await Promise.all([
     readMediaNodeSize(image),
     readPicture(image, EDGE),

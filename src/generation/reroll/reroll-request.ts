@@ -5,6 +5,7 @@ import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, referenceStrength } from '../../providers/registry/model-tuning';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
+import { materialSheetOf, materialTextOf } from '../connected';
 import { generatorInputs } from '../inputs';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE } from '../modes/design-modes';
 import type { GeneratorParams } from '../params/generator-params';
@@ -50,7 +51,7 @@ export async function rerollRequest(
   const takesMaterials = isOwnReference && taking === 'material';
   const strength = referenceStrength(engineId, model, takesMaterials ? 'material' : 'atmosphere');
   const room = takesMaterials ? '' : context.materialRoom;
-  const materials = (room && generatorInputs().materialText?.(room, engineId, model ?? '')) || '';
+  const materials = materialTextOf(room, engineId, model);
   const appearance = isOwnReference ? await analyze(reference).catch(() => null) : null;
   const conditioned = isOwnReference
     ? await conditionImage(picture, reference, { maxEdge: REFERENCE_EDGE, strength }).catch(() => '')
@@ -69,12 +70,7 @@ export async function rerollRequest(
       imageDataURL: sent,
       styleReferenceDataURL: reference,
       composedReferenceDataURL: reference && (await composeRefs(sent, reference).catch(() => '')),
-      materialReferenceDataURL:
-        (room &&
-          (await generatorInputs()
-            .materialSheet?.(room)
-            .catch(() => ''))) ||
-        '',
+      materialReferenceDataURL: await materialSheetOf(room),
       additionalReferenceDataURLs: siblings,
       planMode: context.designMode === DESIGN_MODE_PLAN,
       conceptMode: context.designMode === DESIGN_MODE_CONCEPT,

@@ -7,11 +7,16 @@ import { failureText } from '../../contract/plain';
 import { type LightConfig, renderLightPrompt } from '../../providers/prompts/light';
 import { logBoot } from '../../shell/boot-log';
 import { expandGeneratorStructureInputs, type MarkInfo } from '../cameras';
-import { graphInputNodeForPort, graphInputNodesForPort, materialConnectionRoom } from '../connected';
+import {
+  graphInputNodeForPort,
+  graphInputNodesForPort,
+  materialConnectionRoom,
+  materialSheetOf,
+  materialTextOf,
+} from '../connected';
 import type { ContinuationContext } from '../generator/continuation';
 import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
-import { generatorInputs } from '../inputs';
 import { DESIGN_MODE_PLAN, type DesignMode } from '../modes/design-modes';
 import type { GeneratorParams } from '../params/generator-params';
 import { type GenerationContext, generationResultContext } from '../results/generation-context';
@@ -85,8 +90,8 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
     lightText: light ? renderLightPrompt(engineId, model, light, { includeWeather: false }) : '',
     exterior: readExterior(light?.exterior?.src),
     materialRoom,
-    materialText: (materialRoom && generatorInputs().materialText?.(materialRoom, engineId, model)) || '',
-    materialSheet: orNothing((materialRoom && generatorInputs().materialSheet?.(materialRoom)) || nothing),
+    materialText: materialTextOf(materialRoom, engineId, model),
+    materialSheet: materialSheetOf(materialRoom),
     baseId: continuation?.baseResultId ?? '',
     base,
     refinementRound: continuation?.refinementRound ?? 1,

@@ -1,9 +1,8 @@
 import { generate } from '../../providers/requests/generate';
-import { graphInputNodeForPort, materialConnectionRoom, promptTextFromTool } from '../connected';
+import { graphInputNodeForPort, materialConnectionRoom, materialTextOf, promptTextFromTool } from '../connected';
 import type { ErrorNode } from '../errors/error-node';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
-import { generatorInputs } from '../inputs';
 import { addCost } from '../past-runs/generation-log';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';
@@ -20,11 +19,7 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
   const params = effectiveGeneratorParams(node);
   const { engineId, model = '', size, aspect } = params;
   const words = promptTextFromTool(graphInputNodeForPort(node, 'prompt')) || node.vdPrompt.trim();
-  const prompt = buildTextToImagePrompt(
-    params,
-    words,
-    generatorInputs().materialText?.(materialConnectionRoom(node), engineId, model),
-  );
+  const prompt = buildTextToImagePrompt(params, words, materialTextOf(materialConnectionRoom(node), engineId, model));
   const { styleId, styleName } = params;
   const recipe = { engineId, model, styleId, styleName, size, aspect };
   const count = failed ? 1 : batchOf(params);
