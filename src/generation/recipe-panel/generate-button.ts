@@ -3,7 +3,6 @@ import { say } from '../../canvas/engine/say';
 import type { ImageNode } from '../../canvas/nodes/image/image-node';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
-import { onlyOnce } from '../controls/only-once';
 import { imageStatus } from '../recipe-runs/images-at-work';
 import { runGenerate } from '../recipe-runs/run-generate';
 import type { Recipe } from '../recipes/recipe';
@@ -39,7 +38,6 @@ export function generateButton(images: readonly ImageNode[], recipe: Recipe, red
       type="button"
       ?disabled=${status !== undefined}
       @click=${press}
-      @keydown=${onlyOnce}
     >
       ${icon('generate', 16)}
       <span>${status ?? (isArmed ? `再点一次确认生成 ${total} 张` : `生成渲染 ×${total}`)}</span>

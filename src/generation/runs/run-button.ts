@@ -1,7 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
-import { onlyOnce } from '../controls/only-once';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
@@ -28,7 +27,6 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
       class=${isBusy ? 'button' : 'button primary'}
       type="button"
       @click=${press}
-      @keydown=${onlyOnce}
     >
       ${isBusy ? '取消生成' : html`${icon('generate', 15)}${whatItMakes(node, label)}`}
     </button>

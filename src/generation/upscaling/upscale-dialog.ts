@@ -10,7 +10,6 @@ import { loadConfigs } from '../../providers/engine-configs';
 import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine';
 import { type Dialog, openDialog } from '../../shell/dialogs';
 import { choiceOf, settingRow } from '../../shell/settings/rows';
-import { onlyOnce } from '../controls/only-once';
 import type { UpscaleEngine } from './enlarged';
 import { hdEdgePixels, hdScaleLabel, RESOLUTIONS, type Resolution } from './resolutions';
 import { runHdUpscale } from './run-upscale';
@@ -95,7 +94,6 @@ export function openHdUpscale(begun = () => {}): void {
         title=${hasKey() ? '' : `请先在设置页配置 ${NAMES[engineId]} API Key`}
         ?disabled=${isRunning || !hasKey()}
         @click=${run}
-        @keydown=${onlyOnce}
       >${isRunning ? '放大中…' : hasFailed ? '重试' : '开始放大'}</button>
     </footer>
   `;

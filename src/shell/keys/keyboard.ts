@@ -25,7 +25,11 @@ function press(event: KeyboardEvent): void {
   if (event.defaultPrevented || event.isComposing || event.key === 'Process' || !event.key) return;
   const wanted = isUsedByControl(event) ? undefined : commandFor(event);
   if (!event.repeat) begun = wanted;
-  if (!wanted) return;
+  if (!wanted) {
+    // A button would be pressed again and again, and some cost money.
+    if (event.repeat && event.key === 'Enter' && event.target instanceof HTMLButtonElement) event.preventDefault();
+    return;
+  }
   event.preventDefault();
   if (!event.repeat || (wanted === begun && !wanted.once)) void guarded(wanted.run);
 }

@@ -172,6 +172,16 @@ test('Escape closes what is in front, one layer a press, however long it is held
   expect(done).toEqual(['menu', 'tool', 'drawer', 'deselect']);
 });
 
+test('Enter presses a button once, however long it is held, and goes on writing lines', async () => {
+  const element = open('<button>pay</button><textarea></textarea>', { kind: 'screen' });
+  element.querySelector('button')?.addEventListener('click', () => done.push('paid'));
+  await userEvent.keyboard('{Enter>3/}');
+  expect(done).toEqual(['paid']);
+  element.querySelector('textarea')?.focus();
+  await userEvent.keyboard('{Enter>3/}');
+  expect(element.querySelector('textarea')?.value).toBe('\n\n\n');
+});
+
 test('a screen that Escape does not close keeps what lies below, too', () => {
   open('', { kind: 'panel', close: () => done.push('drawer') });
   open('', { kind: 'screen' });
