@@ -139,7 +139,7 @@ function controls(count = ''): TemplateResult {
       )}
     </div>
     <h3>${projectAssetFilter === 'favorite' ? '收藏图片' : '画布图片'} <span class="count">${count}</span></h3>
-    <div id="node-list" @scroll=${followScroll}></div>
+    <div id="node-list" @scroll=${followScroll} @keydown=${walkRows}></div>
     <footer id="project-folder-actions">
       <button class="button quiet" type="button" data-project-action="open-folder" @click=${openImageFolder}>
         打开文件夹
@@ -160,6 +160,16 @@ function controls(count = ''): TemplateResult {
 function fromTheTop(): void {
   scrollBox().scrollTop = 0;
   renderNodeList();
+}
+
+/** Up and down lead from row to row. The canvas would align its nodes with these keys. */
+function walkRows(event: KeyboardEvent): void {
+  const { key, target } = event;
+  if ((key !== 'ArrowUp' && key !== 'ArrowDown') || !(target instanceof Element)) return;
+  event.preventDefault();
+  const row = target.closest('li');
+  const next = key === 'ArrowUp' ? row?.previousElementSibling : row?.nextElementSibling;
+  next?.querySelector('button')?.focus();
 }
 
 function leaveSearch(event: KeyboardEvent): void {

@@ -138,6 +138,20 @@ test('a search finds pictures by name, room and kind, and an empty list says why
   expect(heading()).toBe('收藏图片 1');
 });
 
+test('the arrow keys lead from row to row, and not to the canvas', async () => {
+  put(3);
+  await until(() => expect(rows()).toHaveLength(3));
+  rows()[0]?.querySelector('button')?.focus();
+  const walk = (key: string) => {
+    const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
+    document.activeElement?.dispatchEvent(press);
+    return [rows().findIndex((row) => row.contains(document.activeElement)), press.defaultPrevented];
+  };
+  expect(['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowUp', 'ArrowUp'].map(walk)).toEqual(
+    [1, 2, 2, 1, 0, 0].map((place) => [place, true]),
+  );
+});
+
 test('a click selects a picture and brings it into the middle of the view', async () => {
   put(3);
   setView({ x: 0, y: 0, scale: 0.1 });
