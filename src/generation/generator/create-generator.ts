@@ -98,8 +98,8 @@ export function createConceptNode(source?: Source, at?: Point | null): Generator
 }
 
 /**
- * Makes a generator that needs no picture. Without a point it comes into the middle of the view. A tool that has found words
- * for it goes on feeding them.
+ * Makes a generator that needs no picture. Without a point it comes into the middle of the view, or near it. A tool that
+ * has found words for it goes on feeding them.
  */
 export function createTextToImageNode(
   at?: Point | null,
@@ -158,8 +158,13 @@ export function isConnected(source: CanvasNode, generator: GeneratorNode, role: 
 /** The upper left corner of a new generator, with all of it in view unless it would lie on something else then. */
 function placeFor(params: GeneratorParams, at?: Point | null, source?: Source): Point {
   const { width, height } = generatorSize(params);
-  if (!at && source) return freePlaceAt({ ...toolNodePlacement(source, width, height), width, height });
+  if (at) {
+    const inView = clampGraphNodeWorld(at, width, height);
+    return isTaken({ ...inView, width, height }) ? at : inView;
+  }
   const [x, y] = centerWorld();
-  const inView = clampGraphNodeWorld(at ?? { x: x - width / 2, y: y - height / 2 }, width, height);
-  return at && isTaken({ ...inView, width, height }) ? at : inView;
+  const wished = source
+    ? toolNodePlacement(source, width, height)
+    : clampGraphNodeWorld({ x: x - width / 2, y: y - height / 2 }, width, height);
+  return freePlaceAt({ ...wished, width, height });
 }

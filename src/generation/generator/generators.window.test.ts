@@ -105,14 +105,15 @@ test('a new panel does not lie on its picture, and is seen as a whole, also wher
   expect(plan && isWithin({ ...beside, ...plan.size() }, seenWorld(12))).toBe(true);
 });
 
-test('a new panel hides none of the pictures around its own', () => {
+test('a new panel hides none of the pictures around its own, nor any when it has none', () => {
   setView({ x: 300, y: 300, scale: 0.2 });
   const all = pictures(9);
   for (const [place, picture] of all.entries())
     picture.position({ x: (place % 3) * 652, y: Math.floor(place / 3) * 448 });
-  const plan = createPlanNode(all[4]);
-  const rect = plan && fastVisualNodeRect(plan);
-  expect(all.filter((picture) => rect && sharedBox(rect, fastVisualNodeRect(picture)))).toEqual([]);
+  for (const made of [createPlanNode(all[4]), createTextToImageNode()]) {
+    const rect = made && fastVisualNodeRect(made);
+    expect(all.filter((picture) => !rect || sharedBox(rect, fastVisualNodeRect(picture)))).toEqual([]);
+  }
 });
 
 test('two generators that are made within a millisecond have ids of their own, whatever chance says', () => {
