@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { holdsCtrl } from '../../../shell/keys/pressed';
 import { turnedSize } from '../../engine/media/decoding/baking';
 import { type LightboxItem, thumbAddress, turnedStyle } from './gallery';
 
@@ -48,7 +49,7 @@ export function filmstrip({ gallery, current, chosen, select }: Filmstrip): Temp
       title=${[label, room].filter(Boolean).join(' / ')}
       aria-current=${key === current}
       @click=${({ ctrlKey, metaKey }: MouseEvent) => select(item, ctrlKey || metaKey)}
-      @keydown=${({ key, ctrlKey }: KeyboardEvent) => ctrlKey && key === 'Enter' && select(item, true)}
+      @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && holdsCtrl(event) && select(item, true)}
     >
       ${address ? html`<img src=${address} alt="" loading="lazy" decoding="async" .style=${cover(item)} />` : nothing}
       ${place > 0 ? html`<i class="num">${place}</i>` : nothing}
@@ -75,5 +76,6 @@ function scrollSideways(event: WheelEvent): void {
   const { currentTarget: strip, deltaX, deltaY } = event;
   if (!(strip instanceof HTMLElement) || strip.scrollWidth <= strip.clientWidth) return;
   event.preventDefault();
-  strip.scrollLeft += deltaY || deltaX;
+  // Two fingers on a touchpad never go exactly sideways.
+  strip.scrollLeft += Math.abs(deltaY) > Math.abs(deltaX) ? deltaY : deltaX;
 }
