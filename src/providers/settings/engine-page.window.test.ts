@@ -5,6 +5,7 @@ import type { Requests } from '../../contract/requests';
 import { openTestDesktop, toasts } from '../../shell/test-desktop';
 import { saveConfig } from '../engine-configs';
 import { leaveEnginePage, renderEnginePage } from './engine-page';
+import { renderProxyPage } from './proxy-page';
 
 type Answer = Requests['service:call']['answer'];
 
@@ -23,6 +24,11 @@ beforeEach(() => {
 });
 
 const press = (selector: string) => body.querySelector<HTMLElement>(selector)?.click();
+const type = (selector: string, text: string) => {
+  const field = body.querySelector<HTMLInputElement>(selector);
+  if (field) field.value = text;
+  field?.dispatchEvent(new InputEvent('input'));
+};
 const text = (selector: string) => body.querySelector(selector)?.textContent;
 const reply = (status: number, text: string): Answer => ({
   ok: true,
@@ -39,12 +45,35 @@ test('a test that ends late does not take the place of what was tried after it',
   expect(text('#eng-test-result')).toContain('401');
 });
 
+test('a key that is pasted while a test runs is not called good or bad by it', async () => {
+  press('#eng-test');
+  type('#eng-key', 'next-key');
+  press('#eng-save');
+  answers[0]?.(reply(200, '{"data":["one","two"]}'));
+  await vi.waitFor(() => expect(text('#eng-catalog-state')).toContain('2 个'));
+  expect(text('#eng-test-result')).toBe('');
+});
+
+test('what is chosen while a proxy is applied and tested does not count as applied', async () => {
+  type Applied = Requests['proxy:set']['answer'];
+  let apply = (_answer: Applied) => {};
+  const desktop = openTestDesktop({
+    'proxy:set': () => new Promise<Applied>((resolve) => (apply = resolve)),
+    'service:probe': { ok: true, status: 401, milliseconds: 20 },
+  });
+  renderProxyPage(body);
+  press('#px-test');
+  press('#px-mode button:last-child');
+  apply({ ok: true, rules: '(系统默认)', bypass: '' });
+  await vi.waitFor(() => expect(text('#px-test')).toContain('测试连通性'));
+  expect([text('#px-result'), text('#px-test-result')]).toEqual(['点「应用」后生效', '']);
+  expect(desktop.heard).toContainEqual(['service:probe', 'volc']);
+});
+
 test('who leaves with a key that is not stored is told so', () => {
   leaveEnginePage();
   expect(toasts()).toEqual([]);
-  const field = body.querySelector<HTMLInputElement>('#eng-key');
-  if (field) field.value = 'next-key';
-  field?.dispatchEvent(new InputEvent('input'));
+  type('#eng-key', 'next-key');
   leaveEnginePage();
   expect(toasts()).toEqual(['引擎设置的改动没有保存']);
 });

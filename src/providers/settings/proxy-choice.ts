@@ -33,7 +33,8 @@ export function storedProxyChoice(): ProxyChoice & { counts: boolean } {
 export async function applyProxy({ mode, custom }: ProxyChoice): Promise<{ ok: boolean; line: string }> {
   // Whoever copies a proxy's address like that of a page has a slash behind it.
   const choice = { mode, custom: typedAddress(custom).replace(/(?<=[\w\]])\/+$/, '') };
-  localStorage.setItem(PROXY, JSON.stringify(choice));
+  // An address with a password in it is refused, and the password is not to lie on the disk.
+  localStorage.setItem(PROXY, JSON.stringify({ ...choice, custom: choice.custom.replace(/[^/]*@/g, '') }));
   const answer = await request('proxy:set', choice);
   isApplied = answer.ok;
   if (!answer.ok) return { ok: false, line: `× ${answer.msg}` };

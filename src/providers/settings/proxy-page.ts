@@ -18,7 +18,8 @@ interface View {
 
 /** Fills the settings page that chooses how the engines are reached, and tries it out. */
 export function renderProxyPage(body: HTMLElement): void {
-  const { counts, ...choice } = storedProxyChoice();
+  const { counts, ...stored } = storedProxyChoice();
+  let choice: ProxyChoice = stored;
   const view: View = {
     applied: counts ? '' : '上次的选择尚未应用，点「应用」后在本次运行中生效',
     found: '',
@@ -29,19 +30,22 @@ export function renderProxyPage(body: HTMLElement): void {
     render(template(), body);
   };
   const change = (changes: Partial<ProxyChoice>) => {
-    Object.assign(choice, changes);
+    choice = { ...choice, ...changes };
     show({ applied: '点「应用」后生效', found: '' });
   };
+  // How it ends says nothing of what has been chosen in the meantime.
   const apply = async () => {
-    const { ok, line } = await applyProxy(choice);
-    show({ applied: line });
+    const applied = choice;
+    const { ok, line } = await applyProxy(applied);
+    if (choice === applied) show({ applied: line });
     return ok;
   };
   const test = async () => {
+    const tested = choice;
     show({ isTesting: true, found: '正在按当前模式连接…' });
     // What is reached by another road says nothing about this one.
     const found = (await apply()) ? await probeBoth() : '';
-    show({ isTesting: false, found });
+    show({ isTesting: false, found: choice === tested ? found : '' });
   };
 
   const template = () => html`

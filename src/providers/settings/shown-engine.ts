@@ -25,6 +25,7 @@ export function typeInto(shown: ShownEngine, field: keyof EngineDraft): (event: 
   };
 }
 
+/** What was found out with the former text, or still will be, says nothing of the new one. */
 export function fill(shown: ShownEngine, field: keyof EngineDraft, text: string): void {
-  shown.change({ draft: { ...shown.draft, [field]: text }, isChanged: true });
+  shown.change({ draft: { ...shown.draft, [field]: text }, isChanged: true, outcome: { text: '' } });
 }

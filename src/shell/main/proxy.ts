@@ -40,7 +40,10 @@ export async function setProxy(mode: string, custom = ''): Promise<Outcome<{ rul
       return { ok: true, rules: SYSTEM, bypass };
     }
     // The platform leaves out what it does not understand, and would then go on without a proxy.
-    if (!isProxyList(custom)) return { ok: false, msg: '代理地址无效，请按 http://127.0.0.1:7890 的格式填写' };
+    if (!isProxyList(custom)) {
+      const reason = custom.includes('@') ? '不支持用户名和密码' : '格式不对';
+      return { ok: false, msg: `代理地址无效（${reason}），请按 http://127.0.0.1:7890 的格式填写` };
+    }
     await session.defaultSession.setProxy({ mode: 'fixed_servers', proxyRules: custom, proxyBypassRules: bypass });
     return { ok: true, rules: custom, bypass };
   } catch (failure) {
