@@ -25,6 +25,12 @@ test.each([
 test.each<[failure: EngineFailure, mayBeBilled: boolean, message: string, told: RegExp]>([
   ['credit', false, '参考图生成失败：返回 402：insufficient balance。该引擎可能不支持图生图', /^账户余额或额度不足/],
   ['busy', false, '连接失败：返回 429：slow down——检查 Base URL 与模型名', /^生成服务正忙/],
+  [
+    'unreachable',
+    false,
+    '参考图生成失败：网络连接失败：代理不可用，请检查代理设置。所有通道在 180 秒内都没有收到任何响应',
+    /^无法连接生成服务：代理不可用。\n请检查代理设置。$/,
+  ],
   ['broken', true, '参考图生成失败：连接中断（ERR_CONNECTION_RESET）', /已在服务端执行并计费/],
   ['no-picture', true, '参考图生成失败：该通道只返回了文字', /^服务已回答，但没有返回图片，可能已计费/],
   ['service', false, '返回 502：Bad Gateway', /^生成服务暂时不可用/],

@@ -69,6 +69,9 @@ const PAID: Partial<Record<EngineFailure, string>> = {
 /** A service that fails by itself says nothing of the reference picture. */
 const BROKEN_SERVICE = /返回 5\d\d\b/;
 
+/** What the network says of its failure: the reason, and often what to do. */
+const NETWORK = /网络连接失败：([^，。—]+)(?:，([^。—]+))?/;
+
 /** Why a picture has not come and what to do, in two short lines. */
 export function explain(failure: unknown): string {
   if (failure instanceof Undelivered) {
@@ -77,6 +80,8 @@ export function explain(failure: unknown): string {
   if (!(failure instanceof EngineError)) return formatGenError(failureText(failure));
   const { failure: kind, mayBeBilled, message } = failure;
   if (kind === 'service' && !mayBeBilled && BROKEN_SERVICE.test(message)) return UNAVAILABLE;
+  const [, reason, step = '请检查网络、代理和接口地址后重试'] = NETWORK.exec(message) ?? [];
+  if (kind === 'unreachable' && reason) return `无法连接生成服务：${reason}。\n${step}。`;
   return (mayBeBilled ? (PAID[kind] ?? BILLED) : FAILURES[kind]) ?? formatGenError(message);
 }
 

@@ -142,7 +142,7 @@ function send({ url, headers, content }: Exchange, { signal, hear }: Waiting): P
 async function readAnswer(response: IncomingMessage, hear: () => void): Promise<Answer> {
   const { statusCode: status, headers } = response;
   // Asked for its password, a proxy answers in the server's place.
-  if (status === 407) throw new NoAnswer('unreachable', '网络连接失败：代理需要用户名和密码');
+  if (status === 407) throw new NoAnswer('unreachable', '网络连接失败：代理需要用户名和密码，请换用不需要登录的代理');
   const [type = ''] = String(headers['content-type'] ?? '').split(';');
   return { status, type: type.trim().toLowerCase(), body: await readBody(response, hear) };
 }

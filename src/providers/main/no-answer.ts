@@ -16,6 +16,7 @@ const NO_WAY = '连不上服务器，请检查接口地址、网络和代理';
 const NEVER_SENT: Array<[RegExp, string]> = [
   [/ERR_(NAME_(NOT_RESOLVED|RESOLUTION_FAILED)|DNS_)/, '找不到服务器，请检查接口地址和网络'],
   [/ERR_(MANDATORY_)?PROXY_|ERR_TUNNEL_|ERR_SOCKS_/, '代理不可用，请检查代理设置'],
+  [/ERR_CERT_DATE/, '服务器的证书过期，或这台电脑的日期不对，请检查系统时间'],
   [/ERR_CERT_|ERR_SSL_VERSION_OR_CIPHER/, '服务器的证书无效，请检查接口地址和网络'],
   [/ERR_CONNECTION_(REFUSED|FAILED|TIMED_OUT)/, NO_WAY],
 ];

@@ -368,14 +368,14 @@ test('a picture that lies with the service is fetched, and never made again', as
   answers = [made({ url: 'https://pictures.example/1.avif' })];
   desktop.answers['service:picture'] = { ok: true, picture };
   await expect(edit()).resolves.toBe(CLEAR);
-  answers = [
-    { text: JSON.stringify({ choices: [{ message: { content: '好了：![图](https://pictures.example/1.avif)' } }] }) },
-  ];
-  await expect(edit()).resolves.toBe(CLEAR);
+  for (const link of ['![图](https://pictures.example/1.avif)', 'https://pictures.example/1.png?key=a%2Fb。']) {
+    answers = [{ text: JSON.stringify({ choices: [{ message: { content: `好了：${link}` } }] }) }];
+    await expect(edit()).resolves.toBe(CLEAR);
+  }
   answers = [made({ url: 'https://pictures.example/1.avif' })];
   desktop.answers['service:picture'] = { ok: false, msg: '生成图片下载失败：HTTP 404' };
   await expect(edit()).rejects.toMatchObject({ failure: 'broken', mayBeBilled: true });
-  expect(calls).toHaveLength(3);
+  expect(calls).toHaveLength(4);
 });
 
 test('RunningHub names the picture that its job has made', async () => {
