@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { redo, undo } from '../../canvas/engine/history/history';
 import { placeholderPicture } from '../../canvas/engine/media/pictures';
@@ -114,6 +114,20 @@ test('a new panel hides none of the pictures around its own, nor any when it has
     const rect = made && fastVisualNodeRect(made);
     expect(all.filter((picture) => !rect || sharedBox(rect, fastVisualNodeRect(picture)))).toEqual([]);
   }
+});
+
+test('two pictures are connected to a new generator by keys alone', async () => {
+  const sources = pictures(2);
+  setSelection(sources);
+  await userEvent.keyboard('{Shift>}{F10}{/Shift}{End}{Enter}');
+  await userEvent.keyboard('{Enter}');
+  expect([toasts(), inputs()]).toEqual([
+    ['已创建图片生成节点 · 接入 2 张（空间渲染）'],
+    ['p0 structure source', 'p1 structure flow'],
+  ]);
+  const made = nodes.at(-1)?.sceneNode;
+  const rect = made && fastVisualNodeRect(made);
+  expect(sources.filter((picture) => !rect || sharedBox(rect, fastVisualNodeRect(picture)))).toEqual([]);
 });
 
 test('two generators that are made within a millisecond have ids of their own, whatever chance says', () => {

@@ -2,6 +2,7 @@ import { failureText } from '../../../contract/plain';
 import { type MenuEntry, placeCtx } from '../../engine/menu/menu';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { say } from '../../engine/say';
+import { freePlaceAt, toolNodePlacement } from '../../engine/view/free-place';
 import type { Point } from '../../engine/view/view';
 import { createGraphEdge } from '../../graph/edge-changes';
 
@@ -19,6 +20,9 @@ export interface AddNodeEntry extends MenuEntry {
   when?: boolean;
 }
 
+/** What the largest of them takes on the canvas. */
+const ROOM = { width: 430, height: 770 };
+
 /** Asked as the menu opens, with the node at the other end and the world point at which the edge was let go. */
 type Offer = (node: CanvasNode, at: Point) => readonly AddNodeEntry[];
 
@@ -35,10 +39,19 @@ export function registerUpstreamNodes(offer: Offer): void {
 }
 
 /** The menu of what can follow a node. */
-export function showAddNodeMenu(clientX: number, clientY: number, source: CanvasNode, at: Point): void {
+export function showAddNodeMenu(clientX: number, clientY: number, source: CanvasNode, at: Point, byKey = false): void {
   const entries = entriesOf(offers.downstream, source, at);
-  if (entries.length > 0) placeCtx(clientX, clientY, entries, { attribute: 'data-node' });
+  if (entries.length > 0) placeCtx(clientX, clientY, entries, { attribute: 'data-node', byKey });
   else say('该输出端点当前没有可创建的下游节点', true);
+}
+
+/** Leads to the same menu without a drag, for who has opened the node's own by key; none where nothing can follow. */
+export function addNodeEntry(clientX: number, clientY: number, source: CanvasNode): MenuEntry | undefined {
+  const { x, y } = freePlaceAt({ ...toolNodePlacement(source, ROOM.width, ROOM.height), ...ROOM });
+  const at = { x, y: y + ROOM.height / 2 };
+  if (entriesOf(offers.downstream, source, at).length === 0) return undefined;
+  const run = () => showAddNodeMenu(clientX, clientY, source, at, true);
+  return { id: 'links', label: '连接到新节点…', run };
 }
 
 /** The menu of what can come before a node. */
