@@ -1,5 +1,6 @@
 import { page } from 'vitest/browser';
 import { placeholderPicture } from '../canvas/engine/media/pictures';
+import { nextFrame } from '../canvas/engine/test-canvas';
 import { setView } from '../canvas/engine/view/view';
 import { connect, newGraphStore } from '../canvas/graph/open-graph';
 import { buildImageNode, type ImageNode } from '../canvas/nodes/image/image-node';
@@ -10,11 +11,6 @@ export function openPanelProject(): void {
   openFreshProject();
   newGraphStore();
   setView({ x: 0, y: 0, scale: 1 });
-}
-
-/** For tests: the panels have been drawn with all that has changed. */
-export function panelsDrawn(): Promise<unknown> {
-  return new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
 }
 
 export const list = (name: string) => page.getByRole('combobox', { name, exact: true });
@@ -34,6 +30,6 @@ export async function connectPictures(
     connect({ from: id, to: to.vdId, port, role: port === 'style' ? 'style' : 'flow' });
     return node;
   });
-  await panelsDrawn();
+  await nextFrame();
   return made;
 }

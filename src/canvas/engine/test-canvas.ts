@@ -32,3 +32,8 @@ export function putCard(id: string, x = 0, y = 0, width = 100, height = 100, typ
   nodes.push({ id, type, sceneNode: card });
   return card;
 }
+
+/** For tests: all that has changed has been drawn, also what the drawing itself has asked for. */
+export function nextFrame(): Promise<unknown> {
+  return new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+}

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { nextFrame } from '../../canvas/engine/test-canvas';
 import '../../page/styles/index.css';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { undo } from '../../canvas/engine/history/history';
@@ -12,7 +13,7 @@ import type { GeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../params/generator-params';
 import type { ParamNode } from '../params/param-node';
 import { startGeneration } from '../start';
-import { button, connectPictures, list, openPanelProject, panelsDrawn } from '../test-panels';
+import { button, connectPictures, list, openPanelProject } from '../test-panels';
 import { paramKind } from './param-kind';
 
 await page.viewport(1200, 1000);
@@ -33,7 +34,7 @@ async function plan(params: Partial<GeneratorParams> = {}): Promise<GeneratorNod
   if (!node) throw new Error('no plan');
   Object.assign(node.vdParams, params);
   afterMutation();
-  await panelsDrawn();
+  await nextFrame();
   return node;
 }
 
@@ -46,10 +47,10 @@ test('a new plan follows its project, until a style or a palette is chosen', asy
   await connectPictures(node, 3);
   await expect.element(button('生成 彩平图 · 共 3 张')).toBeVisible();
   await button(/^奶油原木/).click();
-  await panelsDrawn();
+  await nextFrame();
   expect([pressed(), node.vdParams.planFollowProject]).toEqual([['彩平图', '扁平建筑图', '奶油原木'], false]);
   await page.getByRole('checkbox', { name: '跟随当前空间' }).click();
-  await panelsDrawn();
+  await nextFrame();
   expect([pressed(), detail()]).toEqual([['彩平图'], '彩平图 · 跟随项目风格']);
 });
 
@@ -87,7 +88,7 @@ test('a style reference brings its colours, and nothing else can be chosen meanw
 
 test('a concept is looked at from where the user chooses', async () => {
   const node = createConceptNode(null, at);
-  await panelsDrawn();
+  await nextFrame();
   expect(pressed()).toEqual(['剖透视', '奶油风']);
   await button(/^室内人视/).click();
   await button('暖木居').click();
@@ -110,7 +111,7 @@ test('a generator says what its parameter node decides, and leads there', async 
   const record = { id: 'param', type: 'param', x: 700, y: 20, params: { designMode: 'space', size: '2K' } };
   const shared = await paramKind.build(record, { deferMedia: false });
   connect({ from: 'param', to: node?.vdId, port: 'params' });
-  await panelsDrawn();
+  await nextFrame();
   // It is going to render rooms: nothing that is said of concepts counts.
   await expect.element(page.getByText('参数节点使它按「空间渲染」生成')).toBeVisible();
   await expect.element(button('生成 1 张渲染')).toBeVisible();
@@ -128,25 +129,25 @@ test('a parameter node sets what its generators work by', async () => {
   const record = { id: 'param', type: 'param', ...at, params: { designMode: 'plan', engineId: 'volc' } };
   const node = (await paramKind.build(record, { deferMedia: false })) as ParamNode;
   afterMutation();
-  await panelsDrawn();
+  await nextFrame();
   // A mode that it does not offer is shown as a space render, with its own styles.
   expect([list('设计模式').element(), list('风格').element()]).toEqual([
     expect.objectContaining({ value: 'space' }),
     expect.objectContaining({ value: 'plan-clean' }),
   ]);
   await list('设计模式').selectOptions('visual');
-  await panelsDrawn();
+  await nextFrame();
   expect([node.vdParams.aspect, node.vdLabel]).toEqual(['1:1', '视觉平面参数']);
   await list('构图').selectOptions('左右分栏');
   await list('设计模式').selectOptions('space');
-  await panelsDrawn();
+  await nextFrame();
   slider('结构保持').element().focus();
   await userEvent.keyboard('{Home}');
-  await panelsDrawn();
+  await nextFrame();
   expect([node.vdParams.strength, slider('结构保持').element()]).toEqual([0, expect.objectContaining({ value: '0' })]);
   await userEvent.keyboard('{Tab}');
   afterMutation();
-  await panelsDrawn();
+  await nextFrame();
   expect(slider('结构保持').element()).toHaveProperty('value', '85');
   const model = (list('模型').element() as HTMLSelectElement).options[0]?.value;
   await list('模型').selectOptions(model ?? '');

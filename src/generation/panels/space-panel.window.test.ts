@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { pushUndoCommand, redo, undo } from '../../canvas/engine/history/history';
 import { nodeById, nodes } from '../../canvas/engine/node-list';
-import { putCard } from '../../canvas/engine/test-canvas';
+import { nextFrame, putCard } from '../../canvas/engine/test-canvas';
 import { connect, graphStore } from '../../canvas/graph/open-graph';
 import { openTestNodes, pictureURL, storePicture, toasts } from '../../canvas/nodes/test-nodes';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
@@ -14,7 +14,7 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { registerGeneratorInputs } from '../inputs';
 import type { GeneratorParams } from '../params/generator-params';
 import { startGeneration } from '../start';
-import { button, connectPictures, list, openPanelProject, panelsDrawn } from '../test-panels';
+import { button, connectPictures, list, openPanelProject } from '../test-panels';
 
 await page.viewport(1000, 800);
 const answers = openTestNodes();
@@ -27,7 +27,7 @@ beforeEach(async () => {
   openPanelProject();
   saveConfig('dazevi', { model: 'nano-banana-2' });
   generator = createGeneratorNode(null, { x: 480, y: 100 }, {}, { allowEmpty: true, silentAfter: true });
-  await panelsDrawn();
+  await nextFrame();
 });
 
 const inputs = () =>
@@ -73,7 +73,7 @@ test('a size that the model does not make brings another model along', async () 
   await list('清晰度').selectOptions('4K');
   expect(generator.vdParams).toMatchObject({ size: '4K', model: expect.not.stringContaining('seedream') });
   expect(toasts().at(-1)).toMatch(/^已切换到 .+ 出 4K$/);
-  await panelsDrawn();
+  await nextFrame();
   expect(list('清晰度').element()).toHaveProperty('value', '4K');
 });
 
@@ -93,19 +93,19 @@ test('the wheel scrolls an open list, and zooms the canvas anywhere else on the 
 
 test('what is written in a stay is one step, and the cursor stays where it is', async () => {
   const words = createTextToImageNode({ x: 20, y: 100 });
-  await panelsDrawn();
+  await nextFrame();
   const field = page.getByPlaceholder('描述空间、风格、材质、家具和光线');
   await userEvent.type(field, '木屋{ArrowLeft}小');
-  await panelsDrawn();
+  await nextFrame();
   expect([words?.vdPrompt, document.activeElement]).toEqual(['木小屋', field.element()]);
   await userEvent.keyboard('{Escape}');
   await userEvent.type(field, '，雪');
   await userEvent.keyboard('{Escape}');
   await undo();
-  await panelsDrawn();
+  await nextFrame();
   expect([words?.vdPrompt, field.element()]).toEqual(['木小屋', expect.objectContaining({ value: '木小屋' })]);
   await undo();
-  await panelsDrawn();
+  await nextFrame();
   expect([words?.vdPrompt, field.element()]).toEqual(['', expect.objectContaining({ value: '' })]);
 });
 
@@ -133,7 +133,7 @@ test('what decides in the place of a list is said there', async () => {
   registerGeneratorInputs({ light: () => ({ name: '柔光漫射', weather: '雨天' }) });
   putCard('light', 0, 0, 9, 9, 'light');
   connect({ from: 'light', to: generator.vdId, port: 'light' });
-  await panelsDrawn();
+  await nextFrame();
   const byLight = [true, '由光影参数节点控制', '天气 · 雨天'];
   expect(said()).toEqual([[true, '由光影参数节点控制', '方案 · 跟随光影 · 柔光漫射'], byLight]);
   await connectPictures(generator, 1, 'style');
@@ -145,7 +145,7 @@ test('words that a connected tool has found are seen, and changed there', async 
   registerGeneratorInputs({ prompt: () => '木屋' });
   putCard('tool', 0, 0, 9, 9, 'tool');
   connect({ from: 'tool', to: words?.vdId, port: 'prompt' });
-  await panelsDrawn();
+  await nextFrame();
   const field = page.getByPlaceholder('描述空间、风格、材质、家具和光线').element();
   expect(field).toMatchObject({ value: '木屋', disabled: true });
 });
@@ -209,7 +209,7 @@ test('cameras are taken away one by one, and change places with the style refere
   expect([inputs().length, toasts().at(-1)]).toEqual([3, '已移除机位']);
   await undo();
   expect(inputs()).toEqual(before);
-  await panelsDrawn();
+  await nextFrame();
   await button('交换结构图与风格参考').click();
   expect(inputs()).toEqual([...['s0', 'p1', 'p2'].map((name) => `<i>${name}</i> structure`), '<i>p0</i> style']);
   await undo();
@@ -222,6 +222,6 @@ test('an engine that has been set up meanwhile is offered as such', async () => 
   const before = notes().length;
   saveConfig('runninghub', { apiKey: 'any' });
   engines.element().focus();
-  await panelsDrawn();
+  await nextFrame();
   expect(notes().length).toBe(before - 1);
 });

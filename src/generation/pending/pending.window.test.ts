@@ -4,7 +4,7 @@ import '../../page/styles/index.css';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { clearScene } from '../../canvas/engine/clearing';
 import { nodeById, nodes } from '../../canvas/engine/node-list';
-import { putCard } from '../../canvas/engine/test-canvas';
+import { nextFrame, putCard } from '../../canvas/engine/test-canvas';
 import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
 import { setView } from '../../canvas/engine/view/view';
 import { select } from '../../canvas/nodes/selection/selection';
@@ -88,7 +88,7 @@ test('a few words stand on one node at a time, and go with it', async () => {
   expect(words()).toEqual(['第 1/2 张']);
   select(source() ?? null);
   hands.press('Delete');
-  await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+  await nextFrame();
   expect(words()).toEqual([]);
   clearGenBadge();
 });

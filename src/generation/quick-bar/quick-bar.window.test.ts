@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { nextFrame } from '../../canvas/engine/test-canvas';
 import '../../page/styles/index.css';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { undo } from '../../canvas/engine/history/history';
@@ -12,7 +13,7 @@ import { openTestNodes, toasts } from '../../canvas/nodes/test-nodes';
 import { buildGeneratorGroup } from '../generator/generator-node';
 import { startGeneration } from '../start';
 import { openTestEngine, picture } from '../test-engine';
-import { button, openPanelProject, panelsDrawn } from '../test-panels';
+import { button, openPanelProject } from '../test-panels';
 import { putPhotograph } from '../test-photographs';
 
 await page.viewport(1000, 800);
@@ -24,7 +25,7 @@ beforeEach(openPanelProject);
 async function photograph(id = 'photo', x = 100): Promise<ImageNode> {
   const node = await putPhotograph({ id, x, y: 100, label: '客厅' });
   select(node);
-  await panelsDrawn();
+  await nextFrame();
   return node;
 }
 
@@ -102,7 +103,7 @@ test('a result is made anew from its corner, unless it is locked', async () => {
   select(room);
   expect(document.getElementById('vd-generated-result-control')?.className).toBe('hidden');
   select(result);
-  await panelsDrawn();
+  await nextFrame();
   await button('锁定当前结果').click();
   expect([result.vdConfirmed, button('重绘此张').query()]).toEqual([true, null]);
   await button('已锁定 · 点击解锁').click();
@@ -118,7 +119,7 @@ test('a result is made anew from its corner, unless it is locked', async () => {
   await expect.element(page.getByRole('timer')).toHaveTextContent('0s');
   expect(button('重绘此张').element()).toHaveProperty('disabled', true);
   select(generator);
-  await panelsDrawn();
+  await nextFrame();
   await expect.element(page.getByRole('timer')).toBeInTheDocument();
   answer(picture(3));
   await vi.waitFor(() => expect(page.getByRole('timer').query()).toBeNull());

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { nextFrame } from '../../canvas/engine/test-canvas';
 import '../../page/styles/index.css';
 import { afterMutation } from '../../canvas/engine/after-mutation';
 import { nodes } from '../../canvas/engine/node-list';
@@ -7,7 +8,7 @@ import { openTestNodes, storePicture } from '../../canvas/nodes/test-nodes';
 import { buildGeneratorGroup } from '../generator/generator-node';
 import { startGeneration } from '../start';
 import { openTestEngine, picture } from '../test-engine';
-import { button, openPanelProject, panelsDrawn } from '../test-panels';
+import { button, openPanelProject } from '../test-panels';
 import { isRunning } from './active-runs';
 
 await page.viewport(1000, 800);
@@ -29,7 +30,7 @@ function click(element: Element, late = 0): void {
 async function doubleClick(name: string | RegExp): Promise<void> {
   const element = button(name).element();
   click(element);
-  await panelsDrawn();
+  await nextFrame();
   click(element, 800);
 }
 
@@ -40,17 +41,17 @@ test('a double click begins a run, and another one ends it; the button keeps the
   const record = { id: 'generator', type: 'generator', x: 480, y: 100, textOnly: true, prompt: '海边的木屋', params };
   const generator = buildGeneratorGroup(record);
   afterMutation();
-  await panelsDrawn();
+  await nextFrame();
   let answer = () => {};
   engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(1))))];
   await doubleClick(/生成 1 张/);
   await vi.waitFor(() => expect(engine.calls.length).toBe(1));
-  await panelsDrawn();
+  await nextFrame();
   const pressed = button('取消生成').element() as HTMLElement;
   pressed.focus();
   answer();
   await vi.waitFor(() => expect(isRunning(generator)).toBe(false));
-  await panelsDrawn();
+  await nextFrame();
   expect(document.activeElement).toBe(pressed);
   // Meant for the run that has just ended.
   click(pressed);

@@ -4,7 +4,7 @@ import { cdp, page, userEvent } from 'vitest/browser';
 import { clearScene } from '../clearing';
 import { nodeFromTarget } from '../node-kinds';
 import { layers, mount, stage, wrap } from '../stage';
-import { openTestCanvas, putCard } from '../test-canvas';
+import { nextFrame, openTestCanvas, putCard } from '../test-canvas';
 import { mouse } from '../test-mouse';
 import { panelsWorld } from './panels-world';
 import { clientToWorld, setView, shownView, view } from './view';
@@ -34,10 +34,6 @@ async function countDraws(): Promise<() => number> {
     for (const layer of Object.values(layers())) layer.off('draw.counted');
   });
   return () => draws;
-}
-
-function nextFrame(): Promise<unknown> {
-  return new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
 }
 
 /** What is found on the screen before and after a change; the grid is left out. */

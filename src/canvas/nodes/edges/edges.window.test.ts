@@ -4,7 +4,7 @@ import '../../../page/styles/index.css';
 import { undo } from '../../engine/history/history';
 import { selection } from '../../engine/selection';
 import { layers, stage } from '../../engine/stage';
-import { putCard } from '../../engine/test-canvas';
+import { nextFrame, putCard } from '../../engine/test-canvas';
 import { mouse } from '../../engine/test-mouse';
 import { setView } from '../../engine/view/view';
 import { markedEdges } from '../../graph/edges/edge-marks';
@@ -35,7 +35,6 @@ beforeEach(async () => {
 const edges = () => [...graphStore().edges.keys()].join(' ');
 const button = () => document.querySelector('#edge-disconnect-btn:not(.hidden)');
 const status = () => document.getElementById('st-sel')?.textContent;
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
 
 async function click(x: number, y: number): Promise<void> {
   await mouse.press(x, y);

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { nextFrame } from '../../engine/test-canvas';
 import '../../../page/styles/index.css';
 import { afterMutation } from '../../engine/after-mutation';
 import { undo } from '../../engine/history/history';
@@ -53,7 +54,6 @@ const inputs = () =>
   graphStore()
     .serialize()
     .map(({ from, port, role }) => `${from} ${port} ${role}`);
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
 const frame = (name: string) => document.querySelector(`[data-${name}]`);
 
 /** Small pictures in a row, each 40 wide. */

@@ -8,7 +8,7 @@ import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
 import { nodeById, nodes } from '../../engine/node-list';
 import { seenRect } from '../../engine/scene/hand';
 import { selection } from '../../engine/selection';
-import { putCard } from '../../engine/test-canvas';
+import { nextFrame, putCard } from '../../engine/test-canvas';
 import { mouse } from '../../engine/test-mouse';
 import { isWithin } from '../../engine/view/boxes';
 import { seenWorld } from '../../engine/view/on-screen';
@@ -58,7 +58,6 @@ async function put(id: string, x: number, y: number): Promise<CanvasNode> {
   return node;
 }
 
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
 const panels = () => [...document.querySelectorAll<HTMLElement>('.vd-node-panel')];
 const headOf = (id: string) => document.querySelector(`#vd-node-panel-${id} .ni-head`);
 
