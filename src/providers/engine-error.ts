@@ -50,6 +50,7 @@ const WORDS: Array<[RegExp, EngineFailure]> = [
   [/\bmodels?\b.{0,80}\bnot (exist|found)|no available channel/i, 'model'],
   [/(not activated|no access to|not have access to|verified to use) .*model/i, 'model'],
   [/无可用渠道|模型.{0,80}(不存在|未开通)|无权访问.*模型/, 'model'],
+  [/overloaded|too many requests|rate.?limit|负载.{0,6}饱和|繁忙|过于频繁|请求过快|限流/i, 'busy'],
   [/api.?key not valid|invalid.{0,10}api.?key|无效的令牌|令牌.{0,10}(无效|过期)/i, 'key'],
 ];
 

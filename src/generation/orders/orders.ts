@@ -203,7 +203,9 @@ function orderIn(note: string): Order | null {
 async function comeAllTheSame(id: DeliveryId, failure: unknown): Promise<string> {
   const reply = await keptReply(id);
   // A picture that could not be fetched just now is not fetched again at once.
-  if (reply && failure instanceof EngineError && failure.failure === 'broken') throw new Undelivered(id, failure);
+  if (reply && failure instanceof EngineError && failure.failure === 'broken') {
+    throw new Undelivered(id, failure.cause ?? failure);
+  }
   const address = await pictureOf(id, reply);
   if (address) return address;
   forgetOrder(id);

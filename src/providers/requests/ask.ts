@@ -69,7 +69,7 @@ export async function askForPicture(
   throw finalFailure(failures, prepared, budget / 1000);
 }
 
-/** The work may have been done, or the content would be refused on every way. */
+/** The work may have been done, or every way would end the same. A busy service gets no further pictures to refuse. */
 function isFinal({ failure, mayBeBilled }: EngineError): boolean {
-  return mayBeBilled || failure === 'refused';
+  return mayBeBilled || failure === 'refused' || failure === 'busy';
 }

@@ -11,7 +11,10 @@ export function hasAnswered(failures: EngineError[]): boolean {
   return failures.some(({ failure }) => !WITHOUT_ANSWER.includes(failure));
 }
 
-/** What a call fails with after all its attempts: the reason, and what the user can do. `seconds` is the time it had. */
+/**
+ * What a call fails with after all its attempts: the reason, and what the user can do. The reason alone is its cause.
+ * `seconds` is the time it had.
+ */
 export function finalFailure(
   failures: EngineError[],
   { imageDataURL, maskDataURL }: PreparedImageRequest,
@@ -22,7 +25,7 @@ export function finalFailure(
   const message = imageDataURL
     ? `${what}失败：${reason.message}。${advice(reason, { hasMask: !!maskDataURL, isReached: hasAnswered(failures), seconds })}`
     : withoutSource(reason, seconds);
-  return new EngineError(reason.failure, message, reason.mayBeBilled);
+  return Object.assign(new EngineError(reason.failure, message, reason.mayBeBilled), { cause: reason });
 }
 
 /** What may cost money comes before all else, and a refused key before what only followed from it. */
@@ -46,6 +49,7 @@ function advice(
     const late = failure === 'time-out' ? `上游没有在 ${seconds} 秒内返回结果——` : '';
     return `${late}请求很可能已送达并在服务端执行${MAY_BE_BILLED}`;
   }
+  if (failure === 'busy') return '服务正忙，没有开始生成。请稍后重试，也可以减少并发。';
   if (hasMask) return '请确认当前模型支持 images/edits 的 mask 参数（GPT Image 系列通常支持）。';
   if (failure !== 'unreachable' && failure !== 'time-out') {
     return '已尝试 chat 多模态、images/edits 和带图 images 通道；该引擎可能不支持图生图，请换用豆包 Seedream / RunningHub 或支持参考图的模型。';

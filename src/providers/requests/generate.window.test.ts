@@ -231,7 +231,6 @@ test.each<[string, Answer]>([
   ['no connection', 'unreachable'],
   ['a refused key', { status: 401 }],
   ['an empty account', { status: 402 }],
-  ['too many requests', { status: 429 }],
   ['an unknown path', { status: 404 }],
   ['a field that it does not know', { status: 400, text: '{"error":{"message":"unknown field"}}' }],
   ['a web page', { type: 'text/html', text: '<!doctype html>' }],
@@ -287,9 +286,17 @@ test('an error that comes late may have come after the work', async () => {
   clock.mockRestore();
 });
 
-test('content that is refused is not sent again', async () => {
-  answers = [{ status: 400, text: '{"error":{"message":"rejected by our safety system"}}' }];
-  await expect(edit()).rejects.toMatchObject({ failure: 'refused', mayBeBilled: false });
+test.each<[string, Partial<ServiceReply>, string]>([
+  [
+    'content that is refused',
+    { status: 400, text: '{"error":{"message":"rejected by our safety system"}}' },
+    'refused',
+  ],
+  ['too many requests', { status: 429 }, 'busy'],
+  ['a busy service that calls it an answer', { text: '{"error":{"message":"上游负载已饱和"}}' }, 'busy'],
+])('after %s, the same is not sent on another way', async (_what, answer, failure) => {
+  answers = [answer];
+  await expect(edit()).rejects.toMatchObject({ failure, mayBeBilled: false });
   expect(calls).toHaveLength(1);
 });
 
