@@ -5,8 +5,9 @@ import { focusNode } from '../../canvas/engine/view/fitting';
 import { renameNode } from '../../canvas/nodes/editing/rename';
 import { downloadImageByNode } from '../../canvas/nodes/image/file-actions';
 import { isImageNode } from '../../canvas/nodes/image/image-node';
-import { select } from '../../canvas/nodes/selection/selection';
+import { select, toggleNodeSelection } from '../../canvas/nodes/selection/selection';
 import { icon, svg } from '../../shell/icons';
+import { holdsCtrl } from '../../shell/keys/pressed';
 import { joined } from '../../shell/page-elements';
 import { whileBusy } from '../../shell/user-action';
 import { listThumbFor } from './thumbnails';
@@ -18,7 +19,12 @@ export function nodeListItem(entry: NodeEntry, selectedAt: number, selectedCount
   const { sceneNode: node } = entry;
   const { title = '', detail = '', fileName = '' } = nodeKind(entry.type)?.listed?.(node) ?? {};
   const isSelected = selectedAt >= 0;
-  const show = () => {
+  const press = (event: MouseEvent | KeyboardEvent) => {
+    // As on the canvas.
+    if (holdsCtrl(event)) {
+      toggleNodeSelection(node);
+      return;
+    }
     select(node);
     focusNode(entry);
   };
@@ -28,8 +34,9 @@ export function nodeListItem(entry: NodeEntry, selectedAt: number, selectedCount
         class="list-node"
         type="button"
         aria-current=${isSelected}
-        @click=${show}
-        @dblclick=${() => isImageNode(node) && renameNode(node)}
+        @click=${press}
+        @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && !event.repeat && holdsCtrl(event) && press(event)}
+        @dblclick=${(event: MouseEvent) => isImageNode(node) && !holdsCtrl(event) && renameNode(node)}
       >
         ${thumb(entry)}
         <span class="title">

@@ -150,6 +150,13 @@ test('the arrow keys lead from row to row, and not to the canvas', async () => {
   expect(['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowUp', 'ArrowUp'].map(walk)).toEqual(
     [1, 2, 2, 1, 0, 0].map((place) => [place, true]),
   );
+
+  // Some of them are chosen as on the canvas.
+  const chosen = () => selection().map(({ vdId }) => vdId);
+  await userEvent.keyboard('{Enter}{ArrowDown}{ArrowDown}{Control>}{Enter}{/Control}');
+  expect(chosen()).toEqual(['n0', 'n2']);
+  await userEvent.keyboard('{Control>}{Enter}{/Control}');
+  expect(chosen()).toEqual(['n0']);
 });
 
 test('a click selects a picture and brings it into the middle of the view', async () => {
