@@ -25,6 +25,11 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** A value read from outside as an object with named fields: without any when it is none. */
+export function asRecord(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {};
+}
+
 /** What to tell the user of a caught failure. */
 export function failureText(failure: unknown, otherwise = '未知错误'): string {
   if (typeof failure === 'string') return failure || otherwise;

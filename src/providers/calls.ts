@@ -1,4 +1,4 @@
-import { isRecord, parseJSON } from '../contract/plain';
+import { asRecord, isRecord, parseJSON } from '../contract/plain';
 import type { ServiceCall, ServiceReply } from '../contract/services';
 import { request, type Waiting } from '../desktop/seam';
 import { EngineError, refusalOf } from './engine-error';
@@ -43,7 +43,7 @@ export function isRefusal(body: unknown): boolean {
 function saidIn(body: unknown): string {
   // Some put their refusal into a list.
   const [first] = [body].flat();
-  const { error, message, msg } = isRecord(first) ? first : {};
+  const { error, message, msg } = asRecord(first);
   const said = [isRecord(error) ? error.message : error, message, msg];
   return said.find((words): words is string => typeof words === 'string' && words !== '') ?? '';
 }

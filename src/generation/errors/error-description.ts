@@ -1,6 +1,6 @@
 import type { NodeDescription } from '../../canvas/engine/node-kinds';
 import { nodeById } from '../../canvas/engine/node-list';
-import { isRecord } from '../../contract/plain';
+import { asRecord } from '../../contract/plain';
 import { engineOf } from '../../providers/registry/engines';
 import { aliasOf } from '../../providers/registry/model-names';
 import type { ErrorNode } from './error-node';
@@ -11,7 +11,7 @@ export function describeFailure(card: ErrorNode): NodeDescription {
   const message = vdError.replace(/\s+/g, ' ').trim();
   const size = `${Math.round(card.width())}×${Math.round(card.height())}`;
   const short = `${place}生成失败 · ${size}${message && ` · ${[...message].slice(0, 48).join('')}`}`;
-  const { engineId, model } = isRecord(vdRecipe) ? vdRecipe : {};
+  const { engineId, model } = asRecord(vdRecipe);
   const engine = engineId ? ` · ${engineOf(String(engineId))?.label ?? engineId}` : '';
   const source = nodeById(vdSourceId)?.vdLabel || '原图';
   return {

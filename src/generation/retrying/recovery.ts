@@ -2,7 +2,7 @@ import { canvasNodes, nodeById, nodeIndex } from '../../canvas/engine/node-list'
 import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
 import { say } from '../../canvas/engine/say';
 import { freePlaceAt } from '../../canvas/engine/view/free-place';
-import { isRecord } from '../../contract/plain';
+import { asRecord, isRecord } from '../../contract/plain';
 import { EngineError } from '../../providers/engine-error';
 import { guarded } from '../../shell/guarded';
 import { lasting } from '../../shell/lasting-work';
@@ -56,7 +56,7 @@ export async function recover(scope: ProjectScope, left: Left): Promise<void> {
 
 /** The run that it belongs to has not come to its end. */
 function logMade(context: unknown): void {
-  const { engineId, model } = isRecord(context) ? context : {};
+  const { engineId, model } = asRecord(context);
   if (typeof engineId === 'string') addCost(engineId, 1, String(model ?? ''));
 }
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../../contract/plain';
+import { asRecord } from '../../contract/plain';
 import { isMirrorUrl } from '../addresses';
 import { loadConfigs } from '../engine-configs';
 import { readStoredJSON } from '../stored-json';
@@ -33,7 +33,7 @@ export function readModelCatalog(engine: string): string[] {
 /** Nothing is listed yet when the engine has moved to another service since: that one has models of its own. */
 export function modelCatalogStatus(engine: string): CatalogStatus {
   const about = readStoredJSON(`${MODEL_CATALOG_PREFIX}${engine}_meta`);
-  const { syncedAt, source } = isRecord(about) ? about : {};
+  const { syncedAt, source } = asRecord(about);
   const known = typeof source === 'string' ? source : '';
   if (isElsewhere(engine, known)) return { count: 0, syncedAt: 0, source: '', models: [] };
   const stored = readStoredJSON(MODEL_CATALOG_PREFIX + engine);

@@ -1,5 +1,5 @@
 import { type EngineConfig, KEPT_KEY } from '../../contract/engines';
-import { isRecord, parseJSON } from '../../contract/plain';
+import { asRecord, isRecord, parseJSON } from '../../contract/plain';
 import type { ServiceCall } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { callService, errorDetail, isNetFailure, isWebPage } from '../calls';
@@ -70,7 +70,7 @@ async function listModels(label: string, call: ServiceCall): Promise<string[]> {
 
 /** Services list their models as records, or as mere names, in one of two places. */
 function idsIn(body: unknown): string[] {
-  const { data, models } = isRecord(body) ? body : {};
+  const { data, models } = asRecord(body);
   const rows: unknown[] = [data, models].find(Array.isArray) ?? [];
   const ids = rows.map((row) => String((isRecord(row) ? row.id || row.name : row) ?? '').trim());
   return [...new Set(ids.filter(Boolean))];

@@ -1,4 +1,4 @@
-import { isRecord, parseJSON } from '../../contract/plain';
+import { asRecord, isRecord, parseJSON } from '../../contract/plain';
 import type { ServiceCall } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { callService, errorDetail, isNetFailure, isRefusal, isWebPage } from '../calls';
@@ -73,8 +73,8 @@ function choiceOf(body: unknown): Record<string, unknown> {
 /** Services put their words in many places. */
 function wordsOf(body: unknown): string {
   const { message } = choiceOf(body);
-  const { content, text, reasoning_content: thoughts } = isRecord(message) ? message : {};
-  const { output_text: output, text: whole } = isRecord(body) ? body : {};
+  const { content, text, reasoning_content: thoughts } = asRecord(message);
+  const { output_text: output, text: whole } = asRecord(body);
   const places = [joined(content ?? text ?? thoughts), output, whole];
   return places.find((words): words is string => typeof words === 'string' && words.trim() !== '') ?? '';
 }

@@ -1,5 +1,5 @@
 import type { ImageSize } from '../../contract/image-header';
-import { isRecord, parseJSON } from '../../contract/plain';
+import { asRecord, isRecord, parseJSON } from '../../contract/plain';
 import type { ReceivedPicture } from '../../contract/services';
 import { urlCandidates, withoutSlash } from '../addresses';
 import { callService, errorDetail, isFine, isRefusal } from '../calls';
@@ -134,7 +134,7 @@ async function askForLayers(
 }
 
 async function layerOf(item: unknown, place: number, pictures: ReceivedPicture[]): Promise<Layer> {
-  const { b64_json, url, name, size, z_index: order, bounding_box: bbox = null } = isRecord(item) ? item : {};
+  const { b64_json, url, name, size, z_index: order, bounding_box: bbox = null } = asRecord(item);
   const where = String(b64_json || url || '');
   if (!where) throw new EngineError('no-picture', '图层图片没有有效地址', true);
   const [, w, h] = /^(\d+)x(\d+)$/.exec(String(size)) ?? [];

@@ -1,4 +1,4 @@
-import { isRecord } from '../../contract/plain';
+import { asRecord } from '../../contract/plain';
 import { RECEIVED } from '../../contract/services';
 
 /** A picture that has been taken out of an answer, wherever its address stands among the words. */
@@ -50,5 +50,5 @@ function text(value: unknown): string | null {
 }
 
 function recordOf(value: unknown): Record<string, unknown> {
-  return isRecord(value) ? value : {};
+  return asRecord(value);
 }

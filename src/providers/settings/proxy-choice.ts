@@ -1,4 +1,4 @@
-import { isRecord } from '../../contract/plain';
+import { asRecord } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { readStoredJSON } from '../stored-json';
 import { typedAddress } from './typed-address';
@@ -20,7 +20,7 @@ let isApplied = false;
 /** The stored choice, and whether it counts in this run. */
 export function storedProxyChoice(): ProxyChoice & { counts: boolean } {
   const stored = readStoredJSON(PROXY);
-  const { mode, custom } = isRecord(stored) ? stored : {};
+  const { mode, custom } = asRecord(stored);
   const chosen = mode === 'custom' || mode === 'direct' ? mode : 'system';
   return {
     mode: chosen,

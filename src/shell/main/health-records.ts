@@ -1,4 +1,4 @@
-import { isRecord } from '../../contract/plain';
+import { asRecord, isRecord } from '../../contract/plain';
 
 /** So many failures of the GPU process in one run make the next one draw without hardware acceleration. */
 const GPU_FAILURES_FOR_SAFE_MODE = 3;
@@ -46,7 +46,7 @@ export function gpuFailureRecord(
   const reason = ended.reason || 'crashed';
   if (ended.type.toLowerCase() !== 'gpu' || ['clean-exit', 'killed'].includes(reason.toLowerCase())) return null;
   return {
-    ...(isRecord(current) ? current : {}),
+    ...asRecord(current),
     gpuFailureCount: gpuFailures(current) + 1,
     lastGpuFailureAt: now,
     lastGpuFailureReason: reason,

@@ -1,10 +1,10 @@
 import type { ShellSettings } from '../../contract/accounts';
-import { isRecord } from '../../contract/plain';
+import { asRecord, isRecord } from '../../contract/plain';
 import { changeJSON, readJSON, userDataPath } from '../../desktop/main/files';
 
 export function readSettings(): ShellSettings {
   const settings = readJSON(userDataPath('settings.json'));
-  return isRecord(settings) ? settings : {};
+  return asRecord(settings);
 }
 
 /** Changes the named settings and keeps all others, also those that this version does not know. */

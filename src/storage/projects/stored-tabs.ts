@@ -1,4 +1,4 @@
-import { isRecord, parseJSON } from '../../contract/plain';
+import { asRecord, isRecord, parseJSON } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { request, tell } from '../../desktop/seam';
 import { logBoot } from '../../shell/boot-log';
@@ -56,8 +56,7 @@ function newest(stored: Record<string, unknown>, kept: Record<string, unknown>):
 }
 
 function parsed(text: string | null): Record<string, unknown> {
-  const value = parseJSON(text);
-  return isRecord(value) ? value : {};
+  return asRecord(parseJSON(text));
 }
 
 function tabOf(value: unknown): ProjectTab[] {

@@ -1,5 +1,5 @@
 import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
-import { isRecord } from '../../../contract/plain';
+import { asRecord, isRecord } from '../../../contract/plain';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
 import { canvasNodes, nodeById, nodeIndex, nodes } from '../../engine/node-list';
 import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } from '../../graph/core';
@@ -157,7 +157,7 @@ export function partFromCopies(card: GroupNode): void {
 }
 
 export function templateOf(stored: unknown): WorkflowTemplate {
-  const { nodes: members, edges } = isRecord(stored) ? stored : {};
+  const { nodes: members, edges } = asRecord(stored);
   const isNode = (member: unknown): member is NodeRecord => isRecord(member) && !!member.id && !!member.type;
   return { version: 1, nodes: Array.isArray(members) ? members.filter(isNode) : [], edges: edgesOf(edges) };
 }

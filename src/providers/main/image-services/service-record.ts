@@ -1,4 +1,4 @@
-import { isRecord, parseJSON } from '../../../contract/plain';
+import { asRecord, isRecord, parseJSON } from '../../../contract/plain';
 import type { Answer } from '../exchange';
 
 /** A service has answered that it does not do what it was asked. */
@@ -46,7 +46,7 @@ export function firstText(record: Record<string, unknown>, ...fields: string[]):
 /** A field that should hold a record; an empty one when it does not. */
 export function recordIn(record: Record<string, unknown>, field: string): Record<string, unknown> {
   const value = record[field];
-  return isRecord(value) ? value : {};
+  return asRecord(value);
 }
 
 /** A body read as JSON; an empty record for one that is none. */

@@ -2,7 +2,7 @@ import { open, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { CanvasState } from '../../../contract/canvas-state';
-import { isRecord, parseJSON } from '../../../contract/plain';
+import { asRecord, isRecord, parseJSON } from '../../../contract/plain';
 import type { CanvasVersionMeta, VersionKind } from '../../../contract/versions';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { validCanvasState } from '../canvas/live-state';
@@ -94,7 +94,7 @@ async function readVersion(path: string): Promise<StoredVersion> {
     // A file that was cut short does not end like a whole one.
     const isUsual = headEnd > 0 && end.toString() === '}}';
     const text = isUsual ? `${start.subarray(0, headEnd)}}` : await file.readFile('utf8');
-    return { ...describe(parsed(text)), file: path, bytes };
+    return { ...describe(asRecord(parseJSON(text))), file: path, bytes };
   } finally {
     await file.close();
   }
@@ -103,12 +103,6 @@ async function readVersion(path: string): Promise<StoredVersion> {
 function describe(content: unknown): Omit<StoredVersion, 'file' | 'bytes'> {
   const { kind, label, ...others } = description.parse(content);
   return { ...others, kind: versionKind(kind, label), label: label || '历史版本' };
-}
-
-/** The content of a JSON object; an empty one when it is damaged. */
-function parsed(text: string): object {
-  const content = parseJSON(text);
-  return isRecord(content) ? content : {};
 }
 
 /** Versions that were stored without a kind tell it by their label. */
