@@ -3,8 +3,7 @@ import { asRecord, isRecord } from '../../contract/plain';
 import { changeJSON, readJSON, userDataPath } from '../../desktop/main/files';
 
 export function readSettings(): ShellSettings {
-  const settings = readJSON(userDataPath('settings.json'));
-  return asRecord(settings);
+  return asRecord(readJSON(userDataPath('settings.json')));
 }
 
 /** Changes the named settings and keeps all others, also those that this version does not know. */

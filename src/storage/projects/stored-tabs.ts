@@ -39,7 +39,7 @@ export async function restoreProjectTabs(): Promise<ProjectTab | undefined> {
     return null;
   });
   const stored = localStorage.getItem(projectTabsStorageKey(accountId));
-  const { tabs, activeTabId } = newest(parsed(stored), parsed(kept));
+  const { tabs, activeTabId } = newest(asRecord(parseJSON(stored)), asRecord(parseJSON(kept)));
   const projectTabs = (Array.isArray(tabs) ? tabs : []).flatMap(tabOf);
   changeTabs({ projectTabs });
   return projectTabs.find(({ id }) => id === activeTabId) ?? projectTabs[0];
@@ -53,10 +53,6 @@ function projectTabsStorageKey(accountId: string): string {
 function newest(stored: Record<string, unknown>, kept: Record<string, unknown>): Record<string, unknown> {
   if (!stored.tabs) return kept;
   return Number(kept.storedAt) > Number(stored.storedAt) ? kept : stored;
-}
-
-function parsed(text: string | null): Record<string, unknown> {
-  return asRecord(parseJSON(text));
 }
 
 function tabOf(value: unknown): ProjectTab[] {

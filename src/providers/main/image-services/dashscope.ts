@@ -1,5 +1,5 @@
 import type { ImageServiceRequests } from '../../../contract/image-services';
-import { failureText } from '../../../contract/plain';
+import { asRecord, failureText } from '../../../contract/plain';
 import type { Work } from '../../../desktop/main/seam';
 import { exchangeWithKey, type KeyedExchange, keyFor, keyForJob } from '../keyed-exchange';
 import { pause } from '../pause';
@@ -9,7 +9,7 @@ import { findAddresses, type Search } from './find-addresses';
 import { type Job, type JobKind, runJob } from './jobs';
 import { fetchResult, isPicture } from './pictures';
 import { passing, poll } from './poll';
-import { firstText, Refusal, readRecord, recordIn } from './service-record';
+import { firstText, Refusal, readRecord } from './service-record';
 import { submit } from './submit';
 
 type Repair = ImageServiceRequests['bailian:panorama-repair'];
@@ -114,7 +114,7 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
 async function findResult(done: Answered, readTask: () => Promise<Answered>, signal: AbortSignal): Promise<string> {
   let task = done;
   for (let readings = 0; ; readings++) {
-    const output = recordIn(task, 'output');
+    const output = asRecord(task.output);
     const results = output.results ?? output.result ?? task.results ?? task.result ?? task;
     const [url] = findAddresses(results, SEARCH);
     if (url) return url;
@@ -131,13 +131,13 @@ function fieldNames(output: Answered): string {
 }
 
 function failureReason(task: Answered, state: string): string {
-  const reason = firstText(recordIn(task, 'output'), 'message', 'code') || firstText(task, 'message') || state;
+  const reason = firstText(asRecord(task.output), 'message', 'code') || firstText(task, 'message') || state;
   return reason.slice(0, DIALECT.most);
 }
 
 /** What stands in the answer's output, or beside it. */
 function outputText(answer: Answered, field: string): string {
-  return firstText(recordIn(answer, 'output'), field) || firstText(answer, field);
+  return firstText(asRecord(answer.output), field) || firstText(answer, field);
 }
 
 function edit({ prompt = '', imageDataURL, maskDataURL }: Repair['payload']) {

@@ -1,5 +1,5 @@
 import type { ImageServiceRequests } from '../../../contract/image-services';
-import { failureText } from '../../../contract/plain';
+import { asRecord, failureText } from '../../../contract/plain';
 import settings from '../../../contract/service-settings.json';
 import type { Work } from '../../../desktop/main/seam';
 import { admitPicture } from '../addresses';
@@ -8,7 +8,7 @@ import { jsonContent } from '../request-content';
 import { type Job, type JobKind, runJob } from './jobs';
 import { fetchResult, isPicture } from './pictures';
 import { poll } from './poll';
-import { firstText, readRecord, recordIn } from './service-record';
+import { firstText, readRecord } from './service-record';
 import { submit } from './submit';
 
 type Check = ImageServiceRequests['replicate:check'];
@@ -42,7 +42,7 @@ export async function checkReplicate({ apiKey }: Check['payload']): Promise<Chec
     return {
       ok: true,
       account: firstText(account, 'username', 'name', 'type'),
-      model: firstText(recordIn(model, 'latest_version'), 'id') || settings.lama.version,
+      model: firstText(asRecord(model.latest_version), 'id') || settings.lama.version,
     };
   } catch (failure) {
     return { ok: false, message: failureText(failure, 'Replicate 连接失败') };
@@ -127,7 +127,7 @@ const isOver = (prediction: Answered) => ['succeeded', 'failed', 'canceled'].inc
 
 /** The path of an address that a prediction names; whatever host stands in it, the service itself is asked. */
 function pathOf(prediction: Answered, name: 'get' | 'cancel'): string {
-  const address = firstText(recordIn(prediction, 'urls'), name);
+  const address = firstText(asRecord(prediction.urls), name);
   return URL.canParse(address) ? new URL(address).pathname : '';
 }
 

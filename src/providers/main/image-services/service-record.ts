@@ -43,15 +43,9 @@ export function firstText(record: Record<string, unknown>, ...fields: string[]):
   return fields.map((field) => textOf(record[field])).find(Boolean) ?? '';
 }
 
-/** A field that should hold a record; an empty one when it does not. */
-export function recordIn(record: Record<string, unknown>, field: string): Record<string, unknown> {
-  const value = record[field];
-  return asRecord(value);
-}
-
 /** A body read as JSON; an empty record for one that is none. */
 export function parseRecord(body: Buffer): Record<string, unknown> {
-  return tryRecord(body) ?? {};
+  return asRecord(parseJSON(body.toString()));
 }
 
 /** The same; null for a body that is no record. */

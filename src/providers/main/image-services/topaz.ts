@@ -1,6 +1,6 @@
 import type { ImageServiceRequests } from '../../../contract/image-services';
 import { imageTypeOf } from '../../../contract/image-type';
-import { failureText } from '../../../contract/plain';
+import { asRecord, failureText } from '../../../contract/plain';
 import type { Work } from '../../../desktop/main/seam';
 import { admitPicture } from '../addresses';
 import type { OrderedJob } from '../deliveries';
@@ -13,7 +13,7 @@ import { findAddresses } from './find-addresses';
 import { type Job, type JobKind, type Ordering, runJob } from './jobs';
 import { fetchResult, fileField, isPicture, toDataURL } from './pictures';
 import { poll } from './poll';
-import { firstText, parseRecord, readRecord, recordIn } from './service-record';
+import { firstText, parseRecord, readRecord } from './service-record';
 import { leftAlone, submit } from './submit';
 import { outputSize } from './topaz-size';
 
@@ -133,12 +133,12 @@ async function follow(apiKey: string, { signal, tell }: Omit<Job, 'run'>, root: 
 
 function taskIdIn(submitted: Record<string, unknown>): string {
   const names = ['process_id', 'processId'];
-  return firstText(submitted, ...names) || firstText(recordIn(submitted, 'data'), ...names);
+  return firstText(submitted, ...names) || firstText(asRecord(submitted.data), ...names);
 }
 
 /** Where the result lies; empty for a job that is done and does not say it, nothing for one that still runs. */
 function resultIn(state: Record<string, unknown>, uploaded?: string): string | undefined {
-  const word = firstText(state, 'status', 'state') || firstText(recordIn(state, 'data'), 'status', 'state');
+  const word = firstText(state, 'status', 'state') || firstText(asRecord(state.data), 'status', 'state');
   if (FAILED.includes(word.toUpperCase())) {
     throw new Error((firstText(state, 'message', 'error') || word).slice(0, DIALECT.most));
   }

@@ -1,10 +1,10 @@
 import type { ImageServiceRequests } from '../../../../contract/image-services';
-import { failureText } from '../../../../contract/plain';
+import { asRecord, failureText } from '../../../../contract/plain';
 import type { Answer } from '../../exchange';
 import { exchangeWithKey, keyFor } from '../../keyed-exchange';
 import { NoAnswer } from '../../no-answer';
 import { jsonContent } from '../../request-content';
-import { firstText, recordIn, tryRecord } from '../service-record';
+import { firstText, tryRecord } from '../service-record';
 import { webRoot } from './hosts';
 
 type Check = ImageServiceRequests['runninghub:check'];
@@ -33,7 +33,7 @@ function readAccount({ status, body }: Answer): Check['answer'] {
   if (!record) return refuse('已连到服务器，但服务器返回内容无法识别');
   const code = firstText(record, 'code');
   if (code && code !== '0') return refuse(said || `API Key 验证失败（代码 ${code}）`);
-  return { ok: true, account: recordIn(record, 'data') };
+  return { ok: true, account: asRecord(record.data) };
 }
 
 function reasonOf(failure: unknown): string {

@@ -1,8 +1,8 @@
-import { isRecord } from '../../../../contract/plain';
+import { asRecord, isRecord } from '../../../../contract/plain';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor } from '../../keyed-exchange';
 import { formContent } from '../../request-content';
 import { fileField, isPicture } from '../pictures';
-import { firstText, Refusal, readRecord, recordIn } from '../service-record';
+import { firstText, Refusal, readRecord } from '../service-record';
 import { jobRoot } from './hosts';
 
 /** The key and the address that a request names; else the stored ones count. */
@@ -72,7 +72,7 @@ const FAILED = ['FAILED', 'ERROR', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
 export function workflowFailure(task: Answered): string {
   const state = firstText(task, 'status').toUpperCase();
   if (!FAILED.includes(state)) return '';
-  return firstText(recordIn(task, 'failedReason'), 'exception_message') || firstText(task, 'errorMessage') || state;
+  return firstText(asRecord(task.failedReason), 'exception_message') || firstText(task, 'errorMessage') || state;
 }
 
 /** What the service calls an uploaded file. */
