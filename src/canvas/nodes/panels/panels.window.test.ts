@@ -8,6 +8,7 @@ import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
 import { nodeById, nodes } from '../../engine/node-list';
 import { seenRect } from '../../engine/scene/hand';
 import { selection } from '../../engine/selection';
+import { wrap } from '../../engine/stage';
 import { nextFrame, putCard } from '../../engine/test-canvas';
 import { mouse } from '../../engine/test-mouse';
 import { isWithin } from '../../engine/view/boxes';
@@ -133,6 +134,18 @@ test('the keyboard leads into panels, also out of view, and back to the canvas',
   await userEvent.keyboard('{Tab}');
   expect(document.activeElement).toBe(inPanel('#vd-node-panel-far button'));
   expect(isWithin(seenRect(far), seenWorld())).toBe(true);
+
+  // What stands behind a drawer cannot be seen, either.
+  setView({ x: -5000, y: 0, scale: 1 });
+  const drawer = document.createElement('div');
+  Object.assign(drawer, {
+    className: 'canvas-drawer open',
+    style: 'position: absolute; inset: 0 auto 0 0; width: 400px; z-index: 99',
+  });
+  wrap().append(drawer);
+  inPanel('#vd-node-panel-far input').focus();
+  expect(inPanel('#vd-node-panel-far input').getBoundingClientRect().x).toBeGreaterThan(400);
+  drawer.remove();
 });
 
 test('with Alt, a copy is dragged off the panel', async () => {

@@ -57,9 +57,11 @@ function isDragged(from: MouseEvent, to: MouseEvent): boolean {
   return Math.max(Math.abs(to.clientX - from.clientX), Math.abs(to.clientY - from.clientY)) >= DRAG_THRESHOLD;
 }
 
+/** Whether some of it lies in the window, and not behind an open drawer. */
 function isInView(element: Element): boolean {
   const [seen, canvas] = [element, wrap()].map((each) => each.getBoundingClientRect());
-  return !!seen && !!canvas && sharedBox(seen, canvas) !== undefined;
+  if (!seen || !canvas || !sharedBox(seen, canvas)) return false;
+  return !document.elementFromPoint(seen.x + seen.width / 2, seen.y + seen.height / 2)?.closest('.canvas-drawer');
 }
 
 function isOnHead({ target }: Event): boolean {
