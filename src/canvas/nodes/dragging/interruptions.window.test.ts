@@ -5,7 +5,7 @@ import { setTheme } from '../../../shell/theme';
 import { afterMutation } from '../../engine/after-mutation';
 import { clearScene } from '../../engine/clearing';
 import { emptyHistory, historyDepth, undo } from '../../engine/history/history';
-import { nodeById, nodes } from '../../engine/node-list';
+import { canvasNodes, nodeById, nodes } from '../../engine/node-list';
 import { selection } from '../../engine/selection';
 import { layers, mount, stage, transformer, wrap } from '../../engine/stage';
 import { mouse } from '../../engine/test-mouse';
@@ -155,7 +155,7 @@ const places = () => nodes.map(({ id, sceneNode }) => [id, sceneNode.position(),
 
 /** Whatever a gesture puts on the canvas while it lasts. */
 const traces = () => ({
-  hidden: [...nodes.map(({ sceneNode }) => sceneNode), transformer()].filter((node) => !node.visible()).length,
+  hidden: [...canvasNodes(), transformer()].filter((node) => !node.visible()).length,
   copies: document.querySelectorAll('.drag-copies').length,
   marquees: layers().marquee.children.length,
   isScaling: transformer().isTransforming(),
