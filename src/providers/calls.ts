@@ -26,9 +26,26 @@ export function isFine({ status, type, text }: ServiceReply): boolean {
   return status >= 200 && status < 300 && (!type.includes('html') || parseJSON(text) !== null);
 }
 
+/** What a body says, also one that comes as a stream which nobody has asked for. Null when that cannot be read. */
+export function bodyOf(text: string): unknown {
+  return parseJSON(text) ?? streamedBody(text);
+}
+
+/** The answer that the parts of a stream would have been as a whole. */
+function streamedBody(text: string): unknown {
+  const events = [...text.matchAll(/^data: *(\{.*)/gm)].map(([, event = '']) => parseJSON(event)).filter(isRecord);
+  const deltas = events
+    .flatMap(({ choices }) => choices)
+    .map((choice) => asRecord(choice).delta)
+    .filter(isRecord);
+  if (deltas.length === 0) return events.find(({ error }) => error) ?? null;
+  const content = deltas.map((delta) => (typeof delta.content === 'string' ? delta.content : '')).join('');
+  return { choices: [{ message: { content, images: deltas.flatMap(({ images }) => images ?? []) } }] };
+}
+
 /** What a service says of its failure, wherever in the body it says it. */
 export function errorDetail({ status, text }: Pick<ServiceReply, 'status' | 'text'>): string {
-  const said = saidIn(parseJSON(text));
+  const said = saidIn(bodyOf(text));
   if (said || !isWebPage(text)) return said || text;
   return status >= 500 ? '服务暂时不可用，请稍后再试' : '对方返回的是网页，不是接口数据，请检查接口地址';
 }

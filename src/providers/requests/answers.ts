@@ -1,11 +1,10 @@
-import { parseJSON } from '../../contract/plain';
 import type { DeliveryId, ReceivedPicture, ServiceReply } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { absolute } from '../../shell/workers/job-worker';
 import { aside } from '../aside/aside';
-import { errorDetail, isRefusal } from '../calls';
+import { bodyOf, errorDetail, isRefusal } from '../calls';
 import { EngineError, type EngineFailure, refusalOf } from '../engine-error';
-import { messageOf, parseImagesResponse } from './replies';
+import { messageOf, parseImagesResponse, strayPicture } from './replies';
 
 const DOWNLOAD_LIMIT = 60_000;
 
@@ -20,7 +19,7 @@ export async function pictureIn(reply: ServiceReply, label: string, waiting: Wai
   const { text, pictures } = reply;
   const [only] = pictures;
   if (!text && only) return measured(only);
-  const body = parseJSON(text);
+  const body = bodyOf(text);
   // A picture that is there counts, whatever is wrong with the answer around it.
   const found = parseImagesResponse(body ?? { choices: [{ message: { content: text } }] });
   if (found) return pictureAt(found, pictures, waiting);
@@ -29,6 +28,8 @@ export async function pictureIn(reply: ServiceReply, label: string, waiting: Wai
     const detail = errorDetail(reply);
     throw new EngineError(refusalOf(200, detail), `${label} 返回错误：${detail}`);
   }
+  const stray = strayPicture(body);
+  if (stray) return pictureAt(stray, pictures, waiting);
   const words = messageOf(body).content;
   const isInWords = typeof words === 'string' && words.length > 10;
   throw missing('no-picture', isInWords ? '该通道只返回了文字，没有返回图片' : '模型未返回图片（可能内容被审核拦截）');

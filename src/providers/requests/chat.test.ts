@@ -17,8 +17,9 @@ test.each([
   [{ choices: [{ message: { content: [{ text: '一' }, {}, { content: '二' }] } }] }, '一\n二'],
   [{ choices: [{ message: { content: null, reasoning_content: '想' } }] }, '想'],
   [{ choices: [{ message: { content: ' ' } }], output_text: 'out' }, 'out'],
+  ['data: {"choices":[{"delta":{"content":"O"}}]}\r\n\r\ndata: {"choices":[{"delta":{"content":"K"}}]}', 'OK'],
 ])('the words of %j', async (body, words) => {
-  page.services.set(ONE, { text: JSON.stringify(body) });
+  page.services.set(ONE, { text: typeof body === 'string' ? body : JSON.stringify(body) });
   await expect(chat('custom', QUESTION)).resolves.toBe(words);
   expect(page.calls).toHaveLength(1);
   expect(page.calls[0]?.body).toEqual({

@@ -1,7 +1,7 @@
-import { asRecord, isRecord, parseJSON } from '../../contract/plain';
+import { asRecord, isRecord } from '../../contract/plain';
 import type { ServiceCall } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
-import { callService, errorDetail, isNetFailure, isRefusal, isWebPage } from '../calls';
+import { bodyOf, callService, errorDetail, isNetFailure, isRefusal, isWebPage } from '../calls';
 import { EngineError, refusalOf } from '../engine-error';
 import { setUpEngine } from './set-up';
 
@@ -51,7 +51,7 @@ export async function chat(id: string, { messages, model: wanted, maxTokens }: C
 async function ask(label: string, call: ServiceCall): Promise<string> {
   const reply = await callService(call);
   const { status, text } = reply;
-  const body = parseJSON(text);
+  const body = bodyOf(text);
   const words = status >= 200 && status <= 299 && wordsOf(body);
   if (words) return words;
   if (status < 200 || status > 299 || isWebPage(text) || isRefusal(body)) {

@@ -363,6 +363,7 @@ test.each<[string, Partial<ServiceReply>]>([
   ['in an answer that lacks its end', { text: `{"data":[{"b64_json":"${MADE}"}` }],
   ['in an answer that is called a page', { type: 'text/html', ...made({ b64_json: MADE }) }],
   ['in a stream', { text: `data: {"choices":[{"delta":{"content":"![](${MADE})"}}]}\n\ndata: [DONE]` }],
+  ['where no other service has it', { text: JSON.stringify({ output: { results: [{ picture: MADE }] } }) }],
 ])('a picture is found %s', async (_where, answer) => {
   answers = [answer];
   await expect(edit()).resolves.toBe(MADE);
@@ -375,14 +376,22 @@ test('a picture that lies with the service is fetched, and never made again', as
   answers = [made({ url: 'https://pictures.example/1.avif' })];
   desktop.answers['service:picture'] = { ok: true, picture };
   await expect(edit()).resolves.toBe(CLEAR);
-  for (const link of ['![图](https://pictures.example/1.avif)', 'https://pictures.example/1.png?key=a%2Fb。']) {
-    answers = [{ text: JSON.stringify({ choices: [{ message: { content: `好了：${link}` } }] }) }];
+  const saying = (content: string) => JSON.stringify({ choices: [{ message: { content }, delta: { content } }] });
+  for (const text of [
+    saying('好了：![图](https://pictures.example/1.avif)'),
+    saying('好了：https://pictures.example/1.png?key=a%2Fb。'),
+    `data: ${saying('好了：![图](https://pictures.')}\n\ndata: ${saying('example/1.avif)')}\n\ndata: [DONE]`,
+  ]) {
+    answers = [{ text }];
     await expect(edit()).resolves.toBe(CLEAR);
   }
+  const fetched = desktop.heard.flatMap(([name, wanted]) => (name === 'service:picture' ? [wanted] : []));
+  expect(fetched[2]).toMatchObject({ url: 'https://pictures.example/1.png?key=a%2Fb' });
+  expect(fetched[3]).toMatchObject({ url: 'https://pictures.example/1.avif' });
   answers = [made({ url: 'https://pictures.example/1.avif' })];
   desktop.answers['service:picture'] = { ok: false, msg: '生成图片下载失败：HTTP 404' };
   await expect(edit()).rejects.toMatchObject({ failure: 'broken', mayBeBilled: true });
-  expect(calls).toHaveLength(4);
+  expect(calls).toHaveLength(5);
 });
 
 test('RunningHub names the picture that its job has made', async () => {

@@ -4,8 +4,10 @@ import { RECEIVED } from '../../contract/services';
 /** A picture that has been taken out of an answer, wherever its address stands among the words. */
 const ADDRESS = new RegExp(`${RECEIVED}/[\\w-]{36}`);
 
-/** The same of one that lies with the service: shown among the words, or a picture by its name. Other links lead to pages. */
-const SHOWN_LINK = /(?<=!\[[^\]]*\]\()https?:\/\/[^\s)]+/i;
+/** The same of one that lies with the service. Other links among the words lead to pages. */
+const SHOWN_LINK = /!\[[^\]]*\]\((https?:\/\/[^\s)]+)/i;
+
+/** A link to a picture, by its name. */
 const NAMED_LINK = /https?:\/\/[\w.~:/%@+-]+\.(?:png|jpe?g|webp)(?:\?[\w.~:/%@+&=-]*)?/i;
 
 /** Finds the picture in an answer, on whatever way it was asked for: the address where it is, or null. */
@@ -27,9 +29,14 @@ function parseChatImage(reply: unknown): string | null {
     parts.map(imageOfPart).find((found) => found) ??
     (typeof content === 'string' ? ADDRESS.exec(content)?.[0] : null) ??
     text(asRecord(image).url) ??
-    (typeof content === 'string' ? (SHOWN_LINK.exec(content) ?? NAMED_LINK.exec(content))?.[0] : null) ??
-    null
+    ((typeof content === 'string' && SHOWN_LINK.exec(content)?.[1]) || null)
   );
+}
+
+/** The address of a picture that a service has put where no other does. What it repeats of the request is none. */
+export function strayPicture(reply: unknown): string | null {
+  const text = JSON.stringify(reply, (name, value) => (name === 'input' ? undefined : value));
+  return (ADDRESS.exec(text) ?? NAMED_LINK.exec(text))?.[0] ?? null;
 }
 
 export function messageOf(reply: unknown): Record<string, unknown> {
