@@ -39,3 +39,9 @@ test.each<[failure: EngineFailure, mayBeBilled: boolean, message: string, told: 
 ])('a failure that is known to be %s (billed: %s)', (failure, mayBeBilled, message, told) => {
   expect(explain(new EngineError(failure, message, mayBeBilled))).toMatch(told);
 });
+
+test('what does not fit in the settings is told in its own words', () => {
+  const cause = new EngineError('settings', 'portal.example 不是这个引擎的接口地址，密钥没有发送');
+  const failure = new EngineError('settings', `参考图生成失败：${cause.message}。该引擎可能不支持图生图`);
+  expect(explain(Object.assign(failure, { cause }))).toBe(cause.message);
+});

@@ -82,7 +82,9 @@ export function explain(failure: unknown): string {
   if (kind === 'service' && !mayBeBilled && BROKEN_SERVICE.test(message)) return UNAVAILABLE;
   const [, reason, step = '请检查网络、代理和接口地址后重试'] = NETWORK.exec(message) ?? [];
   if (kind === 'unreachable' && reason) return `无法连接生成服务：${reason}。\n${step}。`;
-  return (mayBeBilled ? (PAID[kind] ?? BILLED) : FAILURES[kind]) ?? formatGenError(message);
+  // What is wrong with the settings is said there; the words around it are about the picture.
+  const told = kind === 'settings' ? failureText(failure.cause, message) : message;
+  return (mayBeBilled ? (PAID[kind] ?? BILLED) : FAILURES[kind]) ?? formatGenError(told);
 }
 
 /** The same in one line, for a message that goes by. */
