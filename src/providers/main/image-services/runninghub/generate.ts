@@ -29,7 +29,7 @@ export async function generateWithRunningHub(
 
   let imageUrls: string[] | undefined;
   if (imageDataURL) {
-    const uploaded = await upload(ask, imageDataURL, 'reference', { limit: LIMIT, signal, unfit: '参考图片' });
+    const uploaded = await upload(ask, imageDataURL, 'reference', { signal, unfit: '参考图片' });
     const url = firstText(uploaded, 'download_url');
     if (!url) throw new Error('RunningHub 图片上传成功但没有返回图片地址');
     imageUrls = [url];

@@ -45,17 +45,20 @@ export function requestsOf({ baseURL, apiKey }: Access, dialect: JobDialect): As
   };
 }
 
+/** Many lines send much more slowly than they receive. */
+const UPLOAD_LIMIT = 120_000;
+
 /** Brings a picture to the service; `what` it is names its file. */
 export async function upload(
   ask: Ask,
   dataURL: string,
   what: string,
-  { limit, signal, unfit }: { limit: number; signal?: AbortSignal; unfit: string },
+  { signal, unfit }: { signal?: AbortSignal; unfit: string },
 ): Promise<Answered> {
   if (!isPicture(dataURL, ['png', 'jpg', 'jpeg', 'webp']))
     throw new Error(`${unfit}格式不支持，请使用 PNG、JPG 或 WEBP`);
   const content = await formContent([fileField(dataURL, what)]);
-  return ask('/openapi/v2/media/upload/binary', { content, limit, signal });
+  return ask('/openapi/v2/media/upload/binary', { content, limit: UPLOAD_LIMIT, signal });
 }
 
 /** The task that the service has taken on. Fails with its reason when there is none. */
