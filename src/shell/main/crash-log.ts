@@ -19,6 +19,9 @@ export function installCrashHooks(): void {
   app.on('render-process-gone', (_event, _page, details) => appendRuntimeCrash('render-process-gone', details));
   process.on('uncaughtException', (failure) => appendRuntimeCrash('uncaughtException', messageAndStack(failure)));
   process.on('unhandledRejection', (reason) => appendRuntimeCrash('unhandledRejection', messageAndStack(reason)));
+  // Whoever reads what this process says can go before it, as a closed terminal does. To report that there would fail
+  // again, and so on without end.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 }
 
 /** Adds one line to the crash log; never fails. */

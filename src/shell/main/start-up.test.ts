@@ -61,6 +61,13 @@ test('without a place for its data, the application says so and ends', async () 
   expect(exit).toHaveBeenCalledWith(1);
 });
 
+test('a terminal that is closed while the application runs is no failure of it', async () => {
+  vi.spyOn(app, 'requestSingleInstanceLock').mockReturnValue(true);
+  await startApplication(parts);
+  for (const stream of [process.stdout, process.stderr])
+    expect(() => stream.emit('error', new Error('write EPIPE'))).not.toThrow();
+});
+
 test('a click on the Dock brings the window back, or opens one', async () => {
   vi.spyOn(app, 'requestSingleInstanceLock').mockReturnValue(true);
   app.removeAllListeners('activate');
