@@ -1,6 +1,6 @@
 import { followStageSize, mount, screenRatio, stage, updateDiag } from '../stage';
 import { cssVar } from '../theme-colors';
-import { followView, isMoving, isPreview, previewTransform, view } from './view';
+import { followView, isMoving, isPreview, previewTransform, shownView, view } from './view';
 
 /** The distance between two points of the grid in world units; every fifth is a major one. */
 const SPACING = 22;
@@ -18,15 +18,19 @@ export function startGrid(): void {
   followView('preview', () => {
     // While the canvas is panned over it, it stays where it is.
     if (isPreview() || (isMoving() && !canvas?.style.transform)) return;
-    canvas?.style.removeProperty('transform');
+    if (canvas) Object.assign(canvas.style, { transform: '', imageRendering: '' });
     drawGridThrottled();
   });
   drawGrid();
 }
 
-/** Moves the drawn grid along with the drawn canvas, for a zoom in progress. */
+/**
+ * Moves the drawn grid along with the drawn canvas, for a zoom in progress. Enlarged points are sharp without smoothing,
+ * and take less time.
+ */
 export function moveGridAlong(): void {
-  if (canvas) canvas.style.transform = previewTransform();
+  const imageRendering = shownView().scale > view().scale ? 'pixelated' : '';
+  if (canvas) Object.assign(canvas.style, { transform: previewTransform(), imageRendering });
 }
 
 /** Draws the grid in the next frame; asked for several times, once. */
@@ -41,7 +45,8 @@ function drawGridThrottled(): void {
 
 /** Draws the grid of the current view in the colours of the current theme. */
 export function drawGrid(): void {
-  const context = canvas?.getContext('2d');
+  // What lies behind need not be laid under it in every frame of a moving view.
+  const context = canvas?.getContext('2d', { alpha: false });
   if (!canvas || !context) return;
   updateDiag();
   const { width, height } = stage().size();
@@ -52,7 +57,8 @@ export function drawGrid(): void {
   if (canvas.width !== across) canvas.width = across;
   if (canvas.height !== down) canvas.height = down;
   context.setTransform(ratio, 0, 0, ratio, 0, 0);
-  context.clearRect(0, 0, width, height);
+  context.fillStyle = cssVar('--bg');
+  context.fillRect(0, 0, width, height);
 
   const { scale } = view();
   if (scale < 0.08) return;

@@ -8,13 +8,16 @@ openTestCanvas();
 
 /** The points of the grid at a view: how many pixels they take, and whether one of them lies at a place. */
 function gridAt(x: number, y: number, scale: number) {
+  const pen = wrap().querySelector<HTMLCanvasElement>('.canvas-grid')?.getContext('2d');
+  setView({ x, y, scale: 0.05 });
+  drawGrid();
+  const [ground] = pen?.getImageData(0, 0, 1, 1).data ?? [];
   setView({ x, y, scale });
   drawGrid();
-  const pen = wrap().querySelector<HTMLCanvasElement>('.canvas-grid')?.getContext('2d');
   const pixelsIn = (left: number, top: number, width: number, height: number) => {
     const pixels = pen?.getImageData(left, top, width, height).data ?? [];
     let count = 0;
-    for (let opacity = 3; opacity < pixels.length; opacity += 4) if (pixels[opacity]) count += 1;
+    for (let red = 0; red < pixels.length; red += 4) if (pixels[red] !== ground) count += 1;
     return count;
   };
   return {
