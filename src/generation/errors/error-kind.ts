@@ -44,12 +44,8 @@ export function buildErrorNode(record: NodeRecord): ErrorNode {
 }
 
 function recordOf(card: ErrorNode): NodeRecord {
-  const { id, type, x, y, ...turned } = cardRecord(card);
   return {
-    id,
-    type,
-    x,
-    y,
+    ...cardRecord(card),
     w: Math.round(card.width()),
     h: Math.round(card.height()),
     message: card.vdError,
@@ -57,6 +53,6 @@ function recordOf(card: ErrorNode): NodeRecord {
     batchIndex: card.vdBatchIndex,
     batchTotal: card.vdBatchTotal,
     ...filled({ camera: card.vdCameraId, variant: card.vdVariant, order: card.vdOrderId }),
-    ...filled({ room: card.vdRoom, lineHidden: card.vdLineHidden, ...turned }),
+    ...filled({ room: card.vdRoom, lineHidden: card.vdLineHidden }),
   };
 }

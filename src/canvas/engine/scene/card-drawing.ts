@@ -1,6 +1,7 @@
 import Konva from 'konva';
 import type { Box } from '../view/boxes';
-import { type Border, drawCardShadow, type Outline } from './card-shadow';
+import { type Border, drawBorder, layOutline, type Outline } from './card-outline';
+import { drawCardShadow } from './card-shadow';
 
 /**
  * Draws a card: a rectangle or a picture with round corners, its border, and the soft shadow around it. The scene graph
@@ -48,11 +49,6 @@ export function enlargement(card: Konva.Node): number {
   return times || 1;
 }
 
-function layOutline(pen: CanvasRenderingContext2D, { width, height, radius }: Outline): void {
-  pen.beginPath();
-  pen.roundRect(0, 0, width, height, radius);
-}
-
 /** Moves the edges of a card onto whole pixels: its border would be sharp on one side and blurred on the other. */
 function endWithPixels(pen: CanvasRenderingContext2D, { width, height }: { width: number; height: number }): void {
   const { a, b, c, d, e, f } = pen.getTransform();
@@ -66,13 +62,6 @@ function borderOf(card: Konva.Shape): Border | undefined {
   if (!card.hasStroke() || typeof color !== 'string') return undefined;
   const times = enlargement(card);
   return { color, width: card.strokeWidth() / times, dash: (card.dash() ?? []).map((length) => length / times) };
-}
-
-function drawBorder(pen: CanvasRenderingContext2D, { color, width, dash }: Border): void {
-  pen.strokeStyle = color;
-  pen.lineWidth = width;
-  pen.setLineDash(dash);
-  pen.stroke();
 }
 
 function outlineOf(card: Konva.Shape): Outline {

@@ -1,18 +1,5 @@
 import type Konva from 'konva';
-
-/** A card's outline in its own units. */
-export interface Outline {
-  width: number;
-  height: number;
-  radius: number;
-}
-
-/** The line around a card, in its units. */
-export interface Border {
-  color: string;
-  width: number;
-  dash: number[];
-}
+import { type Border, drawBorder, layOutline, type Outline } from './card-outline';
 
 /** Shadows drawn once for cards of any size: four corners, and a line between each two that is stretched. */
 interface Frame {
@@ -141,7 +128,11 @@ function frameFor(shape: Konva.Shape, cardRadius: number, exactScale: number, bo
   pen.translate(around, around);
   const side = picture.width - 2 * around;
   castShadow(pen, { width: side, height: side, radius }, UNDER_EDGE);
-  if (border) drawLine(pen, { width: side, height: side, radius }, border.color, line);
+  if (border) {
+    pen.shadowColor = 'transparent';
+    layOutline(pen, { width: side, height: side, radius });
+    drawBorder(pen, { ...border, width: line });
+  }
 
   const lessTowards = (offset: number) => Math.floor(reach - blur - offset);
   const less = { left: lessTowards(-x), top: lessTowards(-y), right: lessTowards(x), bottom: lessTowards(y) };
@@ -149,18 +140,6 @@ function frameFor(shape: Konva.Shape, cardRadius: number, exactScale: number, bo
   if (frames.size >= MOST_FRAMES) frames.clear();
   frames.set(key, frame);
   return frame;
-}
-
-function drawLine(
-  pen: CanvasRenderingContext2D,
-  { width, height, radius }: Outline,
-  color: string,
-  lineWidth: number,
-): void {
-  Object.assign(pen, { shadowColor: 'transparent', strokeStyle: color, lineWidth });
-  pen.beginPath();
-  pen.roundRect(0, 0, width, height, radius);
-  pen.stroke();
 }
 
 interface Card {
