@@ -22,7 +22,7 @@ interface Access {
 }
 
 /** A job that can be cancelled by its id. Without an id it gets one. */
-interface Job {
+interface Cancellable {
   requestId?: string;
 }
 
@@ -36,7 +36,7 @@ type JobAnswer<Data> = ({ ok: true; dataURL: string; requestId: string } & Data)
 
 type CheckAnswer<Data> = ({ ok: true } & Data) | Failure;
 
-type CancelRequest = Call<Job, { ok: true } | Failure>;
+type CancelRequest = Call<Cancellable, { ok: true } | Failure>;
 
 /** What a service makes is kept until the window has stored it: as the answer of a service that names its pictures. */
 interface Kept {
@@ -69,7 +69,7 @@ export interface PanoramaWorkflow {
   usePersonalQueue?: boolean;
 }
 
-export interface PanoramaRequest extends Access, Job {
+export interface PanoramaRequest extends Access, Cancellable {
   imageDataURL?: string;
   maskDataURL?: string;
   prompt?: string;
@@ -93,14 +93,14 @@ export interface ImageServiceRequests {
   /** "refine" where the finer of the two runtimes is installed. */
   'local-lama:status': Call<undefined, CheckAnswer<{ label: string; mode: 'refine' | 'fast'; root: string }>>;
   'local-lama:panorama-repair': Call<
-    Job & { imageDataURL?: string; radius?: number },
+    Cancellable & { imageDataURL?: string; radius?: number },
     JobAnswer<{ engine: string; warning: string }>
   >;
   'local-lama:panorama-cancel': CancelRequest;
 
   'topaz302:check': Call<Access, CheckAnswer<{ models: number }>>;
   'topaz302:upscale': Call<
-    UpscaleRequest & Job & { targetShortEdge?: number; model?: string },
+    UpscaleRequest & Cancellable & { targetShortEdge?: number; model?: string },
     JobAnswer<{ taskId: string }>
   >;
   'topaz302:cancel': CancelRequest;

@@ -2,7 +2,7 @@ import type { EdgeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import { pushUndoCommand } from '../engine/history/history';
 import type { CanvasNode } from '../engine/node-kinds';
-import { graphPortForConnection, isPlan, structureInputs, toolPictures } from './connection-rules';
+import { graphPortForConnection, isPlan, structureInputCount, toolPictures } from './connection-rules';
 import { connect, disconnect, graphStore, reconnect, restoreGraphEdges } from './open-graph';
 
 /**
@@ -100,7 +100,7 @@ export function replaceEdges(
 }
 
 function connectImage(source: CanvasNode, target: CanvasNode, port: string): Readonly<EdgeRecord> {
-  const most = port === 'structure' ? structureInputs(target) : 1;
+  const most = port === 'structure' ? structureInputCount(target) : 1;
   if (graphStore().inputCount(target.vdId, port) >= most) {
     throw new Error(`最多连接 ${most} 个${isPlan(target) ? '楼层' : '机位'}`);
   }

@@ -2,7 +2,7 @@ import { afterMutation } from '../../canvas/engine/after-mutation';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeById } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
-import { isPlan, structureInputs } from '../../canvas/graph/connection-rules';
+import { isPlan, structureInputCount } from '../../canvas/graph/connection-rules';
 import { fillInput, removeEdges, replaceEdges } from '../../canvas/graph/edge-changes';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { placeBefore } from '../../canvas/nodes/connecting/file-input';
@@ -52,7 +52,7 @@ export async function attachImageFileToGraphPort(
 export async function attachCameraFiles(generator: CanvasNode, files: readonly PictureFile[]): Promise<void> {
   const name = cameraName(generator);
   const pictures = files.filter(isPicture);
-  const most = structureInputs(generator);
+  const most = structureInputCount(generator);
   const present = graphStore().inputCount(generator.vdId, 'structure');
   const coming = pictures.slice(0, Math.max(0, most - present));
   const left = pictures.length - coming.length;

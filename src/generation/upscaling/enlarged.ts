@@ -2,7 +2,7 @@ import { takeOriginal } from '../../canvas/engine/media/outputs';
 import type { Size } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import type { Point } from '../../canvas/engine/view/view';
-import type { ImageFields, StoredPicture } from '../../canvas/nodes/image/add-image';
+import type { ImageFields, PictureToPlace } from '../../canvas/nodes/image/add-image';
 import { isImageNode } from '../../canvas/nodes/image/image-node';
 import { isRecord } from '../../contract/plain';
 import { hdEdgePixels, hdScaleLabel, type Resolution } from './resolutions';
@@ -52,7 +52,7 @@ interface Enlarged extends Wanted {
 /** The node of an enlarged picture, with where it is from. */
 export function describeEnlarged(
   { source, input, at, twin, engineId, resolution }: Enlarged,
-  { id: nodeId = '', w: outputWidth = 0, h: outputHeight = 0 }: Partial<StoredPicture> = {},
+  { id: nodeId = '', w: outputWidth = 0, h: outputHeight = 0 }: Partial<PictureToPlace> = {},
 ): ImageFields {
   const { node, label, room, before } = source;
   const edge = hdEdgePixels(resolution);

@@ -1,7 +1,7 @@
 import type Konva from 'konva';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
 import { type CanvasNode, nodeFromTarget } from '../../canvas/engine/node-kinds';
-import { AS_PANEL, hide, isHiddenFor, show } from '../../canvas/engine/scene/hiding';
+import { AS_PANEL, hideNode, isHiddenFor, showNode } from '../../canvas/engine/scene/hiding';
 import { setForceVisible } from '../../canvas/engine/scene/scene-runtime';
 import { withoutDrawing } from '../../canvas/engine/scene/without-drawing';
 import { layers } from '../../canvas/engine/stage';
@@ -104,9 +104,9 @@ function drawBehindPanel(shape: Konva.Node, draw: () => void): void {
     return;
   }
   withoutDrawing(() => {
-    show(node, AS_PANEL);
+    showNode(node, AS_PANEL);
     draw();
-    hide(node, AS_PANEL);
+    hideNode(node, AS_PANEL);
   });
 }
 

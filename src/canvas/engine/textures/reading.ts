@@ -8,7 +8,7 @@ import { projectScope } from '../project-scope';
 import { LARGEST, learnsSize } from './qualities';
 
 /** A node's picture in a quality. Where the node asks for it, the picture knows how large its original is. */
-export async function readPicture(node: CanvasNode, quality: LodQuality): Promise<Picture> {
+export async function readInQuality(node: CanvasNode, quality: LodQuality): Promise<Picture> {
   const source = mediaNodeSource(node);
   if (quality === 'full' && isStoredPicture(source)) {
     const picture = await getImageEl(source);

@@ -46,7 +46,7 @@ export interface ImageFields extends NewImage {
 }
 
 /** A picture that has its file, and its node next. */
-export interface StoredPicture {
+export interface PictureToPlace {
   id: string;
   /** In pixels. */
   w: number;
@@ -73,7 +73,7 @@ export interface AddedImage {
 export async function addImage(
   scope: ProjectScope,
   picture: NewPicture,
-  describe: (stored: StoredPicture) => ImageFields = () => ({}),
+  describe: (stored: PictureToPlace) => ImageFields = () => ({}),
   id = newImageId(),
 ): Promise<AddedImage> {
   const [middle, room] = [centerWorld(), currentRoom()];
