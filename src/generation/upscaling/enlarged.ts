@@ -9,13 +9,13 @@ import { hdEdgePixels, hdScaleLabel, type Resolution } from './resolutions';
 
 export type UpscaleEngine = 'topaz302' | 'runninghub';
 
-export interface Wanted {
+export interface WantedUpscale {
   engineId: UpscaleEngine;
   resolution: Resolution;
 }
 
 /** A picture as it is when its enlargement is begun: the canvas can be another one when its turn comes. */
-export interface Source {
+export interface UpscaleSource {
   node: CanvasNode;
   label: string;
   room: string;
@@ -30,7 +30,7 @@ const CHANNELS: Record<UpscaleEngine, string> = { topaz302: 'Topaz via 302.AI', 
 /** Between a picture and its sharpened twin. */
 export const TWIN = 40;
 
-export function takeSource(node: CanvasNode): Source {
+export function takeSource(node: CanvasNode): UpscaleSource {
   return {
     node,
     label: node.vdLabel || '图片',
@@ -40,8 +40,8 @@ export function takeSource(node: CanvasNode): Source {
   };
 }
 
-interface Enlarged extends Wanted {
-  source: Source;
+interface Enlarged extends WantedUpscale {
+  source: UpscaleSource;
   /** What was sent. */
   input: Size;
   at: Point;

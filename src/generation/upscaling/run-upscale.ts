@@ -20,7 +20,14 @@ import { upscale } from '../../providers/requests/upscale';
 import { lastingJobs } from '../../shell/lasting-work';
 import { bringTwin, orderPicture, type Placed } from '../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../pending/pending-visuals';
-import { describeEnlarged, type Source, TWIN, takeSource, type UpscaleEngine, type Wanted } from './enlarged';
+import {
+  describeEnlarged,
+  TWIN,
+  takeSource,
+  type UpscaleEngine,
+  type UpscaleSource,
+  type WantedUpscale,
+} from './enlarged';
 import { hdEdgePixels, type Resolution } from './resolutions';
 
 interface Options {
@@ -41,7 +48,7 @@ const GAP = 60;
 /** One picture to be enlarged, with the place that is kept for the result. */
 interface Enlargement {
   scope: ProjectScope;
-  source: Source;
+  source: UpscaleSource;
   size: Size;
   place: PendingVisual;
 }
@@ -112,7 +119,7 @@ function jobFor(scope: ProjectScope, node: CanvasNode, index: number, total: num
 }
 
 /** `take` is told of each picture that comes: the enlarged one, and the sharpened one that a service may send along. */
-async function enlarge(job: Enlargement, wanted: Wanted, take: (added: Placed) => void): Promise<void> {
+async function enlarge(job: Enlargement, wanted: WantedUpscale, take: (added: Placed) => void): Promise<void> {
   const { scope, source, size: card, place } = job;
   const original = (await source.read().catch(() => '')) || (await mediaOutputDataURL(source.node, 2048));
   const picture = original && (await uprightDataURL(original));
@@ -158,7 +165,7 @@ async function enlarge(job: Enlargement, wanted: Wanted, take: (added: Placed) =
 /** Answers the addresses of all that the service has made. */
 async function askFor(
   imageDataURL: string,
-  { engineId, resolution }: Wanted,
+  { engineId, resolution }: WantedUpscale,
   delivery: string,
 ): Promise<readonly string[]> {
   const answer = await upscale(engineId, { imageDataURL, resolution, delivery });

@@ -1,8 +1,14 @@
 import { failureText } from '../../contract/plain';
 import { readJSON, userDataPath, writeWhole } from '../../desktop/main/files';
-import { chooseRenderMode, cleanExitRecord, gpuFailureRecord, type Run, startRecord } from './health-records';
+import {
+  type ApplicationRun,
+  chooseRenderMode,
+  cleanExitRecord,
+  gpuFailureRecord,
+  startRecord,
+} from './health-records';
 
-const run: Run = { startedAt: Date.now(), shell: process.versions.electron, safeRenderMode: false };
+const run: ApplicationRun = { startedAt: Date.now(), shell: process.versions.electron, safeRenderMode: false };
 
 /** Whether this run draws without hardware acceleration. */
 export function safeRenderMode(): boolean {

@@ -8,7 +8,7 @@ import { setView } from '../../canvas/engine/view/view';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { logBoot } from '../../shell/boot-log';
-import { PATIENCE } from '../../shell/lasting-work';
+import { DISK_PATIENCE } from '../../shell/lasting-work';
 import { canvasPhase, enterPhase } from './canvas-phase';
 import { leaveSteps, resumeSteps } from './kept-steps';
 import { cachedProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
@@ -39,7 +39,7 @@ export async function openOnCanvas(project: ProjectRecord): Promise<boolean> {
   // Of a disk that hangs, nobody waits for a project that has been left.
   scope.loaded = Promise.race([loading, ended(showing)]);
   announce('project-opened', project);
-  const late = setTimeout(say, PATIENCE, `「${project.name}」还在读取，磁盘没有及时回应。可以先打开其他项目`);
+  const late = setTimeout(say, DISK_PATIENCE, `「${project.name}」还在读取，磁盘没有及时回应。可以先打开其他项目`);
   await scope.loaded;
   clearTimeout(late);
   return !showing.aborted;

@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { askAppConfirm, openDialog } from '../../shell/dialogs';
-import { PATIENCE, refusalFor, runningJobs, unsavedProjects } from '../../shell/lasting-work';
+import { DISK_PATIENCE, refusalFor, runningJobs, unsavedProjects } from '../../shell/lasting-work';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
 import { closeCanvas } from '../canvas/loading';
@@ -45,7 +45,7 @@ export function stopLoading(): void {
 export function stopSlowLoading(): ReturnType<typeof setTimeout> {
   const phase = canvasPhase();
   const since = phase.is === 'loading' ? phase.since : performance.now();
-  return setTimeout(stopLoading, since + PATIENCE - performance.now());
+  return setTimeout(stopLoading, since + DISK_PATIENCE - performance.now());
 }
 
 function isRunning(): boolean {
@@ -56,7 +56,7 @@ function isRunning(): boolean {
  * Waits for a save. When it takes long, as on a drive that does not answer, the user can leave without it or stay.
  */
 async function waitOrGiveUp(saving: Promise<boolean>): Promise<boolean | 'leave' | 'stay'> {
-  const late = new Promise<'late'>((answer) => setTimeout(answer, PATIENCE, 'late'));
+  const late = new Promise<'late'>((answer) => setTimeout(answer, DISK_PATIENCE, 'late'));
   const outcome = await Promise.race([saving, late]);
   if (outcome !== 'late') return outcome;
   const [name] = unsavedProjects();

@@ -6,12 +6,12 @@ import { type LightboxItem, sizeText } from './gallery';
 import { createPictureFrame, readOriginal } from './picture-frame';
 import { createZooming, dragComparison, zoomAtPointer } from './zooming';
 
-export type Pair = readonly [left: LightboxItem, right: LightboxItem];
+export type ComparedPair = readonly [left: LightboxItem, right: LightboxItem];
 
 /** Two pictures lie on each other, and a line that can be dragged parts what is seen of them. */
 interface Comparison {
   /** Shows both once they have been read. False when one cannot be, and when something else was asked for meanwhile. */
-  show(pair: Pair): Promise<boolean>;
+  show(pair: ComparedPair): Promise<boolean>;
   /** Lets go of both, and of those that are still being read. */
   clear(): void;
   step(notches: number): void;
@@ -20,7 +20,7 @@ interface Comparison {
 
 const LEAST_ZOOM = 0.5;
 
-export function comparisonParts(pair: Pair | null, percent: number): TemplateResult {
+export function comparisonParts(pair: ComparedPair | null, percent: number): TemplateResult {
   return html`
     <div id="lightbox-inline-compare">
       <div id="lightbox-compare-zoom">
@@ -92,7 +92,7 @@ export function createComparison(zoomed: (percent: number) => void): Comparison 
 }
 
 /** "左 4000×3000 | 右 1024×768", as far as it is known. */
-export function pairSizes(pair: Pair): string {
+export function pairSizes(pair: ComparedPair): string {
   const sizes = pair.map((item, place) => sizeText(item) && `${place === 0 ? '左' : '右'} ${sizeText(item)}`);
   return sizes.filter(Boolean).join(' | ');
 }

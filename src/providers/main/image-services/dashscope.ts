@@ -42,7 +42,7 @@ export const bailianPanoramaJobs: JobKind = {
 };
 
 type Answered = Record<string, unknown>;
-type Ask = (path: string, more: Omit<KeyedExchange, 'engine' | 'url'>) => Promise<Answered>;
+type AskDashScope = (path: string, more: Omit<KeyedExchange, 'engine' | 'url'>) => Promise<Answered>;
 
 /** Has the poles of a panorama painted anew. */
 export async function repairWithDashScope(request: Repair['payload'], work: Work<never>): Promise<Repair['answer']> {
@@ -51,7 +51,7 @@ export async function repairWithDashScope(request: Repair['payload'], work: Work
   try {
     const root = bailianApiBase(request.baseURL);
     const apiKey = keyForJob({ engine: ENGINE, apiKey: request.apiKey }, root);
-    const ask: Ask = async (path, more) =>
+    const ask: AskDashScope = async (path, more) =>
       readRecord(await exchangeWithKey({ engine: ENGINE, apiKey, url: root + path, ...more }), DIALECT);
     return await runJob(bailianPanoramaJobs, request, work, (job) => repair(request, job, ask));
   } catch (failure) {
@@ -74,7 +74,7 @@ function bytesIn(dataURL: string): number {
   return Buffer.byteLength(dataURL.slice(dataURL.indexOf(',') + 1), 'base64');
 }
 
-async function repair(request: Repair['payload'], { run, signal, tell }: Job, ask: Ask) {
+async function repair(request: Repair['payload'], { run, signal, tell }: Job, ask: AskDashScope) {
   const erases = request.model === ERASE;
   tell('submit', erases ? '提交阿里云图像擦除补全任务' : '提交万相局部重绘任务');
   const submitted = await submit(
