@@ -21,7 +21,7 @@ export function preparing({ cameras, batch, isPlan }: RunProgress): string {
 }
 
 /** `seconds` have passed since the first request. */
-export function underWay(progress: RunProgress, seconds: number): string {
+export function runUnderWay(progress: RunProgress, seconds: number): string {
   const { made, active, failed } = progress;
   const mean = meanSeconds(progress);
   const pace = mean >= 1 ? `${mean}s/张` : seconds >= 1 && `${Math.round(seconds)}s`;

@@ -14,7 +14,7 @@ import { type Again, cameraTasks } from './camera-tasks';
 import { makePictures } from './making';
 import { expandInputs, mergedInputs } from './merged-inputs';
 import { prepareRun, type ReadyRun } from './preparation';
-import { cancelledRun, endedRun, newProgress, preparing, type RunProgress, total, underWay } from './progress';
+import { cancelledRun, endedRun, newProgress, preparing, type RunProgress, runUnderWay, total } from './progress';
 import { NO_STYLE, structureInputs, takeInputs } from './run-inputs';
 import { runTextToImageNode } from './run-text';
 import { runVisualGeneratorNode } from './run-visual';
@@ -89,7 +89,7 @@ async function carryOut(run: GeneratorRun, wanted: Wanted, progress: RunProgress
       capture,
       what: params,
       atOnce: Math.min(MOST_AT_ONCE, Number(params.concurrency) || MOST_AT_ONCE),
-      tell: () => run.say(underWay(progress, (performance.now() - started) / 1000)),
+      tell: () => run.say(runUnderWay(progress, (performance.now() - started) / 1000)),
     });
   }
   commitCreationCapture(capture, '生成图片');

@@ -17,7 +17,7 @@ export function safeRenderMode(): boolean {
 
 /** Decides from the previous run's record how this one draws, and writes the record of its start. */
 export function startRuntimeHealth(forcedSafeMode: boolean): void {
-  const previous = readRecord();
+  const previous = readHealthRecord();
   const mode = chooseRenderMode(previous, forcedSafeMode);
   run.safeRenderMode = mode.safeRenderMode;
   writeRecord(startRecord(previous, run, mode.reason));
@@ -25,16 +25,16 @@ export function startRuntimeHealth(forcedSafeMode: boolean): void {
 
 /** Counts a GPU process that failed; the end of any other process is ignored. */
 export function recordGpuProcessFailure(details: { type: string; reason?: string }): void {
-  const record = gpuFailureRecord(readRecord(), details, Date.now());
+  const record = gpuFailureRecord(readHealthRecord(), details, Date.now());
   if (record) writeRecord(record);
 }
 
 /** Records that this run ended as it should. Without this the next start counts an unclean one. */
 export function finishRuntimeHealth(): void {
-  writeRecord(cleanExitRecord(readRecord(), run, Date.now()));
+  writeRecord(cleanExitRecord(readHealthRecord(), run, Date.now()));
 }
 
-function readRecord(): unknown {
+function readHealthRecord(): unknown {
   return readJSON(userDataPath('runtime-health.json'));
 }
 

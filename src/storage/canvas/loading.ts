@@ -16,7 +16,7 @@ import { announce } from './project-events';
 import { checkFiles, requestCanvas } from './reading-anew';
 import { emitCanvasDirtyState, isCanvasDirty } from './save-status';
 import { cancelScheduledSave, startSavingFrom } from './saving';
-import { buildScene, emptyCanvas } from './scene-building';
+import { buildScene, clearCanvas } from './scene-building';
 import { snapshotState } from './snapshots';
 import { loadThumbIndex } from './thumb-indexes';
 import { inTurn, isBusy } from './turns';
@@ -97,7 +97,7 @@ function replaceProject(next: ProjectRecord | null): ProjectScope | null {
   // While the old project is still the open one: the mark is its own.
   emitCanvasDirtyState(false);
   const scope = changeProject(next);
-  emptyCanvas();
+  clearCanvas();
   startSavingFrom(null);
   return scope;
 }

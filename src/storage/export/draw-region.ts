@@ -83,7 +83,7 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
   // On the canvas itself, those out of view are hidden.
   setForceVisible(true);
   try {
-    for await (const draw of inOrder(shapes, LOADS_AT_ONCE, prepare)) {
+    for await (const draw of answersInOrder(shapes, LOADS_AT_ONCE, prepare)) {
       if (!options.goOn(done, shapes.length)) return null;
       draw();
       done += 1;
@@ -118,7 +118,7 @@ function pixelsOf(node: CanvasNode, pixelRatio: number, quality: Quality): numbe
 }
 
 /** The answers for some items one after the other, while the next few are on their way. */
-async function* inOrder<Item, Answer>(
+async function* answersInOrder<Item, Answer>(
   items: Item[],
   atOnce: number,
   ask: (item: Item) => Promise<Answer>,

@@ -6,7 +6,15 @@ import { mediaNodeSource } from '../media/sources';
 import { type CanvasNode, nodeKind } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { drawTextures, showTexture } from './applying';
-import { fullSide, isThumb, LARGEST_THUMB, learnsSize, longestSide, pixelsOf, SMALLEST_THUMB } from './qualities';
+import {
+  fullSide,
+  isThumb,
+  LARGEST_THUMB,
+  learnsSize,
+  longestSide,
+  pixelsOfQuality,
+  SMALLEST_THUMB,
+} from './qualities';
 import { type LodTask, replaceLodQueue } from './queue';
 import { freeFrame, quietView } from './quiet';
 import { planTextures, type TexturePlan } from './texture-plan';
@@ -74,8 +82,8 @@ function nextSteps(plan: TexturePlan): Steps {
   const shown = nodeKind(node.vdType)?.element?.(node);
   if (node.vdLodQuality === 'placeholder' || !shown) return firstSteps(plan);
   // What is shown is larger than asked for: no file is read to make it smaller, unless that would take longer.
-  if (pixelsOf(node.vdLodQuality) > LARGEST_THUMB) return { load: [plan] };
-  if (pixelsOf(node.vdLodQuality) > quality)
+  if (pixelsOfQuality(node.vdLodQuality) > LARGEST_THUMB) return { load: [plan] };
+  if (pixelsOfQuality(node.vdLodQuality) > quality)
     return { show: () => showTexture(node, smallerCopy(shown, quality), quality) };
   if (longestSide(shown) < Math.min(quality, fullSide(shown))) return { load: [plan] };
   // It is as sharp as that already.
@@ -88,13 +96,13 @@ function sharpSteps(plan: TexturePlan): Steps {
   const shown = nodeKind(node.vdType)?.element?.(node);
   if (
     shown &&
-    pixelsOf(node.vdLodQuality) >= LARGEST_THUMB &&
+    pixelsOfQuality(node.vdLodQuality) >= LARGEST_THUMB &&
     longestSide(shown) >= Math.min(quality, fullSide(shown))
   ) {
     return { show: () => showTexture(node, shown, quality) };
   }
   const sharp = { ...plan, priority: AFTER_THUMBS };
-  if (pixelsOf(node.vdLodQuality) >= LARGEST_THUMB) return { load: [sharp] };
+  if (pixelsOfQuality(node.vdLodQuality) >= LARGEST_THUMB) return { load: [sharp] };
   const { show, load = [] } = nextSteps({ ...plan, quality: LARGEST_THUMB });
   return { show, load: [...load, sharp] };
 }

@@ -20,7 +20,7 @@ export function isThumb(quality: LodQuality): quality is ThumbTier {
 }
 
 /** The longer side of a quality in pixels. */
-export function pixelsOf(quality: CanvasNode['vdLodQuality']): number {
+export function pixelsOfQuality(quality: CanvasNode['vdLodQuality']): number {
   if (quality === 'placeholder') return 0;
   return typeof quality === 'number' ? quality : Number.POSITIVE_INFINITY;
 }
@@ -42,7 +42,7 @@ export function isSized(node: CanvasNode): boolean {
  * first one. A card has its own, and asks when it is looked at closely: thousands of them would wait for their disk.
  */
 export function learnsSize(node: CanvasNode, quality: LodQuality): boolean {
-  return !isSized(node) && (node instanceof Konva.Image || pixelsOf(quality) >= LARGEST_THUMB);
+  return !isSized(node) && (node instanceof Konva.Image || pixelsOfQuality(quality) >= LARGEST_THUMB);
 }
 
 export function longestSide(picture: Picture): number {

@@ -88,7 +88,7 @@ export async function addImage(
   };
   const place = () => {
     const { record, edges } = describeAll();
-    const node = show(record, shown, { width: w, height: h });
+    const node = putInFront(record, shown, { width: w, height: h });
     restoreGraphEdges(withAbsentEnds(edges));
     afterMutation();
     return node;
@@ -148,7 +148,7 @@ export async function prepareImage(
   return ({ label, fileName }) => {
     if (!scope.isOpen()) return null;
     const record = { id: newImageId(), type: 'image', src, label: label || '参考图', room: currentRoom(), fileName };
-    return show(record, shown);
+    return putInFront(record, shown);
   };
 }
 
@@ -172,7 +172,7 @@ function firstEdge(src: string, isSeen: boolean): ThumbTier {
 }
 
 /** Puts a picture before all other nodes; without its decoded form, that comes later. */
-function show(record: NodeRecord, shown: Shown | null, full?: Size): ImageNode {
+function putInFront(record: NodeRecord, shown: Shown | null, full?: Size): ImageNode {
   const node = buildImageNode(record, shown?.picture ?? placeholderPicture(), full);
   node.vdLodQuality = shown?.edge ?? 'placeholder';
   raise([node]);

@@ -6,7 +6,7 @@ import { request } from '../../../desktop/seam';
 import { logBoot } from '../../../shell/boot-log';
 import { rememberThumbs } from '../../engine/media/runtimes';
 import { projectScope } from '../../engine/project-scope';
-import { refusalOf } from './picture-files';
+import { fileRefusal } from './picture-files';
 
 /** A picture that is no file of the project yet: a data URL, a dropped or pasted file, or one from the import dialog. */
 export type NewPicture = string | File | ChosenImage;
@@ -51,7 +51,7 @@ async function store(projectPath: string, picture: NewPicture, thumbsLater: bool
 
 /** The file goes as it is: as a text in a request, a photograph would hold the page up. */
 async function upload(projectPath: string, file: File): Promise<StoreOutcome> {
-  const msg = await refusalOf(file);
+  const msg = await fileRefusal(file);
   if (msg) return { ok: false, msg };
   const answer = await fetch(`uploads/${encodeURIComponent(projectPath)}`, {
     method: 'POST',

@@ -3,7 +3,7 @@ import { clamp } from '../../../contract/numbers';
 import { part } from '../../../shell/page-elements';
 import { say } from '../../engine/say';
 import { type LightboxItem, sizeText } from './gallery';
-import { createPictureFrame, readOriginal } from './picture-frame';
+import { createPictureFrame, readItemOriginal } from './picture-frame';
 import { createZooming, dragComparison, zoomAtPointer } from './zooming';
 
 export type ComparedPair = readonly [left: LightboxItem, right: LightboxItem];
@@ -68,7 +68,7 @@ export function createComparison(zoomed: (percent: number) => void): Comparison 
     async show(pair) {
       wish += 1;
       const mine = wish;
-      const pictures = await Promise.all(pair.map(readOriginal));
+      const pictures = await Promise.all(pair.map(readItemOriginal));
       if (wish !== mine) return false;
       const [first, second] = pictures;
       if (!first || !second) {

@@ -7,7 +7,7 @@ import { jsonContent } from '../request-content';
 import { baseAddress } from './base-address';
 import { findAddresses, type Search } from './find-addresses';
 import { type Job, type JobKind, runJob } from './jobs';
-import { fetchResult, isPicture } from './pictures';
+import { fetchResult, isPictureOfType } from './pictures';
 import { passing, poll } from './poll';
 import { firstText, Refusal, readRecord } from './service-record';
 import { submit } from './submit';
@@ -63,9 +63,9 @@ export async function repairWithDashScope(request: Repair['payload'], work: Work
 function refusal({ apiKey, model, ...pictures }: Repair['payload']): string {
   const { imageDataURL = '', maskDataURL = '', foregroundDataURL = '' } = pictures;
   if (!keyFor({ engine: ENGINE, apiKey })) return '请先在设置中填写阿里云百炼 API Key';
-  if (!isPicture(imageDataURL, ['png', 'jpeg', 'webp'])) return '全景极点图片必须是 PNG、JPEG 或 WebP data URL';
-  if (!isPicture(maskDataURL, ['png'])) return '全景极点遮罩必须是 PNG data URL';
-  if (model === ERASE && !isPicture(foregroundDataURL, ['png'])) return '图像擦除补全需要 PNG 前景保留遮罩';
+  if (!isPictureOfType(imageDataURL, ['png', 'jpeg', 'webp'])) return '全景极点图片必须是 PNG、JPEG 或 WebP data URL';
+  if (!isPictureOfType(maskDataURL, ['png'])) return '全景极点遮罩必须是 PNG data URL';
+  if (model === ERASE && !isPictureOfType(foregroundDataURL, ['png'])) return '图像擦除补全需要 PNG 前景保留遮罩';
   const isLarge = [imageDataURL, maskDataURL, foregroundDataURL].some((text) => bytesIn(text) > MOST_BYTES);
   return isLarge ? '全景极点图片或遮罩超过阿里云 10 MB 限制' : '';
 }

@@ -6,7 +6,7 @@ import { admitPicture } from '../addresses';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor, withKey } from '../keyed-exchange';
 import { jsonContent } from '../request-content';
 import { type Job, type JobKind, runJob } from './jobs';
-import { fetchResult, isPicture } from './pictures';
+import { fetchResult, isPictureOfType } from './pictures';
 import { poll } from './poll';
 import { firstText, readRecord } from './service-record';
 import { submit } from './submit';
@@ -55,8 +55,8 @@ export async function repairWithReplicate(request: Repair['payload'], work: Work
   const token = normalizeReplicateToken(apiKey);
   const refuse = (message: string) => ({ ok: false as const, message });
   if (!token) return refuse('请先在设置中填写 Replicate API Token');
-  if (!isPicture(imageDataURL, ['png', 'jpeg'])) return refuse('Replicate LaMa 图片必须为 PNG 或 JPEG data URL');
-  if (!isPicture(maskDataURL, ['png'])) return refuse('Replicate LaMa 遮罩必须为 PNG data URL');
+  if (!isPictureOfType(imageDataURL, ['png', 'jpeg'])) return refuse('Replicate LaMa 图片必须为 PNG 或 JPEG data URL');
+  if (!isPictureOfType(maskDataURL, ['png'])) return refuse('Replicate LaMa 遮罩必须为 PNG data URL');
   if (Math.max(imageDataURL.length, maskDataURL.length) > REPLICATE_MAX_DATA_URL_CHARS) {
     return refuse('极点图片或遮罩超过 1 MB，请缩小后重试');
   }

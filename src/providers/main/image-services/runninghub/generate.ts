@@ -7,7 +7,15 @@ import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText } from '../service-record';
 import { submit } from '../submit';
-import { type Access, type Answered, type Ask, type JobDialect, requestsOf, taskIdIn, upload } from './request';
+import {
+  type Access,
+  type Answered,
+  type Ask,
+  type JobDialect,
+  requestsOf,
+  taskIdIn,
+  uploadToRunningHub,
+} from './request';
 
 type Generate = ImageServiceRequests['runninghub:generate'];
 
@@ -29,7 +37,7 @@ export async function generateWithRunningHub(
 
   let imageUrls: string[] | undefined;
   if (imageDataURL) {
-    const uploaded = await upload(ask, imageDataURL, 'reference', { signal, unfit: '参考图片' });
+    const uploaded = await uploadToRunningHub(ask, imageDataURL, 'reference', { signal, unfit: '参考图片' });
     const url = firstText(uploaded, 'download_url');
     if (!url) throw new Error('RunningHub 图片上传成功但没有返回图片地址');
     imageUrls = [url];

@@ -15,7 +15,7 @@ import {
   requestsOf,
   requireKey,
   taskIdIn,
-  upload,
+  uploadToRunningHub,
   workflowFailure,
 } from './request';
 
@@ -83,7 +83,7 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
 async function uploadInputs(request: Repair['payload'], ask: Ask, { signal, tell }: Pick<Job, 'signal' | 'tell'>) {
   const { imageDataURL = '', maskDataURL, prompt, imageNodeId, maskNodeId, promptNodeId } = request;
   const send = async (dataURL: string, stem: string) => {
-    const name = fileNameIn(await upload(ask, dataURL, stem, { signal, unfit: stem }));
+    const name = fileNameIn(await uploadToRunningHub(ask, dataURL, stem, { signal, unfit: stem }));
     if (!name) throw new Error(`${stem}上传成功但没有返回文件名`);
     return name;
   };

@@ -1,7 +1,7 @@
 import { asRecord, isRecord } from '../../../../contract/plain';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor } from '../../keyed-exchange';
 import { formContent } from '../../request-content';
-import { fileField, isPicture } from '../pictures';
+import { fileField, isPictureOfType } from '../pictures';
 import { firstText, Refusal, readRecord } from '../service-record';
 import { jobRoot } from './hosts';
 
@@ -49,13 +49,13 @@ export function requestsOf({ baseURL, apiKey }: Access, dialect: JobDialect): As
 const UPLOAD_LIMIT = 120_000;
 
 /** Brings a picture to the service; `what` it is names its file. */
-export async function upload(
+export async function uploadToRunningHub(
   ask: Ask,
   dataURL: string,
   what: string,
   { signal, unfit }: { signal?: AbortSignal; unfit: string },
 ): Promise<Answered> {
-  if (!isPicture(dataURL, ['png', 'jpg', 'jpeg', 'webp']))
+  if (!isPictureOfType(dataURL, ['png', 'jpg', 'jpeg', 'webp']))
     throw new Error(`${unfit}格式不支持，请使用 PNG、JPG 或 WEBP`);
   const content = await formContent([fileField(dataURL, what)]);
   return ask('/openapi/v2/media/upload/binary', { content, limit: UPLOAD_LIMIT, signal });

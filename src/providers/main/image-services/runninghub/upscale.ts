@@ -15,7 +15,7 @@ import {
   fileNameIn,
   type JobDialect,
   requestsOf,
-  upload,
+  uploadToRunningHub,
   workflowFailure,
 } from './request';
 
@@ -38,7 +38,7 @@ export async function upscaleWithRunningHub(
   const ask = requestsOf(request, DIALECT);
   const { upscaleApp } = settings.runninghub;
   if (!upscaleApp) throw new Error('本版本没有设置 RunningHub 放大应用，请在设置中改用 302.AI Topaz');
-  const image = fileNameIn(await upload(ask, imageDataURL, 'upscale', { signal, unfit: '输入图片' }));
+  const image = fileNameIn(await uploadToRunningHub(ask, imageDataURL, 'upscale', { signal, unfit: '输入图片' }));
   if (!image) throw new Error('RunningHub 上传成功但没有返回文件名');
   const resolution = named.toLowerCase();
   const side = SHORT_EDGES.get(resolution);
