@@ -1,4 +1,4 @@
-import { joined } from '../../shell/page-elements';
+import { joined } from '../../shell/texts';
 import { newTally, type Tally } from './making';
 
 /** How far a run is that goes from camera to camera. */

@@ -4,7 +4,7 @@ import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 import { clonePlain } from '../../contract/plain';
-import { fmtTime } from '../../shell/page-elements';
+import { fmtTime } from '../../shell/texts';
 
 interface RecipeSummary {
   engineId: string;
