@@ -16,7 +16,7 @@ export interface TaskProgressEvent {
 }
 
 /** The settings of the engine that a request uses. What is left out is taken from the stored ones. */
-interface Access {
+export interface EngineAccess {
   apiKey?: string;
   baseURL?: string;
 }
@@ -50,7 +50,7 @@ export const SHORT_EDGES: ReadonlyMap<string, number> = new Map([
   ['4k', 4096],
 ]);
 
-export interface UpscaleRequest extends Access, Kept {
+export interface UpscaleRequest extends EngineAccess, Kept {
   imageDataURL: string;
   /** One of `SHORT_EDGES`. */
   resolution?: string;
@@ -69,7 +69,7 @@ export interface PanoramaWorkflow {
   usePersonalQueue?: boolean;
 }
 
-export interface PanoramaRequest extends Access, Cancellable {
+export interface PanoramaRequest extends EngineAccess, Cancellable {
   imageDataURL?: string;
   maskDataURL?: string;
   prompt?: string;
@@ -77,10 +77,10 @@ export interface PanoramaRequest extends Access, Cancellable {
 
 /** The services that make a picture in a job of their own, and the runtime on this machine. */
 export interface ImageServiceRequests {
-  'runninghub:check': Call<Access, CheckAnswer<{ account: Record<string, unknown> }>>;
+  'runninghub:check': Call<EngineAccess, CheckAnswer<{ account: Record<string, unknown> }>>;
   /** Answers the picture's address; fails with the reason, as the next two do. */
   'runninghub:generate': Call<
-    Access & Kept & { prompt?: string; imageDataURL?: string; size?: string; aspect?: string },
+    EngineAccess & Kept & { prompt?: string; imageDataURL?: string; size?: string; aspect?: string },
     string
   >;
   'runninghub:upscale': Call<UpscaleRequest, { ok: true; urls: string[]; taskId: string; resolution: string }>;
@@ -98,7 +98,7 @@ export interface ImageServiceRequests {
   >;
   'local-lama:panorama-cancel': CancelRequest;
 
-  'topaz302:check': Call<Access, CheckAnswer<{ models: number }>>;
+  'topaz302:check': Call<EngineAccess, CheckAnswer<{ models: number }>>;
   'topaz302:upscale': Call<
     UpscaleRequest & Cancellable & { targetShortEdge?: number; model?: string },
     JobAnswer<{ taskId: string }>
@@ -111,7 +111,7 @@ export interface ImageServiceRequests {
   >;
   'bailian:panorama-cancel': CancelRequest;
 
-  'replicate:check': Call<Access, CheckAnswer<{ account: string; model: string }>>;
+  'replicate:check': Call<EngineAccess, CheckAnswer<{ account: string; model: string }>>;
   'replicate:lama-repair': Call<PanoramaRequest, JobAnswer<{ predictionId: string }>>;
   'replicate:lama-cancel': CancelRequest;
 }

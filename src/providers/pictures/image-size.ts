@@ -40,7 +40,7 @@ export async function decodePicture(source: string): Promise<ImageBitmap | null>
 }
 
 /** Null when there is no picture. */
-export async function fileOf(source: string): Promise<Blob | null> {
+async function fileOf(source: string): Promise<Blob | null> {
   const text = normalizeImageDataURL(source);
   const [, type] = /^data:(image\/[^;]+);/.exec(text) ?? [];
   // To fetch a data URL takes ten times as long.

@@ -3,7 +3,7 @@ import type { RuntimeStats } from '../runtime-stats';
 import { isSoftwareRendered } from './report-text';
 
 /** One figure of the performance page. */
-export interface PerformanceCard {
+interface PerformanceCard {
   label: string;
   value: string;
   note: string;

@@ -17,7 +17,7 @@ const LOADS_AT_ONCE = 3;
 const LONGEST_SIDE = 30_000;
 const MOST_PIXELS = 64_000_000;
 
-export interface Drawing {
+interface Drawing {
   canvas: HTMLCanvasElement;
   /** The wanted size was too large; this is the largest possible. */
   reduced: boolean;

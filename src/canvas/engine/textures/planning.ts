@@ -6,6 +6,7 @@ import { mediaNodeSource } from '../media/sources';
 import { type CanvasNode, nodeKind } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { drawTextures, showTexture } from './applying';
+import type { TexturePlan } from './plan-types';
 import {
   fullSide,
   isThumb,
@@ -17,7 +18,7 @@ import {
 } from './qualities';
 import { type LodTask, replaceLodQueue } from './queue';
 import { freeFrame, quietView } from './quiet';
-import { planTextures, type TexturePlan } from './texture-plan';
+import { planTextures } from './texture-plan';
 
 const AFTER_GESTURE = 140;
 

@@ -1,6 +1,6 @@
 import { type CanvasNode, nodeKind, type SharpEdge } from '../node-kinds';
+import type { NearPlan } from './plan-types';
 import { LARGEST_THUMB } from './qualities';
-import type { NearPlan } from './texture-plan';
 
 const EDGES: readonly (typeof LARGEST_THUMB | SharpEdge)[] = [LARGEST_THUMB, 2048, 4096, 8192, 16384, 32768];
 

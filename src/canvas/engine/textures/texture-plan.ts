@@ -1,34 +1,16 @@
 import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
 import { indexedThumb } from '../media/runtimes';
 import { mediaNodeSource } from '../media/sources';
-import type { CanvasNode, SharpEdge } from '../node-kinds';
+import type { CanvasNode } from '../node-kinds';
 import { nodes } from '../node-list';
 import { isCulled } from '../scene/scene-runtime';
 import { selection } from '../selection';
 import { screenRatio } from '../stage';
 import { type Box, fastVisualNodeRect, grownBox, rectIntersects, stageBox } from '../view/boxes';
 import { view } from '../view/view';
+import type { NearPlan, TexturePlan } from './plan-types';
 import { hasTexture, LARGEST_THUMB, SMALLEST_THUMB, tierFor } from './qualities';
 import { sharpen } from './sharpening';
-
-/** What a node should show. */
-export interface TexturePlan {
-  node: CanvasNode;
-  quality: ThumbTier | SharpEdge;
-  /** From 0 to 10. */
-  priority: number;
-  /** From the middle of the view, squared. */
-  distance: number;
-}
-
-/** What a node in and around the view should show. */
-export interface NearPlan extends TexturePlan {
-  isInView: boolean;
-  /** The longer side, in pixels of the screen. */
-  pixels: number;
-  /** The shorter side of the node in relation to the longer one. */
-  slimness: number;
-}
 
 /** All pictures in and around the view together hold about so much at most, at 4 bytes a pixel. */
 const BYTE_BUDGET = 256 * 1024 * 1024;

@@ -3,7 +3,7 @@ import { linesOf, type Measure } from './lines';
 import { SMALL_TEXT, type Words } from './pieces';
 
 /** A line of a text as it is drawn. */
-export interface Line {
+interface Line {
   text: string;
   width: number;
 }

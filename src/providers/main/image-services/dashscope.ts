@@ -9,7 +9,7 @@ import { findAddresses, type Search } from './find-addresses';
 import { type Job, type JobKind, runJob } from './jobs';
 import { fetchResult, isPictureOfType } from './pictures';
 import { passing, poll } from './poll';
-import { firstText, Refusal, readRecord } from './service-record';
+import { firstText, Refusal, readRecord, type ServiceRecord } from './service-record';
 import { submit } from './submit';
 
 type Repair = ImageServiceRequests['bailian:panorama-repair'];
@@ -41,8 +41,7 @@ export const bailianPanoramaJobs: JobKind = {
   failed: '阿里云全景智能修复失败',
 };
 
-type Answered = Record<string, unknown>;
-type AskDashScope = (path: string, more: Omit<KeyedExchange, 'engine' | 'url'>) => Promise<Answered>;
+type AskDashScope = (path: string, more: Omit<KeyedExchange, 'engine' | 'url'>) => Promise<ServiceRecord>;
 
 /** Has the poles of a panorama painted anew. */
 export async function repairWithDashScope(request: Repair['payload'], work: Work<never>): Promise<Repair['answer']> {
@@ -111,7 +110,11 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
 }
 
 /** A finished task can come a moment before its result. */
-async function findResult(done: Answered, readTask: () => Promise<Answered>, signal: AbortSignal): Promise<string> {
+async function findResult(
+  done: ServiceRecord,
+  readTask: () => Promise<ServiceRecord>,
+  signal: AbortSignal,
+): Promise<string> {
   let task = done;
   for (let readings = 0; ; readings++) {
     const output = asRecord(task.output);
@@ -125,18 +128,18 @@ async function findResult(done: Answered, readTask: () => Promise<Answered>, sig
   }
 }
 
-function fieldNames(output: Answered): string {
+function fieldNames(output: ServiceRecord): string {
   const names = Object.keys(output).join(', ').slice(0, 160);
   return names && `（返回字段：${names}）`;
 }
 
-function failureReason(task: Answered, state: string): string {
+function failureReason(task: ServiceRecord, state: string): string {
   const reason = firstText(asRecord(task.output), 'message', 'code') || firstText(task, 'message') || state;
   return reason.slice(0, DIALECT.most);
 }
 
 /** What stands in the answer's output, or beside it. */
-function outputText(answer: Answered, field: string): string {
+function outputText(answer: ServiceRecord, field: string): string {
   return firstText(asRecord(answer.output), field) || firstText(answer, field);
 }
 

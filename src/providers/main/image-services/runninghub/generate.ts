@@ -1,21 +1,13 @@
-import type { ImageServiceRequests } from '../../../../contract/image-services';
+import type { EngineAccess, ImageServiceRequests } from '../../../../contract/image-services';
 import { isRecord } from '../../../../contract/plain';
 import { NoAnswer } from '../../no-answer';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
 import type { Ordering } from '../jobs';
 import { poll } from '../poll';
-import { firstText } from '../service-record';
+import { firstText, type ServiceRecord } from '../service-record';
 import { submit } from '../submit';
-import {
-  type Access,
-  type Answered,
-  type Ask,
-  type JobDialect,
-  requestsOf,
-  taskIdIn,
-  uploadToRunningHub,
-} from './request';
+import { type Ask, type JobDialect, requestsOf, taskIdIn, uploadToRunningHub } from './request';
 
 type Generate = ImageServiceRequests['runninghub:generate'];
 
@@ -56,7 +48,7 @@ export async function generateWithRunningHub(
 }
 
 /** Waits for the picture of a task that was ordered earlier; answers its address. */
-export function followGeneration(access: Access, taskId: string, signal: AbortSignal): Promise<string> {
+export function followGeneration(access: EngineAccess, taskId: string, signal: AbortSignal): Promise<string> {
   return pictureOf(taskId, requestsOf(access, DIALECT), signal);
 }
 
@@ -69,7 +61,7 @@ async function pictureOf(taskId: string, ask: Ask, signal: AbortSignal): Promise
 }
 
 /** The address of the picture; nothing for a task that still runs. */
-function resultIn(task: Answered): string | undefined {
+function resultIn(task: ServiceRecord): string | undefined {
   const state = firstText(task, 'status').toUpperCase();
   if (['FAILED', 'FAILURE', 'ERROR'].includes(state)) {
     const { failedReason } = task;

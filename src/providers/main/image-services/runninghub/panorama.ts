@@ -5,10 +5,9 @@ import { findAddresses } from '../find-addresses';
 import { type Job, type JobKind, runJob } from '../jobs';
 import { fetchResult } from '../pictures';
 import { poll } from '../poll';
-import { firstText } from '../service-record';
+import { firstText, type ServiceRecord } from '../service-record';
 import { submit } from '../submit';
 import {
-  type Answered,
   type Ask,
   fileNameIn,
   type JobDialect,
@@ -102,7 +101,7 @@ function input(nodeId: string | undefined, fieldName: string, fieldValue: string
 }
 
 /** Where the result lies, or the result itself; nothing for a workflow that still runs. */
-function resultIn(task: Answered, state: string): string | undefined {
+function resultIn(task: ServiceRecord, state: string): string | undefined {
   const failure = workflowFailure(task);
   if (failure) throw new Error(failure.slice(0, 240));
   if (state !== 'SUCCESS') return undefined;
