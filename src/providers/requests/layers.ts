@@ -22,7 +22,7 @@ interface DecomposeOptions {
   resolution?: string;
 }
 
-export interface PictureLayer {
+interface PictureLayer {
   /** The address of its picture, like that of any made picture. */
   dataURL: string;
   name: string;

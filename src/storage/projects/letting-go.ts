@@ -13,7 +13,7 @@ import { saveEverything, saveOpenProject } from '../canvas/saving';
  * has to stay, which the user is told: `refusal` after a failed save.
  */
 export async function letGoOfProject(refusal: string): Promise<boolean> {
-  if (!isRunning()) {
+  if (!isWorkRunning()) {
     const outcome = await waitOrGiveUp(saveOpenProject());
     if (outcome === 'stay') return false;
     if (outcome === false && !(await mayLoseChanges())) {
@@ -22,7 +22,7 @@ export async function letGoOfProject(refusal: string): Promise<boolean> {
     }
   }
   // A generation may also have begun meanwhile.
-  if (!isRunning()) return true;
+  if (!isWorkRunning()) return true;
   toast(refusalFor(projectScope(), '切换') ?? refusal, true);
   return false;
 }
@@ -38,7 +38,7 @@ export async function flushProjectStateForSwitch(): Promise<boolean> {
 
 /** Takes a project off the canvas that is still being read: what is to follow need not wait for a slow disk. */
 export function stopLoading(): void {
-  if (canvasPhase().is === 'loading' && !isCanvasDirty() && !isRunning()) closeCanvas();
+  if (canvasPhase().is === 'loading' && !isCanvasDirty() && !isWorkRunning()) closeCanvas();
 }
 
 /** The same once it has had its time. The answer is for `clearTimeout`. */
@@ -48,7 +48,7 @@ export function stopSlowLoading(): ReturnType<typeof setTimeout> {
   return setTimeout(stopLoading, since + DISK_PATIENCE - performance.now());
 }
 
-function isRunning(): boolean {
+function isWorkRunning(): boolean {
   return runningJobs(projectScope()) > 0;
 }
 

@@ -90,14 +90,14 @@ function paint(nodes: readonly CanvasNode[], seen: Box, now: StageView): Sheet |
   if (!all || !sharedBox(all, seen)) return undefined;
   const part = sharedBox(all, around);
   if (!part) return undefined;
-  const picture = pictureOf(nodes, part);
+  const picture = drawnPicture(nodes, part);
   picture.className = 'drag-copies';
   layers().drag.getNativeCanvasElement().after(picture);
   return { view: now, all, part, picture };
 }
 
 /** A picture of this part of the stage with nothing but these nodes and their glow, also while they are hidden. */
-function pictureOf(nodes: readonly CanvasNode[], part: Box): HTMLCanvasElement {
+function drawnPicture(nodes: readonly CanvasNode[], part: Box): HTMLCanvasElement {
   const canvas = new SceneCanvas({ width: part.width, height: part.height, pixelRatio: screenRatio() });
   const context = canvas.getContext();
   context.setAttr('imageSmoothingQuality', 'medium');

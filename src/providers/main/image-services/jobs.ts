@@ -9,7 +9,7 @@ import { failureText } from '../../../contract/plain';
 import { send, type Work } from '../../../desktop/main/seam';
 
 /** A job under way. */
-export interface RunningJob {
+interface RunningJob {
   controller: AbortController;
   startedAt: number;
   /** Its id at the service, once it has one. */

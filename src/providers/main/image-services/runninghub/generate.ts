@@ -44,15 +44,15 @@ export async function generateWithRunningHub(
   const path = `/openapi/v2/seedream-v5-pro/${imageUrls ? 'image-to-image' : 'text-to-image'}`;
   const taskId = taskIdIn(await submit(ask(path, { content, limit: LIMIT, signal })));
   await ordered?.(taskId);
-  return pictureOf(taskId, ask, signal);
+  return generatedPicture(taskId, ask, signal);
 }
 
 /** Waits for the picture of a task that was ordered earlier; answers its address. */
 export function followGeneration(access: EngineAccess, taskId: string, signal: AbortSignal): Promise<string> {
-  return pictureOf(taskId, requestsOf(access, DIALECT), signal);
+  return generatedPicture(taskId, requestsOf(access, DIALECT), signal);
 }
 
-async function pictureOf(taskId: string, ask: Ask, signal: AbortSignal): Promise<string> {
+async function generatedPicture(taskId: string, ask: Ask, signal: AbortSignal): Promise<string> {
   const content = jsonContent({ taskId });
   const read = () => ask('/openapi/v2/query', { content, limit: LIMIT, signal });
   const url = await poll({ every: 3000, limit: 10 * 60_000, signal }, read, resultIn);
