@@ -16,13 +16,13 @@ export interface TaskProgressEvent {
 }
 
 /** The settings of the engine that a request uses. What is left out is taken from the stored ones. */
-interface Access {
+export interface EngineAccess {
   apiKey?: string;
   baseURL?: string;
 }
 
 /** A job that can be cancelled by its id. Without an id it gets one. */
-interface Job {
+interface Cancellable {
   requestId?: string;
 }
 
@@ -36,7 +36,7 @@ type JobAnswer<Data> = ({ ok: true; dataURL: string; requestId: string } & Data)
 
 type CheckAnswer<Data> = ({ ok: true } & Data) | Failure;
 
-type CancelRequest = Call<Job, { ok: true } | Failure>;
+type CancelRequest = Call<Cancellable, { ok: true } | Failure>;
 
 /** What a service makes is kept until the window has stored it: as the answer of a service that names its pictures. */
 interface Kept {
@@ -50,7 +50,7 @@ export const SHORT_EDGES: ReadonlyMap<string, number> = new Map([
   ['4k', 4096],
 ]);
 
-export interface UpscaleRequest extends Access, Kept {
+export interface UpscaleRequest extends EngineAccess, Kept {
   imageDataURL: string;
   /** One of `SHORT_EDGES`. */
   resolution?: string;
@@ -69,7 +69,7 @@ export interface PanoramaWorkflow {
   usePersonalQueue?: boolean;
 }
 
-export interface PanoramaRequest extends Access, Job {
+export interface PanoramaRequest extends EngineAccess, Cancellable {
   imageDataURL?: string;
   maskDataURL?: string;
   prompt?: string;
@@ -77,10 +77,10 @@ export interface PanoramaRequest extends Access, Job {
 
 /** The services that make a picture in a job of their own, and the runtime on this machine. */
 export interface ImageServiceRequests {
-  'runninghub:check': Call<Access, CheckAnswer<{ account: Record<string, unknown> }>>;
+  'runninghub:check': Call<EngineAccess, CheckAnswer<{ account: Record<string, unknown> }>>;
   /** Answers the picture's address; fails with the reason, as the next two do. */
   'runninghub:generate': Call<
-    Access & Kept & { prompt?: string; imageDataURL?: string; size?: string; aspect?: string },
+    EngineAccess & Kept & { prompt?: string; imageDataURL?: string; size?: string; aspect?: string },
     string
   >;
   'runninghub:upscale': Call<UpscaleRequest, { ok: true; urls: string[]; taskId: string; resolution: string }>;
@@ -93,14 +93,14 @@ export interface ImageServiceRequests {
   /** "refine" where the finer of the two runtimes is installed. */
   'local-lama:status': Call<undefined, CheckAnswer<{ label: string; mode: 'refine' | 'fast'; root: string }>>;
   'local-lama:panorama-repair': Call<
-    Job & { imageDataURL?: string; radius?: number },
+    Cancellable & { imageDataURL?: string; radius?: number },
     JobAnswer<{ engine: string; warning: string }>
   >;
   'local-lama:panorama-cancel': CancelRequest;
 
-  'topaz302:check': Call<Access, CheckAnswer<{ models: number }>>;
+  'topaz302:check': Call<EngineAccess, CheckAnswer<{ models: number }>>;
   'topaz302:upscale': Call<
-    UpscaleRequest & Job & { targetShortEdge?: number; model?: string },
+    UpscaleRequest & Cancellable & { targetShortEdge?: number; model?: string },
     JobAnswer<{ taskId: string }>
   >;
   'topaz302:cancel': CancelRequest;
@@ -111,7 +111,7 @@ export interface ImageServiceRequests {
   >;
   'bailian:panorama-cancel': CancelRequest;
 
-  'replicate:check': Call<Access, CheckAnswer<{ account: string; model: string }>>;
+  'replicate:check': Call<EngineAccess, CheckAnswer<{ account: string; model: string }>>;
   'replicate:lama-repair': Call<PanoramaRequest, JobAnswer<{ predictionId: string }>>;
   'replicate:lama-cancel': CancelRequest;
 }

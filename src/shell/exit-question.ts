@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText } from '../contract/plain';
 import { listen, request, tell } from '../desktop/seam';
 import { type Dialog, openDialog } from './dialogs';
-import { jobsInWords, PATIENCE, saveAllWork, unsavedProjects } from './lasting-work';
+import { DISK_PATIENCE, jobsInWords, saveAllWork, unsavedProjects } from './lasting-work';
 import { toast } from './toast';
 
 const MOST_WAITED = 1500;
@@ -62,7 +62,7 @@ function showExitConfirm(dirtyNames: string[], jobs: string): void {
     };
     say(save ? '正在保存…' : '', true);
     // A drive that does not answer must not lock the window.
-    const late = setTimeout(say, PATIENCE, '保存还没有完成，完成后会自动退出。也可以取消，或不保存退出。', false);
+    const late = setTimeout(say, DISK_PATIENCE, '保存还没有完成，完成后会自动退出。也可以取消，或不保存退出。', false);
     try {
       if (save && !(await saveAllWork())) throw new Error('项目保存失败');
       if (asked === exitConfirmMask) await closeWindowNow();

@@ -31,7 +31,7 @@ interface CanvasSaver {
 }
 
 /** So long whoever waits for a disk waits without a word, in milliseconds; then there is another way on. */
-export const PATIENCE = 4000;
+export const DISK_PATIENCE = 4000;
 
 const GENERATION = '生成任务';
 

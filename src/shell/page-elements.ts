@@ -23,31 +23,3 @@ export function isShown(id: string): boolean {
   const element = $(id);
   return element !== null && !element.classList.contains('hidden');
 }
-
-const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
-
-/** A value's text, safe inside markup. Templates of lit-html do this by themselves. */
-export function esc(value: unknown): string {
-  return String(value).replace(/[&<>"']/g, (character) => ENTITIES[character] ?? character);
-}
-
-/** A time as its local calendar date: 2026/03/05. */
-export function fmtDate(time: number): string {
-  const date = new Date(time);
-  return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('/');
-}
-
-/** A time as the clock shows it: 09:05. */
-export function fmtTime(time: number): string {
-  const date = new Date(time);
-  return [date.getHours(), date.getMinutes()].map(twoDigits).join(':');
-}
-
-/** The parts of a line that say something: `客厅 · 4000×3000`. */
-export function joined(...parts: (string | number | false | undefined)[]): string {
-  return parts.filter(Boolean).join(' · ');
-}
-
-function twoDigits(number: number): string {
-  return String(number).padStart(2, '0');
-}

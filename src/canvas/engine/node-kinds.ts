@@ -3,7 +3,7 @@ import type { TemplateResult } from 'lit-html';
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-state';
 import type { IconName } from '../../shell/icons';
 import type { Picture, Size } from './media/pictures';
-import type { Box } from './view/boxes';
+import type { Box } from './view/box';
 
 /** Longer sides that no thumbnail has: pictures of this size are made from their originals, for the few that fill the view. */
 export type SharpEdge = 2048 | 4096 | 8192 | 16384 | 32768;

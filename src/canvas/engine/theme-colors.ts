@@ -1,5 +1,3 @@
-import { svg } from '../../shell/icons';
-
 /** The current value of a theme token such as `--panel`. */
 export function cssVar(name: string, fallback = ''): string {
   return getComputedStyle(document.documentElement).getPropertyValue(name).trim() || fallback;
@@ -9,11 +7,6 @@ export function cssVar(name: string, fallback = ''): string {
 export function colorWithAlpha(color: string, alpha: number): string {
   const [red, green, blue] = channels(color) ?? [236, 233, 228];
   return `rgba(${red}, ${green}, ${blue}, ${alpha})`;
-}
-
-/** The shared close icon at a size in pixels, as markup. */
-export function closeIconSvg(size = 12): string {
-  return svg('close', size);
 }
 
 function channels(color: string): number[] | null {

@@ -26,7 +26,7 @@ const CONNECTION_RULES: Readonly<Record<string, readonly ConnectionRule[]>> = Ob
     { port: 'params', accept: isParam },
     { port: 'material', accept: isMaterial },
     { port: 'light', accept: isOf('light') },
-    { port: 'structure', accept: isMediaConnectionSource, max: structureInputs },
+    { port: 'structure', accept: isMediaConnectionSource, max: structureInputCount },
     { port: 'style', accept: isMediaConnectionSource },
   ],
   tool: [
@@ -101,7 +101,7 @@ export function toolPictures({ vdToolKind }: CanvasNode): number {
 }
 
 /** How many pictures show a generator the room: each is a camera or, of a plan, a floor. */
-export function structureInputs(generator: CanvasNode): number {
+export function structureInputCount(generator: CanvasNode): number {
   return isPlan(generator) ? MAX_PLAN_FLOORS : MAX_GENERATOR_CAMERAS;
 }
 

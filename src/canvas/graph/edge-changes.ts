@@ -2,7 +2,7 @@ import type { EdgeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import { pushUndoCommand } from '../engine/history/history';
 import type { CanvasNode } from '../engine/node-kinds';
-import { graphPortForConnection, isPlan, structureInputs, toolPictures } from './connection-rules';
+import { graphPortForConnection, isPlan, structureInputCount, toolPictures } from './connection-rules';
 import { connect, disconnect, graphStore, reconnect, restoreGraphEdges } from './open-graph';
 
 /**
@@ -27,7 +27,7 @@ export function createGraphEdge(
  */
 export function removeEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean, cameBack?: () => void): number {
   const removed = disconnect(isLeaving);
-  if (removed.length > 0) pushExchange(removed, [], cameBack);
+  if (removed.length > 0) pushEdgeExchange(removed, [], cameBack);
   return removed.length;
 }
 
@@ -38,7 +38,7 @@ export function removeEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean, 
  */
 export function connectCanvasImages(sources: readonly CanvasNode[], target: CanvasNode, port: string): string {
   const { replaced, made, left } = fillInput(sources, target, port);
-  if (made.length > 0) pushExchange(replaced, made);
+  if (made.length > 0) pushEdgeExchange(replaced, made);
   return left;
 }
 
@@ -96,11 +96,11 @@ export function replaceEdges(
     reconnect(replaced);
     throw refusal;
   }
-  pushExchange(replaced, made);
+  pushEdgeExchange(replaced, made);
 }
 
 function connectImage(source: CanvasNode, target: CanvasNode, port: string): Readonly<EdgeRecord> {
-  const most = port === 'structure' ? structureInputs(target) : 1;
+  const most = port === 'structure' ? structureInputCount(target) : 1;
   if (graphStore().inputCount(target.vdId, port) >= most) {
     throw new Error(`最多连接 ${most} 个${isPlan(target) ? '楼层' : '机位'}`);
   }
@@ -110,7 +110,7 @@ function connectImage(source: CanvasNode, target: CanvasNode, port: string): Rea
 }
 
 /** Makes one undo step of edges that have gone and others that have come: undone and redone, the two change places. */
-function pushExchange(gone: ReturnType<typeof disconnect>, come: readonly string[], cameBack?: () => void): void {
+function pushEdgeExchange(gone: ReturnType<typeof disconnect>, come: readonly string[], cameBack?: () => void): void {
   let [away, there] = [gone, new Set(come)];
   const exchange = () => {
     const back = away;

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { undo } from '../engine/history/history';
 import type { CanvasNode } from '../engine/node-kinds';
 import { nodesInHand, seenRect } from '../engine/scene/hand';
-import { hide } from '../engine/scene/hiding';
+import { hideNode } from '../engine/scene/hiding';
 import { transformer } from '../engine/stage';
 import { putCard } from '../engine/test-canvas';
 import { mouse } from '../engine/test-mouse';
@@ -29,7 +29,7 @@ beforeEach(() => {
   setView({ x: 0, y: 0, scale: 1 });
   plain = putCard('plain', 100, 100);
   behindPanel = putCard('behind panel', 300, 100);
-  hide(behindPanel, 'panel');
+  hideNode(behindPanel, 'panel');
   panelsWorld().append(panel);
 });
 

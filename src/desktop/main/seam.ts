@@ -6,7 +6,7 @@ import type { Reply } from '../bridge';
 import { fileFailureText } from './disk-troubles';
 import { PAGE_ORIGIN } from './page-protocol';
 
-type Answer<Value> = Value | Promise<Value>;
+type Awaitable<Value> = Value | Promise<Value>;
 
 /** The schema of a request without a payload. */
 export const nothing = z.undefined();
@@ -31,7 +31,10 @@ const underWay = new Map<string, AbortController>();
 export function handle<Name extends keyof Requests>(
   name: Name,
   schema: ZodType<Requests[Name]['payload']>,
-  run: (payload: Requests[Name]['payload'], work: Work<Requests[Name]['progress']>) => Answer<Requests[Name]['answer']>,
+  run: (
+    payload: Requests[Name]['payload'],
+    work: Work<Requests[Name]['progress']>,
+  ) => Awaitable<Requests[Name]['answer']>,
 ): void {
   ipcMain.handle(name, async (event, payload, call?: unknown): Promise<Reply> => {
     const controller = new AbortController();

@@ -7,7 +7,7 @@ import { filled } from '../../canvas/nodes/record-fields';
 import { keepStored } from '../../canvas/nodes/stored-record';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { COMPARE_IMG_H, type CompareNode, comparedOf, compareFooterText, compareWidth } from './compare-node';
-import { comparedPicture, drawCovering, type Side } from './pictures';
+import { type ComparedSide, comparedPicture, drawCovering } from './pictures';
 
 const HANDLE = 14;
 
@@ -77,7 +77,7 @@ function drawPair(pen: CanvasRenderingContext2D, card: CompareNode): void {
 }
 
 /** One of the two pictures, as far as it is seen; or why there is none. */
-function drawSide(pen: CanvasRenderingContext2D, card: CompareNode, side: Side, seen: Box): void {
+function drawSide(pen: CanvasRenderingContext2D, card: CompareNode, side: ComparedSide, seen: Box): void {
   const { picture, missing } = comparedPicture(card, side);
   pen.save();
   pen.beginPath();

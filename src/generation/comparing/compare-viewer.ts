@@ -2,7 +2,7 @@ import './compare-viewer.css';
 import { html, nothing, render } from 'lit-html';
 import { nodeById } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
-import { itemsOf, type LightboxItem, storedItem } from '../../canvas/nodes/lightbox/gallery';
+import { galleryItemsOf, type LightboxItem, storedItem } from '../../canvas/nodes/lightbox/gallery';
 import { createPictureFrame } from '../../canvas/nodes/lightbox/picture-frame';
 import { createZooming, dragComparison, zoomAtPointer } from '../../canvas/nodes/lightbox/zooming';
 import { clamp } from '../../contract/numbers';
@@ -50,7 +50,7 @@ function openCompareNodeFull({ vdCompare }: CompareNode): void {
 /** The picture as its node shows it, or as it is stored when the node has gone. Null without one. */
 function seenPicture(id: string, src: string, label: string): LightboxItem | null {
   const node = nodeById(id);
-  const [shown] = node ? itemsOf(node) : [];
+  const [shown] = node ? galleryItemsOf(node) : [];
   if (shown?.src) return { ...shown, label };
   return src ? storedItem(src, label) : null;
 }

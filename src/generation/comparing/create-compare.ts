@@ -33,7 +33,7 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
     .filter(isCompareNode)
     .find(({ vdCompare }) => vdCompare.refId === refId && vdCompare.genId === genId);
   if (present) {
-    show(present);
+    showCompareCard(present);
     say('已定位到已有对比节点');
     return present;
   }
@@ -67,11 +67,11 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
   addToCapture(capture, card);
   afterMutation(`已生成对比节点：${refLabel} → ${genLabel}`);
   commitCreationCapture(capture, '创建对比节点');
-  show(card);
+  showCompareCard(card);
   return card;
 }
 
-function show(card: CompareNode): void {
+function showCompareCard(card: CompareNode): void {
   select(card);
   focusCanvasNode(card);
 }

@@ -10,7 +10,7 @@ import type { CompareNode } from './compare-node';
 
 const SHARPEST = 1024;
 
-export type Side = 'ref' | 'gen';
+export type ComparedSide = 'ref' | 'gen';
 
 interface Held {
   /** What the picture was read from: another one is read when its node shows another. */
@@ -23,10 +23,10 @@ interface Held {
 /** A drive can be back soon: so many milliseconds later, a picture that could not be read is asked for again. */
 const AGAIN = 5000;
 
-const held = new WeakMap<CompareNode, Record<Side, Held>>();
+const held = new WeakMap<CompareNode, Record<ComparedSide, Held>>();
 
 /** The picture of one side as its node shows it now. One that is not there yet is read, and the card drawn anew with it. */
-export function comparedPicture(card: CompareNode, side: Side): Pick<Held, 'picture' | 'missing'> {
+export function comparedPicture(card: CompareNode, side: ComparedSide): Pick<Held, 'picture' | 'missing'> {
   const sides = held.get(card) ?? { ref: { from: '' }, gen: { from: '' } };
   held.set(card, sides);
   const src = side === 'ref' ? card.vdCompare.refSrc : card.vdCompare.genSrc;

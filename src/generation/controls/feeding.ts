@@ -2,7 +2,7 @@ import { afterMutation } from '../../canvas/engine/after-mutation';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeById } from '../../canvas/engine/node-list';
 import { say } from '../../canvas/engine/say';
-import { isPlan, structureInputs } from '../../canvas/graph/connection-rules';
+import { isPlan, structureInputCount } from '../../canvas/graph/connection-rules';
 import { fillInput, removeEdges, replaceEdges } from '../../canvas/graph/edge-changes';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { placeBefore } from '../../canvas/nodes/connecting/file-input';
@@ -36,7 +36,7 @@ export async function attachImageFileToGraphPort(
   file: PictureFile,
 ): Promise<void> {
   const isStyle = port === 'style';
-  if (!isPicture(file)) {
+  if (!canBePicture(file)) {
     say(`图片导入失败：${NO_PICTURE}`, true);
     return;
   }
@@ -51,8 +51,8 @@ export async function attachImageFileToGraphPort(
 /** Stores picture files, and adds them to those that show a generator the room. Says which ones it does not take, and why. */
 export async function attachCameraFiles(generator: CanvasNode, files: readonly PictureFile[]): Promise<void> {
   const name = cameraName(generator);
-  const pictures = files.filter(isPicture);
-  const most = structureInputs(generator);
+  const pictures = files.filter(canBePicture);
+  const most = structureInputCount(generator);
   const present = graphStore().inputCount(generator.vdId, 'structure');
   const coming = pictures.slice(0, Math.max(0, most - present));
   const left = pictures.length - coming.length;
@@ -123,7 +123,7 @@ function feed(
   }
 }
 
-function isPicture(file: PictureFile): boolean {
+function canBePicture(file: PictureFile): boolean {
   return file instanceof File ? /^image\//i.test(file.type) : file.size !== null;
 }
 

@@ -15,7 +15,7 @@ import { type ErrorNode, isErrorNode } from './error-node';
 import { explain } from './explanation';
 
 /** A picture that has not come. */
-export interface Missing {
+interface Missing {
   /** Where it was to be, asked for at the last moment. */
   box(): Box;
   failure: unknown;

@@ -74,7 +74,9 @@ export function createGeneratorNode(
     ...placeFor(params, at, source),
     params,
   });
-  const connected = sources.filter((each, place) => isConnected(each, node, place === 0 ? 'source' : 'flow')).length;
+  const connected = sources.filter((each, place) =>
+    connectToGenerator(each, node, place === 0 ? 'source' : 'flow'),
+  ).length;
   if (!connected && !allowEmpty) say('生成节点未能连接来源图片', true);
   else if (connected < sources.length) say(`生成节点已连接 ${connected} 张，其余未连接`, true);
   if (!silentAfter) {
@@ -116,7 +118,7 @@ export function createTextToImageNode(
     textOnly: true,
     prompt: from?.prompt,
   });
-  if (from && !isConnected(from.tool, node, 'prompt')) say('提示词节点未能连到文生图', true);
+  if (from && !connectToGenerator(from.tool, node, 'prompt')) say('提示词节点未能连到文生图', true);
   afterMutation(from ? '已创建引用提示词的文生图节点' : '已创建文生图节点');
   commitCreationCapture(capture, '创建文生图节点');
   select(node);
@@ -145,8 +147,8 @@ function sourcesFrom(source: Source, most = MAX_GENERATOR_CAMERAS): CanvasNode[]
   return [...new Set(source ? [source, ...selected] : selected)].slice(0, limit);
 }
 
-/** Connects a node with a generator, if it can be. */
-export function isConnected(source: CanvasNode, generator: GeneratorNode, role: string, port?: string): boolean {
+/** Connects a node with a generator; answers whether it could be. */
+export function connectToGenerator(source: CanvasNode, generator: GeneratorNode, role: string, port?: string): boolean {
   try {
     return createGraphEdge(source, generator, role, port) !== null;
   } catch {

@@ -3,7 +3,7 @@ import type { Size } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { nodeIndex } from '../../canvas/engine/node-list';
 import type { ProjectScope } from '../../canvas/engine/project-scope';
-import { addImage, type ImageFields, type StoredPicture } from '../../canvas/nodes/image/add-image';
+import { addImage, type ImageFields, type PictureToPlace } from '../../canvas/nodes/image/add-image';
 import { newImageId } from '../../canvas/nodes/image/image-node';
 import { failureText, isRecord, parseJSON } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
@@ -40,7 +40,7 @@ export interface Left {
 
 /** Where a picture belongs is asked for at the last moment. */
 export interface Ordered {
-  describe(stored?: StoredPicture): ImageFields;
+  describe(stored?: PictureToPlace): ImageFields;
   card: Size;
   variant?: NewVariant;
   twin?: ImageFields;

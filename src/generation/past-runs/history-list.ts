@@ -4,7 +4,8 @@ import { engineOf } from '../../providers/registry/engines';
 import { aliasOf } from '../../providers/registry/model-names';
 import { logBoot } from '../../shell/boot-log';
 import { icon } from '../../shell/icons';
-import { $, fmtTime, joined } from '../../shell/page-elements';
+import { $ } from '../../shell/page-elements';
+import { fmtTime, joined } from '../../shell/texts';
 import { followCosts, type GenerationLogEntry, readCosts } from './generation-log';
 
 const MOST = 20;

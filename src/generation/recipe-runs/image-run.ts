@@ -22,7 +22,7 @@ import { type PendingVisual, startPendingVisual } from '../pending/pending-visua
 import type { Recipe } from '../recipes/recipe';
 import { roomReference, roomReferenceNode } from '../rooms/room-references';
 import { askPatiently } from '../runs/asking';
-import { makePictures, newTally, type Task } from '../runs/making';
+import { makePictures, newTally, type PictureTask } from '../runs/making';
 import { expectedGeneratorOutputSize } from '../runs/output-size';
 import { resultColumn } from '../runs/result-places';
 import { newVariant } from '../variants/variant-record';
@@ -77,7 +77,7 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
     clearBadge = setGenBadge(work.image() ?? null, onImage);
   };
 
-  const taskOf = (visual: PendingVisual, place: number): Task => {
+  const taskOf = (visual: PendingVisual, place: number): PictureTask => {
     const name = `第 ${place + 1}/${batch} 张`;
     return {
       name,

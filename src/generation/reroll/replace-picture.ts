@@ -36,11 +36,11 @@ export async function replacePicture(
     vdImageVersions: [...vdImageVersions, earlier].slice(-MOST_VERSIONS),
     ...(w && h && { vdOw: w, vdOh: h, width: cardWidth(w, h) }),
   };
-  pushUndoCommand({ undo: () => show(vdId, before), redo: () => show(vdId, after) }, moment);
-  await show(vdId, after);
+  pushUndoCommand({ undo: () => showPicture(vdId, before), redo: () => showPicture(vdId, after) }, moment);
+  await showPicture(vdId, after);
 }
 
-async function show(id: string, { width, ...picture }: Shown): Promise<void> {
+async function showPicture(id: string, { width, ...picture }: Shown): Promise<void> {
   const entry = nodeIndex.get(id);
   const node = entry?.sceneNode;
   if (!node || !isImageNode(node)) return;

@@ -10,7 +10,7 @@ import { graphStore } from '../../canvas/graph/open-graph';
 import { isComparableNode, select } from '../../canvas/nodes/selection/selection';
 import { clonePlain, failureText } from '../../contract/plain';
 import type { ContinuationContext } from '../generator/continuation';
-import { createGeneratorNode, isConnected } from '../generator/create-generator';
+import { connectToGenerator, createGeneratorNode } from '../generator/create-generator';
 import type { GeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../params/generator-params';
 import { type GenerationContext, generationResultContext, rerollParamsFromContext } from './generation-context';
@@ -125,6 +125,6 @@ function continuation(
 function shareInputs(fromId: string, generator: GeneratorNode): void {
   for (const { from, to, port, role } of [...graphStore().edges.values()]) {
     const source = to === fromId && SHARED.includes(port) ? nodeById(from) : undefined;
-    if (source) isConnected(source, generator, role, port);
+    if (source) connectToGenerator(source, generator, role, port);
   }
 }

@@ -7,7 +7,7 @@ import { startPendingVisual } from '../pending/pending-visuals';
 import { composeRefs } from '../sent-pictures';
 import type { GeneratorRun } from './active-runs';
 import { askPatiently } from './asking';
-import type { Task } from './making';
+import type { PictureTask } from './making';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import type { ReadyCamera, ReadyRun } from './preparation';
 import { resultPlaces } from './result-places';
@@ -32,7 +32,7 @@ interface Batch {
 }
 
 /** A camera's picture, and its place among those of the camera. */
-interface Shot {
+interface ReadyShot {
   camera: ReadyCamera;
   variant: number;
 }
@@ -41,7 +41,7 @@ interface Shot {
  * What a run is to make, with a place beside the generator for each picture; those of one camera lie next to each other.
  * Different cameras come before second pictures of any.
  */
-export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch): Task[] {
+export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch): PictureTask[] {
   const shots = batch.again ? shotAgain(ready, batch.again) : allShots(ready, batch.batch);
   if (!shots.length) return [];
   const sources = shots.map(({ camera }) => camera.input.source);
@@ -59,18 +59,18 @@ export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch
   return tasks.sort((one, other) => one.variant - other.variant).map(({ task }) => task);
 }
 
-function allShots({ cameras }: ReadyRun, batch: number): Shot[] {
+function allShots({ cameras }: ReadyRun, batch: number): ReadyShot[] {
   return cameras.flatMap((camera) => Array.from({ length: batch }, (_, variant) => ({ camera, variant })));
 }
 
-function shotAgain({ cameras }: ReadyRun, { cameraId, variant, index, total }: Again): Shot[] {
+function shotAgain({ cameras }: ReadyRun, { cameraId, variant, index, total }: Again): ReadyShot[] {
   if (cameraId) return cameras.flatMap((camera) => (camera.input.source.vdId === cameraId ? { camera, variant } : []));
   const perCamera = Math.max(1, Math.round(total / cameras.length));
   const camera = cameras[Math.floor(index / perCamera)] ?? cameras[0];
   return camera ? [{ camera, variant: index % perCamera }] : [];
 }
 
-function taskFor(generator: CanvasNode, { camera, variant }: Shot, ready: ReadyRun, { run, runId, batch }: Batch) {
+function taskFor(generator: CanvasNode, { camera, variant }: ReadyShot, ready: ReadyRun, { run, runId, batch }: Batch) {
   const { generatorId } = run;
   const number = camera.input.sourceIndex + 1;
   const name = ready.mode === DESIGN_MODE_PLAN ? `楼层 ${number}F` : `机位 ${number}`;

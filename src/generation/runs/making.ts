@@ -13,7 +13,7 @@ import type { NewVariant } from '../variants/variant-record';
 import type { GeneratorRun } from './active-runs';
 
 /** One picture that a run makes. */
-export interface Task {
+export interface PictureTask {
   /** Which one it is, in the log. */
   name: string;
   /** What the user is told when it fails, before the reason. */
@@ -65,7 +65,7 @@ interface Making {
 }
 
 /** Makes pictures in this order, some at a time, and brings each into the project of the run as soon as it is there. */
-export async function makePictures(tasks: readonly Task[], making: Making): Promise<void> {
+export async function makePictures(tasks: readonly PictureTask[], making: Making): Promise<void> {
   const { run, tally, atOnce, endsWithFailure, tell } = making;
   const giveUp = () => {
     for (const { visual } of tasks) visual.cancel();
@@ -94,7 +94,7 @@ export async function makePictures(tasks: readonly Task[], making: Making): Prom
 }
 
 /** Never fails: what goes wrong with one picture is told in its place, and keeps no other from coming. */
-async function make(task: Task, { run, tally, capture, what }: Making): Promise<void> {
+async function make(task: PictureTask, { run, tally, capture, what }: Making): Promise<void> {
   const { name, visual } = task;
   const describe = () => {
     const { x, y } = visual.position();

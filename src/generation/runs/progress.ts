@@ -1,8 +1,8 @@
-import { joined } from '../../shell/page-elements';
+import { joined } from '../../shell/texts';
 import { newTally, type Tally } from './making';
 
 /** How far a run is that goes from camera to camera. */
-export interface Progress extends Tally {
+export interface RunProgress extends Tally {
   cameras: number;
   /** Pictures for each camera. */
   batch: number;
@@ -12,27 +12,27 @@ export interface Progress extends Tally {
   skipped: number;
 }
 
-export function newProgress(cameras: number, batch: number, isPlan: boolean): Progress {
+export function newProgress(cameras: number, batch: number, isPlan: boolean): RunProgress {
   return { ...newTally(), cameras, batch, isPlan, skipped: 0 };
 }
 
-export function preparing({ cameras, batch, isPlan }: Progress): string {
+export function preparing({ cameras, batch, isPlan }: RunProgress): string {
   return `正在准备 ${cameras * batch} 张参考图（${cameras} ${isPlan ? '层' : '个机位'} × ${batch} 张）…`;
 }
 
 /** `seconds` have passed since the first request. */
-export function underWay(progress: Progress, seconds: number): string {
+export function runUnderWay(progress: RunProgress, seconds: number): string {
   const { made, active, failed } = progress;
   const mean = meanSeconds(progress);
   const pace = mean >= 1 ? `${mean}s/张` : seconds >= 1 && `${Math.round(seconds)}s`;
   return joined(`已生成 ${made}/${total(progress)}`, active && `进行中 ${active}`, failed && `失败 ${failed}`, pace);
 }
 
-export function cancelledRun(progress: Progress): string {
+export function cancelledRun(progress: RunProgress): string {
   return joined(`已取消 · 已完成 ${progress.made}/${total(progress)}`, shape(progress));
 }
 
-export function endedRun(progress: Progress): string {
+export function endedRun(progress: RunProgress): string {
   const { made, failed, skipped, sizes } = progress;
   if (!made && failed) return `生成失败 · ${failed} 张`;
   return joined(
@@ -45,14 +45,14 @@ export function endedRun(progress: Progress): string {
   );
 }
 
-export function total({ cameras, batch }: Progress): number {
+export function total({ cameras, batch }: RunProgress): number {
   return cameras * batch;
 }
 
-function shape({ cameras, batch, isPlan }: Progress): string {
+function shape({ cameras, batch, isPlan }: RunProgress): string {
   return `${cameras} ${isPlan ? '层' : '机位'} × ${batch} 张`;
 }
 
-function meanSeconds({ times }: Progress): number {
+function meanSeconds({ times }: RunProgress): number {
   return times.length ? Math.round(times.reduce((sum, time) => sum + time, 0) / times.length / 1000) : 0;
 }

@@ -14,7 +14,7 @@ import { type Again, cameraTasks } from './camera-tasks';
 import { makePictures } from './making';
 import { expandInputs, mergedInputs } from './merged-inputs';
 import { prepareRun, type ReadyRun } from './preparation';
-import { cancelledRun, endedRun, newProgress, type Progress, preparing, total, underWay } from './progress';
+import { cancelledRun, endedRun, newProgress, preparing, type RunProgress, runUnderWay, total } from './progress';
 import { NO_STYLE, structureInputs, takeInputs } from './run-inputs';
 import { runTextToImageNode } from './run-text';
 import { runVisualGeneratorNode } from './run-visual';
@@ -64,7 +64,7 @@ export async function runGeneratorNode(node: GeneratorNode, failed?: ErrorNode):
   });
 }
 
-async function carryOut(run: GeneratorRun, wanted: Wanted, progress: Progress): Promise<RunOutcome> {
+async function carryOut(run: GeneratorRun, wanted: Wanted, progress: RunProgress): Promise<RunOutcome> {
   const { node, params, again } = wanted;
   const capture = beginCreationCapture();
   const runId = `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
@@ -89,14 +89,14 @@ async function carryOut(run: GeneratorRun, wanted: Wanted, progress: Progress): 
       capture,
       what: params,
       atOnce: Math.min(MOST_AT_ONCE, Number(params.concurrency) || MOST_AT_ONCE),
-      tell: () => run.say(underWay(progress, (performance.now() - started) / 1000)),
+      tell: () => run.say(runUnderWay(progress, (performance.now() - started) / 1000)),
     });
   }
   commitCreationCapture(capture, '生成图片');
   return finish(run, params, progress);
 }
 
-async function prepare({ node, params, mode, again }: Wanted, progress: Progress): Promise<ReadyRun> {
+async function prepare({ node, params, mode, again }: Wanted, progress: RunProgress): Promise<ReadyRun> {
   const started = performance.now();
   const ready = await prepareRun(params, mode, takeInputs(node, params, mode));
   if (!again) progress.cameras = ready.cameras.length;
@@ -118,7 +118,7 @@ function tellMissing({ skipped, isStyleMissing }: ReadyRun, isPlan: boolean): vo
   logBoot(`[gen] 跳过无法读取的输入 · ${JSON.stringify(names)}`);
 }
 
-function finish(run: GeneratorRun, { engineId, model }: GeneratorParams, progress: Progress): RunOutcome {
+function finish(run: GeneratorRun, { engineId, model }: GeneratorParams, progress: RunProgress): RunOutcome {
   const { made, failed } = progress;
   const { aborted: isCancelled } = run.signal;
   const status = isCancelled ? cancelledRun(progress) : endedRun(progress);

@@ -74,7 +74,7 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
       size: readMediaNodeSize(source),
       mark,
       picture: readPicture(source, edge),
-      markPicture: mark ? orNothing(mark.camera.markedPicture()) : nothing,
+      markPicture: mark ? orNothing(mark.camera.markedPicture()) : emptyPicture,
     };
   });
   const style = graphInputNodeForPort(generator, 'style');
@@ -103,7 +103,7 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
 /** What the user is told when a run does without its style reference. */
 export const NO_STYLE = '风格参考图读取失败，本次生成没有参照它';
 
-const nothing = Promise.resolve('');
+const emptyPicture = Promise.resolve('');
 
 function orNothing(picture: Promise<string>): Promise<string> {
   return picture.catch(() => '');

@@ -7,7 +7,7 @@ import type { GeneratorParams } from '../params/generator-params';
 import { startPendingVisual } from '../pending/pending-visuals';
 import type { NewVariant } from '../variants/variant-record';
 import type { GeneratorRun } from './active-runs';
-import { makePictures, type Tally, type Task } from './making';
+import { makePictures, type PictureTask, type Tally } from './making';
 
 /** Pictures that a generator makes one after the other, until one fails. */
 interface Series {
@@ -18,7 +18,7 @@ interface Series {
   size: Size;
   places: readonly Point[];
   tally: Tally;
-  ask: Task['ask'];
+  ask: PictureTask['ask'];
   describe(index: number): ImageFields;
   /** They come as cards of results, and not as plain pictures. */
   variant?: NewVariant;
@@ -28,7 +28,7 @@ interface Series {
 export async function makeSeries(run: GeneratorRun, node: GeneratorNode, series: Series): Promise<void> {
   const { params, name, failure, size, places, tally, ask, describe, variant, tell } = series;
   const capture = beginCreationCapture();
-  const tasks = places.map((placement, index): Task => {
+  const tasks = places.map((placement, index): PictureTask => {
     const visual = startPendingVisual(node, index, places.length, false, { scope: run.scope, ...size, placement });
     return {
       name: `${name} ${index + 1}`,

@@ -2,20 +2,20 @@ import { takeOriginal } from '../../canvas/engine/media/outputs';
 import type { Size } from '../../canvas/engine/media/pictures';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import type { Point } from '../../canvas/engine/view/view';
-import type { ImageFields, StoredPicture } from '../../canvas/nodes/image/add-image';
+import type { ImageFields, PictureToPlace } from '../../canvas/nodes/image/add-image';
 import { isImageNode } from '../../canvas/nodes/image/image-node';
 import { isRecord } from '../../contract/plain';
 import { hdEdgePixels, hdScaleLabel, type Resolution } from './resolutions';
 
 export type UpscaleEngine = 'topaz302' | 'runninghub';
 
-export interface Wanted {
+export interface WantedUpscale {
   engineId: UpscaleEngine;
   resolution: Resolution;
 }
 
 /** A picture as it is when its enlargement is begun: the canvas can be another one when its turn comes. */
-export interface Source {
+export interface UpscaleSource {
   node: CanvasNode;
   label: string;
   room: string;
@@ -30,7 +30,7 @@ const CHANNELS: Record<UpscaleEngine, string> = { topaz302: 'Topaz via 302.AI', 
 /** Between a picture and its sharpened twin. */
 export const TWIN = 40;
 
-export function takeSource(node: CanvasNode): Source {
+export function takeSource(node: CanvasNode): UpscaleSource {
   return {
     node,
     label: node.vdLabel || '图片',
@@ -40,8 +40,8 @@ export function takeSource(node: CanvasNode): Source {
   };
 }
 
-interface Enlarged extends Wanted {
-  source: Source;
+interface Enlarged extends WantedUpscale {
+  source: UpscaleSource;
   /** What was sent. */
   input: Size;
   at: Point;
@@ -52,7 +52,7 @@ interface Enlarged extends Wanted {
 /** The node of an enlarged picture, with where it is from. */
 export function describeEnlarged(
   { source, input, at, twin, engineId, resolution }: Enlarged,
-  { id: nodeId = '', w: outputWidth = 0, h: outputHeight = 0 }: Partial<StoredPicture> = {},
+  { id: nodeId = '', w: outputWidth = 0, h: outputHeight = 0 }: Partial<PictureToPlace> = {},
 ): ImageFields {
   const { node, label, room, before } = source;
   const edge = hdEdgePixels(resolution);

@@ -9,7 +9,7 @@ import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
 import type { Point } from '../../canvas/engine/view/view';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
-import type { StoredPicture } from '../../canvas/nodes/image/add-image';
+import type { PictureToPlace } from '../../canvas/nodes/image/add-image';
 import { select } from '../../canvas/nodes/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/nodes/selection/untouched';
 import { failureText } from '../../contract/plain';
@@ -20,7 +20,14 @@ import { upscale } from '../../providers/requests/upscale';
 import { lastingJobs } from '../../shell/lasting-work';
 import { bringTwin, orderPicture, type Placed } from '../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../pending/pending-visuals';
-import { describeEnlarged, type Source, TWIN, takeSource, type UpscaleEngine, type Wanted } from './enlarged';
+import {
+  describeEnlarged,
+  TWIN,
+  takeSource,
+  type UpscaleEngine,
+  type UpscaleSource,
+  type WantedUpscale,
+} from './enlarged';
 import { hdEdgePixels, type Resolution } from './resolutions';
 
 interface Options {
@@ -39,9 +46,9 @@ const SERVICES: Record<UpscaleEngine, string> = { topaz302: '302.AI', runninghub
 const GAP = 60;
 
 /** One picture to be enlarged, with the place that is kept for the result. */
-interface Job {
+interface Enlargement {
   scope: ProjectScope;
-  source: Source;
+  source: UpscaleSource;
   size: Size;
   place: PendingVisual;
 }
@@ -103,7 +110,7 @@ export async function runHdUpscale(
   return outcome;
 }
 
-function jobFor(scope: ProjectScope, node: CanvasNode, index: number, total: number): Job {
+function jobFor(scope: ProjectScope, node: CanvasNode, index: number, total: number): Enlargement {
   const { x, y, width, height } = fastVisualNodeRect(node);
   const size = { width: Math.max(180, width || 320), height: Math.max(120, height || 180) };
   const placement = findFreeNodePlacement({ x: x + width + GAP, y }, size.width, size.height);
@@ -112,13 +119,13 @@ function jobFor(scope: ProjectScope, node: CanvasNode, index: number, total: num
 }
 
 /** `take` is told of each picture that comes: the enlarged one, and the sharpened one that a service may send along. */
-async function enlarge(job: Job, wanted: Wanted, take: (added: Placed) => void): Promise<void> {
+async function enlarge(job: Enlargement, wanted: WantedUpscale, take: (added: Placed) => void): Promise<void> {
   const { scope, source, size: card, place } = job;
   const original = (await source.read().catch(() => '')) || (await mediaOutputDataURL(source.node, 2048));
   const picture = original && (await uprightDataURL(original));
   const input = picture && (await readImageSize(picture));
   if (!input) throw new Error('来源图片读取失败');
-  const describe = (twin: number, at: () => Point) => (stored?: StoredPicture) =>
+  const describe = (twin: number, at: () => Point) => (stored?: PictureToPlace) =>
     describeEnlarged({ ...wanted, source, input: { width: input.w, height: input.h }, at: at(), twin }, stored);
   const twins: Promise<Placed | null>[] = [];
 
@@ -158,7 +165,7 @@ async function enlarge(job: Job, wanted: Wanted, take: (added: Placed) => void):
 /** Answers the addresses of all that the service has made. */
 async function askFor(
   imageDataURL: string,
-  { engineId, resolution }: Wanted,
+  { engineId, resolution }: WantedUpscale,
   delivery: string,
 ): Promise<readonly string[]> {
   const answer = await upscale(engineId, { imageDataURL, resolution, delivery });

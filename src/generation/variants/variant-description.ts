@@ -3,7 +3,7 @@ import type { NodeDescription } from '../../canvas/engine/node-kinds';
 import { pictureOn } from '../../canvas/nodes/cards/cover-picture';
 import { engineOf } from '../../providers/registry/engines';
 import { aliasOf } from '../../providers/registry/model-names';
-import { joined } from '../../shell/page-elements';
+import { joined } from '../../shell/texts';
 import type { VariantNode } from './variant-node';
 
 export function describeResults(card: VariantNode): NodeDescription {

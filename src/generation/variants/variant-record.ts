@@ -4,9 +4,9 @@ import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 import { clonePlain } from '../../contract/plain';
-import { fmtTime } from '../../shell/page-elements';
+import { fmtTime } from '../../shell/texts';
 
-interface Recipe {
+interface RecipeSummary {
   engineId: string;
   model?: string;
   styleName: string;
@@ -15,7 +15,7 @@ interface Recipe {
 
 /** What a new card of results is told before its picture is there. It can lie on the disk until then. */
 export interface NewVariant {
-  recipe: Recipe;
+  recipe: RecipeSummary;
   /** The node that the picture is made from. */
   source: string;
   /** Without one, the card is as wide as its picture. */
@@ -46,7 +46,7 @@ const ASPECTS = new Map([
 
 export function newVariant(
   source: CanvasNode,
-  recipe: Recipe,
+  recipe: RecipeSummary,
   reference?: { version: unknown; nodeId: unknown },
 ): NewVariant {
   const { width, height } = fastVisualNodeRect(source);

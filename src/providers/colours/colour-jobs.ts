@@ -1,6 +1,6 @@
 import { clamp } from '../../contract/numbers';
-import { asDataURL, drawn, emptyCanvas, fitted } from '../../shell/workers/off-screen';
-import { decode } from '../pictures/image-size';
+import { asDataURL, drawn, emptyCanvas, fittedSize } from '../../shell/workers/off-screen';
+import { decodePicture } from '../pictures/image-size';
 import { normalizeImageDataURL } from '../pictures/image-text';
 import { type ReferenceAppearance, withPrompts } from './appearance';
 import { labStats } from './lab';
@@ -36,9 +36,9 @@ export async function conditioned(job: Conditioning & { source: string; referenc
 }
 
 async function pixelsOf(url: string, edge: number, problem: string): Promise<ImageData> {
-  const picture = await decode(normalizeImageDataURL(url));
+  const picture = await decodePicture(normalizeImageDataURL(url));
   if (!picture) throw new Error(problem);
-  const canvas = drawn(picture, fitted(picture, edge));
+  const canvas = drawn(picture, fittedSize(picture, edge));
   picture.close();
   const pixels = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height);
   if (!pixels) throw new Error(problem);

@@ -40,7 +40,7 @@ const underWay = new Map<DeliveryId, { at: number; over: Promise<unknown> }>();
  * Gets an answer, and keeps it until the window says that it is stored. A job that has failed is forgotten, unless it
  * `goesOn`: whoever has waited for it must not follow it on.
  */
-export async function deliver(
+export async function keepAnswer(
   id: DeliveryId | undefined,
   get: () => Promise<Answer>,
   goesOn = (_failure: unknown) => false,

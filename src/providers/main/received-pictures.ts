@@ -25,7 +25,7 @@ interface Held {
 const held = new Map<string, Held>();
 
 /** Holds a picture for the page, until many others have come. */
-export function receive(picture: Buffer): ReceivedPicture {
+export function holdReceived(picture: Buffer): ReceivedPicture {
   const address = `${RECEIVED}/${randomUUID()}`;
   held.set(address, { picture, isTaken: false });
   let bytes = 0;

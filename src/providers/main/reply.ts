@@ -1,7 +1,7 @@
 import { imageTypeOf } from '../../contract/image-type';
 import type { ReceivedPicture, ServiceReply } from '../../contract/services';
 import type { Answer } from './exchange';
-import { receive } from './received-pictures';
+import { holdReceived } from './received-pictures';
 
 /** A shorter text is no picture. */
 const SHORTEST = 100;
@@ -14,10 +14,10 @@ const DATA_URL = /^data:image\/[\w.+-]+;base64,([\w+/=\s-]+)/;
 
 /** A service's answer as the window gets it: each picture is taken out, and its address stands for it. */
 export function replyOf({ status, type, body }: Answer): ServiceReply {
-  if (imageTypeOf(body)) return { status, type, text: '', pictures: [receive(body)] };
+  if (imageTypeOf(body)) return { status, type, text: '', pictures: [holdReceived(body)] };
   const pictures: ReceivedPicture[] = [];
   const take = (picture: Buffer) => {
-    const received = receive(picture);
+    const received = holdReceived(picture);
     pictures.push(received);
     return received.address;
   };

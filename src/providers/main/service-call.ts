@@ -1,6 +1,6 @@
 import { failureText } from '../../contract/plain';
 import type { ServiceCall, ServiceRequests } from '../../contract/services';
-import { deliver, forgetAnswer } from './deliveries';
+import { forgetAnswer, keepAnswer } from './deliveries';
 import { exchangeWithKey, keyFor } from './keyed-exchange';
 import { NoAnswer } from './no-answer';
 import { replyOf } from './reply';
@@ -15,7 +15,7 @@ export async function callService(
   try {
     const content = form ? await formContent(form) : body && jsonContent(body);
     const request = { ...call, headers: { accept: 'application/json' }, content, signal };
-    const answer = await deliver(call.delivery, async () => {
+    const answer = await keepAnswer(call.delivery, async () => {
       // Whoever asks once more has found nothing in it.
       if (call.delivery) await forgetAnswer(call.delivery);
       return exchangeWithKey(request);

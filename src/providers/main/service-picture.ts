@@ -2,11 +2,11 @@ import { imageTypeOf } from '../../contract/image-type';
 import { failureText } from '../../contract/plain';
 import type { ServiceRequests } from '../../contract/services';
 import { admitPicture } from './addresses';
-import { deliver } from './deliveries';
+import { keepAnswer } from './deliveries';
 import { type Answer, type Exchange, exchange } from './exchange';
 import { NoAnswer } from './no-answer';
 import { pause } from './pause';
-import { receive } from './received-pictures';
+import { holdReceived } from './received-pictures';
 
 /** So many milliseconds before each further attempt. A network that comes back takes its time. */
 const PAUSES = [500, 1000, 2000, 4000, 8000, 15_000];
@@ -19,8 +19,8 @@ export async function fetchPicture(
   signal?: AbortSignal,
 ): Promise<ServiceRequests['service:picture']['answer']> {
   try {
-    const { body } = await deliver(delivery, async () => onlyPicture(await download({ url, limit, signal })));
-    return { ok: true, picture: receive(body) };
+    const { body } = await keepAnswer(delivery, async () => onlyPicture(await download({ url, limit, signal })));
+    return { ok: true, picture: holdReceived(body) };
   } catch (failure) {
     if (signal?.aborted) throw failure;
     return { ok: false, msg: failureText(failure) };

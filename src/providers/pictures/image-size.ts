@@ -28,19 +28,19 @@ function startOf(text: string): Uint8Array {
 /** The size of a picture that has to be decoded for it; null when that is not possible. For a worker. */
 export async function decodedSize(source: string): Promise<ImageSize | null> {
   const late = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE, null));
-  const picture = await Promise.race([decode(source), late]);
+  const picture = await Promise.race([decodePicture(source), late]);
   picture?.close();
   return picture && { w: picture.width, h: picture.height };
 }
 
 /** The picture that is a text, or lies at an absolute address. Null for one that cannot be decoded, or not whole. */
-export async function decode(source: string): Promise<ImageBitmap | null> {
+export async function decodePicture(source: string): Promise<ImageBitmap | null> {
   const file = await fileOf(source);
   return file && createImageBitmap(file).catch(() => null);
 }
 
 /** Null when there is no picture. */
-export async function fileOf(source: string): Promise<Blob | null> {
+async function fileOf(source: string): Promise<Blob | null> {
   const text = normalizeImageDataURL(source);
   const [, type] = /^data:(image\/[^;]+);/.exec(text) ?? [];
   // To fetch a data URL takes ten times as long.

@@ -1,5 +1,5 @@
-import { asDataURL, drawn, fitted } from '../../shell/workers/off-screen';
-import { decode, liesUpright } from './image-size';
+import { asDataURL, drawn, fittedSize } from '../../shell/workers/off-screen';
+import { decodePicture, liesUpright } from './image-size';
 import { normalizeImageDataURL } from './image-text';
 
 interface Shrinking {
@@ -13,11 +13,11 @@ export async function shrunk({ url: text, maxSide, type }: Shrinking): Promise<s
   const url = normalizeImageDataURL(text);
   // What moves or is made of lines would be lost.
   if (!/^data:image\/(?!gif|svg\+xml)[a-z\d.+-]+;base64,/i.test(url)) return null;
-  const picture = await decode(url);
+  const picture = await decodePicture(url);
   if (!picture) return null;
   try {
     if (Math.max(picture.width, picture.height) <= maxSide && liesUpright(url)) return null;
-    const canvas = drawn(picture, fitted(picture, maxSide));
+    const canvas = drawn(picture, fittedSize(picture, maxSide));
     const format = type === 'image/png' ? { type } : { type: 'image/jpeg', quality: 0.92 };
     return await asDataURL(await canvas.convertToBlob(format));
   } finally {

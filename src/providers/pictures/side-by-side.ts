@@ -1,12 +1,12 @@
 import { asDataURL, emptyCanvas } from '../../shell/workers/off-screen';
-import { decode } from './image-size';
+import { decodePicture } from './image-size';
 
 const HEIGHT = { least: 320, most: 640 };
 const GAP = 16;
 
 /** Two pictures of the same height beside each other, with a line between them, as JPEG. For a worker. */
 export async function sideBySide(job: { left: string; right: string }): Promise<string> {
-  const pictures = await Promise.all([decode(job.left), decode(job.right)]);
+  const pictures = await Promise.all([decodePicture(job.left), decodePicture(job.right)]);
   try {
     const [left, right] = pictures;
     if (!left || !right) throw new Error('参考图解码失败');

@@ -9,13 +9,17 @@ import { messageOf, parseImagesResponse, strayPicture } from './replies';
 const DOWNLOAD_LIMIT = 60_000;
 
 /** For what takes long, and is paid for. */
-export interface Waiting {
+export interface PaidWaiting {
   signal?: AbortSignal;
   delivery?: DeliveryId;
 }
 
 /** The picture in a service's answer, also in one that was delivered earlier. Fails when there is none, or none that can be shown. */
-export async function pictureIn(reply: ServiceReply, label: string, waiting: Waiting = {}): Promise<ReceivedPicture> {
+export async function pictureIn(
+  reply: ServiceReply,
+  label: string,
+  waiting: PaidWaiting = {},
+): Promise<ReceivedPicture> {
   const { text, pictures } = reply;
   const [only] = pictures;
   if (!text && only) return measured(only);
@@ -39,7 +43,7 @@ export async function pictureIn(reply: ServiceReply, label: string, waiting: Wai
 export async function pictureAt(
   address: string,
   pictures: ReceivedPicture[],
-  waiting: Waiting = {},
+  waiting: PaidWaiting = {},
 ): Promise<ReceivedPicture> {
   const here = pictures.find((picture) => picture.address === address);
   if (here) return measured(here);

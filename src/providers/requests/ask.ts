@@ -2,7 +2,7 @@ import type { ReceivedPicture } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { EngineError } from '../engine-error';
-import type { Waiting } from './answers';
+import type { PaidWaiting } from './answers';
 import { attempt } from './attempt';
 import { finalFailure, hasAnswered } from './final-failure';
 import { fruitfulFirst, rememberedRoute, rememberFruitless, rememberSuccess } from './memory';
@@ -25,7 +25,7 @@ function budgetFor(size: string): number {
 export async function askForPicture(
   engine: SetUpEngine,
   prepared: PreparedImageRequest,
-  waiting: Waiting,
+  waiting: PaidWaiting,
 ): Promise<ReceivedPicture> {
   const { id, baseURL } = engine;
   const { model } = prepared;

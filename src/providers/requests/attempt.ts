@@ -2,7 +2,7 @@ import type { ReceivedPicture, ServiceReply } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { callService, errorDetail, isFine } from '../calls';
 import { EngineError, mayHaveDrawn, refusalOf } from '../engine-error';
-import { pictureIn, type Waiting } from './answers';
+import { type PaidWaiting, pictureIn } from './answers';
 import type { PreparedImageRequest } from './prepared-request';
 import { ROUTES, type Route } from './routes';
 import type { SetUpEngine } from './set-up';
@@ -16,7 +16,7 @@ interface Attempt {
   /** The address below which the API is looked for. */
   line: string;
   limit: number;
-  waiting: Waiting;
+  waiting: PaidWaiting;
 }
 
 /** Asks once for a picture. Fails with an `EngineError`, which says whether the service may have made one all the same. */

@@ -60,26 +60,26 @@ async function ask(label: string, call: ServiceCall): Promise<string> {
     const isNowhere = status === 404 && failure === 'address';
     throw new EngineError(failure, isNowhere ? '对话接口不存在（404）' : `${label} 返回 ${status}：${detail}`);
   }
-  const reason = choiceOf(body).finish_reason;
+  const reason = firstChoice(body).finish_reason;
   if (reason === 'length') throw new NoWordsLeft('service', '模型输出被截断，请减少图片数量或缩短提示词后重试', true);
   throw new EngineError('service', `模型没有返回文字内容${reason ? `（finish_reason=${reason}）` : ''}`, true);
 }
 
-function choiceOf(body: unknown): Record<string, unknown> {
+function firstChoice(body: unknown): Record<string, unknown> {
   const choices = isRecord(body) && Array.isArray(body.choices) ? body.choices : [];
   return isRecord(choices[0]) ? choices[0] : {};
 }
 
 /** Services put their words in many places. */
 function wordsOf(body: unknown): string {
-  const { message } = choiceOf(body);
+  const { message } = firstChoice(body);
   const { content, text, reasoning_content: thoughts } = asRecord(message);
   const { output_text: output, text: whole } = asRecord(body);
-  const places = [joined(content ?? text ?? thoughts), output, whole];
+  const places = [joinedParts(content ?? text ?? thoughts), output, whole];
   return places.find((words): words is string => typeof words === 'string' && words.trim() !== '') ?? '';
 }
 
-function joined(content: unknown): unknown {
+function joinedParts(content: unknown): unknown {
   if (!Array.isArray(content)) return content;
   const parts = content.map((part) => (isRecord(part) ? part.text || part.content : ''));
   return parts.filter((part) => typeof part === 'string' && part).join('\n');

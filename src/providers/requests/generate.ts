@@ -8,7 +8,7 @@ import { NOTES } from '../registry/model-registry';
 import { pictureAt } from './answers';
 import { askForPicture } from './ask';
 import type { GenerateOptions } from './generate-options';
-import { prepare } from './prepare';
+import { prepareImageRequest } from './prepare';
 import type { PreparedImageRequest } from './prepared-request';
 import { type SetUpEngine, setUpEngine } from './set-up';
 import { reportShape } from './shape-report';
@@ -34,7 +34,7 @@ export function generate(engine: string, options: GenerateOptions): Promise<stri
 async function make(id: string, options: GenerateOptions): Promise<string> {
   const engine = setUpEngine(id, options.model, NO_ADDRESS);
   refuseUnfit(engine, options);
-  const prepared = await prepare(engine, options);
+  const prepared = await prepareImageRequest(engine, options);
   options.signal?.throwIfAborted();
   if (id === 'runninghub') return makeInJob(prepared, options);
   const made = await askForPicture(engine, prepared, options);

@@ -23,15 +23,15 @@ export function mkBodyChat(request: PreparedImageRequest): Body {
   const { imageDataURL, styleReferenceDataURL, additionalReferenceDataURLs, planRefs } = request;
   const structure = styleReferenceDataURL ? captions.STRUCTURE_BESIDE_STYLE : '';
   const content = [
-    ...part(promptText(request)),
-    ...picture(request.conceptMode ? captions.STRUCTURE_OF_CONCEPT : structure, imageDataURL),
-    ...picture(captions.REGION, request.inpaintOverlayDataURL),
-    ...picture(captions.STYLE, styleReferenceDataURL),
-    ...additionalReferenceDataURLs.flatMap((url, place) => picture(captions.resultOfTheSameGroup(place), url)),
-    ...planRefs.flatMap((url, place) => picture(captions.planOfAnotherFloor(place + 1), url)),
-    ...picture(captions.EXTERIOR, request.exteriorReferenceDataURL),
-    ...picture(captions.PRODUCT, request.productReferenceDataURL),
-    ...picture(captions.MATERIAL, request.materialReferenceDataURL),
+    ...textPart(promptText(request)),
+    ...picturePart(request.conceptMode ? captions.STRUCTURE_OF_CONCEPT : structure, imageDataURL),
+    ...picturePart(captions.REGION, request.inpaintOverlayDataURL),
+    ...picturePart(captions.STYLE, styleReferenceDataURL),
+    ...additionalReferenceDataURLs.flatMap((url, place) => picturePart(captions.resultOfTheSameGroup(place), url)),
+    ...planRefs.flatMap((url, place) => picturePart(captions.planOfAnotherFloor(place + 1), url)),
+    ...picturePart(captions.EXTERIOR, request.exteriorReferenceDataURL),
+    ...picturePart(captions.PRODUCT, request.productReferenceDataURL),
+    ...picturePart(captions.MATERIAL, request.materialReferenceDataURL),
   ];
   return {
     model: request.model,
@@ -63,10 +63,10 @@ function referencesOf(request: PreparedImageRequest): string[] {
   ].flatMap((url) => url || []);
 }
 
-function part(text: string): ChatPart[] {
+function textPart(text: string): ChatPart[] {
   return text ? [{ type: 'text', text }] : [];
 }
 
-function picture(caption: string, url: string | undefined): ChatPart[] {
-  return url ? [...part(caption), { type: 'image_url', image_url: { url } }] : [];
+function picturePart(caption: string, url: string | undefined): ChatPart[] {
+  return url ? [...textPart(caption), { type: 'image_url', image_url: { url } }] : [];
 }

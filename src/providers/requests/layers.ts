@@ -22,7 +22,7 @@ interface DecomposeOptions {
   resolution?: string;
 }
 
-export interface Layer {
+interface PictureLayer {
   /** The address of its picture, like that of any made picture. */
   dataURL: string;
   name: string;
@@ -39,7 +39,7 @@ interface LayerDecomposition {
   model: string;
   resolution: '1K' | '2K';
   prompt: string;
-  images: Layer[];
+  images: PictureLayer[];
 }
 
 /** Has the first engine that can do it take a picture apart. Fails with an `EngineError`. */
@@ -106,7 +106,7 @@ function endpoints(id: string, base: string): Set<string> {
 async function askForLayers(
   { id, label, model, url }: Offer,
   { imageDataURL, prompt, resolution }: { imageDataURL: string; prompt: string; resolution: string },
-): Promise<Layer[]> {
+): Promise<PictureLayer[]> {
   const body = {
     model,
     prompt,
@@ -133,7 +133,7 @@ async function askForLayers(
   return Promise.all(items.map((item, place) => layerOf(item, place, pictures)));
 }
 
-async function layerOf(item: unknown, place: number, pictures: ReceivedPicture[]): Promise<Layer> {
+async function layerOf(item: unknown, place: number, pictures: ReceivedPicture[]): Promise<PictureLayer> {
   const { b64_json, url, name, size, z_index: order, bounding_box: bbox = null } = asRecord(item);
   const where = String(b64_json || url || '');
   if (!where) throw new EngineError('no-picture', '图层图片没有有效地址', true);

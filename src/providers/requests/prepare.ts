@@ -18,7 +18,10 @@ const DAZEVI_SIZE_ALIASED = [
 ];
 
 /** Decides size and aspect, by the source where they follow it, and makes the pictures small enough to be sent. */
-export async function prepare(engine: SetUpEngine, options: GenerateOptions): Promise<PreparedImageRequest> {
+export async function prepareImageRequest(
+  engine: SetUpEngine,
+  options: GenerateOptions,
+): Promise<PreparedImageRequest> {
   const { size: effectiveSize, aspect: effectiveAspect } = await shapeFor(engine, options);
   const model = modelForSize(engine, effectiveSize);
   const takesMask = inpaintRouteFor(engine.id, model) === 'mask';

@@ -2,7 +2,7 @@ import { isDoubaoModel, type PreparedImageRequest } from './prepared-request';
 import type { Route } from './routes';
 
 /** Which ways suit a request, the likeliest first. */
-interface Order {
+interface RouteOrder {
   when(request: PreparedImageRequest): unknown;
   routes: Route[];
   /** The way that has last given a picture on this engine goes first. */
@@ -10,7 +10,7 @@ interface Order {
 }
 
 /** The first that fits counts. */
-const ORDERS: Order[] = [
+const ORDERS: RouteOrder[] = [
   { when: (one) => one.maskDataURL && one.productReferenceDataURL, routes: ['edits-multi', 'edits'] },
   { when: (one) => one.maskDataURL, routes: ['edits'] },
   { when: hasFurther, routes: ['edits-multi', 'chat', 'images-ref', 'images-ref-b64', 'edits', 'edits-plain'] },

@@ -16,14 +16,14 @@ export interface SetUpEngine {
 
 /** Fails with what the user has to fill in. `noAddress` says that the address is missing. */
 export function setUpEngine(id: string, wanted: string | undefined, noAddress: string): SetUpEngine {
-  const { engine, config } = withKey(id, (label) => `请先在 设置 → 引擎 里填写「${label}」的 API Key`);
+  const { engine, config } = engineWithKey(id, (label) => `请先在 设置 → 引擎 里填写「${label}」的 API Key`);
   const baseURL = config.baseURL || engine.baseURL;
   if (!baseURL) throw new EngineError('settings', noAddress);
   const model = realIdOf(wanted || config.model || engine.model, id);
   return { id, label: engine.label, baseURL, model, config };
 }
 
-export function withKey(id: string, noKey: (label: string) => string): { engine: Engine; config: EngineConfig } {
+export function engineWithKey(id: string, noKey: (label: string) => string): { engine: Engine; config: EngineConfig } {
   const engine = engineOf(id);
   if (!engine) throw new EngineError('settings', `未知引擎：${id}`);
   const config = loadConfigs()[id] ?? {};

@@ -3,7 +3,7 @@ import type { Requests } from '../../contract/requests';
 import type { DeliveryId } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { EngineError } from '../engine-error';
-import { withKey } from './set-up';
+import { engineWithKey } from './set-up';
 
 interface UpscaleOptions {
   imageDataURL: string;
@@ -23,7 +23,7 @@ export async function upscale(
   if (id !== 'runninghub' && id !== 'topaz302') {
     throw new EngineError('settings', '当前高清放大只支持 RunningHub 或 302.AI Topaz');
   }
-  const { engine, config } = withKey(id, (label) => `请先在设置中填写 ${label} API Key`);
+  const { engine, config } = engineWithKey(id, (label) => `请先在设置中填写 ${label} API Key`);
   const resolution = size.toLowerCase();
   if (id === 'runninghub') return request('runninghub:upscale', { imageDataURL, resolution, delivery });
   const targetShortEdge = SHORT_EDGES.get(resolution) ?? 2048;

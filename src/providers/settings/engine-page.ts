@@ -102,17 +102,17 @@ async function sync(shown: ShownEngine): Promise<void> {
     () => success('模型目录已同步'),
     (failure) => problem(failure, '模型目录同步失败'),
   );
-  await tell(shown, '', synced);
+  await tellOutcome(shown, '', synced);
   shown.change({ isSyncing: false });
 }
 
 async function test(shown: ShownEngine): Promise<void> {
   save(shown);
-  await tell(shown, '测试中…', testConnection(shown.engine));
+  await tellOutcome(shown, '测试中…', testConnection(shown.engine));
 }
 
 /** Tells how something ends, unless the user has tried something else in the meantime. */
-async function tell(shown: ShownEngine, meanwhile: string, ending: Promise<OutcomeLine>): Promise<void> {
+async function tellOutcome(shown: ShownEngine, meanwhile: string, ending: Promise<OutcomeLine>): Promise<void> {
   const begun: OutcomeLine = { text: meanwhile };
   shown.change({ outcome: begun });
   const outcome = await ending;

@@ -41,7 +41,7 @@ export function startUserMenu(): void {
   walkWithArrows(menu);
   // Tab goes on from the avatar.
   menu.addEventListener('keydown', ({ key }) => key === 'Tab' && close());
-  avatar().addEventListener('click', toggle);
+  avatarElement().addEventListener('click', toggle);
   onEnter(drawUserMenu);
   followCommands(drawUserMenu);
   drawUserMenu();
@@ -86,14 +86,14 @@ function entry({ command: id, place, hint }: UserMenuItem): TemplateResult | typ
 
 function toggle({ detail }: MouseEvent): void {
   const byKey = detail === 0;
-  if (!byKey) avatar().blur();
+  if (!byKey) avatarElement().blur();
   if (isShown('user-menu')) {
     close();
     return;
   }
   drawUserMenu();
   show('user-menu');
-  letGo = openLayer({ element: part('user-menu', HTMLElement), kind: 'menu', opener: avatar(), close });
+  letGo = openLayer({ element: part('user-menu', HTMLElement), kind: 'menu', opener: avatarElement(), close });
   positionUserMenu();
   scheduleCanvasAvatarPosition(120);
   // After a click the menu itself takes the keys, and no entry looks chosen.
@@ -105,6 +105,6 @@ function close(): void {
   hide('user-menu');
 }
 
-function avatar(): HTMLElement {
+function avatarElement(): HTMLElement {
   return part('tb-user', HTMLElement);
 }

@@ -3,13 +3,13 @@ import type { RuntimeStats } from '../runtime-stats';
 import { isSoftwareRendered } from './report-text';
 
 /** One figure of the performance page. */
-export interface Card {
+interface PerformanceCard {
   label: string;
   value: string;
   note: string;
 }
 
-export const WAITING_CARDS: Card[] = [
+export const WAITING_CARDS: PerformanceCard[] = [
   { label: '画布规模', value: '读取中…', note: '当前项目运行状态' },
   { label: '渲染方式', value: '读取中…', note: '自动选择' },
   { label: '脚本内存', value: '读取中…', note: '当前渲染进程' },
@@ -17,7 +17,7 @@ export const WAITING_CARDS: Card[] = [
 ];
 
 /** The page's four cards; without a canvas there are no statistics, and without an answer no report. */
-export function performanceCards(stats: RuntimeStats | null, report: DiagnosticsReport | null): Card[] {
+export function performanceCards(stats: RuntimeStats | null, report: DiagnosticsReport | null): PerformanceCard[] {
   return [
     { label: '画布规模', ...canvasSize(stats) },
     { label: '渲染方式', ...rendering(report) },
@@ -26,7 +26,7 @@ export function performanceCards(stats: RuntimeStats | null, report: Diagnostics
   ];
 }
 
-type Figure = Omit<Card, 'label'>;
+type Figure = Omit<PerformanceCard, 'label'>;
 
 function canvasSize(stats: RuntimeStats | null): Figure {
   if (!stats) return { value: '未打开项目', note: '打开工程后显示画布数据' };

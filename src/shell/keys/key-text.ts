@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { joined } from '../page-elements';
+import { joined } from '../texts';
 import { type Command, command } from './commands';
 
 const SHOWN: Partial<Record<string, string>> = {

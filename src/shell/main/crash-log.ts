@@ -1,7 +1,7 @@
 import { app } from 'electron';
 import { failureText, isRecord } from '../../contract/plain';
 import { userDataPath } from '../../desktop/main/files';
-import { appendLine } from './logs';
+import { appendLogLine } from './logs';
 import { redactRecord } from './redaction';
 import { recordGpuProcessFailure, safeRenderMode } from './runtime-health';
 
@@ -36,7 +36,7 @@ export function appendRuntimeCrash(kind: CrashKind, detail: object): void {
       safeRenderMode: safeRenderMode(),
     });
     console.error(`[crash] ${line}`);
-    appendLine(userDataPath('runtime-crash.log'), line);
+    appendLogLine(userDataPath('runtime-crash.log'), line);
   } catch (failure) {
     console.warn(`[crash] ${failureText(failure)}`);
   }

@@ -1,12 +1,18 @@
 import { expect, test } from 'vitest';
-import { chooseRenderMode, cleanExitRecord, gpuFailureRecord, type Run, startRecord } from './health-records';
+import {
+  type ApplicationRun,
+  chooseRenderMode,
+  cleanExitRecord,
+  gpuFailureRecord,
+  startRecord,
+} from './health-records';
 
 const shell = '45.0.0';
 
 /** One run of the application on the record that the previous one left; answers the record that it leaves. */
 function runOn(previous: unknown, { gpuFailures = 0, crash = false, forced = false } = {}) {
   const mode = chooseRenderMode(previous, forced);
-  const run: Run = { startedAt: 1000, shell, safeRenderMode: mode.safeRenderMode };
+  const run: ApplicationRun = { startedAt: 1000, shell, safeRenderMode: mode.safeRenderMode };
   const started = startRecord(previous, run, mode.reason);
   let record = started;
   for (let i = 0; i < gpuFailures; i++)

@@ -4,7 +4,7 @@ import { asRecord, isRecord } from '../../contract/plain';
 const GPU_FAILURES_FOR_SAFE_MODE = 3;
 
 /** What is known of one run from its start on. */
-export interface Run {
+export interface ApplicationRun {
   startedAt: number;
   shell: string;
   safeRenderMode: boolean;
@@ -25,7 +25,7 @@ export function chooseRenderMode(previous: unknown, forced: boolean): RenderMode
 }
 
 /** The record of a run that has started and not ended. A run in safe mode keeps the count that led to it. */
-export function startRecord(previous: unknown, run: Run, reason: RenderMode['reason']): object {
+export function startRecord(previous: unknown, run: ApplicationRun, reason: RenderMode['reason']): object {
   return {
     startedAt: run.startedAt,
     cleanExit: false,
@@ -54,7 +54,7 @@ export function gpuFailureRecord(
 }
 
 /** The record of a run that ended as it should. Leaving safe mode cleanly makes the next run a normal one. */
-export function cleanExitRecord(current: unknown, run: Run, now: number): object {
+export function cleanExitRecord(current: unknown, run: ApplicationRun, now: number): object {
   return {
     startedAt: run.startedAt,
     endedAt: now,

@@ -11,11 +11,11 @@ const TAIL_BYTES = 512 * 1024;
 
 /** Writes what the page reports of its start and work to the boot log. */
 export function receiveBootLog(): void {
-  receive('bootlog', z.string(), (message) => appendLine(userDataPath('vd-boot.log'), redactSecrets(message)));
+  receive('bootlog', z.string(), (message) => appendLogLine(userDataPath('vd-boot.log'), redactSecrets(message)));
 }
 
 /** Adds one line to a log. A log that cannot be written loses the line and disturbs nothing else. */
-export function appendLine(path: string, line: string): void {
+export function appendLogLine(path: string, line: string): void {
   try {
     mkdirSync(dirname(path), { recursive: true });
     appendFileSync(path, `${line}\n`);

@@ -1,8 +1,14 @@
 import { failureText } from '../../contract/plain';
 import { readJSON, userDataPath, writeWhole } from '../../desktop/main/files';
-import { chooseRenderMode, cleanExitRecord, gpuFailureRecord, type Run, startRecord } from './health-records';
+import {
+  type ApplicationRun,
+  chooseRenderMode,
+  cleanExitRecord,
+  gpuFailureRecord,
+  startRecord,
+} from './health-records';
 
-const run: Run = { startedAt: Date.now(), shell: process.versions.electron, safeRenderMode: false };
+const run: ApplicationRun = { startedAt: Date.now(), shell: process.versions.electron, safeRenderMode: false };
 
 /** Whether this run draws without hardware acceleration. */
 export function safeRenderMode(): boolean {
@@ -11,7 +17,7 @@ export function safeRenderMode(): boolean {
 
 /** Decides from the previous run's record how this one draws, and writes the record of its start. */
 export function startRuntimeHealth(forcedSafeMode: boolean): void {
-  const previous = readRecord();
+  const previous = readHealthRecord();
   const mode = chooseRenderMode(previous, forcedSafeMode);
   run.safeRenderMode = mode.safeRenderMode;
   writeRecord(startRecord(previous, run, mode.reason));
@@ -19,16 +25,16 @@ export function startRuntimeHealth(forcedSafeMode: boolean): void {
 
 /** Counts a GPU process that failed; the end of any other process is ignored. */
 export function recordGpuProcessFailure(details: { type: string; reason?: string }): void {
-  const record = gpuFailureRecord(readRecord(), details, Date.now());
+  const record = gpuFailureRecord(readHealthRecord(), details, Date.now());
   if (record) writeRecord(record);
 }
 
 /** Records that this run ended as it should. Without this the next start counts an unclean one. */
 export function finishRuntimeHealth(): void {
-  writeRecord(cleanExitRecord(readRecord(), run, Date.now()));
+  writeRecord(cleanExitRecord(readHealthRecord(), run, Date.now()));
 }
 
-function readRecord(): unknown {
+function readHealthRecord(): unknown {
   return readJSON(userDataPath('runtime-health.json'));
 }
 

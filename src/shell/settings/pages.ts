@@ -25,7 +25,7 @@ const SET_PAGES = new Map<string, SettingsPage>();
 let setPage = 'interface';
 let dialog: Dialog | undefined;
 /** The page whose body is there now. */
-let filled: SettingsPage | undefined;
+let filledPage: SettingsPage | undefined;
 
 /** Adds a page to the settings dialog, in place of an earlier one with the same id. */
 export function registerSettingsPage(page: SettingsPage): void {
@@ -66,13 +66,13 @@ function renderSettings({ update }: Dialog): void {
   const body = document.createElement('div');
   body.id = 'set-body';
   update(frame(pages, page, body));
-  filled = page;
+  filledPage = page;
   page.render(body);
 }
 
 function leavePage(): void {
-  const page = filled;
-  filled = undefined;
+  const page = filledPage;
+  filledPage = undefined;
   void guarded(() => page?.left?.());
 }
 

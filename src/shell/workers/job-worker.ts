@@ -4,24 +4,24 @@ const PATIENCE = 20_000;
 /** What a worker can do, by name. */
 export type Jobs<Names extends PropertyKey> = Record<Names, (job: never) => Promise<unknown>>;
 
-type Job<Done extends Jobs<keyof Done>, Name extends keyof Done> = Parameters<Done[Name]>[0];
-type Answer<Done extends Jobs<keyof Done>, Name extends keyof Done> = Awaited<ReturnType<Done[Name]>>;
+type PayloadOf<Done extends Jobs<keyof Done>, Name extends keyof Done> = Parameters<Done[Name]>[0];
+type AnswerOf<Done extends Jobs<keyof Done>, Name extends keyof Done> = Awaited<ReturnType<Done[Name]>>;
 
 /** One worker, begun with its first job. Once it has failed, it is not begun again. */
 export interface JobWorker<Done extends Jobs<keyof Done>> {
   /** Fails when the job fails, and when there is nobody to do it. */
   run<Name extends keyof Done>(
     name: Name,
-    job: Job<Done, Name>,
+    job: PayloadOf<Done, Name>,
     transfer?: Transferable[],
     patience?: number,
-  ): Promise<Answer<Done, Name>>;
+  ): Promise<AnswerOf<Done, Name>>;
   isRunning(): boolean;
   waiting(): number;
   stop(): void;
 }
 
-interface Waiting {
+interface WaitingJob {
   resolve(answer: unknown): void;
   reject(failure: unknown): void;
   timer: number;
@@ -29,7 +29,7 @@ interface Waiting {
 
 /** `begin` makes the worker, whose script calls `serveJobs`. */
 export function createJobWorker<Done extends Jobs<keyof Done>>(begin: () => Worker): JobWorker<Done> {
-  const waiting = new Map<number, Waiting>();
+  const waiting = new Map<number, WaitingJob>();
   let worker: Worker | undefined;
   let isBroken = false;
   let lastId = 0;
@@ -39,7 +39,7 @@ export function createJobWorker<Done extends Jobs<keyof Done>>(begin: () => Work
     worker = undefined;
     for (const id of [...waiting.keys()]) take(id)?.reject(new Error(reason));
   };
-  const take = (id: number): Waiting | undefined => {
+  const take = (id: number): WaitingJob | undefined => {
     const one = waiting.get(id);
     waiting.delete(id);
     clearTimeout(one?.timer);
@@ -74,7 +74,7 @@ export function createJobWorker<Done extends Jobs<keyof Done>>(begin: () => Work
         worker.postMessage({ id, name, job }, transfer);
         // Whatever it hangs on, the next job gets another worker.
         const timer = window.setTimeout(() => end('worker timeout'), patience);
-        waiting.set(id, { resolve: resolve as Waiting['resolve'], reject, timer });
+        waiting.set(id, { resolve: resolve as WaitingJob['resolve'], reject, timer });
       }),
     isRunning: () => !!worker,
     waiting: () => waiting.size,

@@ -4,7 +4,7 @@ interface Size {
 }
 
 /** The size that a picture has with at most `edge` pixels on its longer side; it is never enlarged. */
-export function fitted({ width, height }: Size, edge: number): Size {
+export function fittedSize({ width, height }: Size, edge: number): Size {
   const ratio = Math.min(1, edge / Math.max(width, height));
   return { width: Math.max(1, Math.round(width * ratio)), height: Math.max(1, Math.round(height * ratio)) };
 }

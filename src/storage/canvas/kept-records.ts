@@ -11,14 +11,14 @@ interface Kept<Item> {
   places: ReadonlyMap<string, number>;
 }
 
-let nodes: Kept<NodeRecord> = { records: [], places: new Map() };
-let edges: Kept<EdgeRecord> = { records: [], places: new Map() };
+let keptNodes: Kept<NodeRecord> = { records: [], places: new Map() };
+let keptEdges: Kept<EdgeRecord> = { records: [], places: new Map() };
 
 /** The answer brings back what is kept now, after another state has been tried on the canvas. */
 export function holdKeptRecords(): () => void {
-  const held = { nodes, edges };
+  const held = { keptNodes, keptEdges };
   return () => {
-    ({ nodes, edges } = held);
+    ({ keptNodes, keptEdges } = held);
   };
 }
 
@@ -29,7 +29,7 @@ export function forgetKeptRecords(): void {
 
 /** Keeps those of the loaded nodes that could not be put on the canvas. */
 export function keepNodes(loaded: readonly NodeRecord[], unbuilt: NodeRecord[]): void {
-  nodes = keep(loaded, unbuilt);
+  keptNodes = keep(loaded, unbuilt);
 }
 
 /**
@@ -39,7 +39,7 @@ export function keepNodes(loaded: readonly NodeRecord[], unbuilt: NodeRecord[]):
 export function keepEdges(loaded: readonly EdgeRecord[], refused: EdgeRecord[]): void {
   const misfits = new Set(refused.filter(({ from, to }) => nodeIndex.has(from) && nodeIndex.has(to)));
   const others = refused.filter((edge) => !misfits.has(edge));
-  edges = keep(
+  keptEdges = keep(
     loaded.filter((edge) => !misfits.has(edge)),
     [...others, ...misfits],
   );
@@ -47,17 +47,17 @@ export function keepEdges(loaded: readonly EdgeRecord[], refused: EdgeRecord[]):
 
 /** The records of the live nodes, and the kept ones in their places among them. */
 export function withKeptNodes(live: NodeRecord[]): NodeRecord[] {
-  return merge(live, nodes, nodes.records);
+  return merge(live, keptNodes, keptNodes.records);
 }
 
 /** The same for edges. A kept edge rests while one of its nodes is deleted, and is back when that is undone. */
 export function withKeptEdges(live: EdgeRecord[], present: readonly NodeRecord[]): EdgeRecord[] {
-  if (!edges.records.length) return live;
+  if (!keptEdges.records.length) return live;
   const ids = new Set(present.map((record) => record.id));
   return merge(
     live,
-    edges,
-    edges.records.filter((edge) => ids.has(edge.from) && ids.has(edge.to)),
+    keptEdges,
+    keptEdges.records.filter((edge) => ids.has(edge.from) && ids.has(edge.to)),
   );
 }
 

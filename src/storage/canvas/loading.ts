@@ -8,7 +8,7 @@ import { setView } from '../../canvas/engine/view/view';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { logBoot } from '../../shell/boot-log';
-import { PATIENCE } from '../../shell/lasting-work';
+import { DISK_PATIENCE } from '../../shell/lasting-work';
 import { canvasPhase, enterPhase } from './canvas-phase';
 import { leaveSteps, resumeSteps } from './kept-steps';
 import { cachedProjectState, type ProjectStateEntry, rememberProjectState } from './project-cache';
@@ -16,7 +16,7 @@ import { announce } from './project-events';
 import { checkFiles, requestCanvas } from './reading-anew';
 import { emitCanvasDirtyState, isCanvasDirty } from './save-status';
 import { cancelScheduledSave, startSavingFrom } from './saving';
-import { buildScene, emptyCanvas } from './scene-building';
+import { buildScene, clearCanvas } from './scene-building';
 import { snapshotState } from './snapshots';
 import { loadThumbIndex } from './thumb-indexes';
 import { inTurn, isBusy } from './turns';
@@ -39,7 +39,7 @@ export async function openOnCanvas(project: ProjectRecord): Promise<boolean> {
   // Of a disk that hangs, nobody waits for a project that has been left.
   scope.loaded = Promise.race([loading, ended(showing)]);
   announce('project-opened', project);
-  const late = setTimeout(say, PATIENCE, `「${project.name}」还在读取，磁盘没有及时回应。可以先打开其他项目`);
+  const late = setTimeout(say, DISK_PATIENCE, `「${project.name}」还在读取，磁盘没有及时回应。可以先打开其他项目`);
   await scope.loaded;
   clearTimeout(late);
   return !showing.aborted;
@@ -97,7 +97,7 @@ function replaceProject(next: ProjectRecord | null): ProjectScope | null {
   // While the old project is still the open one: the mark is its own.
   emitCanvasDirtyState(false);
   const scope = changeProject(next);
-  emptyCanvas();
+  clearCanvas();
   startSavingFrom(null);
   return scope;
 }

@@ -10,7 +10,7 @@ import type { CanvasState } from '../../contract/canvas-state';
 import { clonePlain, isRecord } from '../../contract/plain';
 import { refusalFor } from '../../shell/lasting-work';
 import { holdState, serialize } from './canvas-state';
-import { buildScene, emptyCanvas } from './scene-building';
+import { buildScene, clearCanvas } from './scene-building';
 import { inTurn } from './turns';
 
 /**
@@ -69,9 +69,9 @@ function setCanvasAside() {
   const earlier = canvasNodes();
   const presence = presenceOf(new Set(earlier.map(({ vdId }) => vdId)));
   presence.takeOff();
-  emptyCanvas();
+  clearCanvas();
   const putBack = () => {
-    emptyCanvas();
+    clearCanvas();
     setView(shown, 0);
     bringBackState();
     presence.putBack();

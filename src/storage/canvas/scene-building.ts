@@ -13,7 +13,7 @@ import { forgetState, takeSections } from './canvas-state';
 import { keepEdges, keepNodes } from './kept-records';
 
 /** Takes everything off the canvas that belongs to its state. */
-export function emptyCanvas(): void {
+export function clearCanvas(): void {
   clearScene();
   newGraphStore();
   forgetState();

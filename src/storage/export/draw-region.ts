@@ -1,7 +1,7 @@
 import type Konva from 'konva';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
 import { type CanvasNode, nodeFromTarget } from '../../canvas/engine/node-kinds';
-import { AS_PANEL, hide, isHiddenFor, show } from '../../canvas/engine/scene/hiding';
+import { AS_PANEL, hideNode, isHiddenFor, showNode } from '../../canvas/engine/scene/hiding';
 import { setForceVisible } from '../../canvas/engine/scene/scene-runtime';
 import { withoutDrawing } from '../../canvas/engine/scene/without-drawing';
 import { layers } from '../../canvas/engine/stage';
@@ -17,7 +17,7 @@ const LOADS_AT_ONCE = 3;
 const LONGEST_SIDE = 30_000;
 const MOST_PIXELS = 64_000_000;
 
-export interface Drawing {
+interface Drawing {
   canvas: HTMLCanvasElement;
   /** The wanted size was too large; this is the largest possible. */
   reduced: boolean;
@@ -83,7 +83,7 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
   // On the canvas itself, those out of view are hidden.
   setForceVisible(true);
   try {
-    for await (const draw of inOrder(shapes, LOADS_AT_ONCE, prepare)) {
+    for await (const draw of answersInOrder(shapes, LOADS_AT_ONCE, prepare)) {
       if (!options.goOn(done, shapes.length)) return null;
       draw();
       done += 1;
@@ -104,9 +104,9 @@ function drawBehindPanel(shape: Konva.Node, draw: () => void): void {
     return;
   }
   withoutDrawing(() => {
-    show(node, AS_PANEL);
+    showNode(node, AS_PANEL);
     draw();
-    hide(node, AS_PANEL);
+    hideNode(node, AS_PANEL);
   });
 }
 
@@ -118,7 +118,7 @@ function pixelsOf(node: CanvasNode, pixelRatio: number, quality: Quality): numbe
 }
 
 /** The answers for some items one after the other, while the next few are on their way. */
-async function* inOrder<Item, Answer>(
+async function* answersInOrder<Item, Answer>(
   items: Item[],
   atOnce: number,
   ask: (item: Item) => Promise<Answer>,

@@ -2,13 +2,13 @@ import './export.css';
 import { html } from 'lit-html';
 import { openDialog } from '../../shell/dialogs';
 
-export interface Progress {
+export interface ExportProgress {
   say(text: string): void;
   isCancelled(): boolean;
 }
 
 /** Keeps the canvas from being changed while `run` works on what it shows. What takes longer can be cancelled. */
-export async function withProgress<Result>(run: (progress: Progress) => Promise<Result>): Promise<Result> {
+export async function withProgress<Result>(run: (progress: ExportProgress) => Promise<Result>): Promise<Result> {
   let cancelled = false;
   const cancel = () => {
     cancelled = true;

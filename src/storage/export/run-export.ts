@@ -7,7 +7,7 @@ import { exportBook } from './book-export';
 import { type ExportChoices, USUAL_EXPORT } from './choices';
 import { drawRegion } from './draw-region';
 import { canvasDataURL } from './picture-text';
-import { type Progress, withProgress } from './progress';
+import { type ExportProgress, withProgress } from './progress';
 import { prepareExportQuality } from './quality';
 import { exportRegion } from './region';
 import { addWatermark } from './watermark';
@@ -34,7 +34,7 @@ export async function runExport(choices: ExportChoices): Promise<void> {
 }
 
 /** Null when the user cancelled. */
-async function makePicture(region: Box, { range, size, format, watermark }: ExportChoices, progress: Progress) {
+async function makePicture(region: Box, { range, size, format, watermark }: ExportChoices, progress: ExportProgress) {
   const scope = projectScope();
   const drawing = await drawRegion(region, {
     size,

@@ -8,7 +8,7 @@ import { isImageNode } from '../../canvas/nodes/image/image-node';
 import { select, toggleNodeSelection } from '../../canvas/nodes/selection/selection';
 import { icon, svg } from '../../shell/icons';
 import { holdsCtrl } from '../../shell/keys/pressed';
-import { joined } from '../../shell/page-elements';
+import { joined } from '../../shell/texts';
 import { whileBusy } from '../../shell/user-action';
 import { listThumbFor } from './thumbnails';
 

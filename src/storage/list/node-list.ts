@@ -20,26 +20,26 @@ const FILTERS: [Filter, string][] = [
 
 const RENDER_DELAY = 120;
 
-let view: HTMLElement;
+let listView: HTMLElement;
 let projectAssetFilter: Filter = 'all';
 let rows: NodeEntry[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** Nobody sees the list while its drawer is closed, and the canvas changes all the time. */
-let isSeen = false;
+let isListSeen = false;
 
 /** Puts the list of the open project's pictures into a part of the page. */
 export function showNodeList(place: HTMLElement): void {
-  view = place;
-  render(controls(), view);
+  listView = place;
+  render(controls(), listView);
   const seen = new IntersectionObserver(
     ([entry]) => {
-      isSeen = entry?.isIntersecting ?? false;
+      isListSeen = entry?.isIntersecting ?? false;
       renderNodeListNow();
     },
     // At its edge, an element of which nothing is seen counts as seen.
     { threshold: 0.01 },
   );
-  seen.observe(view);
+  seen.observe(listView);
 }
 
 /** Brings the list up to date soon; bursts of changes end in one step. */
@@ -50,11 +50,11 @@ export function renderNodeList(): void {
 
 function renderNodeListNow(): void {
   clearTimeout(timer);
-  if (!isSeen) return;
+  if (!isListSeen) return;
   const query = searchField().value.trim().toLowerCase();
   const all = listedNodes().filter(({ sceneNode }) => projectAssetFilter === 'all' || sceneNode.vdFavorite);
   rows = query ? all.filter((entry) => nodeSearchText(entry).includes(query)) : all;
-  render(controls(query ? `${rows.length}/${all.length}` : String(rows.length || '')), view);
+  render(controls(query ? `${rows.length}/${all.length}` : String(rows.length || '')), listView);
   retryMissingThumbs();
   renderVirtualWindow();
 }

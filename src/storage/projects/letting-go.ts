@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { projectScope } from '../../canvas/engine/project-scope';
 import { askAppConfirm, openDialog } from '../../shell/dialogs';
-import { PATIENCE, refusalFor, runningJobs, unsavedProjects } from '../../shell/lasting-work';
+import { DISK_PATIENCE, refusalFor, runningJobs, unsavedProjects } from '../../shell/lasting-work';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
 import { closeCanvas } from '../canvas/loading';
@@ -13,7 +13,7 @@ import { saveEverything, saveOpenProject } from '../canvas/saving';
  * has to stay, which the user is told: `refusal` after a failed save.
  */
 export async function letGoOfProject(refusal: string): Promise<boolean> {
-  if (!isRunning()) {
+  if (!isWorkRunning()) {
     const outcome = await waitOrGiveUp(saveOpenProject());
     if (outcome === 'stay') return false;
     if (outcome === false && !(await mayLoseChanges())) {
@@ -22,7 +22,7 @@ export async function letGoOfProject(refusal: string): Promise<boolean> {
     }
   }
   // A generation may also have begun meanwhile.
-  if (!isRunning()) return true;
+  if (!isWorkRunning()) return true;
   toast(refusalFor(projectScope(), '切换') ?? refusal, true);
   return false;
 }
@@ -38,17 +38,17 @@ export async function flushProjectStateForSwitch(): Promise<boolean> {
 
 /** Takes a project off the canvas that is still being read: what is to follow need not wait for a slow disk. */
 export function stopLoading(): void {
-  if (canvasPhase().is === 'loading' && !isCanvasDirty() && !isRunning()) closeCanvas();
+  if (canvasPhase().is === 'loading' && !isCanvasDirty() && !isWorkRunning()) closeCanvas();
 }
 
 /** The same once it has had its time. The answer is for `clearTimeout`. */
 export function stopSlowLoading(): ReturnType<typeof setTimeout> {
   const phase = canvasPhase();
   const since = phase.is === 'loading' ? phase.since : performance.now();
-  return setTimeout(stopLoading, since + PATIENCE - performance.now());
+  return setTimeout(stopLoading, since + DISK_PATIENCE - performance.now());
 }
 
-function isRunning(): boolean {
+function isWorkRunning(): boolean {
   return runningJobs(projectScope()) > 0;
 }
 
@@ -56,7 +56,7 @@ function isRunning(): boolean {
  * Waits for a save. When it takes long, as on a drive that does not answer, the user can leave without it or stay.
  */
 async function waitOrGiveUp(saving: Promise<boolean>): Promise<boolean | 'leave' | 'stay'> {
-  const late = new Promise<'late'>((answer) => setTimeout(answer, PATIENCE, 'late'));
+  const late = new Promise<'late'>((answer) => setTimeout(answer, DISK_PATIENCE, 'late'));
   const outcome = await Promise.race([saving, late]);
   if (outcome !== 'late') return outcome;
   const [name] = unsavedProjects();

@@ -1,7 +1,7 @@
 import type { ProjectRecord } from '../../contract/projects';
 import { request } from '../../desktop/seam';
 import { logBoot } from '../../shell/boot-log';
-import { PATIENCE } from '../../shell/lasting-work';
+import { DISK_PATIENCE } from '../../shell/lasting-work';
 import { account } from '../../shell/session';
 import { toast } from '../../shell/toast';
 import { canvasPhase } from '../canvas/canvas-phase';
@@ -125,5 +125,5 @@ function isThere(project: ProjectRecord): Promise<boolean> {
     () => true,
     () => false,
   );
-  return Promise.race([answered, late(PATIENCE)]);
+  return Promise.race([answered, late(DISK_PATIENCE)]);
 }

@@ -44,7 +44,7 @@ export async function openVersionHistory(): Promise<void> {
     await refresh(opened);
   } catch (failure) {
     opened.hint = `读取版本失败：${failureText(failure)}`;
-    show(opened);
+    showHistory(opened);
     toast(opened.hint, true);
   }
 }
@@ -63,10 +63,10 @@ function close(): void {
 async function refresh(history: History): Promise<void> {
   history.versions = await request('version:list', history.project.path);
   history.hint = '还没有历史版本。点上方按钮保存当前版本。';
-  show(history);
+  showHistory(history);
 }
 
-function show(history: History): void {
+function showHistory(history: History): void {
   history.dialog?.update(content(history));
 }
 
@@ -122,8 +122,8 @@ async function saveVersion(history: History): Promise<void> {
     placeholder: '例如：客厅方案第二版',
   });
   if (name === null) return;
-  await whileBusy(history, '保存版本失败', async () => {
-    if (!(await saveCanvas())) return;
+  await whileHistoryBusy(history, '保存版本失败', async () => {
+    if (!(await saveWithPictures())) return;
     const { path: projectPath } = history.project;
     const answer = await request('version:create', { projectPath, label: name || '手动版本' });
     if (!answer.ok) toast(answer.msg || '保存版本失败', true);
@@ -140,9 +140,9 @@ async function restore(history: History, { id }: CanvasVersionMeta): Promise<voi
   }
   const question = { title: '恢复历史版本', message: '恢复这个版本？当前画布会先自动备份。', confirmLabel: '恢复' };
   if (!(await askAppConfirm(question))) return;
-  await whileBusy(history, '恢复失败', async () => {
+  await whileHistoryBusy(history, '恢复失败', async () => {
     const unloaded = unloadedProject();
-    if (!unloaded && !(await saveCanvas())) return;
+    if (!unloaded && !(await saveWithPictures())) return;
     // Whoever has closed the dialog meanwhile, before a disk that did not answer, goes on with the canvas as it is.
     if (current !== history) return;
     const answer = await restoreVersion(history.project, id);
@@ -157,19 +157,19 @@ async function restore(history: History, { id }: CanvasVersionMeta): Promise<voi
 }
 
 /** With the pictures that are still on their way onto the canvas. Why a save has failed is told by itself. */
-async function saveCanvas(): Promise<boolean> {
+async function saveWithPictures(): Promise<boolean> {
   return (await saveCanvasNow({ toast: true })) && saveOpenProject();
 }
 
-async function whileBusy(history: History, failed: string, run: () => Promise<void>): Promise<void> {
+async function whileHistoryBusy(history: History, failed: string, run: () => Promise<void>): Promise<void> {
   history.isBusy = true;
-  show(history);
+  showHistory(history);
   try {
     await run();
   } catch (failure) {
     toast(`${failed}：${failureText(failure)}`, true);
   } finally {
     history.isBusy = false;
-    show(history);
+    showHistory(history);
   }
 }

@@ -22,7 +22,7 @@ interface OriginalThumbs {
 }
 
 /** One decoding of an original, for all that is wanted of it when its turn comes. */
-interface Order {
+interface Decoding {
   tiers: Set<ThumbTier>;
   isBegun: boolean;
   made: Promise<Made>;
@@ -42,7 +42,7 @@ export function createOriginalThumbs(
   locate: (src: string) => Promise<string>,
   writeThumb: ImageRuntimeOptions['writeThumb'],
 ): OriginalThumbs {
-  const orders = new Map<string, Order>();
+  const orders = new Map<string, Decoding>();
 
   const decode = async (src: string, wanted: ReadonlySet<ThumbTier>): Promise<Made> => {
     const tiers = [...wanted];
@@ -65,7 +65,7 @@ export function createOriginalThumbs(
     return answers.length > 0 && answers.every(({ ok }) => ok);
   };
 
-  const begin = (src: string): Order => {
+  const begin = (src: string): Decoding => {
     const tiers = new Set<ThumbTier>();
     const turn = originalsTurn(/\.jpe?g$/i.test(src) ? 1 : PHOTOGRAPHS_AT_ONCE);
     const made = turn.then(() => {
@@ -87,7 +87,7 @@ export function createOriginalThumbs(
         // Not before it is stored: those that wait for it would pile up.
         (await turn)();
       });
-    const order: Order = { tiers, isBegun: false, made, stored };
+    const order: Decoding = { tiers, isBegun: false, made, stored };
     orders.set(src, order);
     return order;
   };

@@ -16,7 +16,6 @@ import {
   isStoredPicture,
   loadImageElement,
   naturalSize,
-  type Picture,
   pictureSize,
   type Size,
 } from './pictures';
@@ -171,29 +170,14 @@ export async function chatPreviewDataURL(
 ): Promise<string> {
   const edge = clamp(Math.round(maxEdge || 640), 256, 1024);
   const picture = await getSourcePreviewImage(mediaNodeSource(node, resultIndex), Math.max(edge, 768));
-  return bakePreview(node, picture, {
+  if (!picture || picture._vdCanvasPlaceholder) return '';
+  const full = naturalSize(picture);
+  if (!full.width || !full.height) return '';
+  return bake(picture, full, {
+    ...mediaNodeTransform(node),
     maxEdge: edge,
     type: 'image/jpeg',
     quality: clamp(quality || 0.84, 0.72, 0.9),
     background: '#ffffff',
   });
-}
-
-/** A decoded picture turned and mirrored as the node shows it, with at most `maxEdge` pixels on its longer side. */
-export async function transformedMediaPreviewDataURL(
-  node: Node,
-  picture: Picture | null | undefined,
-  maxEdge: number,
-): Promise<string> {
-  return bakePreview(node, picture, { maxEdge, type: 'image/webp', quality: 0.9 });
-}
-
-async function bakePreview(
-  node: Node,
-  picture: Picture | null | undefined,
-  look: Omit<Baking, keyof MediaTransform>,
-): Promise<string> {
-  if (!picture || picture._vdCanvasPlaceholder) return '';
-  const full = naturalSize(picture);
-  return full.width && full.height ? bake(picture, full, { ...mediaNodeTransform(node), ...look }) : '';
 }

@@ -6,13 +6,7 @@ import { changeProject } from '../project-scope';
 import { layers } from '../stage';
 import { openTestCanvas } from '../test-canvas';
 import { clearMediaOutputCache } from './output-cache';
-import {
-  chatPreviewDataURL,
-  mediaNodeSizeForOutput,
-  mediaOutputCacheKey,
-  mediaOutputDataURL,
-  transformedMediaPreviewDataURL,
-} from './outputs';
+import { chatPreviewDataURL, mediaNodeSizeForOutput, mediaOutputCacheKey, mediaOutputDataURL } from './outputs';
 import { loadDataURLImage, type Picture, placeholderPicture } from './pictures';
 import {
   cardPreviewDataURL,
@@ -121,7 +115,6 @@ test('a placeholder never stands for a picture that cannot be read', async () =>
   expect(await mediaOutputDataURL(gone)).toBe('');
   expect(await resolveMediaThumbDataURL(gone)).toBe('');
   expect(displayThumbDataURL(gone)).toBe('');
-  expect(await transformedMediaPreviewDataURL(gone, placeholderPicture(), 320)).toBe('');
   await expect(chatPreviewDataURL(gone)).rejects.toThrow('无法读取图片 gone.png');
 
   // What the canvas still has of it is better than nothing.
@@ -140,9 +133,6 @@ test('small copies of a picture', async () => {
   expect(await seen(await chatPreviewDataURL(node, 0, 100, 1))).toBe('jpeg 317×317 white white white white');
   expect(await seen(await chatPreviewDataURL(photo(dataURL)))).toBe('jpeg 640×480 g r b b');
   const picture = await loadDataURLImage(dataURL);
-  expect(await seen(await transformedMediaPreviewDataURL(photo('', { rotation: 180 }), picture, 320))).toBe(
-    'webp 320×240 b b r g',
-  );
   expect(await seen(thumbDataURLFromElement(picture))).toBe('jpeg 96×72 g r b b');
 
   const main = new Konva.Image({ image: picture, crop: { x: 0, y: 0, width: 900, height: 1200 } });

@@ -20,7 +20,7 @@ export function createPictureCache(budget: number): PictureCache {
     const picture = held.get(name);
     if (!picture) return;
     held.delete(name);
-    total -= bytesOf(picture);
+    total -= memoryOf(picture);
     releasePicture(picture);
   };
   return {
@@ -35,7 +35,7 @@ export function createPictureCache(budget: number): PictureCache {
     put(name, picture) {
       drop(name);
       held.set(name, picture);
-      total += bytesOf(picture);
+      total += memoryOf(picture);
       holdPicture(picture);
       for (const oldest of held.keys()) {
         if (total <= budget) break;
@@ -51,7 +51,7 @@ export function createPictureCache(budget: number): PictureCache {
   };
 }
 
-function bytesOf(picture: Picture): number {
+function memoryOf(picture: Picture): number {
   const { width, height } = pictureSize(picture);
   return Math.max(1, width * height * 4);
 }

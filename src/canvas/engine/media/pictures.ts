@@ -1,4 +1,4 @@
-import { fitted } from '../../../shell/workers/off-screen';
+import { fittedSize } from '../../../shell/workers/off-screen';
 import { cssVar } from '../theme-colors';
 
 /** What a decoded picture carries of the one that it was made from. */
@@ -65,7 +65,7 @@ export function naturalSize(picture: Picture): Size {
 export function displayCopy<Source extends Picture>(picture: Source, longestSide: number): Source | HTMLCanvasElement {
   const full = pictureSize(picture);
   if (Math.max(full.width, full.height) <= longestSide) return picture;
-  const canvas = Object.assign(document.createElement('canvas'), fitted(full, longestSide));
+  const canvas = Object.assign(document.createElement('canvas'), fittedSize(full, longestSide));
   const context = canvas.getContext('2d');
   if (!context) throw new Error('图片加载失败');
   context.imageSmoothingQuality = 'high';

@@ -142,14 +142,18 @@ function frameFor(shape: Konva.Shape, cardRadius: number, exactScale: number, bo
   return frame;
 }
 
-interface Card {
+interface CardArea {
   left: number;
   top: number;
   width: number;
   height: number;
 }
 
-function layFrame(pen: CanvasRenderingContext2D, { picture, around, less, corner, under }: Frame, card: Card): void {
+function layFrame(
+  pen: CanvasRenderingContext2D,
+  { picture, around, less, corner, under }: Frame,
+  card: CardArea,
+): void {
   const left = card.left - around;
   const top = card.top - around;
   const width = card.width + 2 * around - 2 * corner;

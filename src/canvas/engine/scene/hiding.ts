@@ -11,12 +11,12 @@ export const AS_PANEL = 'seen as a panel';
 const reasons = new WeakMap<Konva.Node, Set<string>>();
 
 /** Hides a node until it is shown for the same reason: it is seen when none is left. */
-export function hide(node: CanvasNode, reason: string): void {
+export function hideNode(node: CanvasNode, reason: string): void {
   reasons.set(node, (reasons.get(node) ?? new Set()).add(reason));
   update(node);
 }
 
-export function show(node: CanvasNode, reason: string): void {
+export function showNode(node: CanvasNode, reason: string): void {
   if (reasons.get(node)?.delete(reason)) update(node);
 }
 

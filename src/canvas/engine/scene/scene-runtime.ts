@@ -5,7 +5,7 @@ import { nodes } from '../node-list';
 import { selection } from '../selection';
 import { layers } from '../stage';
 import { absRect, type Box, fastVisualNodeRect, grownBox, isWithin, rectIntersects, stageBox } from '../view/boxes';
-import { hide, isHiddenFor, show } from './hiding';
+import { hideNode, isHiddenFor, showNode } from './hiding';
 import { withoutDrawing } from './without-drawing';
 
 /** What the last pass over the canvas has found. */
@@ -111,7 +111,7 @@ function cull(): boolean {
 function setVisible(node: CanvasNode, isVisible: boolean): void {
   inView = null;
   // What changes lies out of sight, mostly; the layer would be drawn anew for it.
-  withoutDrawing(() => (isVisible ? show : hide)(node, OUT_OF_VIEW));
+  withoutDrawing(() => (isVisible ? showNode : hideNode)(node, OUT_OF_VIEW));
 }
 
 function report(node: CanvasNode, isVisible: boolean): void {

@@ -6,7 +6,7 @@ import { changeSelection } from '../selection';
 import { layers } from '../stage';
 import { openTestCanvas, putCard } from '../test-canvas';
 import { setView } from '../view/view';
-import { hide, show } from './hiding';
+import { hideNode, showNode } from './hiding';
 import { followVisibility, sceneStats, setForceVisible, syncScene } from './scene-runtime';
 
 /** The settled view looks again at what is visible; here, the tests do. */
@@ -74,18 +74,18 @@ test('each node is reported when it is new and when that changes, but not while 
 
 test('a node is seen when no reason hides it any more', () => {
   const far = putCard('far', 9000);
-  hide(far, 'panel');
-  hide(far, 'filter');
+  hideNode(far, 'panel');
+  hideNode(far, 'filter');
   syncScene();
   setForceVisible(true);
   expect(hidden()).toEqual(['far']);
   setForceVisible(false);
   far.x(0);
-  show(far, 'panel');
+  showNode(far, 'panel');
   syncScene();
-  show(far, 'unheard-of');
+  showNode(far, 'unheard-of');
   expect(hidden()).toEqual(['far']);
-  show(far, 'filter');
+  showNode(far, 'filter');
   expect(hidden()).toEqual([]);
 });
 

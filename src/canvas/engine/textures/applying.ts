@@ -8,7 +8,7 @@ import { withoutDrawing } from '../scene/without-drawing';
 import type { Box } from '../view/boxes';
 import { hasTexture, isSized } from './qualities';
 import { quietView } from './quiet';
-import { readPicture } from './reading';
+import { readInQuality } from './reading';
 
 /** From the first of several new pictures until the canvas is drawn, once for all of them. */
 const DRAW_DELAY = 96;
@@ -32,7 +32,7 @@ export async function applyNodeQuality(node: CanvasNode, quality: LodQuality): P
   if (!hasTexture(node)) return;
   const request = Symbol();
   latest.set(node, request);
-  const picture = await readPicture(node, quality);
+  const picture = await readInQuality(node, quality);
   await quietView();
   if (latest.get(node) === request && node.getStage()) showTexture(node, picture, quality);
 }

@@ -1,4 +1,4 @@
-import { isMissing, isTooLarge } from '../media/decoding/aside';
+import { isPictureMissing, isTooLarge } from '../media/decoding/aside';
 import { missingPicture } from '../media/missing-pictures';
 import { type CanvasNode, nodeKind } from '../node-kinds';
 import { fastVisualNodeRect } from '../view/boxes';
@@ -13,6 +13,6 @@ export function showFailure(node: CanvasNode, failure: unknown): void {
 
 /** Why a picture cannot be shown, in a few words for its card. */
 export function reasonOf(failure: unknown): string {
-  if (isMissing(failure)) return '找不到图片文件，可能已被移动或删除';
+  if (isPictureMissing(failure)) return '找不到图片文件，可能已被移动或删除';
   return isTooLarge(failure) ? '图片过大，无法显示' : '图片无法解码，可能已损坏';
 }

@@ -2,7 +2,7 @@ import type { ThumbTier } from '../../../contract/canvas-state';
 import { type CanvasNode, nodeKind } from '../node-kinds';
 import { showTexture } from './applying';
 import { smallerCopy } from './planning';
-import { pixelsOf } from './qualities';
+import { pixelsOfQuality } from './qualities';
 import { freeFrame } from './quiet';
 
 /** For so many milliseconds, a node that has left the canvas can come back as sharp as it was. */
@@ -19,7 +19,7 @@ export function shrinkOffCanvas(nodes: readonly CanvasNode[]): void {
     for (const node of nodes) {
       const shown = nodeKind(node.vdType)?.element?.(node);
       // Nothing is left of a picture that was closed when its node was given up meanwhile.
-      if (!shown?.width || node.getStage() || pixelsOf(node.vdLodQuality) <= KEPT) continue;
+      if (!shown?.width || node.getStage() || pixelsOfQuality(node.vdLodQuality) <= KEPT) continue;
       showTexture(node, smallerCopy(shown, KEPT), KEPT);
       await freeFrame();
     }

@@ -6,10 +6,19 @@ import { mediaNodeSource } from '../media/sources';
 import { type CanvasNode, nodeKind } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { drawTextures, showTexture } from './applying';
-import { fullSide, isThumb, LARGEST, learnsSize, longestSide, pixelsOf, SMALLEST } from './qualities';
+import type { TexturePlan } from './plan-types';
+import {
+  fullSide,
+  isThumb,
+  LARGEST_THUMB,
+  learnsSize,
+  longestSide,
+  pixelsOfQuality,
+  SMALLEST_THUMB,
+} from './qualities';
 import { type LodTask, replaceLodQueue } from './queue';
 import { freeFrame, quietView } from './quiet';
-import { planTextures, type TexturePlan } from './texture-plan';
+import { planTextures } from './texture-plan';
 
 const AFTER_GESTURE = 140;
 
@@ -74,8 +83,8 @@ function nextSteps(plan: TexturePlan): Steps {
   const shown = nodeKind(node.vdType)?.element?.(node);
   if (node.vdLodQuality === 'placeholder' || !shown) return firstSteps(plan);
   // What is shown is larger than asked for: no file is read to make it smaller, unless that would take longer.
-  if (pixelsOf(node.vdLodQuality) > LARGEST) return { load: [plan] };
-  if (pixelsOf(node.vdLodQuality) > quality)
+  if (pixelsOfQuality(node.vdLodQuality) > LARGEST_THUMB) return { load: [plan] };
+  if (pixelsOfQuality(node.vdLodQuality) > quality)
     return { show: () => showTexture(node, smallerCopy(shown, quality), quality) };
   if (longestSide(shown) < Math.min(quality, fullSide(shown))) return { load: [plan] };
   // It is as sharp as that already.
@@ -86,12 +95,16 @@ function nextSteps(plan: TexturePlan): Steps {
 function sharpSteps(plan: TexturePlan): Steps {
   const { node, quality } = plan;
   const shown = nodeKind(node.vdType)?.element?.(node);
-  if (shown && pixelsOf(node.vdLodQuality) >= LARGEST && longestSide(shown) >= Math.min(quality, fullSide(shown))) {
+  if (
+    shown &&
+    pixelsOfQuality(node.vdLodQuality) >= LARGEST_THUMB &&
+    longestSide(shown) >= Math.min(quality, fullSide(shown))
+  ) {
     return { show: () => showTexture(node, shown, quality) };
   }
   const sharp = { ...plan, priority: AFTER_THUMBS };
-  if (pixelsOf(node.vdLodQuality) >= LARGEST) return { load: [sharp] };
-  const { show, load = [] } = nextSteps({ ...plan, quality: LARGEST });
+  if (pixelsOfQuality(node.vdLodQuality) >= LARGEST_THUMB) return { load: [sharp] };
+  const { show, load = [] } = nextSteps({ ...plan, quality: LARGEST_THUMB });
   return { show, load: [...load, sharp] };
 }
 
@@ -102,8 +115,8 @@ function firstSteps(plan: TexturePlan): Steps {
     const held = heldFor(node, tier);
     if (held) return { show: () => showTexture(node, held, tier), load: [plan] };
   }
-  if (quality === SMALLEST || !indexedThumb(mediaNodeSource(node), SMALLEST)) return { load: [plan] };
-  return { load: [{ ...plan, quality: SMALLEST, priority: plan.priority + 0.5, isMakeshift: true }, plan] };
+  if (quality === SMALLEST_THUMB || !indexedThumb(mediaNodeSource(node), SMALLEST_THUMB)) return { load: [plan] };
+  return { load: [{ ...plan, quality: SMALLEST_THUMB, priority: plan.priority + 0.5, isMakeshift: true }, plan] };
 }
 
 /** The node's picture, if it is in memory with all that it is to tell. */

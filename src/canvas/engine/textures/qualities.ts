@@ -3,24 +3,24 @@ import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
 import { type Picture, pictureSize } from '../media/pictures';
 import { type CanvasNode, type LodQuality, nodeKind } from '../node-kinds';
 
-export const SMALLEST: ThumbTier = 32;
-export const LARGEST: ThumbTier = 1024;
+export const SMALLEST_THUMB: ThumbTier = 32;
+export const LARGEST_THUMB: ThumbTier = 1024;
 
 /** Up to so many pixels on the screen a thumbnail looks sharp. A small picture may be enlarged more than one looked into. */
 const SHARP_UP_TO: Record<ThumbTier, number> = { 32: 40, 256: 320, 512: 580, 768: 825, 1024: Number.POSITIVE_INFINITY };
 
 /** The thumbnail that looks sharp on so many pixels of the screen. All that is larger makes do with the largest. */
 export function tierFor(screenPixels: number): ThumbTier {
-  return THUMB_TIERS.find((tier) => SHARP_UP_TO[tier] >= screenPixels) ?? LARGEST;
+  return THUMB_TIERS.find((tier) => SHARP_UP_TO[tier] >= screenPixels) ?? LARGEST_THUMB;
 }
 
 /** Whether there is a thumbnail for the quality, and no original is needed. */
 export function isThumb(quality: LodQuality): quality is ThumbTier {
-  return quality !== 'full' && quality <= LARGEST;
+  return quality !== 'full' && quality <= LARGEST_THUMB;
 }
 
 /** The longer side of a quality in pixels. */
-export function pixelsOf(quality: CanvasNode['vdLodQuality']): number {
+export function pixelsOfQuality(quality: CanvasNode['vdLodQuality']): number {
   if (quality === 'placeholder') return 0;
   return typeof quality === 'number' ? quality : Number.POSITIVE_INFINITY;
 }
@@ -42,7 +42,7 @@ export function isSized(node: CanvasNode): boolean {
  * first one. A card has its own, and asks when it is looked at closely: thousands of them would wait for their disk.
  */
 export function learnsSize(node: CanvasNode, quality: LodQuality): boolean {
-  return !isSized(node) && (node instanceof Konva.Image || pixelsOf(quality) >= LARGEST);
+  return !isSized(node) && (node instanceof Konva.Image || pixelsOfQuality(quality) >= LARGEST_THUMB);
 }
 
 export function longestSide(picture: Picture): number {

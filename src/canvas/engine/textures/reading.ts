@@ -5,10 +5,10 @@ import { getDisplayImage, getImageEl } from '../media/runtimes';
 import { mediaNodeSource } from '../media/sources';
 import type { CanvasNode, LodQuality } from '../node-kinds';
 import { projectScope } from '../project-scope';
-import { LARGEST, learnsSize } from './qualities';
+import { LARGEST_THUMB, learnsSize } from './qualities';
 
 /** A node's picture in a quality. Where the node asks for it, the picture knows how large its original is. */
-export async function readPicture(node: CanvasNode, quality: LodQuality): Promise<Picture> {
+export async function readInQuality(node: CanvasNode, quality: LodQuality): Promise<Picture> {
   const source = mediaNodeSource(node);
   if (quality === 'full' && isStoredPicture(source)) {
     const picture = await getImageEl(source);
@@ -22,7 +22,7 @@ export async function readPicture(node: CanvasNode, quality: LodQuality): Promis
 /** Only what is to be sharper than any thumbnail is made from the original, which is let go at once. */
 export async function readReduced(source: string, pixels: number): Promise<Picture> {
   if (!isStoredPicture(source)) return (await loadReduced(source, pixels)).picture;
-  if (pixels <= LARGEST) return getDisplayImage(source, pixels);
+  if (pixels <= LARGEST_THUMB) return getDisplayImage(source, pixels);
   return (await loadReduced(pictureAddress(projectScope()?.project.path ?? '', source), pixels)).picture;
 }
 

@@ -1,8 +1,8 @@
 import { type CanvasNode, nodeKind, type SharpEdge } from '../node-kinds';
-import { LARGEST } from './qualities';
-import type { NearPlan } from './texture-plan';
+import type { NearPlan } from './plan-types';
+import { LARGEST_THUMB } from './qualities';
 
-const EDGES: readonly (typeof LARGEST | SharpEdge)[] = [LARGEST, 2048, 4096, 8192, 16384, 32768];
+const EDGES: readonly (typeof LARGEST_THUMB | SharpEdge)[] = [LARGEST_THUMB, 2048, 4096, 8192, 16384, 32768];
 
 /** A picture that is enlarged by no more than this still looks sharp. */
 const ENLARGED = 1.25;
@@ -16,13 +16,13 @@ const MOST_PIXELS = 2 ** 27;
  */
 export function sharpen(plans: readonly NearPlan[], bytes: number): void {
   let left = bytes;
-  const inView = plans.filter(({ isInView, quality }) => isInView && quality === LARGEST);
+  const inView = plans.filter(({ isInView, quality }) => isInView && quality === LARGEST_THUMB);
   for (const plan of inView.toSorted((one, other) => one.distance - other.distance)) {
     const full = originalSide(plan.node);
     const pixels = Math.min(full, plan.pixels);
-    const wanted = kept(plan.node, EDGES.find((edge) => edge * ENLARGED >= pixels) ?? LARGEST);
-    const cost = (edge: number) => 4 * plan.slimness * Math.max(0, Math.min(edge, full) ** 2 - LARGEST ** 2);
-    plan.quality = EDGES.findLast((edge) => edge <= wanted && cost(edge) <= left) ?? LARGEST;
+    const wanted = kept(plan.node, EDGES.find((edge) => edge * ENLARGED >= pixels) ?? LARGEST_THUMB);
+    const cost = (edge: number) => 4 * plan.slimness * Math.max(0, Math.min(edge, full) ** 2 - LARGEST_THUMB ** 2);
+    plan.quality = EDGES.findLast((edge) => edge <= wanted && cost(edge) <= left) ?? LARGEST_THUMB;
     left -= cost(plan.quality);
   }
 }

@@ -2,7 +2,7 @@ import { mediaNodeSource } from '../media/sources';
 import { type CanvasNode, nodeKind } from '../node-kinds';
 import { canvasNodes } from '../node-list';
 import { showTexture } from './applying';
-import { pixelsOf } from './qualities';
+import { pixelsOfQuality } from './qualities';
 
 /**
  * Nodes that show nothing yet show at once what earlier ones showed of the same picture, also when those are no longer
@@ -13,7 +13,7 @@ export function takeTextures(earlier: readonly CanvasNode[], newer: readonly Can
   for (const node of earlier) {
     const source = mediaNodeSource(node);
     const other = sharpest.get(source)?.vdLodQuality ?? 'placeholder';
-    if (pixelsOf(node.vdLodQuality) > pixelsOf(other)) sharpest.set(source, node);
+    if (pixelsOfQuality(node.vdLodQuality) > pixelsOfQuality(other)) sharpest.set(source, node);
   }
   for (const node of newer) {
     const before = node.vdLodQuality === 'placeholder' && sharpest.get(mediaNodeSource(node));

@@ -1,34 +1,16 @@
 import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
 import { indexedThumb } from '../media/runtimes';
 import { mediaNodeSource } from '../media/sources';
-import type { CanvasNode, SharpEdge } from '../node-kinds';
+import type { CanvasNode } from '../node-kinds';
 import { nodes } from '../node-list';
 import { isCulled } from '../scene/scene-runtime';
 import { selection } from '../selection';
 import { screenRatio } from '../stage';
 import { type Box, fastVisualNodeRect, grownBox, rectIntersects, stageBox } from '../view/boxes';
 import { view } from '../view/view';
-import { hasTexture, LARGEST, SMALLEST, tierFor } from './qualities';
+import type { NearPlan, TexturePlan } from './plan-types';
+import { hasTexture, LARGEST_THUMB, SMALLEST_THUMB, tierFor } from './qualities';
 import { sharpen } from './sharpening';
-
-/** What a node should show. */
-export interface TexturePlan {
-  node: CanvasNode;
-  quality: ThumbTier | SharpEdge;
-  /** From 0 to 10. */
-  priority: number;
-  /** From the middle of the view, squared. */
-  distance: number;
-}
-
-/** What a node in and around the view should show. */
-export interface NearPlan extends TexturePlan {
-  isInView: boolean;
-  /** The longer side, in pixels of the screen. */
-  pixels: number;
-  /** The shorter side of the node in relation to the longer one. */
-  slimness: number;
-}
 
 /** All pictures in and around the view together hold about so much at most, at 4 bytes a pixel. */
 const BYTE_BUDGET = 256 * 1024 * 1024;
@@ -54,14 +36,14 @@ export function planTextures(): TexturePlan[] {
   const far: TexturePlan[] = [];
   for (const { sceneNode: node } of nodes) {
     // Most nodes of a large canvas are far away and as they should be.
-    if (!hasTexture(node) || (isCulled(node) && node.vdLodQuality === SMALLEST)) continue;
+    if (!hasTexture(node) || (isCulled(node) && node.vdLodQuality === SMALLEST_THUMB)) continue;
     const box = onScreen(fastVisualNodeRect(node));
     const distance = (box.x + (box.width - inView.width) / 2) ** 2 + (box.y + (box.height - inView.height) / 2) ** 2;
     const isSelected = selected.has(node);
     if (isSelected || rectIntersects(box, around)) {
       near.push({ node, distance, ...seenAs(node, box, isSelected, rectIntersects(box, inView)) });
     } else if (isEasilySmall(node)) {
-      far.push({ node, distance, quality: SMALLEST, priority: 0 });
+      far.push({ node, distance, quality: SMALLEST_THUMB, priority: 0 });
     }
   }
   const left = saveMemory(near);
@@ -80,7 +62,7 @@ function seenAs(
   const pixels = longer * screenRatio();
   const needed = isInView ? tierFor(pixels) : lower(tierFor(pixels), AROUND_VIEW);
   return {
-    quality: isSelected ? LARGEST : keptQuality(node, needed),
+    quality: isSelected ? LARGEST_THUMB : keptQuality(node, needed),
     priority: isSelected ? 10 : isInView ? 9 : 4,
     isInView,
     pixels,
@@ -93,7 +75,7 @@ function seenAs(
  * project, so that no pan finds a grey card, but no file is read for it.
  */
 function isEasilySmall(node: CanvasNode): boolean {
-  return node.vdLodQuality !== 'placeholder' || !!indexedThumb(mediaNodeSource(node), SMALLEST)?.dataURL;
+  return node.vdLodQuality !== 'placeholder' || !!indexedThumb(mediaNodeSource(node), SMALLEST_THUMB)?.dataURL;
 }
 
 function lower<Tier extends number>(one: Tier, other: Tier): Tier {
@@ -101,7 +83,7 @@ function lower<Tier extends number>(one: Tier, other: Tier): Tier {
 }
 
 function keptQuality({ vdLodQuality: shown }: CanvasNode, needed: ThumbTier): ThumbTier {
-  const before = THUMB_TIERS.findLast((tier) => typeof shown === 'number' && tier <= shown) ?? SMALLEST;
+  const before = THUMB_TIERS.findLast((tier) => typeof shown === 'number' && tier <= shown) ?? SMALLEST_THUMB;
   return before >= KEPT_PIXELS && before > needed && view().scale >= KEPT_ZOOM ? before : needed;
 }
 
@@ -116,7 +98,7 @@ function saveMemory(plans: NearPlan[]): number {
   const leastSeenFirst = plans.toSorted(
     (one, other) => one.priority - other.priority || one.node.zIndex() - other.node.zIndex(),
   );
-  for (const limit of [AROUND_VIEW, SMALLEST]) {
+  for (const limit of [AROUND_VIEW, SMALLEST_THUMB]) {
     for (const plan of leastSeenFirst) {
       if (excess <= 0) return 0;
       const quality = lower(plan.quality, limit);

@@ -19,9 +19,9 @@ let timer: number | undefined;
 export function markViewportGesture(duration = 180): void {
   viewportGestureUntil = Math.max(viewportGestureUntil, performance.now() + duration);
   window.__vdCanvasBusyUntil = viewportGestureUntil;
-  announce(true);
+  announceActivity(true);
   clearTimeout(timer);
-  timer = window.setTimeout(() => announce(false), duration + QUIET_AFTER);
+  timer = window.setTimeout(() => announceActivity(false), duration + QUIET_AFTER);
 }
 
 /** Whether the user is busy with the view right now: nothing is loaded, decoded or swapped meanwhile. */
@@ -29,7 +29,7 @@ export function viewportGestureActive(): boolean {
   return performance.now() < viewportGestureUntil;
 }
 
-function announce(active: boolean): void {
+function announceActivity(active: boolean): void {
   if (active === isActive) return;
   isActive = active;
   window.dispatchEvent(new CustomEvent('vd-canvas-activity', { detail: { active } }));

@@ -1,13 +1,8 @@
 import type { CanvasNode } from '../node-kinds';
 import { layers, stage } from '../stage';
+import type { Box } from './box';
 
-/** A rectangle without rotation. */
-export interface Box {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
+export type { Box } from './box';
 
 /** All of the stage, in pixels. */
 export function stageBox(): Box {

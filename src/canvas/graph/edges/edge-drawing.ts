@@ -9,7 +9,7 @@ import { grownBox } from '../../engine/view/boxes';
 import { followView, zoom } from '../../engine/view/view';
 import { followConnections, graphStore } from '../open-graph';
 import type { Curve } from './curves';
-import { edgeLooks, focusedNode, isInHand, isRunning } from './edge-looks';
+import { edgeLooks, focusedNode, isEdgeRunning, isInHand } from './edge-looks';
 import { edgesOnCanvas, type LineOnCanvas } from './edges-on-canvas';
 import { drawLines, type LineLook } from './line-drawing';
 import { linesGloballyHidden } from './line-visibility';
@@ -52,7 +52,7 @@ function restingEdges(): () => LineOnCanvas[] {
     known = drawnChanges();
     const around = aroundEdge();
     edges = linesOnCanvas()
-      .filter((edge) => !isInHand(edge) && !isRunning(edge))
+      .filter((edge) => !isInHand(edge) && !isEdgeRunning(edge))
       .map((edge) => ({ ...edge, box: grownBox(edge.box, around) }));
     return edges;
   };

@@ -21,7 +21,7 @@ export function edgeLooks(): (edge: LineOnCanvas) => LineLook {
   return (line) => {
     const id = line.edge?.id ?? '';
     if (cut.has(id)) return CUT;
-    if (isRunning(line)) return RUNNING;
+    if (isEdgeRunning(line)) return RUNNING;
     if (selected.has(id)) return SELECTED;
     const isRelated = !focus || focus === line.from || focus === line.to;
     if (hovered.has(id)) return isRelated ? HOVERED : UNRELATED_HOVERED;
@@ -36,7 +36,7 @@ export function focusedNode() {
 }
 
 /** Whether something works at an end of the edge. One to a finished result has nothing more to carry. */
-export function isRunning({ edge, from, to }: LineOnCanvas): boolean {
+export function isEdgeRunning({ edge, from, to }: LineOnCanvas): boolean {
   return !!edge && !!(from.vdRunning || to.vdRunning) && edge.role !== 'result' && edge.port !== 'source';
 }
 

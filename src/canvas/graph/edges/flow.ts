@@ -2,7 +2,7 @@ import Konva from 'konva';
 import { addOccasional, layers } from '../../engine/stage';
 import { followView, isMoving, zoom } from '../../engine/view/view';
 import type { Curve } from './curves';
-import { edgeLooks, isInHand, isRunning, PLAIN } from './edge-looks';
+import { edgeLooks, isEdgeRunning, isInHand, PLAIN } from './edge-looks';
 import { edgesOfNodes } from './edges-on-canvas';
 import { drawFlowingLine, type Flow } from './flow-drawing';
 import { linesGloballyHidden } from './line-visibility';
@@ -53,7 +53,7 @@ function draw({ _context: pen }: Konva.Context): void {
   const [now, scale, look] = [performance.now(), zoom(), edgeLooks()];
   const flow = { dashes: now / DASHES_PER_UNIT, dot: (now / DOT_WAY) % 1 };
   for (const edge of edgesOfNodes(new Set(runningNodes()))) {
-    if (isRunning(edge) && !isInHand(edge)) drawFlowingLine(pen, edge.curve, look(edge), flow, scale);
+    if (isEdgeRunning(edge) && !isInHand(edge)) drawFlowingLine(pen, edge.curve, look(edge), flow, scale);
   }
   for (const { curve, isFlowing } of coming.flatMap((lines) => lines())) {
     drawFlowingLine(pen, curve, PLAIN, isFlowing ? flow : STILL, scale);

@@ -20,7 +20,7 @@ export interface GraphPort extends Point {
   size: number;
 }
 
-interface Card {
+interface SeenCard {
   node: CanvasNode;
   box: Box;
 }
@@ -86,9 +86,9 @@ export function graphPorts(part = absRect(stageBox())): GraphPort[] {
 }
 
 /** The cards that the user sees. What is in the hand is before all others, and panels are before the stage. */
-function cardsFromFront(): Card[] {
+function cardsFromFront(): SeenCard[] {
   const held = nodesInHand();
-  const [panels, inHand, others]: [Card[], Card[], Card[]] = [[], [], []];
+  const [panels, inHand, others]: [SeenCard[], SeenCard[], SeenCard[]] = [[], [], []];
   for (const child of childrenInView(false).toReversed()) {
     const node = nodeFromTarget(child);
     if (!node || !(isSeen(node) || isPanel(node))) continue;
@@ -102,7 +102,7 @@ function cardsFromFront(): Card[] {
  * Answers whether a point of the part is covered by a card before that of this place. Each point is compared only with
  * the cards in its own field of the part: with thousands in view, all others would take longer than to draw the pictures.
  */
-function coverOf(cards: readonly Card[], part: Box): (point: Point, place: number) => boolean {
+function coverOf(cards: readonly SeenCard[], part: Box): (point: Point, place: number) => boolean {
   const fields = new Map<number, number[]>();
   const fieldAt = (distance: number, length: number) => clamp(Math.floor((distance / length) * FIELDS), 0, FIELDS - 1);
   const columnOf = (x: number) => fieldAt(x - part.x, part.width);

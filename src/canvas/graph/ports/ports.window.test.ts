@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { clearScene } from '../../engine/clearing';
 import { emptyHand, moveHand, takeInHand } from '../../engine/scene/hand';
-import { hide, show } from '../../engine/scene/hiding';
+import { hideNode, showNode } from '../../engine/scene/hiding';
 import { layers } from '../../engine/stage';
 import { openTestCanvas, putCard } from '../../engine/test-canvas';
 import { clampGraphNodeWorld } from '../../engine/view/on-screen';
@@ -27,9 +27,9 @@ test('a card in view has the ports of its kind, where no other card covers them'
   expect(shown().sort()).toEqual(['compare in', 'variant out']);
   const layout = put('layout', 400, 'layout');
   expect(shown().sort()).toEqual(['compare in', 'layout in', 'layout out', 'variant out']);
-  hide(layout, 'panel');
+  hideNode(layout, 'panel');
   expect(shown()).not.toContain('layout in');
-  show(layout, 'panel');
+  showNode(layout, 'panel');
 
   const photo = put('photo', 150);
   expect(shown().sort()).toEqual(['layout in', 'layout out', 'photo in', 'photo out', 'variant out']);

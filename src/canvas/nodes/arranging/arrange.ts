@@ -34,7 +34,7 @@ export function arrangeSelected(): void {
   const selected = selection();
   if (selected.length < 2) {
     autoLayoutGraph(arrangeableNodes());
-  } else if (selected.every(isPicture)) {
+  } else if (selected.every(isPictureNode)) {
     const pictures = selected.map((node) => ({ id: node.vdId, from: node.vdSourceId, ...rounded(node) }));
     const { places, count } = pictureGrid(pictures);
     moveNodes(selected, places, `已网格排版（${count} 组）`);
@@ -82,7 +82,7 @@ function isArrangeable(node: CanvasNode): boolean {
   return !!node.getStage() && !!nodeKind(node.vdType)?.arranging;
 }
 
-function isPicture(node: CanvasNode): boolean {
+function isPictureNode(node: CanvasNode): boolean {
   const kind = nodeKind(node.vdType);
   return !!kind?.isMedia || kind?.arranging?.stage === 'results';
 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { dependencyLayout, type Item, type Pair } from './dependency-layout';
+import { type ArrangedItem, dependencyLayout, type FeedingPair } from './dependency-layout';
 
-const item = (id: string, x = 0, y = 0, width = 300, height = 200): Item => ({ id, x, y, width, height });
+const item = (id: string, x = 0, y = 0, width = 300, height = 200): ArrangedItem => ({ id, x, y, width, height });
 
-function laidOut(items: Item[], pairs: Pair[] = []): Record<string, [number, number]> {
+function laidOut(items: ArrangedItem[], pairs: FeedingPair[] = []): Record<string, [number, number]> {
   return Object.fromEntries([...dependencyLayout(items, pairs)].map(([id, { x, y }]) => [id, [x, y]]));
 }
 

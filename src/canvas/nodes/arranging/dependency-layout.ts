@@ -2,12 +2,12 @@ import type { Box } from '../../engine/view/boxes';
 import type { Point } from '../../engine/view/view';
 
 /** Something to be arranged. */
-export interface Item extends Box {
+export interface ArrangedItem extends Box {
   id: string;
 }
 
 /** What an item feeds, by their ids. */
-export type Pair = readonly [from: string, to: string];
+export type FeedingPair = readonly [from: string, to: string];
 
 /** Items that hang together, with their places within the block. */
 interface Block {
@@ -28,7 +28,7 @@ const ROW_WIDTH = { least: 1800, times: 1.8 };
  * Lays items out by what they feed: inputs on the left, results on the right, each separate workflow as a block of its
  * own, and the blocks in rows. Answers the new upper left corner of each, the whole beginning where it began before.
  */
-export function dependencyLayout(items: readonly Item[], pairs: readonly Pair[]): Map<string, Point> {
+export function dependencyLayout(items: readonly ArrangedItem[], pairs: readonly FeedingPair[]): Map<string, Point> {
   const corner = cornerOf(items);
   const blocks = components(items, pairs)
     .map((members) => ({ members, at: cornerOf(members) }))
@@ -43,19 +43,19 @@ export function dependencyLayout(items: readonly Item[], pairs: readonly Pair[])
   return places;
 }
 
-function cornerOf(items: readonly Item[]): Point {
+function cornerOf(items: readonly ArrangedItem[]): Point {
   return { x: Math.min(...items.map(({ x }) => x)), y: Math.min(...items.map(({ y }) => y)) };
 }
 
 /** The groups of items that hang together, each in the order in which a walk from its first one meets them. */
-function components(items: readonly Item[], pairs: readonly Pair[]): Item[][] {
+function components(items: readonly ArrangedItem[], pairs: readonly FeedingPair[]): ArrangedItem[][] {
   const byId = new Map(items.map((item) => [item.id, item]));
   const neighbours = new Map<string, string[]>(items.map(({ id }) => [id, []]));
   for (const [from, to] of pairs) {
     neighbours.get(from)?.push(to);
     neighbours.get(to)?.push(from);
   }
-  const met = new Set<Item>();
+  const met = new Set<ArrangedItem>();
   return items.flatMap((start) => {
     if (met.has(start)) return [];
     met.add(start);
@@ -73,7 +73,7 @@ function components(items: readonly Item[], pairs: readonly Pair[]): Item[][] {
   });
 }
 
-function blockOf(members: readonly Item[], pairs: readonly Pair[]): Block {
+function blockOf(members: readonly ArrangedItem[], pairs: readonly FeedingPair[]): Block {
   const ids = new Set(members.map(({ id }) => id));
   const inside = pairs.filter(([from, to]) => ids.has(from) && ids.has(to));
   const relatives = (id: string, way: 'parents' | 'children') =>
@@ -88,7 +88,7 @@ function blockOf(members: readonly Item[], pairs: readonly Pair[]): Block {
   const layers = layersOf(members, inside);
   let left = 0;
   for (const layer of layers) {
-    const wish = (item: Item) =>
+    const wish = (item: ArrangedItem) =>
       mean(
         relatives(item.id, 'parents')
           .filter((id) => places.has(id))
@@ -110,7 +110,7 @@ function blockOf(members: readonly Item[], pairs: readonly Pair[]): Block {
 
   // Back to the left: what feeds others stands level with them.
   for (const layer of layers.slice(0, -1).toReversed()) {
-    const wish = (item: Item) => {
+    const wish = (item: ArrangedItem) => {
       const children = mean(relatives(item.id, 'children').map(middle));
       return children === undefined ? (places.get(item.id)?.y ?? 0) : children - item.height / 2;
     };
@@ -130,7 +130,7 @@ function blockOf(members: readonly Item[], pairs: readonly Pair[]): Block {
 }
 
 /** The items by the longest way that leads to them; those of a circle stand in front. */
-function layersOf(members: readonly Item[], pairs: readonly Pair[]): Item[][] {
+function layersOf(members: readonly ArrangedItem[], pairs: readonly FeedingPair[]): ArrangedItem[][] {
   const waiting = new Map(members.map(({ id }) => [id, 0]));
   for (const [, to] of pairs) waiting.set(to, (waiting.get(to) ?? 0) + 1);
   const depths = new Map<string, number>();
@@ -146,7 +146,7 @@ function layersOf(members: readonly Item[], pairs: readonly Pair[]): Item[][] {
       if (left === 0) ready.push(to);
     }
   }
-  const layers: Item[][] = [];
+  const layers: ArrangedItem[][] = [];
   for (const item of members) {
     const depth = depths.get(item.id) ?? 0;
     layers[depth] = [...(layers[depth] ?? []), item];
@@ -171,7 +171,7 @@ function inRows(blocks: readonly Block[]): Array<Point & { block: Block }> {
   });
 }
 
-function sortedBy(items: readonly Item[], wish: (item: Item) => number): Item[] {
+function sortedBy(items: readonly ArrangedItem[], wish: (item: ArrangedItem) => number): ArrangedItem[] {
   return items.toSorted((one, other) => wish(one) - wish(other));
 }
 

@@ -1,7 +1,7 @@
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
 import { canvasNodes } from '../../engine/node-list';
 import { graphStore } from '../../graph/open-graph';
-import type { Pair } from './dependency-layout';
+import type { FeedingPair } from './dependency-layout';
 
 /** One node that another one builds on. */
 export interface Link {
@@ -20,8 +20,8 @@ export function allLinks(among: readonly CanvasNode[] = canvasNodes()): Link[] {
 }
 
 /** The same, each pair of nodes once. */
-export function pairsOf(links: readonly Link[]): Pair[] {
-  const pairs = new Map(links.map(({ from, to }): [string, Pair] => [`${from} ${to}`, [from, to]]));
+export function pairsOf(links: readonly Link[]): FeedingPair[] {
+  const pairs = new Map(links.map(({ from, to }): [string, FeedingPair] => [`${from} ${to}`, [from, to]]));
   return [...pairs.values()];
 }
 

@@ -1,7 +1,7 @@
 import type { Box } from '../../engine/view/boxes';
 import type { Point } from '../../engine/view/view';
 
-interface Picture extends Box {
+interface GridPicture extends Box {
   id: string;
   /** The picture that it was made from. */
   from?: string;
@@ -15,9 +15,9 @@ const BETWEEN = 80;
  * Lays pictures out along one line, each source followed by its own results in two columns. Answers the new upper left
  * corners, and how many sources there are.
  */
-export function pictureGrid(pictures: readonly Picture[]): { places: Map<string, Point>; count: number } {
+export function pictureGrid(pictures: readonly GridPicture[]): { places: Map<string, Point>; count: number } {
   const ids = new Set(pictures.map(({ id }) => id));
-  const isResult = ({ from = '' }: Picture) => ids.has(from);
+  const isResult = ({ from = '' }: GridPicture) => ids.has(from);
   const sources = pictures.filter((picture) => !isResult(picture));
   const placed = new Set(sources.flatMap(({ id }) => [id, ...resultsOf(id, pictures).map((result) => result.id)]));
   // Results of results, and what was made from itself, stand alone.
@@ -38,12 +38,12 @@ export function pictureGrid(pictures: readonly Picture[]): { places: Map<string,
   return { places, count: clusters.length };
 }
 
-function resultsOf(id: string, pictures: readonly Picture[]): Picture[] {
+function resultsOf(id: string, pictures: readonly GridPicture[]): GridPicture[] {
   return pictures.filter((picture) => picture.from === id && picture.id !== id);
 }
 
 /** Answers where the last column ends. */
-function placeResults(results: readonly Picture[], corner: Point, places: Map<string, Point>): number {
+function placeResults(results: readonly GridPicture[], corner: Point, places: Map<string, Point>): number {
   const columns = results.length === 1 ? 1 : 2;
   const widths = [0, 1]
     .slice(0, columns)

@@ -1,5 +1,5 @@
 /** Pixels as a canvas gives them: red, green, blue and opacity, from 0 to 255. */
-interface Pixels {
+interface PixelGrid {
   data: Uint8ClampedArray;
   width: number;
   height: number;
@@ -22,7 +22,7 @@ const STEP = 16;
  * Which pixels show the ground that the subject of a picture stands before: 1 for these, 0 for all others. It is filled
  * from the edges inwards, so that the same colour within the subject stays.
  */
-export function groundOf({ data, width, height }: Pixels): Uint8Array {
+export function groundOf({ data, width, height }: PixelGrid): Uint8Array {
   const colourAt = (place: number): Colour => [
     data[4 * place] ?? 0,
     data[4 * place + 1] ?? 0,

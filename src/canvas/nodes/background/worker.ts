@@ -1,4 +1,4 @@
-import { drawn, emptyCanvas, fitted } from '../../../shell/workers/off-screen';
+import { drawn, emptyCanvas, fittedSize } from '../../../shell/workers/off-screen';
 import { serveJobs } from '../../../shell/workers/serve-jobs';
 import { groundOf } from './ground';
 
@@ -30,7 +30,7 @@ export type BackgroundJobs = typeof jobs;
 
 /** Where the subject is, opaque on nothing, with a soft outline. */
 function subjectOf(picture: ImageBitmap): OffscreenCanvas | null {
-  const size = fitted(picture, EDGE);
+  const size = fittedSize(picture, EDGE);
   const pixels = drawn(picture, size).getContext('2d')?.getImageData(0, 0, size.width, size.height);
   if (!pixels) throw new Error('图片解码失败');
   const ground = groundOf(pixels);

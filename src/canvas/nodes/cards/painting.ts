@@ -1,5 +1,5 @@
 import { glyphPath } from '../../../shell/icons';
-import { type Piece, type Plate, type Sign, SMALL, type Words } from './pieces';
+import { type Piece, type Plate, type Sign, SMALL_TEXT, type Words } from './pieces';
 import { colorOf } from './tones';
 import { fontOf, prepareForText, typeset } from './typesetting';
 
@@ -8,7 +8,7 @@ const LEGIBLE = 4;
 
 /** Whether a card at this scale can be read, and so be used by what is pressed on it. */
 export function isLegible(scale: number): boolean {
-  return SMALL * scale >= LEGIBLE;
+  return SMALL_TEXT * scale >= LEGIBLE;
 }
 
 /** Draws a card's face; one unit of the card is `scale` pixels wide. */
@@ -48,7 +48,7 @@ function paintSign(pen: CanvasRenderingContext2D, { x, y, width, icon, tone = 's
 }
 
 function paintWords(pen: CanvasRenderingContext2D, words: Words, scale: number): void {
-  const { x, y, width, size = SMALL, tone = 'text', align, lineHeight = 1, isStruck } = words;
+  const { x, y, width, size = SMALL_TEXT, tone = 'text', align, lineHeight = 1, isStruck } = words;
   const isRead = size * scale >= LEGIBLE;
   pen.fillStyle = colorOf(tone);
   if (isRead) pen.font = fontOf(words);

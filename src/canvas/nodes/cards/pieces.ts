@@ -40,7 +40,7 @@ export type Piece = (Words | Plate | Sign) & {
 };
 
 /** The size of all but the titles. */
-export const SMALL = 10.5;
+export const SMALL_TEXT = 10.5;
 
 const SOFT_BLUE: Tone = 'rgba(131, 160, 178, 0.14)';
 

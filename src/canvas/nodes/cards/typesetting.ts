@@ -1,9 +1,9 @@
 import { cssVar } from '../../engine/theme-colors';
 import { linesOf, type Measure } from './lines';
-import { SMALL, type Words } from './pieces';
+import { SMALL_TEXT, type Words } from './pieces';
 
 /** A line of a text as it is drawn. */
-export interface Line {
+interface Line {
   text: string;
   width: number;
 }
@@ -24,7 +24,7 @@ let family = '';
 
 /** A text broken into the lines that its box has room for. */
 export function typeset(words: Words): Line[] {
-  const { text, width, height, size = SMALL, lineHeight = 1 } = words;
+  const { text, width, height, size = SMALL_TEXT, lineHeight = 1 } = words;
   if (lines.size > MOST_TEXTS) lines.clear();
   const known = lines.get(text) ?? new Map<string, Line[]>();
   lines.set(text, known);
@@ -47,7 +47,7 @@ export function forgetLines(): void {
   widths.clear();
 }
 
-export function fontOf({ size = SMALL, isBold }: Words): string {
+export function fontOf({ size = SMALL_TEXT, isBold }: Words): string {
   family ||= cssVar('--font-ui', 'sans-serif');
   return `${isBold ? 'bold ' : ''}${size}px ${family}`;
 }

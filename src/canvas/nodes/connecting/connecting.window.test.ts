@@ -5,7 +5,7 @@ import { afterMutation } from '../../engine/after-mutation';
 import { redo, undo } from '../../engine/history/history';
 import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
-import { hide } from '../../engine/scene/hiding';
+import { hideNode } from '../../engine/scene/hiding';
 import { selection } from '../../engine/selection';
 import { layers, stage } from '../../engine/stage';
 import { putCard } from '../../engine/test-canvas';
@@ -126,7 +126,7 @@ test('whoever lets go at the wrong place is told where the edge can end, and not
 test('pictures are connected in the input frames of a panel, where one takes the place of another', async () => {
   const [first, second] = [left('image', 100), left('image', 300)];
   const generator = right('generator', 300);
-  hide(generator, 'panel');
+  hideNode(generator, 'panel');
   afterMutation();
   document.body.insertAdjacentHTML(
     'beforeend',

@@ -37,7 +37,7 @@ let frame = 0;
 let menus: Record<PortSide, OpenMenu>;
 
 /** An edge is drawn from the port of one node to that of another, or to where a new node is to be. */
-export function startConnecting(open: Record<PortSide, OpenMenu>): void {
+export function startConnectionDrag(open: Record<PortSide, OpenMenu>): void {
   menus = open;
   claimPress('connect', ({ event, world }) => {
     // With a key held, the press is for the node: it selects more, or copies.

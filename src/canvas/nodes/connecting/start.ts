@@ -2,7 +2,7 @@ import { registerNodeMenu } from '../../engine/menu/offers';
 import { selection } from '../../engine/selection';
 import { NODE_DEFS } from '../../graph/core';
 import { showAddNodeMenu, showAddUpstreamNodeMenu } from './add-node-menus';
-import { startConnecting as startConnectionDrag } from './connection-drag';
+import { startConnectionDrag } from './connection-drag';
 import { canEnd, connectAll } from './pairs';
 import { offerPictureInput } from './picture-input';
 

@@ -2,7 +2,7 @@ import './dragging.css';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
 import type { StageView } from '../../../contract/canvas-state';
 import type { CanvasNode } from '../../engine/node-kinds';
-import { hide, IN_HAND, isHiddenFor, isSeen, show } from '../../engine/scene/hiding';
+import { hideNode, IN_HAND, isHiddenFor, isSeen, showNode } from '../../engine/scene/hiding';
 import { drawNodes } from '../../engine/scene/layer-drawing';
 import { drawnBox } from '../../engine/scene/redrawing-nodes';
 import { withoutDrawing } from '../../engine/scene/without-drawing';
@@ -90,23 +90,23 @@ function paint(nodes: readonly CanvasNode[], seen: Box, now: StageView): Sheet |
   if (!all || !sharedBox(all, seen)) return undefined;
   const part = sharedBox(all, around);
   if (!part) return undefined;
-  const picture = pictureOf(nodes, part);
+  const picture = drawnPicture(nodes, part);
   picture.className = 'drag-copies';
   layers().drag.getNativeCanvasElement().after(picture);
   return { view: now, all, part, picture };
 }
 
 /** A picture of this part of the stage with nothing but these nodes and their glow, also while they are hidden. */
-function pictureOf(nodes: readonly CanvasNode[], part: Box): HTMLCanvasElement {
+function drawnPicture(nodes: readonly CanvasNode[], part: Box): HTMLCanvasElement {
   const canvas = new SceneCanvas({ width: part.width, height: part.height, pixelRatio: screenRatio() });
   const context = canvas.getContext();
   context.setAttr('imageSmoothingQuality', 'medium');
   context.translate(-part.x, -part.y);
   withoutDrawing(() => {
     const hidden = nodes.filter((node) => isHiddenFor(node, IN_HAND));
-    for (const node of hidden) show(node, IN_HAND);
+    for (const node of hidden) showNode(node, IN_HAND);
     drawNodes(nodes, canvas, [part]);
-    for (const node of hidden) hide(node, IN_HAND);
+    for (const node of hidden) hideNode(node, IN_HAND);
   });
   applySelectionGlowToDragClone(context._context, nodes, part);
   return canvas._canvas;

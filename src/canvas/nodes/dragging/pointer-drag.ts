@@ -6,7 +6,7 @@ import { claimPress, registerGesture, suppressNextStageClick } from '../../engin
 import type { CanvasNode } from '../../engine/node-kinds';
 import { projectScope } from '../../engine/project-scope';
 import { emptyHand, moveHand, takeInHand } from '../../engine/scene/hand';
-import { hide, IN_HAND, show } from '../../engine/scene/hiding';
+import { hideNode, IN_HAND, showNode } from '../../engine/scene/hiding';
 import { selection } from '../../engine/selection';
 import { transformer } from '../../engine/stage';
 import { markViewportGesture } from '../../engine/view/activity';
@@ -167,7 +167,7 @@ function takeUp({ nodes, template }: Drag): DragCopies {
   hideSelectionGlowsForDrag(nodes);
   if (!template) {
     takeInHand(nodes, () => {
-      for (const node of nodes) hide(node, IN_HAND);
+      for (const node of nodes) hideNode(node, IN_HAND);
       transformer().hide();
     });
   }
@@ -181,7 +181,7 @@ function putDown({ nodes, before, template, copies }: Drag, moved?: Point): void
       for (const [place, node] of nodes.entries()) {
         const from = before[place];
         if (moved && from && node.getStage()) node.position({ x: from.x + moved.x, y: from.y + moved.y });
-        show(node, IN_HAND);
+        showNode(node, IN_HAND);
       }
       transformer().show();
     });

@@ -16,7 +16,7 @@ import { restoreGraphEdges } from '../../graph/open-graph';
 import { templateOfNodes } from '../copies/templates';
 import { saveNodeEditors } from '../editing/node-editor';
 import { select } from '../selection/selection';
-import { pushExchange, sideOf } from './exchange';
+import { exchangeSide, pushExchange } from './exchange';
 import { expandCollapsedCard } from './expand';
 import { findFreeWorldSpot } from './free-spot';
 import { rebuildCollapsedNode } from './group-card';
@@ -28,13 +28,13 @@ export function toggleCollapseSelection(): unknown {
   const chosen = selection();
   const [only] = chosen;
   if (chosen.length === 1 && isGroupNode(only)) return expandCollapsedCard(only);
-  const refusal = refusalOf();
+  const refusal = collapseRefusal();
   if (refusal) say(refusal, true);
   else collapseSelectionToCard();
   return undefined;
 }
 
-function refusalOf(): string {
+function collapseRefusal(): string {
   const chosen = selection();
   if (chosen.length === 0) return '先选择要合并的节点，或按 Q 选中一个连通网络';
   if (chosen.some(isGroupNode)) return '请先展开已有的合并节点';
@@ -58,7 +58,7 @@ function collapseSelectionToCard(): void {
   const { x, y } = fastVisualNodeRect(anchor);
   const wished = { x: Math.round(x), y: Math.round(y), width: COLLAPSED_W, height: COLLAPSED_H };
 
-  const members = sideOf(ids);
+  const members = exchangeSide(ids);
   members.takeOff();
   const card = rebuildCollapsedNode({
     id: `clp${Date.now().toString(36)}${randomBase36(3)}`,

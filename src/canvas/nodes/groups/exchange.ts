@@ -20,7 +20,7 @@ export function pushExchange(
   came: ReadonlySet<string>,
   gained: () => readonly EdgeRecord[] = () => [],
 ): void {
-  const now = sideOf(came);
+  const now = exchangeSide(came);
   pushUndoCommand({
     undo() {
       const edges = gained();
@@ -39,7 +39,7 @@ export function pushExchange(
   });
 }
 
-export function sideOf(ids: ReadonlySet<string>): Side {
+export function exchangeSide(ids: ReadonlySet<string>): Side {
   const { takeOff, putBack, dispose } = presenceOf(ids);
   const isOwn = ({ from, to }: Readonly<EdgeRecord>) => ids.has(from) || ids.has(to);
   let edges: Taken<EdgeRecord>[] = [];

@@ -14,7 +14,7 @@ import { discardNodes } from '../history/detached';
 import { arriving } from '../import/arrivals';
 import { number } from '../record-fields';
 import { setSelection } from '../selection/selection';
-import { pushExchange, sideOf } from './exchange';
+import { exchangeSide, pushExchange } from './exchange';
 import { findFreeWorldSpot } from './free-spot';
 import { rebuildCollapsedNode } from './group-card';
 import {
@@ -25,7 +25,7 @@ import {
   partFromCopies,
   proxyEdges,
   realEdge,
-  withKeptEdges,
+  withPlacedEdges,
 } from './group-node';
 
 let collapsedBusy = false;
@@ -81,7 +81,7 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
   const lost = graphStore()
     .edgesFor(card.vdId)
     .filter((edge) => realEdge(edge) === edge).length;
-  const old = sideOf(new Set([card.vdId]));
+  const old = exchangeSide(new Set([card.vdId]));
   old.takeOff();
   const came = new Set(ids);
   if (unmade.length > 0) came.add(leftOver(card, unmade).vdId);
@@ -101,7 +101,7 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
 /** Connects the members again, each input in its old place. Answers how many edges have no room any more. */
 function bringBack(own: readonly EdgeRecord[], proxies: readonly EdgeRecord[]): number {
   const ids = new Set(own.map(({ id }) => id));
-  const back = taken(withKeptEdges(graphStore().serialize(), own), ({ id }) => ids.has(id));
+  const back = taken(withPlacedEdges(graphStore().serialize(), own), ({ id }) => ids.has(id));
   const refused = restoreGraphEdges([...back.map(({ item }) => item), ...proxies], back);
   return refused.filter(({ id, from, to }) => ids.has(id) && nodeIndex.has(from) && nodeIndex.has(to)).length;
 }

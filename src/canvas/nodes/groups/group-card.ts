@@ -3,7 +3,7 @@ import { COLLAPSED_H, COLLAPSED_W, SELECT_BLUE } from '../../engine/constants';
 import { nodeKind } from '../../engine/node-kinds';
 import { buildCard, cardRecord } from '../cards/card';
 import { coverPicture } from '../cards/cover-picture';
-import { cardFooter, type Piece, SMALL } from '../cards/pieces';
+import { cardFooter, type Piece, SMALL_TEXT } from '../cards/pieces';
 import { amount, filled, text } from '../record-fields';
 import { keepStored } from '../stored-record';
 import { edgesOf, type GroupNode, templateOf } from './group-node';
@@ -60,6 +60,15 @@ function face(card: GroupNode): Piece[] {
     ...(card.vdCollapsedThumb ? [] : [hint]),
     cardFooter('合并的工作流，展开后恢复原节点与连线', 228),
     { ...BUTTON, radius: 8, fill: SELECT_BLUE, press: () => nodeKind(card.vdType)?.open?.(card) },
-    { ...BUTTON, y: 379, height: 12, text: '展开', size: SMALL + 0.5, isBold: true, tone: '#ffffff', align: 'center' },
+    {
+      ...BUTTON,
+      y: 379,
+      height: 12,
+      text: '展开',
+      size: SMALL_TEXT + 0.5,
+      isBold: true,
+      tone: '#ffffff',
+      align: 'center',
+    },
   ];
 }

@@ -77,7 +77,7 @@ export function realEdges(): KeptEdge[] {
   const kept = groupsOnCanvas().flatMap(({ vdCollapsedBoundaryEdges }) => vdCollapsedBoundaryEdges);
   const others = [...graphStore().edges.values()].filter((edge) => realEdge(edge) === edge);
   const places = new Map<string, number>();
-  return withKeptEdges(others, collapsedRestoreEdges(kept, [])).map((edge) => {
+  return withPlacedEdges(others, collapsedRestoreEdges(kept, [])).map((edge) => {
     const input = `${edge.to} ${edge.port}`;
     const place = places.get(input) ?? 0;
     places.set(input, place + 1);
@@ -86,7 +86,7 @@ export function realEdges(): KeptEdge[] {
 }
 
 /** Edges with the kept ones among them, each in its place among the inputs of its target. */
-export function withKeptEdges(others: readonly EdgeRecord[], kept: readonly KeptEdge[]): EdgeRecord[] {
+export function withPlacedEdges(others: readonly EdgeRecord[], kept: readonly KeptEdge[]): EdgeRecord[] {
   const all = [...others];
   const placeOf = ({ place = Number.MAX_SAFE_INTEGER }: KeptEdge) => place;
   for (const edge of kept.toSorted((one, other) => placeOf(one) - placeOf(other))) {

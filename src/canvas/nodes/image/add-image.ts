@@ -11,7 +11,7 @@ import { holdPicture, releasePicture } from '../../engine/media/unused-pictures'
 import type { ProjectScope } from '../../engine/project-scope';
 import { raise } from '../../engine/stacking';
 import { currentRoom } from '../../engine/state-sections';
-import { LARGEST, SMALLEST, tierFor } from '../../engine/textures/qualities';
+import { LARGEST_THUMB, SMALLEST_THUMB, tierFor } from '../../engine/textures/qualities';
 import { scheduleCoreThumbWarmup } from '../../engine/textures/warm-up';
 import { centerWorld, zoom } from '../../engine/view/view';
 import { withAbsentEnds } from '../../graph/absent-ends';
@@ -46,7 +46,7 @@ export interface ImageFields extends NewImage {
 }
 
 /** A picture that has its file, and its node next. */
-export interface StoredPicture {
+export interface PictureToPlace {
   id: string;
   /** In pixels. */
   w: number;
@@ -73,7 +73,7 @@ export interface AddedImage {
 export async function addImage(
   scope: ProjectScope,
   picture: NewPicture,
-  describe: (stored: StoredPicture) => ImageFields = () => ({}),
+  describe: (stored: PictureToPlace) => ImageFields = () => ({}),
   id = newImageId(),
 ): Promise<AddedImage> {
   const [middle, room] = [centerWorld(), currentRoom()];
@@ -88,7 +88,7 @@ export async function addImage(
   };
   const place = () => {
     const { record, edges } = describeAll();
-    const node = show(record, shown, { width: w, height: h });
+    const node = putInFront(record, shown, { width: w, height: h });
     restoreGraphEdges(withAbsentEnds(edges));
     afterMutation();
     return node;
@@ -114,7 +114,7 @@ async function storeAndDecode(
   picture: NewPicture,
 ): Promise<{ name: string; w: number; h: number; shown: Shown | null }> {
   const isAwaited = scope.isOpen() && isReceived(picture);
-  const decoding = isAwaited ? loadReduced(picture, LARGEST, RESULT_PLACES).catch(() => null) : null;
+  const decoding = isAwaited ? loadReduced(picture, LARGEST_THUMB, RESULT_PLACES).catch(() => null) : null;
   const stored = await storeImage(scope.project, picture, !!decoding);
   if (!stored.ok) throw new Error(stored.msg);
   const { name, w, h } = stored;
@@ -122,7 +122,7 @@ async function storeAndDecode(
   if (decoded) {
     scheduleCoreThumbWarmup();
     const { picture, full } = decoded;
-    return { name, w: full.width, h: full.height, shown: { picture, edge: LARGEST } };
+    return { name, w: full.width, h: full.height, shown: { picture, edge: LARGEST_THUMB } };
   }
   return { name, w, h, shown: scope.isOpen() ? await display(scope, name).catch(() => null) : null };
 }
@@ -148,7 +148,7 @@ export async function prepareImage(
   return ({ label, fileName }) => {
     if (!scope.isOpen()) return null;
     const record = { id: newImageId(), type: 'image', src, label: label || '参考图', room: currentRoom(), fileName };
-    return show(record, shown);
+    return putInFront(record, shown);
   };
 }
 
@@ -166,13 +166,13 @@ async function display(scope: ProjectScope, src: string, isSeen = true): Promise
 
 /** As sharp as the new card is seen. A picture without thumbnails is decoded for the largest, which makes them all. */
 function firstEdge(src: string, isSeen: boolean): ThumbTier {
-  const stored = indexedThumb(src, LARGEST);
-  if (stored && !isSeen) return SMALLEST;
-  return stored ? tierFor(zoom() * Math.max(NODE_CARD_H, cardWidth(stored.width, stored.height))) : LARGEST;
+  const stored = indexedThumb(src, LARGEST_THUMB);
+  if (stored && !isSeen) return SMALLEST_THUMB;
+  return stored ? tierFor(zoom() * Math.max(NODE_CARD_H, cardWidth(stored.width, stored.height))) : LARGEST_THUMB;
 }
 
 /** Puts a picture before all other nodes; without its decoded form, that comes later. */
-function show(record: NodeRecord, shown: Shown | null, full?: Size): ImageNode {
+function putInFront(record: NodeRecord, shown: Shown | null, full?: Size): ImageNode {
   const node = buildImageNode(record, shown?.picture ?? placeholderPicture(), full);
   node.vdLodQuality = shown?.edge ?? 'placeholder';
   raise([node]);

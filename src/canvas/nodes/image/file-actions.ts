@@ -42,11 +42,11 @@ export async function downloadImageByNode(node: CanvasNode, fileName: string): P
       console.warn('[list] a picture cannot be read', failure);
       return '';
     });
-  await download(original, fileName, '这张图没有可下载的原图');
+  await downloadForUser(original, fileName, '这张图没有可下载的原图');
 }
 
 /** Lets the user save a picture that is still being read, and tells what has come of it: `missing` when there is none. */
-export async function download(reading: Promise<string>, fileName: string, missing: string): Promise<void> {
+export async function downloadForUser(reading: Promise<string>, fileName: string, missing: string): Promise<void> {
   try {
     const dataURL = await reading;
     const path = dataURL && (await savePngViaDialog(dataURL, fileName));

@@ -1,5 +1,5 @@
 import { pictureSize, type Size } from '../../engine/media/pictures';
-import { refusalOf } from './picture-files';
+import { fileRefusal } from './picture-files';
 import type { NewPicture } from './store-image';
 
 /** The beginning of nearly every picture that says how large it is. A multiple of four, as a data URL needs it. */
@@ -26,7 +26,7 @@ export async function fullSizesOf(pictures: readonly NewPicture[]): Promise<Size
 async function fullSizeOf(picture: NewPicture): Promise<Size | null> {
   if (typeof picture === 'string') return sizeAt(picture.slice(0, picture.indexOf(',') + 1 + HEAD));
   if (!(picture instanceof File)) return picture.size;
-  if (await refusalOf(picture)) return null;
+  if (await fileRefusal(picture)) return null;
   const address = URL.createObjectURL(picture.slice(0, HEAD));
   return sizeAt(address).finally(() => URL.revokeObjectURL(address));
 }

@@ -1,5 +1,5 @@
 import { aliasOf } from '../../../providers/registry/model-names';
-import { joined } from '../../../shell/page-elements';
+import { joined } from '../../../shell/texts';
 import type { NodeDescription } from '../../engine/node-kinds';
 import type { ImageNode } from './image-node';
 import { enlargedBy, upscaleSummary } from './upscale-texts';

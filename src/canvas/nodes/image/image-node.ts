@@ -13,7 +13,7 @@ import { CARD_SHELL, cardOutline } from '../cards/shell';
 import { amount, number, text } from '../record-fields';
 import { normalizeUpscaleMetadata, type UpscaleMetadata } from './upscale-metadata';
 
-interface ImageFields extends NodeFields {
+interface ImageNodeFields extends NodeFields {
   vdLabel?: string;
   /** What the user's own file was called, where the picture came from one. */
   vdFileName: string;
@@ -39,7 +39,7 @@ interface ImageFields extends NodeFields {
 }
 
 /** A picture on the canvas: a bare image object, which tells it from every other kind of node. */
-export type ImageNode = Konva.Image & ImageFields;
+export type ImageNode = Konva.Image & ImageNodeFields;
 
 /** What a card shows has at most this many pixels on its longer side. */
 const DISPLAY_EDGE = 1600;

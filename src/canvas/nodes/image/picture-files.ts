@@ -27,7 +27,7 @@ export async function isReadable(file: File): Promise<boolean> {
 }
 
 /** Why a file cannot be a picture of the project; undefined for one that has to be tried. */
-export async function refusalOf(file: File): Promise<string | undefined> {
+export async function fileRefusal(file: File): Promise<string | undefined> {
   if (!STORED_TYPE.test(file.type)) {
     return clipboardImageFileList([file]).length ? '图片格式不支持，请先转换为 JPG 或 PNG' : '不是图片文件';
   }

@@ -6,12 +6,12 @@ import { request } from '../../../desktop/seam';
 import { logBoot } from '../../../shell/boot-log';
 import { rememberThumbs } from '../../engine/media/runtimes';
 import { projectScope } from '../../engine/project-scope';
-import { refusalOf } from './picture-files';
+import { fileRefusal } from './picture-files';
 
 /** A picture that is no file of the project yet: a data URL, a dropped or pasted file, or one from the import dialog. */
 export type NewPicture = string | File | ChosenImage;
 
-type Answer = Outcome<{ name: string; w: number; h: number; thumbs?: PictureThumbs }>;
+type StoreOutcome = Outcome<{ name: string; w: number; h: number; thumbs?: PictureThumbs }>;
 
 /**
  * Makes a picture a file of the project, and answers its size as it is seen. Its thumbnails can be shown at once, unless
@@ -43,15 +43,15 @@ export async function saveProjectImageDataURL(dataURL: string): Promise<{ name: 
   return { name, w, h };
 }
 
-async function store(projectPath: string, picture: NewPicture, thumbsLater: boolean): Promise<Answer> {
+async function store(projectPath: string, picture: NewPicture, thumbsLater: boolean): Promise<StoreOutcome> {
   if (typeof picture === 'string') return request('img:write', { projectPath, dataURL: picture, thumbsLater });
   if (picture instanceof File) return upload(projectPath, picture);
   return request('img:writeChosen', { projectPath, place: picture.place });
 }
 
 /** The file goes as it is: as a text in a request, a photograph would hold the page up. */
-async function upload(projectPath: string, file: File): Promise<Answer> {
-  const msg = await refusalOf(file);
+async function upload(projectPath: string, file: File): Promise<StoreOutcome> {
+  const msg = await fileRefusal(file);
   if (msg) return { ok: false, msg };
   const answer = await fetch(`uploads/${encodeURIComponent(projectPath)}`, {
     method: 'POST',

@@ -1,4 +1,4 @@
-import { joined } from '../../../shell/page-elements';
+import { joined } from '../../../shell/texts';
 import type { UpscaleMetadata } from './upscale-metadata';
 
 /** What has enlarged a picture, and how far, in a few words. Empty for a picture as it is. */

@@ -5,7 +5,12 @@ import type { MenuEntry } from '../../engine/menu/popup-menu';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeById } from '../../engine/node-list';
 import { say } from '../../engine/say';
-import { copyImageSrcToClipboard, download, ensureImageDataURL, revealImageInFolder } from '../image/file-actions';
+import {
+  copyImageSrcToClipboard,
+  downloadForUser,
+  ensureImageDataURL,
+  revealImageInFolder,
+} from '../image/file-actions';
 import { type LightboxItem, thumbAddress } from './gallery';
 
 /** What the viewer's own menu offers for the picture on view. */
@@ -20,7 +25,7 @@ export function menuFor(item: LightboxItem): MenuEntry[] {
 /** Lets the user save the original as the canvas turns it, or what there is of it. */
 export function downloadPicture(item: LightboxItem): Promise<void> {
   const reading = originalOf(item).then((original) => original || smallCopyOf(item));
-  return download(reading, item.label, '没有可下载的图片');
+  return downloadForUser(reading, item.label, '没有可下载的图片');
 }
 
 async function originalOf({ nodeId, resultIndex, src }: LightboxItem): Promise<string> {

@@ -3,15 +3,15 @@ import { clamp } from '../../../contract/numbers';
 import { part } from '../../../shell/page-elements';
 import { say } from '../../engine/say';
 import { type LightboxItem, sizeText } from './gallery';
-import { createPictureFrame, readOriginal } from './picture-frame';
+import { createPictureFrame, readItemOriginal } from './picture-frame';
 import { createZooming, dragComparison, zoomAtPointer } from './zooming';
 
-export type Pair = readonly [left: LightboxItem, right: LightboxItem];
+export type ComparedPair = readonly [left: LightboxItem, right: LightboxItem];
 
 /** Two pictures lie on each other, and a line that can be dragged parts what is seen of them. */
 interface Comparison {
   /** Shows both once they have been read. False when one cannot be, and when something else was asked for meanwhile. */
-  show(pair: Pair): Promise<boolean>;
+  show(pair: ComparedPair): Promise<boolean>;
   /** Lets go of both, and of those that are still being read. */
   clear(): void;
   step(notches: number): void;
@@ -20,7 +20,7 @@ interface Comparison {
 
 const LEAST_ZOOM = 0.5;
 
-export function comparisonParts(pair: Pair | null, percent: number): TemplateResult {
+export function comparisonParts(pair: ComparedPair | null, percent: number): TemplateResult {
   return html`
     <div id="lightbox-inline-compare">
       <div id="lightbox-compare-zoom">
@@ -68,7 +68,7 @@ export function createComparison(zoomed: (percent: number) => void): Comparison 
     async show(pair) {
       wish += 1;
       const mine = wish;
-      const pictures = await Promise.all(pair.map(readOriginal));
+      const pictures = await Promise.all(pair.map(readItemOriginal));
       if (wish !== mine) return false;
       const [first, second] = pictures;
       if (!first || !second) {
@@ -92,7 +92,7 @@ export function createComparison(zoomed: (percent: number) => void): Comparison 
 }
 
 /** "左 4000×3000 | 右 1024×768", as far as it is known. */
-export function pairSizes(pair: Pair): string {
+export function pairSizes(pair: ComparedPair): string {
   const sizes = pair.map((item, place) => sizeText(item) && `${place === 0 ? '左' : '右'} ${sizeText(item)}`);
   return sizes.filter(Boolean).join(' | ');
 }

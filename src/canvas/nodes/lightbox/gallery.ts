@@ -28,12 +28,12 @@ export interface LightboxItem {
 export function buildGallery(): LightboxItem[] {
   return canvasNodes()
     .sort((one, other) => one.y() - other.y() || one.x() - other.x())
-    .flatMap((node) => itemsOf(node).toSorted((one, other) => (one.resultIndex ?? 0) - (other.resultIndex ?? 0)))
+    .flatMap((node) => galleryItemsOf(node).toSorted((one, other) => (one.resultIndex ?? 0) - (other.resultIndex ?? 0)))
     .filter(({ src }) => src);
 }
 
 /** The pictures of one node, the one that it shows first of all. */
-export function itemsOf(node: CanvasNode): LightboxItem[] {
+export function galleryItemsOf(node: CanvasNode): LightboxItem[] {
   const kind = nodeKind(node.vdType);
   const shown = mediaNodeSource(node);
   return (kind?.viewed?.(node) ?? []).map(({ label, detail = '', resultIndex }) => {

@@ -2,7 +2,7 @@ import { followClear } from '../../engine/clearing';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { projectScope } from '../../engine/project-scope';
 import { say } from '../../engine/say';
-import { buildGallery, itemsOf, makeMissingThumbs } from './gallery';
+import { buildGallery, galleryItemsOf, makeMissingThumbs } from './gallery';
 import { openViewer, type Viewer } from './viewer';
 
 let viewer: Viewer | null = null;
@@ -15,7 +15,7 @@ export function openLightbox(node: CanvasNode, resultIndex?: number): void {
   const scope = projectScope();
   // Of a double click, the first click may have opened it already.
   if (viewer || !scope) return;
-  const own = itemsOf(node);
+  const own = galleryItemsOf(node);
   const first = own.find((item) => item.resultIndex === resultIndex) ?? own[0];
   if (!first?.src) {
     say('这张图片没有可读取的原图', true);

@@ -30,7 +30,7 @@ export function createPictureFrame(place: HTMLElement): PictureFrame {
       put(held ? canvasOf(held) : null);
       put(await read(thumbAddress(item, 1024)));
       await new Promise((resolve) => setTimeout(resolve, LEAFING));
-      if (wish === mine) put(await readOriginal(item));
+      if (wish === mine) put(await readItemOriginal(item));
       if (wish === mine && !place.firstChild) place.textContent = '这张图片没有可读取的原图';
     },
     put(item, original) {
@@ -45,7 +45,7 @@ export function createPictureFrame(place: HTMLElement): PictureFrame {
 }
 
 /** The item knows its size from then on. Null when there is no original. */
-export async function readOriginal(item: LightboxItem): Promise<HTMLImageElement | null> {
+export async function readItemOriginal(item: LightboxItem): Promise<HTMLImageElement | null> {
   const original = await read(originalAddress(item));
   if (original) item.size ??= pictureSize(original);
   return original;

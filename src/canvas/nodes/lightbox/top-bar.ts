@@ -1,12 +1,12 @@
 import { html, type TemplateResult } from 'lit-html';
 import { type IconName, icon } from '../../../shell/icons';
 import { whileBusy } from '../../../shell/user-action';
-import { type Pair, pairSizes } from './comparison';
+import { type ComparedPair, pairSizes } from './comparison';
 import { type LightboxItem, sizeText } from './gallery';
 
 interface TopBar {
   current: LightboxItem;
-  pair: Pair | null;
+  pair: ComparedPair | null;
   /** How large the picture is shown. */
   percent: number;
   hasStrip: boolean;

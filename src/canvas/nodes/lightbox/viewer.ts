@@ -6,7 +6,7 @@ import { part } from '../../../shell/page-elements';
 import { createPopupMenu } from '../../engine/menu/popup-menu';
 import { wheelNotches } from '../../engine/view/wheel';
 import { downloadPicture, menuFor } from './acts';
-import { comparisonParts, createComparison, type Pair } from './comparison';
+import { type ComparedPair, comparisonParts, createComparison } from './comparison';
 import { filmstrip, scrollToCurrent, stripHead } from './filmstrip';
 import type { LightboxItem } from './gallery';
 import { createPictureFrame } from './picture-frame';
@@ -26,7 +26,7 @@ export function openViewer(gallery: readonly LightboxItem[], first: LightboxItem
   let current = first;
   /** The keys of at most two pictures. The first is the left one when they are compared. */
   let chosen: readonly string[] = [first.key];
-  let pair: Pair | null = null;
+  let pair: ComparedPair | null = null;
   let hasStrip = true;
   let percent = 100;
 

@@ -6,7 +6,7 @@ const STEP = 1.12;
 const MOST = 8;
 
 /** How much an element is enlarged, and how far it is moved, about its middle. */
-export interface Zooming {
+interface Zooming {
   /** So many notches of a wheel nearer. The point that is given, counted from the middle, stays where it is. */
   step(notches: number, around?: Point): void;
   move(by: Point): void;

@@ -1,5 +1,5 @@
 import { NODE_CARD_H, nodeFooterTextY, SELECT_BLUE } from '../../engine/constants';
-import { cardFooter, cardHead, type Piece, type Plate, SMALL } from '../cards/pieces';
+import { cardFooter, cardHead, type Piece, type Plate, SMALL_TEXT } from '../cards/pieces';
 import type { Tone } from '../cards/tones';
 import { switchNoteKind, switchNoteStatus, tickTask } from './note-changes';
 import { editNote } from './note-editor';
@@ -68,10 +68,10 @@ function statusChip(note: NoteNode): Piece[] {
 
 function button(place: Plate & Piece, text: string, tone: Tone, look: Partial<Plate>): Piece[] {
   const { x, y, width, height } = place;
-  const middle = (height - SMALL) / 2;
+  const middle = (height - SMALL_TEXT) / 2;
   return [
     { ...place, ...look },
-    { x, y: y + middle, width, height: SMALL, text, tone, isBold: true, align: 'center' },
+    { x, y: y + middle, width, height: SMALL_TEXT, text, tone, isBold: true, align: 'center' },
   ];
 }
 

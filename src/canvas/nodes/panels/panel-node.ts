@@ -1,6 +1,6 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { type CanvasNode, nodeKind } from '../../engine/node-kinds';
-import { AS_PANEL, hide } from '../../engine/scene/hiding';
+import { AS_PANEL, hideNode } from '../../engine/scene/hiding';
 import { redrawAround } from '../../engine/scene/redrawing-nodes';
 import { buildCard, type Card } from '../cards/card';
 import { cardFooter, cardHead, type Piece } from '../cards/pieces';
@@ -16,7 +16,7 @@ const MARGIN = 14;
  */
 export function buildPanelNode<Fields extends object>(record: NodeRecord, fields: Fields): Card<Fields> {
   const node = buildCard<Fields>(record, { width: 0, height: 0, fields, face });
-  hide(node, AS_PANEL);
+  hideNode(node, AS_PANEL);
   takePanelSize(node);
   return node;
 }

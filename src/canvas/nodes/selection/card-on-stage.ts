@@ -4,7 +4,7 @@ import { enlargement } from '../../engine/scene/card-drawing';
 import { KIND_TRAITS } from '../kind-traits';
 
 /** A node's card as it lies on the stage, in pixels. Its middle, its turn and its size tell all: it has no upper side. */
-export interface Card {
+export interface CardOnStage {
   x: number;
   y: number;
   width: number;
@@ -18,7 +18,7 @@ export interface Card {
 }
 
 /** Undefined for a node without a card. */
-export function cardOnStage(node: CanvasNode): Card | undefined {
+export function cardOnStage(node: CanvasNode): CardOnStage | undefined {
   const shape = cardShape(node);
   if (!shape) return undefined;
   const transform = shape.getAbsoluteTransform();

@@ -1,4 +1,4 @@
-import { joined } from '../../../shell/page-elements';
+import { joined } from '../../../shell/texts';
 import { type CanvasNode, type NodeDescription, nodeKind } from '../../engine/node-kinds';
 
 /** What a node is, in words; with `full`, all that is known of it. Empty for no node. */

@@ -2,7 +2,7 @@ import { SELECT_BLUE } from '../../engine/constants';
 import type { GlowStyle } from '../../engine/node-kinds';
 import { colorWithAlpha } from '../../engine/theme-colors';
 import type { Box } from '../../engine/view/boxes';
-import type { Card } from './card-on-stage';
+import type { CardOnStage } from './card-on-stage';
 
 interface Look {
   /** The part of the stage that the canvas stands for, in pixels. */
@@ -27,7 +27,11 @@ let mask: CanvasRenderingContext2D | null = null;
 let shadow: CanvasRenderingContext2D | null = null;
 
 /** Draws the glow that falls from behind these cards onto what is around them, never onto one of them. */
-export function paintGlow(canvas: HTMLCanvasElement, cards: readonly Card[], { part, isStrong, grown }: Look): void {
+export function paintGlow(
+  canvas: HTMLCanvasElement,
+  cards: readonly CardOnStage[],
+  { part, isStrong, grown }: Look,
+): void {
   const context = canvas.getContext('2d');
   if (!context) return;
   context.reset();
@@ -53,7 +57,7 @@ export function paintGlow(canvas: HTMLCanvasElement, cards: readonly Card[], { p
 /** One shadow of all the cards together: its cost is the same for one card and for thousands. */
 function drawShadow(
   context: CanvasRenderingContext2D,
-  cards: readonly Card[],
+  cards: readonly CardOnStage[],
   { x, y, width, height }: Box,
   { color, blur, opacity }: GlowStyle,
 ): void {
@@ -87,8 +91,8 @@ function clear(context: CanvasRenderingContext2D, width: number, height: number)
 /** Fills the cards, each as much wider on every side as `edge` says. */
 function fillCards(
   context: CanvasRenderingContext2D,
-  cards: readonly Card[],
-  edge: (card: Card) => number = () => 0,
+  cards: readonly CardOnStage[],
+  edge: (card: CardOnStage) => number = () => 0,
 ): void {
   const usual = context.getTransform();
   for (const card of cards) {

@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeById, nodes } from '../../engine/node-list';
 import { projectScope } from '../../engine/project-scope';
-import { hasTexture, pixelsOf } from '../../engine/textures/qualities';
+import { hasTexture, pixelsOfQuality } from '../../engine/textures/qualities';
 import { enqueueLod } from '../../engine/textures/queue';
 import { KEPT_ZOOM } from '../../engine/textures/texture-plan';
 import { isLargeProject, warmThumbs } from '../../engine/textures/warm-up';
@@ -35,7 +35,7 @@ function warmUpAround(node: CanvasNode): void {
   const isNear = zoom() >= KEPT_ZOOM;
   const quality = isLarge ? 512 : 1024;
   for (const other of related) {
-    const isSharper = pixelsOf(other.vdLodQuality) > quality;
+    const isSharper = pixelsOfQuality(other.vdLodQuality) > quality;
     if (isNear && !isSharper && other.visible()) enqueueLod(other, quality, PRIORITY);
     void warmThumbs(other);
   }

@@ -7,9 +7,9 @@ import { jsonContent } from '../request-content';
 import { baseAddress } from './base-address';
 import { findAddresses, type Search } from './find-addresses';
 import { type Job, type JobKind, runJob } from './jobs';
-import { fetchResult, isPicture } from './pictures';
+import { fetchResult, isPictureOfType } from './pictures';
 import { passing, poll } from './poll';
-import { firstText, Refusal, readRecord } from './service-record';
+import { firstText, Refusal, readRecord, type ServiceRecord } from './service-record';
 import { submit } from './submit';
 
 type Repair = ImageServiceRequests['bailian:panorama-repair'];
@@ -41,8 +41,7 @@ export const bailianPanoramaJobs: JobKind = {
   failed: '阿里云全景智能修复失败',
 };
 
-type Answered = Record<string, unknown>;
-type Ask = (path: string, more: Omit<KeyedExchange, 'engine' | 'url'>) => Promise<Answered>;
+type AskDashScope = (path: string, more: Omit<KeyedExchange, 'engine' | 'url'>) => Promise<ServiceRecord>;
 
 /** Has the poles of a panorama painted anew. */
 export async function repairWithDashScope(request: Repair['payload'], work: Work<never>): Promise<Repair['answer']> {
@@ -51,7 +50,7 @@ export async function repairWithDashScope(request: Repair['payload'], work: Work
   try {
     const root = bailianApiBase(request.baseURL);
     const apiKey = keyForJob({ engine: ENGINE, apiKey: request.apiKey }, root);
-    const ask: Ask = async (path, more) =>
+    const ask: AskDashScope = async (path, more) =>
       readRecord(await exchangeWithKey({ engine: ENGINE, apiKey, url: root + path, ...more }), DIALECT);
     return await runJob(bailianPanoramaJobs, request, work, (job) => repair(request, job, ask));
   } catch (failure) {
@@ -63,9 +62,9 @@ export async function repairWithDashScope(request: Repair['payload'], work: Work
 function refusal({ apiKey, model, ...pictures }: Repair['payload']): string {
   const { imageDataURL = '', maskDataURL = '', foregroundDataURL = '' } = pictures;
   if (!keyFor({ engine: ENGINE, apiKey })) return '请先在设置中填写阿里云百炼 API Key';
-  if (!isPicture(imageDataURL, ['png', 'jpeg', 'webp'])) return '全景极点图片必须是 PNG、JPEG 或 WebP data URL';
-  if (!isPicture(maskDataURL, ['png'])) return '全景极点遮罩必须是 PNG data URL';
-  if (model === ERASE && !isPicture(foregroundDataURL, ['png'])) return '图像擦除补全需要 PNG 前景保留遮罩';
+  if (!isPictureOfType(imageDataURL, ['png', 'jpeg', 'webp'])) return '全景极点图片必须是 PNG、JPEG 或 WebP data URL';
+  if (!isPictureOfType(maskDataURL, ['png'])) return '全景极点遮罩必须是 PNG data URL';
+  if (model === ERASE && !isPictureOfType(foregroundDataURL, ['png'])) return '图像擦除补全需要 PNG 前景保留遮罩';
   const isLarge = [imageDataURL, maskDataURL, foregroundDataURL].some((text) => bytesIn(text) > MOST_BYTES);
   return isLarge ? '全景极点图片或遮罩超过阿里云 10 MB 限制' : '';
 }
@@ -74,7 +73,7 @@ function bytesIn(dataURL: string): number {
   return Buffer.byteLength(dataURL.slice(dataURL.indexOf(',') + 1), 'base64');
 }
 
-async function repair(request: Repair['payload'], { run, signal, tell }: Job, ask: Ask) {
+async function repair(request: Repair['payload'], { run, signal, tell }: Job, ask: AskDashScope) {
   const erases = request.model === ERASE;
   tell('submit', erases ? '提交阿里云图像擦除补全任务' : '提交万相局部重绘任务');
   const submitted = await submit(
@@ -111,7 +110,11 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
 }
 
 /** A finished task can come a moment before its result. */
-async function findResult(done: Answered, readTask: () => Promise<Answered>, signal: AbortSignal): Promise<string> {
+async function findResult(
+  done: ServiceRecord,
+  readTask: () => Promise<ServiceRecord>,
+  signal: AbortSignal,
+): Promise<string> {
   let task = done;
   for (let readings = 0; ; readings++) {
     const output = asRecord(task.output);
@@ -125,18 +128,18 @@ async function findResult(done: Answered, readTask: () => Promise<Answered>, sig
   }
 }
 
-function fieldNames(output: Answered): string {
+function fieldNames(output: ServiceRecord): string {
   const names = Object.keys(output).join(', ').slice(0, 160);
   return names && `（返回字段：${names}）`;
 }
 
-function failureReason(task: Answered, state: string): string {
+function failureReason(task: ServiceRecord, state: string): string {
   const reason = firstText(asRecord(task.output), 'message', 'code') || firstText(task, 'message') || state;
   return reason.slice(0, DIALECT.most);
 }
 
 /** What stands in the answer's output, or beside it. */
-function outputText(answer: Answered, field: string): string {
+function outputText(answer: ServiceRecord, field: string): string {
   return firstText(asRecord(answer.output), field) || firstText(answer, field);
 }
 

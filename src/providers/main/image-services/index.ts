@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { ImageServiceRequests } from '../../../contract/image-services';
 import { handle, nothing, type Work } from '../../../desktop/main/seam';
-import { receive } from '../received-pictures';
+import { holdReceived } from '../received-pictures';
 import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
 import { cancelJob, type JobKind } from './jobs';
 import { keeping } from './left-jobs';
@@ -84,7 +84,7 @@ function atAddress<Request, Result extends object>(
     if (!('dataURL' in result)) return result;
     const text = String(result.dataURL);
     if (!text.startsWith('data:')) return result;
-    return { ...result, dataURL: receive(bytesOf(text)).address };
+    return { ...result, dataURL: holdReceived(bytesOf(text)).address };
   };
 }
 

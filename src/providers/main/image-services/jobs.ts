@@ -9,7 +9,7 @@ import { failureText } from '../../../contract/plain';
 import { send, type Work } from '../../../desktop/main/seam';
 
 /** A job under way. */
-export interface Run {
+interface RunningJob {
   controller: AbortController;
   startedAt: number;
   /** Its id at the service, once it has one. */
@@ -21,7 +21,7 @@ export interface Run {
 /** What the jobs of one service have in common. */
 export interface JobKind {
   /** Those under way, by their ids. */
-  runs: Map<string, Run>;
+  runs: Map<string, RunningJob>;
   progress: keyof ImageServiceEvents;
   /** Begins the ids of those that come without one. */
   idPrefix: string;
@@ -32,7 +32,7 @@ export interface JobKind {
 }
 
 export interface Job {
-  run: Run;
+  run: RunningJob;
   signal: AbortSignal;
   /** Tells the window how far the job is. */
   tell(phase: string, message: string, ids?: Pick<TaskProgressEvent, 'taskId' | 'predictionId'>): void;
@@ -55,7 +55,7 @@ export async function runJob<Result extends object>(
   // Several can start within the same millisecond.
   const id = requestId || `${idPrefix}${Date.now().toString(36)}-${randomBase36(4)}`;
   if (runs.has(id)) return { ok: false, message: busy };
-  const run: Run = { controller: new AbortController(), startedAt: Date.now() };
+  const run: RunningJob = { controller: new AbortController(), startedAt: Date.now() };
   const leave = () => void end(run);
   signal.addEventListener('abort', leave);
   runs.set(id, run);
@@ -83,7 +83,7 @@ export async function cancelJob(
   return { ok: true };
 }
 
-async function end(run: Run): Promise<void> {
+async function end(run: RunningJob): Promise<void> {
   run.controller.abort();
   await run.cancelThere?.().catch(() => {});
 }

@@ -2,7 +2,7 @@ import { failureText } from '../../../contract/plain';
 import type { DeliveryId } from '../../../contract/services';
 import type { Work } from '../../../desktop/main/seam';
 import { engineConfig } from '../../../shell/main/engine-settings';
-import { deliver, keepJob, keptJob, type OrderedJob } from '../deliveries';
+import { keepAnswer, keepJob, keptJob, type OrderedJob } from '../deliveries';
 import type { Answer } from '../exchange';
 import { keyFor } from '../keyed-exchange';
 import { NoAnswer } from '../no-answer';
@@ -24,7 +24,7 @@ export function keeping<Request extends { delivery?: DeliveryId; baseURL?: strin
     // Where the task is known, whatever address the user has set by the time that it is asked for.
     const baseURL = request.baseURL || engineConfig(engineIn(kind)).baseURL;
     const result = run(request, { ...work, ordered: (taskId) => keepJob(id, { kind, taskId, baseURL }) });
-    await deliver(id, async () => answerWith(picturesIn(await result)));
+    await keepAnswer(id, async () => answerWith(picturesIn(await result)));
     return result;
   };
 }
@@ -48,7 +48,7 @@ export async function collectJob(id: DeliveryId, work: Work<never>): Promise<Ans
   if (!follow) return null;
   if (!keyFor({ engine: engineIn(job.kind) })) throw new Error('任务已经提交，填写这个引擎的 API Key 后可以取回图片');
   try {
-    return await deliver(id, async () => answerWith(await follow(job, work)), mayStillCome);
+    return await keepAnswer(id, async () => answerWith(await follow(job, work)), mayStillCome);
   } catch (failure) {
     if (mayStillCome(failure)) throw failure;
     console.warn('[services] a job from before has no result', failureText(failure));

@@ -6,7 +6,7 @@ import { download } from '../service-picture';
 const DOWNLOAD_LIMIT = 120_000;
 
 /** Whether a text is a picture of one of these types, such as "png". */
-export function isPicture(dataURL: string, types: string[]): boolean {
+export function isPictureOfType(dataURL: string, types: string[]): boolean {
   const [, type = ''] = /^data:image\/(\w+);base64,/i.exec(dataURL.slice(0, 40)) ?? [];
   return types.includes(type.toLowerCase());
 }

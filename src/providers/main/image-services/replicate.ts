@@ -6,14 +6,13 @@ import { admitPicture } from '../addresses';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor, withKey } from '../keyed-exchange';
 import { jsonContent } from '../request-content';
 import { type Job, type JobKind, runJob } from './jobs';
-import { fetchResult, isPicture } from './pictures';
+import { fetchResult, isPictureOfType } from './pictures';
 import { poll } from './poll';
-import { firstText, readRecord } from './service-record';
+import { firstText, readRecord, type ServiceRecord } from './service-record';
 import { submit } from './submit';
 
 type Check = ImageServiceRequests['replicate:check'];
 type Repair = ImageServiceRequests['replicate:lama-repair'];
-type Answered = Record<string, unknown>;
 
 const ENGINE = 'replicate';
 const DIALECT = { name: 'Replicate', details: ['detail', 'title', 'error', 'message'], most: 500 };
@@ -55,8 +54,8 @@ export async function repairWithReplicate(request: Repair['payload'], work: Work
   const token = normalizeReplicateToken(apiKey);
   const refuse = (message: string) => ({ ok: false as const, message });
   if (!token) return refuse('请先在设置中填写 Replicate API Token');
-  if (!isPicture(imageDataURL, ['png', 'jpeg'])) return refuse('Replicate LaMa 图片必须为 PNG 或 JPEG data URL');
-  if (!isPicture(maskDataURL, ['png'])) return refuse('Replicate LaMa 遮罩必须为 PNG data URL');
+  if (!isPictureOfType(imageDataURL, ['png', 'jpeg'])) return refuse('Replicate LaMa 图片必须为 PNG 或 JPEG data URL');
+  if (!isPictureOfType(maskDataURL, ['png'])) return refuse('Replicate LaMa 遮罩必须为 PNG data URL');
   if (Math.max(imageDataURL.length, maskDataURL.length) > REPLICATE_MAX_DATA_URL_CHARS) {
     return refuse('极点图片或遮罩超过 1 MB，请缩小后重试');
   }
@@ -94,11 +93,11 @@ async function repair(input: { image: string; mask: string }, job: Job, token: s
 }
 
 /** Waits for the end of a prediction. */
-async function followPrediction(created: Answered, { signal, tell }: Job, token: string): Promise<Answered> {
+async function followPrediction(created: ServiceRecord, { signal, tell }: Job, token: string): Promise<ServiceRecord> {
   const predictionId = firstText(created, 'id');
   const path = pathOf(created, 'get') || (predictionId && `/v1/predictions/${encodeURIComponent(predictionId)}`);
   if (!path) throw new Error('Replicate 未返回任务编号');
-  const tellState = (prediction: Answered) =>
+  const tellState = (prediction: ServiceRecord) =>
     tell('running', firstText(prediction, 'status') || 'processing', { predictionId });
   tellState(created);
   const read = () => replicateRequest(token, path, { headers: JSON_TYPE, limit: 30_000, signal });
@@ -111,7 +110,7 @@ async function followPrediction(created: Answered, { signal, tell }: Job, token:
 }
 
 /** Where the result lies, or the result itself. */
-function outputOf(prediction: Answered): string {
+function outputOf(prediction: ServiceRecord): string {
   const state = stateOf(prediction);
   if (state !== 'succeeded') {
     const reason = firstText(prediction, 'error') || state;
@@ -122,11 +121,11 @@ function outputOf(prediction: Answered): string {
   return output;
 }
 
-const stateOf = (prediction: Answered) => firstText(prediction, 'status').toLowerCase();
-const isOver = (prediction: Answered) => ['succeeded', 'failed', 'canceled'].includes(stateOf(prediction));
+const stateOf = (prediction: ServiceRecord) => firstText(prediction, 'status').toLowerCase();
+const isOver = (prediction: ServiceRecord) => ['succeeded', 'failed', 'canceled'].includes(stateOf(prediction));
 
 /** The path of an address that a prediction names; whatever host stands in it, the service itself is asked. */
-function pathOf(prediction: Answered, name: 'get' | 'cancel'): string {
+function pathOf(prediction: ServiceRecord, name: 'get' | 'cancel'): string {
   const address = firstText(asRecord(prediction.urls), name);
   return URL.canParse(address) ? new URL(address).pathname : '';
 }

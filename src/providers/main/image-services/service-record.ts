@@ -11,6 +11,9 @@ export class Refusal extends Error {
   }
 }
 
+/** What a service has answered, field by field. */
+export type ServiceRecord = Record<string, unknown>;
+
 /** How a service tells of its failures. */
 interface Dialect {
   /** What the user is told that has answered, such as "302.AI". */
@@ -24,7 +27,7 @@ interface Dialect {
 }
 
 /** The record that a service has answered; an empty one for anything else. Fails with the service's own words. */
-export function readRecord({ status, body }: Answer, { name, details, most, codes }: Dialect): Record<string, unknown> {
+export function readRecord({ status, body }: Answer, { name, details, most, codes }: Dialect): ServiceRecord {
   const record = parseRecord(body);
   if (status >= 200 && status < 300) {
     const code = firstText(record, 'code');
@@ -39,17 +42,17 @@ export function readRecord({ status, body }: Answer, { name, details, most, code
 }
 
 /** The first of the fields that says something. */
-export function firstText(record: Record<string, unknown>, ...fields: string[]): string {
+export function firstText(record: ServiceRecord, ...fields: string[]): string {
   return fields.map((field) => textOf(record[field])).find(Boolean) ?? '';
 }
 
 /** A body read as JSON; an empty record for one that is none. */
-export function parseRecord(body: Buffer): Record<string, unknown> {
+export function parseRecord(body: Buffer): ServiceRecord {
   return asRecord(parseJSON(body.toString()));
 }
 
 /** The same; null for a body that is no record. */
-export function tryRecord(body: Buffer): Record<string, unknown> | null {
+export function tryRecord(body: Buffer): ServiceRecord | null {
   const record = parseJSON(body.toString());
   return isRecord(record) ? record : null;
 }

@@ -3,7 +3,7 @@ import { type ImageServiceRequests, SHORT_EDGES } from '../../../contract/image-
 import { bytesOf } from './pictures';
 
 /** How large the enlarged picture is to be. Fails for a picture that cannot be measured. */
-export function outputSize({
+export function topazOutputSize({
   imageDataURL,
   resolution = '',
   targetShortEdge,

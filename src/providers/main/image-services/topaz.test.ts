@@ -5,7 +5,7 @@ import type { ImageServiceRequests } from '../../../contract/image-services';
 import { openServices } from '../test-services';
 import { openWindow } from './test-window';
 import { checkTopaz302, upscaleWithTopaz } from './topaz';
-import { outputSize } from './topaz-size';
+import { topazOutputSize } from './topaz-size';
 
 vi.mock('../pause', () => import('../test-pause'));
 
@@ -29,7 +29,7 @@ test.each<[width: number, height: number, wanted: Partial<Upscale>, size: string
   [300, 200, { resolution: '2k' }, '2048x3072', 6],
 ])('%i × %i with %j is asked for at %s', async (width, height, wanted, size, orientation) => {
   const imageDataURL = await photograph(width, height, orientation);
-  expect(Object.values(outputSize({ ...wanted, imageDataURL })).join('x')).toBe(size);
+  expect(Object.values(topazOutputSize({ ...wanted, imageDataURL })).join('x')).toBe(size);
 });
 
 test('the photograph and all wishes arrive', async () => {

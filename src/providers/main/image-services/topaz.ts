@@ -11,11 +11,11 @@ import { download } from '../service-picture';
 import { baseAddress } from './base-address';
 import { findAddresses } from './find-addresses';
 import { type Job, type JobKind, type Ordering, runJob } from './jobs';
-import { fetchResult, fileField, isPicture, toDataURL } from './pictures';
+import { fetchResult, fileField, isPictureOfType, toDataURL } from './pictures';
 import { poll } from './poll';
 import { firstText, parseRecord, readRecord } from './service-record';
 import { leftAlone, submit } from './submit';
-import { outputSize } from './topaz-size';
+import { topazOutputSize } from './topaz-size';
 
 type Upscale = ImageServiceRequests['topaz302:upscale'];
 type Check = ImageServiceRequests['topaz302:check'];
@@ -54,7 +54,7 @@ export async function upscaleWithTopaz(
 ): Promise<Upscale['answer']> {
   const { apiKey, baseURL, imageDataURL } = request;
   if (!keyFor({ engine: ENGINE, apiKey })) return { ok: false, message: '请先在设置中填写 302.AI API Key' };
-  if (!isPicture(imageDataURL, ['png', 'jpg', 'jpeg', 'webp'])) {
+  if (!isPictureOfType(imageDataURL, ['png', 'jpg', 'jpeg', 'webp'])) {
     return { ok: false, message: '302.AI 放大图片格式不受支持' };
   }
   let root: string;
@@ -90,7 +90,7 @@ interface Task {
 async function order(request: Upscale['payload'], { signal, tell }: Job, root: string): Promise<Task> {
   const { apiKey } = request;
   // Before anything is sent: a picture that nobody can measure costs nothing then.
-  const size = outputSize(request);
+  const size = topazOutputSize(request);
   const post = (path: string, content: Content) =>
     topaz302Request(root + path, { apiKey, content, signal, limit: LIMIT });
 

@@ -1,5 +1,5 @@
 /** Arranging nodes and finding one's way on the canvas. */
-export const canvas = {
+export const canvasGlyphs = {
   arrange:
     '<rect x="3.5" y="4" width="6.5" height="5" rx="1.25"/><rect x="14" y="4" width="6.5" height="5" rx="1.25"/><rect x="8.75" y="15" width="6.5" height="5" rx="1.25"/><path d="M6.75 9v1.5A1.5 1.5 0 0 0 8.25 12h7.5a1.5 1.5 0 0 0 1.5-1.5V9M12 12v3"/>',
   fit: '<path d="M4 8.5v-2A2.5 2.5 0 0 1 6.5 4h2M15.5 4h2A2.5 2.5 0 0 1 20 6.5v2M20 15.5v2a2.5 2.5 0 0 1-2.5 2.5h-2M8.5 20h-2A2.5 2.5 0 0 1 4 17.5v-2"/>',

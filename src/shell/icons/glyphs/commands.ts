@@ -1,5 +1,5 @@
 /** What is done with files, records and settings. */
-export const commands = {
+export const commandGlyphs = {
   assets:
     '<rect x="3" y="4.5" width="18" height="4.75" rx="1.5"/><path d="M5 9.25V17a2.5 2.5 0 0 0 2.5 2.5h9A2.5 2.5 0 0 0 19 17V9.25M10 13.25h4"/>',
   import: '<path d="M4 14.5v3A2.5 2.5 0 0 0 6.5 20h11a2.5 2.5 0 0 0 2.5-2.5v-3M12 4v11.5M7.5 11l4.5 4.5 4.5-4.5"/>',

@@ -1,8 +1,8 @@
-import { canvas } from './canvas';
-import { commands } from './commands';
-import { interior } from './interior';
-import { pictures } from './pictures';
-import { signs } from './signs';
+import { canvasGlyphs } from './canvas';
+import { commandGlyphs } from './commands';
+import { interiorGlyphs } from './interior';
+import { pictureGlyphs } from './pictures';
+import { signGlyphs } from './signs';
 
 /**
  * Every glyph by name: the elements of a drawing in a 24 × 24 view box, without a style of their own.
@@ -12,12 +12,12 @@ import { signs } from './signs';
  * Lines keep about 3.5 between them, or they run together at 15 pixels.
  */
 export const ICONS = {
-  ...signs,
-  ...commands,
-  ...canvas,
-  ...pictures,
-  ...interior,
-  text2img: interior.generate,
+  ...signGlyphs,
+  ...commandGlyphs,
+  ...canvasGlyphs,
+  ...pictureGlyphs,
+  ...interiorGlyphs,
+  text2img: interiorGlyphs.generate,
 } as const;
 
 export type IconName = keyof typeof ICONS;

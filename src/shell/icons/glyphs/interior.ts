@@ -1,5 +1,5 @@
 /** The designer's own subjects: rooms, materials, furnishing, light, and making proposals of them. */
-export const interior = {
+export const interiorGlyphs = {
   generate:
     '<path d="M13.37 4.07A.4 .4 0 0 0 12.66 3.78L5.44 12.61A.7 .7 0 0 0 5.98 13.75L11.25 13.75L10.63 19.93A.4 .4 0 0 0 11.34 20.22L18.56 11.39A.7 .7 0 0 0 18.02 10.25L12.75 10.25z"/>',
   layout: '<rect x="4" y="4" width="16" height="16" rx="2.5"/><path d="M9.5 4v16M9.5 11H20"/>',

@@ -1,5 +1,5 @@
 /** What is done to a picture. */
-export const pictures = {
+export const pictureGlyphs = {
   image:
     '<rect x="3.5" y="4.5" width="17" height="15" rx="2.5"/><circle cx="8.5" cy="9.25" r="1.5"/><path d="M4.25 17.75l4.5-4 3 2.5 4-4.25 4.75 4.5"/>',
   inpaint:

@@ -3,7 +3,7 @@ const withPen = (path: string) =>
   `<path d="${path}" fill="none" stroke="currentColor" stroke-width="1.65" stroke-linecap="round" stroke-linejoin="round"/>`;
 
 /** Plain signs: adding, closing, order, notice. */
-export const signs = {
+export const signGlyphs = {
   check: '<path d="M5 12.75 9.75 17.5 19 7"/>',
   add: '<path d="M12 5v14M5 12h14"/>',
   plus: withPen('M12 5v14M5 12h14'),

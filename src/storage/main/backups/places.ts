@@ -35,7 +35,7 @@ export async function realFolder(path: string, otherwise: string): Promise<strin
 }
 
 /** Whether one of two places, the first an existing folder, lies inside the other. */
-export async function overlap(folder: string, realPlace: string): Promise<boolean> {
+export async function areNested(folder: string, realPlace: string): Promise<boolean> {
   const realOne = await realPath(folder);
   return liesIn(realPlace, realOne) || liesIn(realOne, realPlace);
 }

@@ -7,7 +7,7 @@ import { readCanvas } from '../canvas/read-canvas';
 import { exists, moveFolder, writeFlushed } from '../durable-files';
 import { BACKUP_INFO, findProjectFile, type ProjectFile, projectFilePath, projectName } from '../projects/project-file';
 import { copyProjectTree, surveyProject } from './copy-project';
-import { assertDiskSpace, overlap, realFolder, safeName, timestamp } from './places';
+import { areNested, assertDiskSpace, realFolder, safeName, timestamp } from './places';
 import { fillFolder } from './unfinished-copies';
 
 interface BackupOptions {
@@ -33,7 +33,7 @@ export async function createProjectBackup({
   const { folder, file, name } = await readProject(projectPath);
   const place = await realFolder(destinationRoot, '备份保存位置不可用');
   const folderName = `${safeName(name)}-备份-${timestamp(now)}`;
-  if (await overlap(folder, join(place, folderName))) throw new Error('备份位置不能放在项目文件夹内部');
+  if (await areNested(folder, join(place, folderName))) throw new Error('备份位置不能放在项目文件夹内部');
   const path = join(resolve(destinationRoot), folderName);
   const survey = await surveyProject(folder);
   await assertDiskSpace(place, survey.bytes);
@@ -63,7 +63,7 @@ export async function restoreProjectBackup({
   const name = `${safeName(oldName)}（恢复）`;
   const isTaken = await exists(join(place, name));
   const folderName = isTaken ? `${name}-${timestamp(now)}` : name;
-  if (await overlap(folder, join(place, folderName))) throw new Error('恢复位置不能放在备份文件夹内部');
+  if (await areNested(folder, join(place, folderName))) throw new Error('恢复位置不能放在备份文件夹内部');
   if ((await readCanvas(folder)) === 'broken') throw new Error('备份中的画布存档已损坏，无法恢复');
   const survey = await surveyProject(folder);
   await assertDiskSpace(place, survey.bytes);

@@ -1,31 +1,31 @@
 import { availableParallelism } from 'node:os';
 import { utilityProcess } from 'electron';
-import type { PictureJobs, PictureMessage } from './picture-process';
+import type { PictureMessage, PictureProcessJobs } from './picture-process';
 import program from './picture-process?modulePath';
 
 /** After so many milliseconds without any answer, a process with work to do is given up. */
 const PATIENCE = 180_000;
 
-type Job<Name extends keyof PictureJobs> = Parameters<PictureJobs[Name]>[0];
-type Answer<Name extends keyof PictureJobs> = Awaited<ReturnType<PictureJobs[Name]>>;
+type PayloadOf<Name extends keyof PictureProcessJobs> = Parameters<PictureProcessJobs[Name]>[0];
+type AnswerOf<Name extends keyof PictureProcessJobs> = Awaited<ReturnType<PictureProcessJobs[Name]>>;
 
 /** The process has ended with the job under way: it may be that job's fault or another's. */
 export class ProcessGone extends Error {}
 
 /** One process that works on pictures, several at a time. */
 export interface DecodingProcess {
-  run<Name extends keyof PictureJobs>(name: Name, job: Job<Name>): Promise<Answer<Name>>;
+  run<Name extends keyof PictureProcessJobs>(name: Name, job: PayloadOf<Name>): Promise<AnswerOf<Name>>;
   isRunning(): boolean;
   end(): void;
 }
 
-interface Waiting {
+interface WaitingJob {
   resolve(answer: unknown): void;
   reject(failure: Error): void;
 }
 
 export function startDecodingProcess(): DecodingProcess {
-  const waiting = new Map<number, Waiting>();
+  const waiting = new Map<number, WaitingJob>();
   let isRunning = true;
   let lastId = 0;
   let silence: NodeJS.Timeout | undefined;
@@ -56,7 +56,7 @@ export function startDecodingProcess(): DecodingProcess {
       new Promise<never>((resolve, reject) => {
         if (!isRunning) throw new ProcessGone('the process for pictures has ended');
         const id = ++lastId;
-        waiting.set(id, { resolve: resolve as Waiting['resolve'], reject });
+        waiting.set(id, { resolve: resolve as WaitingJob['resolve'], reject });
         watch();
         child.postMessage({ id, name, job: job as never } satisfies PictureMessage);
       }),

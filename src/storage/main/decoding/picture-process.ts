@@ -13,7 +13,7 @@ export interface Size {
 }
 
 /** What the main process can have done in a process for pictures, by name. Each fails for what is no whole picture. */
-export interface PictureJobs {
+export interface PictureProcessJobs {
   /** The size of a picture, upright, from its header alone. */
   measure(source: PictureSource): Promise<Size>;
   /** The size as it stands in the file, of a picture that decodes to its end. */
@@ -34,7 +34,7 @@ const sharp = await loadLibrary();
 /** Windows finds a file below many folders only by this form of its path, which Node.js otherwise chooses by itself. */
 const open = (source: PictureSource) => sharp(typeof source === 'string' ? toNamespacedPath(source) : source, OPTIONS);
 
-const jobs: PictureJobs = {
+const jobs: PictureProcessJobs = {
   measure: async (source) => (await open(source).metadata()).autoOrient,
 
   async check(source) {
@@ -74,7 +74,7 @@ const jobs: PictureJobs = {
 /** One job as it is sent. */
 export interface PictureMessage {
   id: number;
-  name: keyof PictureJobs;
+  name: keyof PictureProcessJobs;
   job: never;
 }
 

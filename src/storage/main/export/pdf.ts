@@ -36,18 +36,18 @@ export async function exportPDF({ pages, aspect, title }: Book): Promise<string 
   return path;
 }
 
-interface Picture {
+interface PdfPicture {
   type: string;
   bytes: Buffer;
 }
 
-function pagePicture(page: string): Picture | null {
+function pagePicture(page: string): PdfPicture | null {
   const [start = '', type = ''] = /^data:image\/(png|jpeg);base64,/i.exec(page) ?? [];
   return type ? { type, bytes: Buffer.from(page.slice(start.length), 'base64') } : null;
 }
 
 /** The browser's own printing, from a document that lies on the disk only meanwhile: it is too long for an address. */
-async function printPictures(pictures: Picture[], paper: Paper, title: string): Promise<Buffer> {
+async function printPictures(pictures: PdfPicture[], paper: Paper, title: string): Promise<Buffer> {
   const folder = await mkdtemp(join(tmpdir(), 'virda-pdf-'));
   try {
     const names = pictures.map(({ type }, place) => `${place + 1}.${type}`);

@@ -9,7 +9,7 @@ export async function exportPicture(picture: string | { dataURL: string; name?: 
   const { dataURL, name } = typeof picture === 'string' ? { dataURL: picture } : picture;
   const content = await fileContent(dataURL);
   if (!content) {
-    await tell('warning', {
+    await tellUser('warning', {
       message: '这张图还没有读取成可保存的格式',
       detail: '图片内容不是内嵌数据（可能是链接、文件名或还没加载完）。请重新生成、重新导入，或稍等片刻再试。',
     });
@@ -23,7 +23,7 @@ export async function exportPicture(picture: string | { dataURL: string; name?: 
     await writeChosenFile(path, bytes);
     return path;
   } catch (failure) {
-    await tell('error', { message: '写入文件失败', detail: fileFailureText(failure) });
+    await tellUser('error', { message: '写入文件失败', detail: fileFailureText(failure) });
     return null;
   }
 }
@@ -38,7 +38,7 @@ async function fileContent(dataURL: string): Promise<{ bytes: Buffer; extension:
   return png && { bytes: png, extension: 'png' };
 }
 
-async function tell(type: 'warning' | 'error', text: { message: string; detail: string }): Promise<void> {
+async function tellUser(type: 'warning' | 'error', text: { message: string; detail: string }): Promise<void> {
   const box = { type, title: '导出图片失败', ...text };
   const window = mainWindow();
   await (window ? dialog.showMessageBox(window, box) : dialog.showMessageBox(box));

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { type ImageFormat, imageSizeFromHeader } from '../../../contract/image-header';
-import { receive } from '../../../providers/main/received-pictures';
+import { holdReceived } from '../../../providers/main/received-pictures';
 import { newUserData, userChooses } from '../test-user-data';
 import { thumbnailRoute } from '../thumbnails/thumbnail-route';
 import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
@@ -165,7 +165,7 @@ describe('storing a picture', () => {
   });
 
   test('as it has come from a service', async () => {
-    const { address } = receive(png);
+    const { address } = holdReceived(png);
     expect(await writeImage(project, address)).toMatchObject({ ok: true, w: 90, h: 61 });
     expect(await writeImage(project, `${address}0`)).toMatchObject({ ok: false });
   });

@@ -7,7 +7,7 @@ import { keepTabs, keptTabs } from './kept-tabs';
 import { openProjects } from './open-projects';
 import { projectCover } from './project-cover';
 import { projectFolder } from './project-file';
-import { changeProject, listProjects } from './registry';
+import { changeProjectRecord, listProjects } from './registry';
 import { renameProject } from './rename-project';
 
 // It names a folder, so it must not lead out of it.
@@ -25,7 +25,7 @@ export function registerProjectRequests(): void {
   );
   handle('project:open', accountId, openProjects);
   handle('project:touch', z.object({ accountId, projectId: z.string() }), ({ accountId, projectId }) => {
-    changeProject(accountId, projectId, { lastOpened: Date.now() });
+    changeProjectRecord(accountId, projectId, { lastOpened: Date.now() });
     return undefined;
   });
   receive('project:keepTabs', z.object({ accountId, text: z.string() }), ({ accountId, text }) =>

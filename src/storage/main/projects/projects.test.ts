@@ -13,7 +13,7 @@ import { openGuideProject } from './guide-project';
 import { openProjects } from './open-projects';
 import { projectCover } from './project-cover';
 import { BACKUP_INFO } from './project-file';
-import { changeProject, listProjects } from './registry';
+import { changeProjectRecord, listProjects } from './registry';
 import { renameProject } from './rename-project';
 
 const ANNA = 'anna';
@@ -148,8 +148,8 @@ test('opening project files enters them at the front, with the folder that they 
   });
   expect(listProjects(ANNA)).toEqual([opened.ok && opened.project, study]);
 
-  changeProject(ANNA, study.id, { lastOpened: 7 });
-  changeProject(ANNA, 'guide-project-0000-0000', { lastOpened: 7 });
+  changeProjectRecord(ANNA, study.id, { lastOpened: 7 });
+  changeProjectRecord(ANNA, 'guide-project-0000-0000', { lastOpened: 7 });
   expect(listProjects(ANNA).map(({ lastOpened }) => lastOpened === 7)).toEqual([false, true]);
 });
 

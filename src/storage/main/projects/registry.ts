@@ -22,7 +22,7 @@ export function putProjectsFirst(accountId: string, projects: ProjectRecord[]): 
 }
 
 /** Changes one entry; a list without it is not written. */
-export function changeProject(accountId: string, id: string, change: Partial<ProjectRecord>): void {
+export function changeProjectRecord(accountId: string, id: string, change: Partial<ProjectRecord>): void {
   changeEntries(accountId, (entries) => {
     if (!entries.some((entry) => idOf(entry) === id)) return undefined;
     return entries.map((entry) => (idOf(entry) === id ? Object.assign({}, entry, change) : entry));

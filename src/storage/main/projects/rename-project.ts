@@ -3,7 +3,7 @@ import type { ProjectRecord } from '../../../contract/projects';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { projectFilePath, readProjectFile, writeProjectFile } from './project-file';
-import { changeProject, listProjects } from './registry';
+import { changeProjectRecord, listProjects } from './registry';
 
 const MAX_LENGTH = 80;
 
@@ -28,7 +28,7 @@ export async function renameProject(
     if (file?.id !== projectId) return { ok: false, msg: '项目文件不可用，无法重命名' };
     try {
       await writeProjectFile(project.path, { ...file, name, updatedAt: Date.now() });
-      changeProject(accountId, projectId, { name });
+      changeProjectRecord(accountId, projectId, { name });
     } catch (failure) {
       return { ok: false, msg: `保存项目名称失败：${fileFailureText(failure)}` };
     }

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import type { StoredThumb, ThumbTier } from '../../../contract/canvas-state';
 import type { Available } from '../../../contract/outcome';
-import { readRecord, side } from './thumb-meta';
+import { readRecordFile, storedSide } from './thumb-meta';
 import { thumbnailAddress, thumbsPath } from './thumbnail-files';
 import { decodeThumbnail, type ThumbnailPayload, type ThumbnailPicture, wouldBlur } from './thumbnail-picture';
 import { storeThumbnail } from './write-thumbnail';
@@ -11,10 +11,10 @@ export async function readOlderThumbnail(
   path: string,
   tier: number,
 ): Promise<Available<ThumbnailPayload & { picture: ThumbnailPicture }>> {
-  const older = await readRecord(path);
+  const older = await readRecordFile(path);
   const picture = typeof older?.dataURL === 'string' ? decodeThumbnail(older.dataURL) : null;
   if (!picture || typeof older?.dataURL !== 'string') return { ok: false };
-  const full = { width: side(older.width), height: side(older.height) };
+  const full = { width: storedSide(older.width), height: storedSide(older.height) };
   if (tier === 1024 && wouldBlur(picture.bytes, full)) return { ok: false };
   return { ok: true, dataURL: older.dataURL, picture, ...full };
 }

@@ -17,25 +17,25 @@ export interface ThumbMeta {
 
 /** Null when there is none that can be read. */
 export async function readThumbMeta(path: string): Promise<ThumbMeta | null> {
-  const meta = await readRecord(path).catch(() => null);
+  const meta = await readRecordFile(path).catch(() => null);
   if (typeof meta?.file !== 'string' || !meta.file) return null;
   return {
     source: typeof meta.source === 'string' ? basename(meta.source) : '',
     file: basename(meta.file),
-    width: side(meta.width),
-    height: side(meta.height),
-    edge: side(meta.edge),
-    updatedAt: side(meta.updatedAt),
+    width: storedSide(meta.width),
+    height: storedSide(meta.height),
+    edge: storedSide(meta.edge),
+    updatedAt: storedSide(meta.updatedAt),
   };
 }
 
 /** A length in pixels as it is stored. */
-export function side(value: unknown): number {
+export function storedSide(value: unknown): number {
   return Math.max(0, Math.round(Number(value) || 0));
 }
 
 /** The record in a JSON file; null when there is none. Fails for a file that only cannot be read now. */
-export async function readRecord(path: string): Promise<Record<string, unknown> | null> {
+export async function readRecordFile(path: string): Promise<Record<string, unknown> | null> {
   try {
     const content: unknown = JSON.parse(await readFile(path, 'utf8'));
     return isRecord(content) ? content : null;

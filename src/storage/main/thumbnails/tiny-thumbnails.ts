@@ -6,7 +6,7 @@ import { isMissing } from '../../../desktop/main/disk-troubles';
 import { replaceFile } from '../durable-files';
 import { imageDataURL } from '../file-names';
 import { forEach } from './for-each';
-import { readRecord } from './thumb-meta';
+import { readRecordFile } from './thumb-meta';
 import { thumbsPath } from './thumbnail-files';
 import { thumbnailSize } from './thumbnail-picture';
 
@@ -20,7 +20,7 @@ const read = promisify(readFile);
 export async function readTinyThumbnails(projectPath: string, files: string[]): Promise<Map<string, string>> {
   const together = join(projectPath, 'cache', 'thumbs-32.json');
   // Undefined when there are some that cannot be read now, and must not be written over.
-  const known = await inBackground(projectPath, () => readRecord(together)).catch(() => undefined);
+  const known = await inBackground(projectPath, () => readRecordFile(together)).catch(() => undefined);
   const found = new Map<string, string>();
   await forEach(projectPath, files, async (file) => {
     const dataURL = known?.[file];

@@ -4,7 +4,7 @@ import type { ThumbTier } from '../../../contract/canvas-state';
 import type { Requests } from '../../../contract/requests';
 import { turnsByKey } from '../../../contract/turns';
 import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
-import { side, type ThumbMeta } from './thumb-meta';
+import { storedSide, type ThumbMeta } from './thumb-meta';
 import { thumbCacheInfo, thumbnailAddress } from './thumbnail-files';
 import {
   decodeThumbnail,
@@ -52,8 +52,8 @@ export function storeThumbnail(
     const meta: ThumbMeta = {
       source,
       file,
-      width: side(width),
-      height: side(height),
+      width: storedSide(width),
+      height: storedSide(height),
       edge,
       updatedAt: Date.now(),
     };

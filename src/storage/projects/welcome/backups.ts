@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { failureText } from '../../../contract/plain';
 import type { ProjectRecord } from '../../../contract/projects';
 import { request } from '../../../desktop/seam';
-import { lasting, PATIENCE } from '../../../shell/lasting-work';
+import { DISK_PATIENCE, lasting } from '../../../shell/lasting-work';
 import { account } from '../../../shell/session';
 import { toast } from '../../../shell/toast';
 import { userAction } from '../../../shell/user-action';
@@ -69,7 +69,7 @@ async function backupCurrentProject(): Promise<void> {
 
 const restoreProjectFromBackup = userAction(async () => {
   // The drive of the open project may be the very reason for the restore: when it does not answer, nobody waits for it.
-  const late = new Promise<true>((answer) => setTimeout(answer, PATIENCE, true));
+  const late = new Promise<true>((answer) => setTimeout(answer, DISK_PATIENCE, true));
   if (!(await Promise.race([saveOpenProject(), late]))) {
     toast('当前项目保存失败，已取消恢复', true);
     return;

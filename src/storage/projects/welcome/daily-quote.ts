@@ -1,7 +1,7 @@
 import { failureText, isRecord, parseJSON } from '../../../contract/plain';
 import { logBoot } from '../../../shell/boot-log';
-import { fmtDate } from '../../../shell/page-elements';
 import { account } from '../../../shell/session';
+import { fmtDate } from '../../../shell/texts';
 import { WELCOME_QUOTES } from './quotes';
 
 /** What an engine is asked for a quote. */

@@ -4,7 +4,7 @@ import type { ProjectRecord } from '../../../contract/projects';
 import { request } from '../../../desktop/seam';
 import { guarded } from '../../../shell/guarded';
 import { icon } from '../../../shell/icons';
-import { fmtDate } from '../../../shell/page-elements';
+import { fmtDate } from '../../../shell/texts';
 import { openProject } from '../opening';
 
 /** So many of the account's newest projects have a card. */

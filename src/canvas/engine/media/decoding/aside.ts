@@ -24,7 +24,7 @@ export async function decodeAside(
   try {
     return await worker.run('decode', { address: absolute(address), edges });
   } catch (failure) {
-    if (isMissing(failure)) throw new DOMException(`无法读取图片 ${name}`, MISSING);
+    if (isPictureMissing(failure)) throw new DOMException(`无法读取图片 ${name}`, MISSING);
     if (isTooLarge(failure)) throw failure;
     const drawable = await loadDataURLImage(address);
     const full = pictureSize(drawable);
@@ -33,7 +33,7 @@ export async function decodeAside(
 }
 
 /** Whether there is no picture where it should be. */
-export function isMissing(failure: unknown): boolean {
+export function isPictureMissing(failure: unknown): boolean {
   return failure instanceof DOMException && failure.name === MISSING;
 }
 

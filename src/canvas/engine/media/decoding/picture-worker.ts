@@ -5,7 +5,7 @@ import { decodeAtLeast } from './decode';
 import { encodeThumbs, inSizes, opaqueInSizes } from './resizing';
 
 /** What the page can have done beside its own work, by name. */
-export interface PictureJobs {
+export interface PictureWorkerJobs {
   /** The picture in each of these sizes, and its full size. Infinity stands for the whole. */
   decode(job: { address: string; edges: readonly number[] }): Promise<{ full: Size; pictures: ImageBitmap[] }>;
   encode(job: { picture: ImageBitmap; edges: readonly number[] }): Promise<string[]>;
@@ -13,7 +13,7 @@ export interface PictureJobs {
   bake(job: { address: string; baking: Baking; mayStay: boolean }): Promise<string>;
 }
 
-const jobs: PictureJobs = {
+const jobs: PictureWorkerJobs = {
   async decode({ address, edges }) {
     const decoded = await decodeAtLeast(address, Math.max(...edges));
     const { drawable, full, isOpaque } = decoded;

@@ -1,4 +1,4 @@
-import { asDataURL, drawn, fitted } from '../../../../shell/workers/off-screen';
+import { asDataURL, drawn, fittedSize } from '../../../../shell/workers/off-screen';
 import type { Decoded, DecodedFile } from './decode';
 
 /** The picture in each of these sizes, in their order. Each is made from the next larger one. */
@@ -6,7 +6,7 @@ export function inSizes({ drawable, full }: Decoded, edges: readonly number[]): 
   const made: OffscreenCanvas[] = [];
   let source: CanvasImageSource = drawable;
   for (const [place, edge] of fromLargest(edges)) {
-    made[place] = drawn(source, fitted(full, edge));
+    made[place] = drawn(source, fittedSize(full, edge));
     source = made[place];
   }
   return made.map((canvas) => canvas.transferToImageBitmap());
@@ -20,7 +20,7 @@ export async function opaqueInSizes({ drawable, full }: DecodedFile, edges: read
   const made: ImageBitmap[] = [];
   let source = drawable;
   for (const [place, edge] of fromLargest(edges)) {
-    const { width, height } = fitted(full, edge);
+    const { width, height } = fittedSize(full, edge);
     const size = { resizeWidth: width, resizeHeight: height, resizeQuality: 'medium' } as const;
     made[place] = await createImageBitmap(source, { ...size, premultiplyAlpha: 'none' });
     source = made[place];
@@ -34,7 +34,7 @@ function fromLargest(edges: readonly number[]): [place: number, edge: number][] 
 
 /** A thumbnail as it is stored, in each of these sizes, as data URLs. */
 export async function encodeThumbs(picture: ImageBitmap, edges: readonly number[]): Promise<string[]> {
-  return Promise.all(edges.map((edge) => encodeThumb(drawn(picture, fitted(picture, edge)))));
+  return Promise.all(edges.map((edge) => encodeThumb(drawn(picture, fittedSize(picture, edge)))));
 }
 
 async function encodeThumb(thumb: OffscreenCanvas): Promise<string> {

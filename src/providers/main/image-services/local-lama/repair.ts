@@ -6,7 +6,7 @@ import type { ImageServiceRequests } from '../../../../contract/image-services';
 import { clamp } from '../../../../contract/numbers';
 import type { Work } from '../../../../desktop/main/seam';
 import { type Job, type JobKind, runJob } from '../jobs';
-import { bytesOf, fileName, isPicture } from '../pictures';
+import { bytesOf, fileName, isPictureOfType } from '../pictures';
 import { findRuntime, type LamaRuntime, NOT_INSTALLED } from './runtime';
 import { runStep, type StepEnd } from './step';
 
@@ -32,7 +32,7 @@ export async function repairLocally(request: Repair['payload'], work: Work<never
   const { imageDataURL = '', requestId = '' } = request;
   const runtime = findRuntime();
   if (!runtime) return { ok: false, message: NOT_INSTALLED };
-  if (!isPicture(imageDataURL, ['png', 'jpg', 'jpeg', 'webp'])) {
+  if (!isPictureOfType(imageDataURL, ['png', 'jpg', 'jpeg', 'webp'])) {
     return { ok: false, message: '本地 LaMa 图片必须是 PNG、JPEG 或 WebP data URL' };
   }
   if (localLamaJobs.runs.has(requestId)) return { ok: false, message: localLamaJobs.busy };

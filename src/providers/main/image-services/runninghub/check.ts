@@ -19,7 +19,7 @@ export async function checkRunningHub({ baseURL, apiKey }: Check['payload']): Pr
     const content = jsonContent({ apikey: key });
     return readAccount(await exchangeWithKey({ ...owner, url, content, limit: 15_000, redirects: 0 }));
   } catch (failure) {
-    return { ok: false, message: reasonOf(failure) };
+    return { ok: false, message: connectionFailure(failure) };
   }
 }
 
@@ -36,7 +36,7 @@ function readAccount({ status, body }: Answer): Check['answer'] {
   return { ok: true, account: asRecord(record.data) };
 }
 
-function reasonOf(failure: unknown): string {
+function connectionFailure(failure: unknown): string {
   if (!(failure instanceof NoAnswer)) return failureText(failure, '网络连接失败');
   const reason = failure.failure === 'time-out' ? '连接超时，请检查网络或代理' : failure.message;
   return `无法连接 RunningHub：${reason}`;

@@ -1,13 +1,13 @@
-import type { ImageServiceRequests } from '../../../../contract/image-services';
+import type { EngineAccess, ImageServiceRequests } from '../../../../contract/image-services';
 import { isRecord } from '../../../../contract/plain';
 import { NoAnswer } from '../../no-answer';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
 import type { Ordering } from '../jobs';
 import { poll } from '../poll';
-import { firstText } from '../service-record';
+import { firstText, type ServiceRecord } from '../service-record';
 import { submit } from '../submit';
-import { type Access, type Answered, type Ask, type JobDialect, requestsOf, taskIdIn, upload } from './request';
+import { type Ask, type JobDialect, requestsOf, taskIdIn, uploadToRunningHub } from './request';
 
 type Generate = ImageServiceRequests['runninghub:generate'];
 
@@ -29,7 +29,7 @@ export async function generateWithRunningHub(
 
   let imageUrls: string[] | undefined;
   if (imageDataURL) {
-    const uploaded = await upload(ask, imageDataURL, 'reference', { signal, unfit: '参考图片' });
+    const uploaded = await uploadToRunningHub(ask, imageDataURL, 'reference', { signal, unfit: '参考图片' });
     const url = firstText(uploaded, 'download_url');
     if (!url) throw new Error('RunningHub 图片上传成功但没有返回图片地址');
     imageUrls = [url];
@@ -44,15 +44,15 @@ export async function generateWithRunningHub(
   const path = `/openapi/v2/seedream-v5-pro/${imageUrls ? 'image-to-image' : 'text-to-image'}`;
   const taskId = taskIdIn(await submit(ask(path, { content, limit: LIMIT, signal })));
   await ordered?.(taskId);
-  return pictureOf(taskId, ask, signal);
+  return generatedPicture(taskId, ask, signal);
 }
 
 /** Waits for the picture of a task that was ordered earlier; answers its address. */
-export function followGeneration(access: Access, taskId: string, signal: AbortSignal): Promise<string> {
-  return pictureOf(taskId, requestsOf(access, DIALECT), signal);
+export function followGeneration(access: EngineAccess, taskId: string, signal: AbortSignal): Promise<string> {
+  return generatedPicture(taskId, requestsOf(access, DIALECT), signal);
 }
 
-async function pictureOf(taskId: string, ask: Ask, signal: AbortSignal): Promise<string> {
+async function generatedPicture(taskId: string, ask: Ask, signal: AbortSignal): Promise<string> {
   const content = jsonContent({ taskId });
   const read = () => ask('/openapi/v2/query', { content, limit: LIMIT, signal });
   const url = await poll({ every: 3000, limit: 10 * 60_000, signal }, read, resultIn);
@@ -61,7 +61,7 @@ async function pictureOf(taskId: string, ask: Ask, signal: AbortSignal): Promise
 }
 
 /** The address of the picture; nothing for a task that still runs. */
-function resultIn(task: Answered): string | undefined {
+function resultIn(task: ServiceRecord): string | undefined {
   const state = firstText(task, 'status').toUpperCase();
   if (['FAILED', 'FAILURE', 'ERROR'].includes(state)) {
     const { failedReason } = task;

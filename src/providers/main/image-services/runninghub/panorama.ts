@@ -5,17 +5,16 @@ import { findAddresses } from '../find-addresses';
 import { type Job, type JobKind, runJob } from '../jobs';
 import { fetchResult } from '../pictures';
 import { poll } from '../poll';
-import { firstText } from '../service-record';
+import { firstText, type ServiceRecord } from '../service-record';
 import { submit } from '../submit';
 import {
-  type Answered,
   type Ask,
   fileNameIn,
   type JobDialect,
   requestsOf,
   requireKey,
   taskIdIn,
-  upload,
+  uploadToRunningHub,
   workflowFailure,
 } from './request';
 
@@ -83,7 +82,7 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
 async function uploadInputs(request: Repair['payload'], ask: Ask, { signal, tell }: Pick<Job, 'signal' | 'tell'>) {
   const { imageDataURL = '', maskDataURL, prompt, imageNodeId, maskNodeId, promptNodeId } = request;
   const send = async (dataURL: string, stem: string) => {
-    const name = fileNameIn(await upload(ask, dataURL, stem, { signal, unfit: stem }));
+    const name = fileNameIn(await uploadToRunningHub(ask, dataURL, stem, { signal, unfit: stem }));
     if (!name) throw new Error(`${stem}上传成功但没有返回文件名`);
     return name;
   };
@@ -102,7 +101,7 @@ function input(nodeId: string | undefined, fieldName: string, fieldValue: string
 }
 
 /** Where the result lies, or the result itself; nothing for a workflow that still runs. */
-function resultIn(task: Answered, state: string): string | undefined {
+function resultIn(task: ServiceRecord, state: string): string | undefined {
   const failure = workflowFailure(task);
   if (failure) throw new Error(failure.slice(0, 240));
   if (state !== 'SUCCESS') return undefined;

@@ -1,17 +1,10 @@
+import type { EngineAccess } from '../../../../contract/image-services';
 import { asRecord, isRecord } from '../../../../contract/plain';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor } from '../../keyed-exchange';
 import { formContent } from '../../request-content';
-import { fileField, isPicture } from '../pictures';
-import { firstText, Refusal, readRecord } from '../service-record';
+import { fileField, isPictureOfType } from '../pictures';
+import { firstText, Refusal, readRecord, type ServiceRecord } from '../service-record';
 import { jobRoot } from './hosts';
-
-/** The key and the address that a request names; else the stored ones count. */
-export interface Access {
-  apiKey?: string;
-  baseURL?: string;
-}
-
-export type Answered = Record<string, unknown>;
 
 /** How one of the service's jobs speaks to it. */
 export interface JobDialect {
@@ -21,7 +14,10 @@ export interface JobDialect {
   most: number;
 }
 
-export type Ask = (path: string, request: Pick<KeyedExchange, 'content' | 'limit' | 'signal'>) => Promise<Answered>;
+export type Ask = (
+  path: string,
+  request: Pick<KeyedExchange, 'content' | 'limit' | 'signal'>,
+) => Promise<ServiceRecord>;
 
 /** A job goes on with the key that it began with, whatever the user changes in the meantime. */
 export function requireKey(named?: string): KeyOwner {
@@ -32,7 +28,7 @@ export function requireKey(named?: string): KeyOwner {
 }
 
 /** Sends the requests of a job; whatever goes wrong fails with a sentence for the user. */
-export function requestsOf({ baseURL, apiKey }: Access, dialect: JobDialect): Ask {
+export function requestsOf({ baseURL, apiKey }: EngineAccess, dialect: JobDialect): Ask {
   const owner = requireKey(apiKey);
   const root = jobRoot(baseURL);
   const { refusal, most } = dialect;
@@ -49,20 +45,20 @@ export function requestsOf({ baseURL, apiKey }: Access, dialect: JobDialect): As
 const UPLOAD_LIMIT = 120_000;
 
 /** Brings a picture to the service; `what` it is names its file. */
-export async function upload(
+export async function uploadToRunningHub(
   ask: Ask,
   dataURL: string,
   what: string,
   { signal, unfit }: { signal?: AbortSignal; unfit: string },
-): Promise<Answered> {
-  if (!isPicture(dataURL, ['png', 'jpg', 'jpeg', 'webp']))
+): Promise<ServiceRecord> {
+  if (!isPictureOfType(dataURL, ['png', 'jpg', 'jpeg', 'webp']))
     throw new Error(`${unfit}格式不支持，请使用 PNG、JPG 或 WEBP`);
   const content = await formContent([fileField(dataURL, what)]);
   return ask('/openapi/v2/media/upload/binary', { content, limit: UPLOAD_LIMIT, signal });
 }
 
 /** The task that the service has taken on. Fails with its reason when there is none. */
-export function taskIdIn(submitted: Answered): string {
+export function taskIdIn(submitted: ServiceRecord): string {
   const taskId = firstText(submitted, 'taskId');
   if (taskId) return taskId;
   const reason = firstText(submitted, 'errorMessage', 'errorCode').slice(0, 180);
@@ -72,13 +68,13 @@ export function taskIdIn(submitted: Answered): string {
 const FAILED = ['FAILED', 'ERROR', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
 
 /** Why a workflow has failed; empty for one that has not. */
-export function workflowFailure(task: Answered): string {
+export function workflowFailure(task: ServiceRecord): string {
   const state = firstText(task, 'status').toUpperCase();
   if (!FAILED.includes(state)) return '';
   return firstText(asRecord(task.failedReason), 'exception_message') || firstText(task, 'errorMessage') || state;
 }
 
 /** What the service calls an uploaded file. */
-export function fileNameIn(uploaded: Answered): string {
+export function fileNameIn(uploaded: ServiceRecord): string {
   return firstText(uploaded, 'fileName', 'file_name');
 }

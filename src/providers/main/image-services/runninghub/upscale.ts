@@ -1,4 +1,4 @@
-import { type ImageServiceRequests, SHORT_EDGES } from '../../../../contract/image-services';
+import { type EngineAccess, type ImageServiceRequests, SHORT_EDGES } from '../../../../contract/image-services';
 import settings from '../../../../contract/service-settings.json';
 import { NoAnswer } from '../../no-answer';
 import { pause } from '../../pause';
@@ -6,18 +6,9 @@ import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
 import type { Ordering } from '../jobs';
 import { poll } from '../poll';
-import { firstText, Refusal } from '../service-record';
+import { firstText, Refusal, type ServiceRecord } from '../service-record';
 import { submit } from '../submit';
-import {
-  type Access,
-  type Answered,
-  type Ask,
-  fileNameIn,
-  type JobDialect,
-  requestsOf,
-  upload,
-  workflowFailure,
-} from './request';
+import { type Ask, fileNameIn, type JobDialect, requestsOf, uploadToRunningHub, workflowFailure } from './request';
 
 type Upscale = ImageServiceRequests['runninghub:upscale'];
 
@@ -38,7 +29,7 @@ export async function upscaleWithRunningHub(
   const ask = requestsOf(request, DIALECT);
   const { upscaleApp } = settings.runninghub;
   if (!upscaleApp) throw new Error('本版本没有设置 RunningHub 放大应用，请在设置中改用 302.AI Topaz');
-  const image = fileNameIn(await upload(ask, imageDataURL, 'upscale', { signal, unfit: '输入图片' }));
+  const image = fileNameIn(await uploadToRunningHub(ask, imageDataURL, 'upscale', { signal, unfit: '输入图片' }));
   if (!image) throw new Error('RunningHub 上传成功但没有返回文件名');
   const resolution = named.toLowerCase();
   const side = SHORT_EDGES.get(resolution);
@@ -50,7 +41,7 @@ export async function upscaleWithRunningHub(
 }
 
 /** Waits for the pictures of a task that was ordered earlier; answers their addresses. */
-export function followUpscale(access: Access, taskId: string, signal: AbortSignal): Promise<string[]> {
+export function followUpscale(access: EngineAccess, taskId: string, signal: AbortSignal): Promise<string[]> {
   return picturesOf(taskId, requestsOf(access, DIALECT), signal);
 }
 
@@ -98,7 +89,7 @@ function isQueueFull(words: string): boolean {
   return /\b(421|429|414)\b|queue|并发/i.test(words);
 }
 
-function resultsIn(task: Answered): string[] | undefined {
+function resultsIn(task: ServiceRecord): string[] | undefined {
   const failure = workflowFailure(task);
   if (failure) throw new Error(`RunningHub 放大失败：${failure.slice(0, 220)}`);
   if (firstText(task, 'status').toUpperCase() !== 'SUCCESS') return undefined;
