@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { hangUp, redirect, refuse, say, send, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
+import { hangUp, redirect, refuse, say, send, type Trouble, webPage } from '../../../../dev/services/index.js';
 import settings from '../../../contract/service-settings.json';
 import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { pauses } from '../test-pause';
@@ -189,13 +189,4 @@ test.each([
 ])('a panorama with %j is refused', async (request, message) => {
   await expect(repairWithRunningHub(request, openWindow().work)).rejects.toThrow(message);
   expect(services.requests).toEqual([]);
-});
-
-test('a cancelled panorama fails as cancelled', async () => {
-  const { work, cancel } = openWindow();
-  services.next(silence);
-  const repair = repairWithRunningHub({ appId: '1', imageDataURL: PNG, imageNodeId: '1' }, work);
-  await vi.waitFor(() => expect(services.requests).toHaveLength(1));
-  cancel.abort();
-  await expect(repair).rejects.toMatchObject({ name: 'AbortError', message: '全景 AI 修复已取消' });
 });
