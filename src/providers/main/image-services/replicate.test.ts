@@ -100,6 +100,7 @@ test.each([
 
 test.each<[answer: object, message: string]>([
   [{ status: 'canceled' }, 'Replicate LaMa 修复失败：canceled'],
+  [{ status: 'aborted' }, 'Replicate LaMa 修复失败：aborted'],
   [{ status: 'succeeded', output: [] }, 'Replicate LaMa 没有返回图片'],
 ])('%j is told', async (answer, message) => {
   services.next(say(answer));

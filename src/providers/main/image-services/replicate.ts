@@ -130,7 +130,7 @@ function outputOf(prediction: Answered): string {
 }
 
 const stateOf = (prediction: Answered) => firstText(prediction, 'status').toLowerCase();
-const isOver = (prediction: Answered) => ['succeeded', 'failed', 'canceled'].includes(stateOf(prediction));
+const isOver = (prediction: Answered) => ['succeeded', 'failed', 'canceled', 'aborted'].includes(stateOf(prediction));
 
 /** The path of an address that a prediction names; whatever host stands in it, the service itself is asked. */
 function pathOf(prediction: Answered, name: 'get' | 'cancel'): string {
