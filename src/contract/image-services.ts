@@ -3,7 +3,6 @@ import type { DeliveryId } from './services';
 
 /** How far a long job is. */
 export interface TaskProgressEvent {
-  requestId: string;
   /** The step that it has reached. */
   phase: string;
   elapsedMs: number;
@@ -21,22 +20,13 @@ export interface EngineAccess {
   baseURL?: string;
 }
 
-/** A job that can be cancelled by its id. Without an id it gets one. */
-interface Cancellable {
-  requestId?: string;
-}
+type Answer<Data> = ({ ok: true } & Data) | { ok: false; message: string };
 
-type Failure = { ok: false; message: string };
-
-/** After the start of a job, a failure says which one it was, and whether it was cancelled. */
-export type JobFailure = Failure & { requestId?: string; canceled?: true };
-
-/** In the window, `dataURL` is the address of a `ReceivedPicture`; or its web address, when it could not be fetched yet. */
-type JobAnswer<Data> = ({ ok: true; dataURL: string; requestId: string } & Data) | JobFailure;
-
-type CheckAnswer<Data> = ({ ok: true } & Data) | Failure;
-
-type CancelRequest = Call<Cancellable, { ok: true } | Failure>;
+/**
+ * A job takes minutes and tells how far it is. In the window, `dataURL` is the address of a `ReceivedPicture`; or its web
+ * address, when it could not be fetched yet.
+ */
+type Job<Payload, Data> = Call<Payload, Answer<{ dataURL: string } & Data>, TaskProgressEvent>;
 
 /** What a service makes is kept until the window has stored it: as the answer of a service that names its pictures. */
 interface Kept {
@@ -69,7 +59,7 @@ export interface PanoramaWorkflow {
   usePersonalQueue?: boolean;
 }
 
-export interface PanoramaRequest extends EngineAccess, Cancellable {
+export interface PanoramaRequest extends EngineAccess, Kept {
   imageDataURL?: string;
   maskDataURL?: string;
   prompt?: string;
@@ -77,50 +67,24 @@ export interface PanoramaRequest extends EngineAccess, Cancellable {
 
 /** The services that make a picture in a job of their own, and the runtime on this machine. */
 export interface ImageServiceRequests {
-  'runninghub:check': Call<EngineAccess, CheckAnswer<{ account: Record<string, unknown> }>>;
+  'runninghub:check': Call<EngineAccess, Answer<{ account: Record<string, unknown> }>>;
   /** Answers the picture's address; fails with the reason, as the next two do. */
   'runninghub:generate': Call<
     EngineAccess & Kept & { prompt?: string; imageDataURL?: string; size?: string; aspect?: string },
     string
   >;
   'runninghub:upscale': Call<UpscaleRequest, { ok: true; urls: string[]; taskId: string; resolution: string }>;
-  'runninghub:panorama-repair': Call<
-    PanoramaRequest & PanoramaWorkflow,
-    { ok: true; dataURL: string; taskId: string; requestId: string }
-  >;
-  'runninghub:panorama-cancel': CancelRequest;
+  'runninghub:panorama-repair': Job<PanoramaRequest & PanoramaWorkflow, { taskId: string }>;
 
   /** "refine" where the finer of the two runtimes is installed. */
-  'local-lama:status': Call<undefined, CheckAnswer<{ label: string; mode: 'refine' | 'fast'; root: string }>>;
-  'local-lama:panorama-repair': Call<
-    Cancellable & { imageDataURL?: string; radius?: number },
-    JobAnswer<{ engine: string; warning: string }>
-  >;
-  'local-lama:panorama-cancel': CancelRequest;
+  'local-lama:status': Call<undefined, Answer<{ label: string; mode: 'refine' | 'fast'; root: string }>>;
+  'local-lama:panorama-repair': Job<{ imageDataURL?: string; radius?: number }, { engine: string; warning: string }>;
 
-  'topaz302:check': Call<EngineAccess, CheckAnswer<{ models: number }>>;
-  'topaz302:upscale': Call<
-    UpscaleRequest & Cancellable & { targetShortEdge?: number; model?: string },
-    JobAnswer<{ taskId: string }>
-  >;
-  'topaz302:cancel': CancelRequest;
+  'topaz302:check': Call<EngineAccess, Answer<{ models: number }>>;
+  'topaz302:upscale': Job<UpscaleRequest & { targetShortEdge?: number; model?: string }, { taskId: string }>;
 
-  'bailian:panorama-repair': Call<
-    PanoramaRequest & { foregroundDataURL?: string; model?: string },
-    JobAnswer<{ taskId: string }>
-  >;
-  'bailian:panorama-cancel': CancelRequest;
+  'bailian:panorama-repair': Job<PanoramaRequest & { foregroundDataURL?: string; model?: string }, { taskId: string }>;
 
-  'replicate:check': Call<EngineAccess, CheckAnswer<{ account: string; model: string }>>;
-  'replicate:lama-repair': Call<PanoramaRequest, JobAnswer<{ predictionId: string }>>;
-  'replicate:lama-cancel': CancelRequest;
-}
-
-/** Sent to the window that has asked for the job. */
-export interface ImageServiceEvents {
-  'runninghub:panorama-progress': TaskProgressEvent;
-  'local-lama:panorama-progress': TaskProgressEvent;
-  'topaz302:progress': TaskProgressEvent;
-  'bailian:panorama-progress': TaskProgressEvent;
-  'replicate:lama-progress': TaskProgressEvent;
+  'replicate:check': Call<EngineAccess, Answer<{ account: string; model: string }>>;
+  'replicate:lama-repair': Job<PanoramaRequest, { predictionId: string }>;
 }

@@ -11,7 +11,7 @@ import type {
 } from './canvas-state';
 import type { DiagnosticsReport } from './diagnostics';
 import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engines';
-import type { ImageServiceEvents, ImageServiceRequests } from './image-services';
+import type { ImageServiceRequests } from './image-services';
 import type { Available, Outcome } from './outcome';
 import type { ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
@@ -223,7 +223,7 @@ export interface Messages {
 }
 
 /** One-way events from the main process. */
-export interface Events extends ImageServiceEvents {
+export interface Events {
   /** News of a request that is still under way, under its call's id. */
   'request:progress': { call: string; progress: unknown };
   'window:maximized-state': boolean;

@@ -17,8 +17,6 @@ export interface Work<Progress> {
   signal: AbortSignal;
   /** Tells the window how far the work is. Nobody hears it when the window did not ask for it. */
   report(news: Progress): void;
-  /** The page that has asked. */
-  page: WebContents;
 }
 
 /** The requests under way that can be cancelled, by their call's id. */
@@ -45,7 +43,7 @@ export function handle<Name extends keyof Requests>(
     try {
       const accepted = accept(name, event, schema, payload);
       if (id) underWay.set(id, controller);
-      return { answer: await run(accepted, { signal: controller.signal, report, page: event.sender }) };
+      return { answer: await run(accepted, { signal: controller.signal, report }) };
     } catch (failure) {
       return { failure: fileFailureText(failure) };
     } finally {

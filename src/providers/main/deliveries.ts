@@ -29,7 +29,13 @@ const JOB = '.job';
 /** What is needed to follow a job on after a crash. */
 export interface OrderedJob {
   /** The request that has begun it. */
-  kind: 'runninghub:generate' | 'runninghub:upscale' | 'topaz302:upscale';
+  kind:
+    | 'runninghub:generate'
+    | 'runninghub:upscale'
+    | 'runninghub:panorama-repair'
+    | 'topaz302:upscale'
+    | 'bailian:panorama-repair'
+    | 'replicate:lama-repair';
   taskId: string;
   baseURL?: string;
 }

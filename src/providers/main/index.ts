@@ -36,8 +36,8 @@ export function registerServiceRequests(): void {
   handle('service:picture', picture, (wanted, { signal }) => fetchPicture(wanted, signal));
   handle('delivery:note', z.object({ id: deliveryId, note: z.string() }), noteDelivery);
   handle('delivery:list', nothing, listDeliveries);
-  handle('delivery:read', deliveryId, async (id, work) => {
-    const answer = (await readDelivery(id)) ?? (await collectJob(id, work));
+  handle('delivery:read', deliveryId, async (id, { signal }) => {
+    const answer = (await readDelivery(id)) ?? (await collectJob(id, signal));
     return answer ? { ok: true, reply: replyOf(answer) } : { ok: false };
   });
   handle('delivery:stored', deliveryId, dropDelivery);

@@ -1,12 +1,13 @@
 import type { ImageServiceRequests } from '../../../contract/image-services';
-import { asRecord, failureText } from '../../../contract/plain';
-import type { Work } from '../../../desktop/main/seam';
+import { asRecord } from '../../../contract/plain';
+import type { OrderedJob } from '../deliveries';
 import { exchangeWithKey, type KeyedExchange, keyFor, keyForJob } from '../keyed-exchange';
+import { NoAnswer } from '../no-answer';
 import { pause } from '../pause';
 import { jsonContent } from '../request-content';
 import { baseAddress } from './base-address';
 import { findAddresses, type Search } from './find-addresses';
-import { type Job, type JobKind, runJob } from './jobs';
+import { type Job, type Reporting, resumeJob, runJob } from './jobs';
 import { fetchResult, isPictureOfType } from './pictures';
 import { passing, poll } from './poll';
 import { firstText, Refusal, readRecord, type ServiceRecord } from './service-record';
@@ -32,30 +33,31 @@ const USUAL_PROMPT = '自然补全全景图上下极点，保持原有材质、�
 const MOST_LETTERS = 800;
 const MOST_BYTES = 10 * 1024 * 1024;
 
-export const bailianPanoramaJobs: JobKind = {
-  runs: new Map(),
-  progress: 'bailian:panorama-progress',
-  idPrefix: 'bailian-panorama-',
-  busy: '该百炼全景修复任务已经运行',
-  cancelled: '阿里云全景智能修复已取消',
-  failed: '阿里云全景智能修复失败',
-};
-
 type AskDashScope = (path: string, more: Omit<KeyedExchange, 'engine' | 'url'>) => Promise<ServiceRecord>;
 
 /** Has the poles of a panorama painted anew. */
-export async function repairWithDashScope(request: Repair['payload'], work: Work<never>): Promise<Repair['answer']> {
+export async function repairWithDashScope(request: Repair['payload'], work: Reporting): Promise<Repair['answer']> {
   const message = refusal(request);
   if (message) return { ok: false, message };
-  try {
-    const root = bailianApiBase(request.baseURL);
-    const apiKey = keyForJob({ engine: ENGINE, apiKey: request.apiKey }, root);
-    const ask: AskDashScope = async (path, more) =>
-      readRecord(await exchangeWithKey({ engine: ENGINE, apiKey, url: root + path, ...more }), DIALECT);
-    return await runJob(bailianPanoramaJobs, request, work, (job) => repair(request, job, ask));
-  } catch (failure) {
-    return { ok: false, message: failureText(failure) };
-  }
+  return runJob(work, '阿里云全景智能修复失败', async (job) => {
+    const ask = requestsOf(request);
+    const taskId = await order(request, job, ask);
+    await work.ordered?.(taskId);
+    return follow(taskId, job, ask);
+  });
+}
+
+/** Waits for a job that was ordered before the application ended; answers its picture, or the address of it. */
+export async function followDashScope(ordered: OrderedJob, signal: AbortSignal): Promise<string> {
+  const { dataURL } = await follow(ordered.taskId, resumeJob(signal), requestsOf(ordered));
+  return dataURL;
+}
+
+function requestsOf({ baseURL, apiKey: named }: Pick<Repair['payload'], 'baseURL' | 'apiKey'>): AskDashScope {
+  const root = bailianApiBase(baseURL);
+  const apiKey = keyForJob({ engine: ENGINE, apiKey: named }, root);
+  return async (path, more) =>
+    readRecord(await exchangeWithKey({ engine: ENGINE, apiKey, url: root + path, ...more }), DIALECT);
 }
 
 /** What is wrong with a request before anything is sent; empty for a sound one. */
@@ -73,7 +75,8 @@ function bytesIn(dataURL: string): number {
   return Buffer.byteLength(dataURL.slice(dataURL.indexOf(',') + 1), 'base64');
 }
 
-async function repair(request: Repair['payload'], { run, signal, tell }: Job, ask: AskDashScope) {
+/** Answers the id of the task that the service has taken on. */
+async function order(request: Repair['payload'], { signal, tell }: Job, ask: AskDashScope): Promise<string> {
   const erases = request.model === ERASE;
   tell('submit', erases ? '提交阿里云图像擦除补全任务' : '提交万相局部重绘任务');
   const submitted = await submit(
@@ -86,7 +89,11 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
   );
   const taskId = outputText(submitted, 'task_id');
   if (!taskId) throw new Error('阿里云未返回任务编号');
-  run.taskId = taskId;
+  return taskId;
+}
+
+async function follow(taskId: string, job: Job, ask: AskDashScope) {
+  const { signal, tell } = job;
   tell('running', '万相局部重绘运行中', { taskId });
 
   const readTask = async () => {
@@ -101,12 +108,12 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
     if (FAILED.includes(state)) throw new Error(failureReason(task, state));
     return state === 'SUCCEEDED' ? task : undefined;
   });
-  if (!done) throw new Error('阿里云全景智能修复超过 3 分钟');
+  if (!done) throw new NoAnswer('time-out', '阿里云全景智能修复超过 3 分钟');
   const url = await findResult(done, readTask, signal);
 
   tell('download', '下载万相修复结果', { taskId });
   const words = { refused: '下载阿里云修复结果失败', noPicture: '阿里云返回的结果不是图片' };
-  return { dataURL: await fetchResult(url, signal, words), taskId };
+  return { dataURL: await fetchResult(url, job, words), taskId };
 }
 
 /** A finished task can come a moment before its result. */

@@ -1,25 +1,24 @@
-import { z } from 'zod';
-import type { ImageServiceRequests } from '../../../contract/image-services';
+import { type ZodType, z } from 'zod';
+import type { ImageServiceRequests, TaskProgressEvent } from '../../../contract/image-services';
 import { handle, nothing, type Work } from '../../../desktop/main/seam';
 import { holdReceived } from '../received-pictures';
-import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
-import { cancelJob, type JobKind } from './jobs';
+import { repairWithDashScope } from './dashscope';
+import type { Reporting } from './jobs';
 import { keeping } from './left-jobs';
-import { localLamaJobs, repairLocally } from './local-lama/repair';
+import { repairLocally } from './local-lama/repair';
 import { localLamaStatus } from './local-lama/runtime';
 import { bytesOf } from './pictures';
-import { checkReplicate, repairWithReplicate, replicateLamaJobs } from './replicate';
+import { checkReplicate, repairWithReplicate } from './replicate';
 import { checkRunningHub } from './runninghub/check';
 import { generateWithRunningHub } from './runninghub/generate';
-import { repairWithRunningHub, runninghubPanoramaJobs } from './runninghub/panorama';
+import { repairWithRunningHub } from './runninghub/panorama';
 import { upscaleWithRunningHub } from './runninghub/upscale';
-import { checkTopaz302, topaz302Jobs, upscaleWithTopaz } from './topaz';
+import { checkTopaz302, upscaleWithTopaz } from './topaz';
 
 const text = z.string().optional();
 const access = { apiKey: text, baseURL: text };
 const kept = { delivery: z.string().max(1000).optional() };
-const job = { requestId: text };
-const panorama = { ...access, ...job, imageDataURL: text, maskDataURL: text, prompt: text };
+const panorama = { ...access, ...kept, imageDataURL: text, maskDataURL: text, prompt: text };
 const upscale = { ...access, ...kept, imageDataURL: z.string(), resolution: text };
 const workflow = {
   appId: text,
@@ -47,47 +46,51 @@ export function registerImageServiceRequests(): void {
     z.object(upscale),
     keeping('runninghub:upscale', upscaleWithRunningHub, ({ urls }) => urls),
   );
-  handle('runninghub:panorama-repair', z.object({ ...panorama, ...workflow }), atAddress(repairWithRunningHub));
-  handleCancel('runninghub:panorama-cancel', runninghubPanoramaJobs);
+  handleOrder('runninghub:panorama-repair', z.object({ ...panorama, ...workflow }), repairWithRunningHub);
 
   handle('local-lama:status', nothing, localLamaStatus);
-  const local = z.object({ ...job, imageDataURL: text, radius: z.number().optional() });
+  const local = z.object({ imageDataURL: text, radius: z.number().optional() });
   handle('local-lama:panorama-repair', local, atAddress(repairLocally));
-  handleCancel('local-lama:panorama-cancel', localLamaJobs);
 
   handle('topaz302:check', z.object(access), checkTopaz302);
-  const enlargement = z.object({ ...upscale, ...job, targetShortEdge: z.number().optional(), model: text });
-  handle('topaz302:upscale', enlargement, atAddress(keeping('topaz302:upscale', upscaleWithTopaz, enlarged)));
-  handleCancel('topaz302:cancel', topaz302Jobs);
+  const enlargement = z.object({ ...upscale, targetShortEdge: z.number().optional(), model: text });
+  handleOrder('topaz302:upscale', enlargement, upscaleWithTopaz);
 
   const repaint = z.object({ ...panorama, foregroundDataURL: text, model: text });
-  handle('bailian:panorama-repair', repaint, atAddress(repairWithDashScope));
-  handleCancel('bailian:panorama-cancel', bailianPanoramaJobs);
+  handleOrder('bailian:panorama-repair', repaint, repairWithDashScope);
 
   handle('replicate:check', z.object(access), checkReplicate);
-  handle('replicate:lama-repair', z.object(panorama), atAddress(repairWithReplicate));
-  handleCancel('replicate:lama-cancel', replicateLamaJobs);
+  handleOrder('replicate:lama-repair', z.object(panorama), repairWithReplicate);
 }
 
-type CancelName = Extract<keyof ImageServiceRequests, `${string}cancel`>;
+type OrderName =
+  'runninghub:panorama-repair' | 'topaz302:upscale' | 'bailian:panorama-repair' | 'replicate:lama-repair';
 
-function handleCancel(name: CancelName, kind: JobKind): void {
-  handle(name, z.object(job), (request) => cancelJob(kind, request));
+/** For a job that is paid for and makes one picture. */
+function handleOrder<Name extends OrderName>(
+  name: Name,
+  schema: ZodType<ImageServiceRequests[Name]['payload']>,
+  run: (
+    request: ImageServiceRequests[Name]['payload'],
+    work: Reporting,
+  ) => Promise<ImageServiceRequests[Name]['answer']>,
+): void {
+  handle(name, schema, atAddress(keeping(name, run, pictureOf)));
 }
+
+type JobAnswer = { ok: true; dataURL: string } | { ok: false };
 
 /** The window gets the picture of a job by its address: as a text, it would hold the page up. */
-function atAddress<Request, Result extends object>(
-  run: (request: Request, work: Work<never>) => Promise<Result>,
+function atAddress<Request, Result extends JobAnswer>(
+  run: (request: Request, work: Work<TaskProgressEvent>) => Promise<Result>,
 ): typeof run {
   return async (request, work) => {
     const result = await run(request, work);
-    if (!('dataURL' in result)) return result;
-    const text = String(result.dataURL);
-    if (!text.startsWith('data:')) return result;
-    return { ...result, dataURL: holdReceived(bytesOf(text)).address };
+    if (!result.ok || !result.dataURL.startsWith('data:')) return result;
+    return { ...result, dataURL: holdReceived(bytesOf(result.dataURL)).address };
   };
 }
 
-function enlarged(answer: ImageServiceRequests['topaz302:upscale']['answer']): string[] {
+function pictureOf(answer: JobAnswer): string[] {
   return answer.ok ? [answer.dataURL] : [];
 }

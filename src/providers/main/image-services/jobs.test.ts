@@ -2,17 +2,16 @@ import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { cutShort, hangUp, refuse, send, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
 import type { PanoramaRequest, PanoramaWorkflow, UpscaleRequest } from '../../../contract/image-services';
-import type { Work } from '../../../desktop/main/seam';
 import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { NoAnswer } from '../no-answer';
 import { openServices } from '../test-services';
-import { bailianPanoramaJobs, repairWithDashScope } from './dashscope';
-import { cancelJob, type JobKind } from './jobs';
+import { repairWithDashScope } from './dashscope';
+import type { Reporting } from './jobs';
 import { poll } from './poll';
-import { repairWithReplicate, replicateLamaJobs } from './replicate';
-import { repairWithRunningHub, runninghubPanoramaJobs } from './runninghub/panorama';
+import { repairWithReplicate } from './replicate';
+import { repairWithRunningHub } from './runninghub/panorama';
 import { openWindow } from './test-window';
-import { topaz302Jobs, upscaleWithTopaz } from './topaz';
+import { upscaleWithTopaz } from './topaz';
 
 vi.mock('../pause', () => import('../test-pause'));
 
@@ -29,8 +28,8 @@ const services = await openServices({
 /** Any of the services; each takes what it needs. */
 type Run = (
   request: PanoramaRequest & PanoramaWorkflow & UpscaleRequest,
-  work: Work<never>,
-) => Promise<{ ok: boolean; requestId?: string; dataURL?: string; message?: string }>;
+  work: Reporting,
+) => Promise<{ ok: boolean; dataURL?: string; message?: string }>;
 
 /** Where the services are asked how far a job is. */
 const QUESTION = /query|status|tasks|predictions\/task/;
@@ -38,39 +37,33 @@ const QUESTION = /query|status|tasks|predictions\/task/;
 const pictures = () => ({ imageDataURL: picture, maskDataURL: picture });
 
 /** Each service's job: what the window sends, which steps it hears of, and which request orders the work. */
-const JOBS: Array<[name: string, run: Run, kind: JobKind, more: object, phases: string, order: RegExp]> = [
+const JOBS: Array<[name: string, run: Run, more: object, phases: string, order: RegExp]> = [
   [
     'RunningHub',
     repairWithRunningHub,
-    runninghubPanoramaJobs,
     { appId: '1', imageNodeId: '2' },
     'upload submit running running running download',
     /run\/ai-app/,
   ],
-  ['Topaz', upscaleWithTopaz, topaz302Jobs, {}, 'upload submit running download', /enhance\/async/],
-  ['DashScope', repairWithDashScope, bailianPanoramaJobs, {}, 'submit running running running download', /synthesis/],
-  ['Replicate', repairWithReplicate, replicateLamaJobs, {}, 'submit running running download', /predictions$/],
+  ['Topaz', upscaleWithTopaz, {}, 'upload submit running download', /enhance\/async/],
+  ['DashScope', repairWithDashScope, {}, 'submit running running running download', /synthesis/],
+  ['Replicate', repairWithReplicate, {}, 'submit running running download', /predictions$/],
 ];
 
-test.each(JOBS)('%s: a job answers its picture, and tells how far it is', async (_name, run, kind, more, phases) => {
+test.each(JOBS)('%s: a job answers its picture, and tells how far it is', async (_name, run, more, phases) => {
   const { work, heard } = openWindow();
-  const answer = await run({ requestId: 'job-1', ...pictures(), ...more }, work);
+  const answer = await run({ ...pictures(), ...more }, work);
   expect(answer).toMatchObject({
     ok: true,
-    requestId: 'job-1',
     dataURL: expect.stringMatching(/^data:image\/png;base64,iVBOR/),
   });
   expect(heard.map(({ phase }) => phase).join(' ')).toBe(phases);
-  expect(new Set(heard.map(({ channel, requestId }) => `${channel} ${requestId}`))).toEqual(
-    new Set([`${kind.progress} job-1`]),
-  );
   // The picture lies elsewhere, where the key has no business.
   const keys = services.requests.map(({ path, key }) => (path.startsWith('/pictures/') ? `picture ${key}` : key));
   expect(new Set(keys)).toEqual(new Set([KEY, 'picture ']));
-  expect(kind.runs.size).toBe(0);
 });
 
-test.each(JOBS)('%s: a job goes on with the key that it began with', async (...[, run, , more]) => {
+test.each(JOBS)('%s: a job goes on with the key that it began with', async (...[, run, more]) => {
   const forgetKeys: Trouble = (exchange) => {
     saveEngineConfigs({});
     return send(exchange);
@@ -79,30 +72,18 @@ test.each(JOBS)('%s: a job goes on with the key that it began with', async (...[
   expect(await run({ ...pictures(), ...more }, openWindow().work)).toMatchObject({ ok: true });
 });
 
-test.each(JOBS)(
-  '%s: a cancel ends the job at once, and no second one runs under its id',
-  async (...[, run, kind, more]) => {
-    const { work } = openWindow();
-    const request = { requestId: 'job-1', ...pictures(), ...more };
-    services.next(silence, QUESTION);
-    const running = run(request, work).catch((failure) => ({ ok: false, canceled: true, message: failure.message }));
-    const second = await run(request, work).catch((failure) => ({ ok: false, message: failure.message }));
-    expect(second).toEqual({ ok: false, message: kind.busy });
-    await vi.waitFor(() => expect(services.requests.at(-1)?.path).toMatch(QUESTION));
-
-    expect(await cancelJob(kind, {})).toEqual({ ok: false, message: '任务不存在或已经结束' });
-    expect(await cancelJob(kind, { requestId: 'job-1' })).toEqual({ ok: true });
-    expect(await running).toMatchObject({ ok: false, canceled: true, message: kind.cancelled });
-    expect(await cancelJob(kind, { requestId: 'job-1' })).toMatchObject({ ok: false });
-    // Only one of the services can be told.
-    const cancels = services.requests.filter(({ path }) => path.endsWith('/cancel'));
-    expect(cancels).toHaveLength(run === repairWithReplicate ? 1 : 0);
-  },
-);
+test.each(JOBS)('%s: a cancel ends the job at once', async (...[, run, more]) => {
+  const { work, cancel } = openWindow();
+  services.next(silence, QUESTION);
+  const running = run({ ...pictures(), ...more }, work);
+  await vi.waitFor(() => expect(services.requests.at(-1)?.path).toMatch(QUESTION));
+  cancel.abort();
+  await expect(running).rejects.toThrow();
+});
 
 test.each(JOBS)(
   '%s: what may have been ordered is not ordered again, and the user is told',
-  async (...[, run, , more, , order]) => {
+  async (...[, run, more, , order]) => {
     for (const trouble of [hangUp, refuse(524)]) {
       services.requests.length = 0;
       services.next(trouble, order);
@@ -115,21 +96,18 @@ test.each(JOBS)(
 
 test.each(JOBS)(
   '%s: a job that is paid for outlives a night, a service that is busy, and a picture that is not there at once',
-  async (...[, run, , more]) => {
+  async (...[, run, more]) => {
     const night: Trouble = (exchange) => {
       vi.setSystemTime(Date.now() + 8 * 3_600_000);
       return hangUp(exchange);
     };
     for (const trouble of [refuse(404), night, refuse(429), refuse(502)]) services.next(trouble, QUESTION);
     for (const trouble of [cutShort, refuse(404)]) services.next(trouble, /pictures/);
-    const { work, page } = openWindow();
-    // Nor does it need anybody to hear of it.
-    page.isDestroyed = () => true;
-    expect(await run({ ...pictures(), ...more }, work)).toMatchObject({ ok: true });
+    expect(await run({ ...pictures(), ...more }, openWindow().work)).toMatchObject({ ok: true });
   },
 );
 
-test.each(JOBS)('%s: whoever cannot follow a job any more hears that it goes on', async (...[, run, , more]) => {
+test.each(JOBS)('%s: whoever cannot follow a job any more hears that it goes on', async (...[, run, more]) => {
   services.next(refuse(403), QUESTION);
   const answer = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
   expect(answer.message).toMatch(/HTTP 403.*可能已计费/);
@@ -137,7 +115,7 @@ test.each(JOBS)('%s: whoever cannot follow a job any more hears that it goes on'
 
 test.each(JOBS)(
   "%s: a refusal is told in the service's own words, without the key",
-  async (...[, run, , more, , order]) => {
+  async (...[, run, more, , order]) => {
     services.next(refuse(402, 'No credit left'), order);
     const answer = await run({ ...pictures(), ...more }, openWindow().work).catch((failure) => failure);
     expect(answer.message).toMatch(/ 返回 HTTP 402：No credit left \(key: \[已隐藏\]\)$/);
@@ -158,11 +136,4 @@ test('who is offline for longer than a job may take still gets its result', asyn
   expect(await poll({ every: 1000, limit: 10_000 }, ask, (answer) => answer)).toBe('done');
   expect(await poll({ every: 1000, limit: 10_000 }, ask, () => undefined)).toBeNull();
   expect(ask).toHaveBeenCalledTimes(41);
-});
-
-test('jobs without an id run side by side, however quickly they start', async () => {
-  const { work } = openWindow();
-  const answers = await Promise.all([1, 2, 3].map(() => upscaleWithTopaz({ imageDataURL: picture }, work)));
-  expect(answers.map(({ ok }) => ok)).toEqual([true, true, true]);
-  expect(new Set(answers.map(({ requestId }) => requestId)).size).toBe(3);
 });

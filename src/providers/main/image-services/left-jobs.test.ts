@@ -7,15 +7,15 @@ import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { registerServiceRequests } from '..';
 import { dropDelivery, keepJob, keptJob, type OrderedJob, readDelivery } from '../deliveries';
 import { openServices, PNG } from '../test-services';
-import type { Ordering } from './jobs';
-import { generateWithRunningHub } from './runninghub/generate';
-import { upscaleWithRunningHub } from './runninghub/upscale';
-import { openWindow } from './test-window';
-import { upscaleWithTopaz } from './topaz';
 
 vi.mock('../pause', () => import('../test-pause'));
 
-const services = await openServices({ runninghub: { apiKey: 'key-1' }, topaz302: { apiKey: 'key-2' } });
+const services = await openServices({
+  runninghub: { apiKey: 'key-1' },
+  topaz302: { apiKey: 'key-2' },
+  bailian: { apiKey: 'key-3' },
+  replicate: { apiKey: 'key-4' },
+});
 registerServiceRequests();
 receiveCancels();
 beforeEach(() => dropDelivery('left'));
@@ -27,22 +27,38 @@ function ask(name: string, payload: unknown, call?: string): Promise<unknown> {
     call,
   ]);
 }
-const event = { senderFrame: { url: `${PAGE_ORIGIN}/`, parent: null }, sender: openWindow().page };
+const event = {
+  senderFrame: { url: `${PAGE_ORIGIN}/`, parent: null },
+  sender: { isDestroyed: () => false, send: vi.fn() },
+};
 
-const ORDER = /to-image|ai-app|enhance/;
+const ORDER = /to-image|ai-app|enhance|synthesis|predictions$/;
+const QUESTION = /query|status|tasks|predictions\/task/;
 const orders = () => services.requests.filter(({ path }) => ORDER.test(path));
 
-test.each<[OrderedJob['kind'], (work: ReturnType<typeof openWindow>['work'] & Ordering) => Promise<unknown>]>([
-  ['runninghub:generate', (work) => generateWithRunningHub({}, work)],
-  ['runninghub:upscale', (work) => upscaleWithRunningHub({ imageDataURL: PNG }, work)],
-  ['topaz302:upscale', (work) => upscaleWithTopaz({ imageDataURL: PNG, targetShortEdge: 64 }, work)],
-])('%s: a job that the application has left by ending is followed on, and not ordered again', async (kind, run) => {
-  const ordered = async (taskId: string) => {
-    await keepJob('left', { kind, taskId });
-    throw new Error('the application has ended');
-  };
-  await run({ ...openWindow().work, ordered }).catch(() => {});
-  expect(await ask('delivery:read', 'left')).toMatchObject({ answer: { ok: true, reply: { status: 200 } } });
+const PANORAMA = { imageDataURL: PNG, maskDataURL: PNG };
+
+test.each<[OrderedJob['kind'], object]>([
+  ['runninghub:generate', {}],
+  ['runninghub:upscale', { imageDataURL: PNG }],
+  ['runninghub:panorama-repair', { ...PANORAMA, appId: '1', imageNodeId: '2' }],
+  ['topaz302:upscale', { imageDataURL: PNG, targetShortEdge: 64 }],
+  ['bailian:panorama-repair', PANORAMA],
+  ['replicate:lama-repair', PANORAMA],
+])('%s: a job that the application has left by ending is followed on, and not ordered again', async (kind, request) => {
+  let left: OrderedJob | null = null;
+  services.next(async (exchange) => {
+    left = await keptJob('left');
+    await refuse(403)(exchange);
+  }, QUESTION);
+  await ask(kind, { ...request, delivery: 'left' });
+  expect(left).toMatchObject({ kind });
+  // What lies on the disk when the application ends at that moment.
+  await keepJob('left', left as unknown as OrderedJob);
+
+  expect(await ask('delivery:read', 'left')).toMatchObject({
+    answer: { ok: true, reply: { status: 200, text: expect.stringMatching(/"url":"(received|https:)/) } },
+  });
   expect(orders()).toHaveLength(1);
   expect(await keptJob('left')).toBeNull();
   expect(await readDelivery('left')).toMatchObject({ status: 200 });

@@ -6,18 +6,21 @@ import { keepAnswer, keepJob, keptJob, type OrderedJob } from '../deliveries';
 import type { Answer } from '../exchange';
 import { keyFor } from '../keyed-exchange';
 import { NoAnswer } from '../no-answer';
+import { followDashScope } from './dashscope';
 import type { Ordering } from './jobs';
+import { followReplicate } from './replicate';
 import { followGeneration } from './runninghub/generate';
+import { followWorkflow } from './runninghub/panorama';
 import { followUpscale } from './runninghub/upscale';
 import { Refusal } from './service-record';
 import { followTopaz } from './topaz';
 
 /** Keeps the pictures that a job makes until the window has stored them, as a service would answer them. */
-export function keeping<Request extends { delivery?: DeliveryId; baseURL?: string }, Result>(
-  kind: keyof typeof FOLLOWED,
-  run: (request: Request, work: Work<never> & Ordering) => Promise<Result>,
+export function keeping<Request extends { delivery?: DeliveryId; baseURL?: string }, Result, Progress>(
+  kind: OrderedJob['kind'],
+  run: (request: Request, work: Work<Progress> & Ordering) => Promise<Result>,
   picturesIn: (result: Result) => string[],
-): (request: Request, work: Work<never>) => Promise<Result> {
+): (request: Request, work: Work<Progress>) => Promise<Result> {
   return async (request, work) => {
     const { delivery: id } = request;
     if (!id) return run(request, work);
@@ -30,25 +33,26 @@ export function keeping<Request extends { delivery?: DeliveryId; baseURL?: strin
 }
 
 /** How a job is followed on that an ended application has left; answers its pictures. */
-const FOLLOWED = {
-  'runninghub:generate': async (job: OrderedJob, { signal }: Work<never>) => [
-    await followGeneration(job, job.taskId, signal),
-  ],
-  'runninghub:upscale': (job: OrderedJob, { signal }: Work<never>) => followUpscale(job, job.taskId, signal),
-  'topaz302:upscale': async (job: OrderedJob, { signal }: Work<never>) => [await followTopaz(job, signal)],
+const FOLLOWED: Record<OrderedJob['kind'], (job: OrderedJob, signal: AbortSignal) => Promise<string | string[]>> = {
+  'runninghub:generate': (job, signal) => followGeneration(job, job.taskId, signal),
+  'runninghub:upscale': (job, signal) => followUpscale(job, job.taskId, signal),
+  'runninghub:panorama-repair': followWorkflow,
+  'topaz302:upscale': followTopaz,
+  'bailian:panorama-repair': followDashScope,
+  'replicate:lama-repair': followReplicate,
 };
 
 /**
  * The answer to a job that was under way when the application ended; null when there was none, or none will come. Fails
  * when nobody can know that now: the job stays on the disk, and can be asked for again.
  */
-export async function collectJob(id: DeliveryId, work: Work<never>): Promise<Answer | null> {
+export async function collectJob(id: DeliveryId, signal: AbortSignal): Promise<Answer | null> {
   const job = await keptJob(id);
   const follow = job && FOLLOWED[job.kind];
   if (!follow) return null;
   if (!keyFor({ engine: engineIn(job.kind) })) throw new Error('任务已经提交，填写这个引擎的 API Key 后可以取回图片');
   try {
-    return await keepAnswer(id, async () => answerWith(await follow(job, work)), mayStillCome);
+    return await keepAnswer(id, async () => answerWith([await follow(job, signal)].flat()), mayStillCome);
   } catch (failure) {
     if (mayStillCome(failure)) throw failure;
     console.warn('[services] a job from before has no result', failureText(failure));

@@ -3,8 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userDataPath } from '../../../desktop/main/files';
-import { cancelJob } from './jobs';
-import { localLamaJobs, repairLocally } from './local-lama/repair';
+import { repairLocally } from './local-lama/repair';
 import { localLamaStatus } from './local-lama/runtime';
 import { openWindow } from './test-window';
 
@@ -74,10 +73,9 @@ test('the first whole runtime is the one that works', async () => {
 test('a panorama is repaired in two steps, and the window hears how far they are', async () => {
   installRuntime();
   const { work, heard } = openWindow();
-  const answer = await repairLocally({ requestId: 'lama-1', imageDataURL: PICTURE, radius: 7.5 }, work);
+  const answer = await repairLocally({ imageDataURL: PICTURE, radius: 7.5 }, work);
   expect(answer).toEqual({
     ok: true,
-    requestId: 'lama-1',
     engine: 'local-lama-onnx',
     warning: '',
     dataURL: PICTURE.replace('jpeg', 'png'),
@@ -146,7 +144,7 @@ test.each([
 ])('a %s step that fails with %j ends the job with its last words', async (step, plan, message) => {
   installRuntime({ [step]: plan });
   const answer = await repairLocally({ imageDataURL: PICTURE }, openWindow().work);
-  expect(answer).toMatchObject({ ok: false, message: expect.stringMatching(message), requestId: expect.any(String) });
+  expect(answer).toMatchObject({ ok: false, message: expect.stringMatching(message) });
   expect(leftovers()).toEqual([]);
 });
 
@@ -167,13 +165,11 @@ test('an interpreter that cannot be started is told', async () => {
 
 test('a cancel kills the running program, and the next one never starts', async () => {
   installRuntime({ seam: { wait: true } });
-  const { work, heard } = openWindow();
-  const request = { requestId: 'lama-1', imageDataURL: PICTURE };
-  const repair = repairLocally(request, work);
+  const { work, heard, cancel } = openWindow();
+  const repair = repairLocally({ imageDataURL: PICTURE }, work);
   await vi.waitFor(() => expect(heard.at(-1)?.message).toBe('顶部极点已补全'));
-  expect(await repairLocally(request, work)).toEqual({ ok: false, message: '本地 LaMa 任务已经在运行' });
-  expect(await cancelJob(localLamaJobs, request)).toEqual({ ok: true });
-  expect(await repair).toEqual({ ok: false, canceled: true, message: '本地 LaMa 修复已取消', requestId: 'lama-1' });
+  cancel.abort();
+  await expect(repair).rejects.toThrow();
   expect(steps()).toHaveLength(1);
   expect(leftovers()).toEqual([]);
 });

@@ -2,6 +2,7 @@ import { imageTypeOf } from '../../../contract/image-type';
 import type { ServiceField } from '../../../contract/services';
 import type { Admission } from '../exchange';
 import { download } from '../service-picture';
+import type { Job } from './jobs';
 
 const DOWNLOAD_LIMIT = 120_000;
 
@@ -27,17 +28,23 @@ interface DownloadWords {
   noPicture: string;
 }
 
-/** The picture at the address that a service has named for its result. */
+/** The picture at the address that a service has named for its result, or that it has sent in place of one. */
 export async function fetchResult(
   url: string,
-  signal: AbortSignal,
+  { signal, isKept }: Pick<Job, 'signal' | 'isKept'>,
   { refused, noPicture }: DownloadWords,
   admit?: Admission,
 ): Promise<string> {
-  const { status, body } = await download({ url, signal, limit: DOWNLOAD_LIMIT, ...(admit && { admit }) });
-  if (status >= 300) throw new Error(`${refused}：HTTP ${status}`);
-  if (!imageTypeOf(body)) throw new Error(noPicture);
-  return toDataURL(body);
+  if (url.startsWith('data:')) return url;
+  try {
+    const { status, body } = await download({ url, signal, limit: DOWNLOAD_LIMIT, ...(admit && { admit }) });
+    if (status >= 300) throw new Error(`${refused}：HTTP ${status}`);
+    if (!imageTypeOf(body)) throw new Error(noPicture);
+    return toDataURL(body);
+  } catch (failure) {
+    if (!isKept || signal.aborted) throw failure;
+    return url;
+  }
 }
 
 export function toDataURL(picture: Buffer): string {

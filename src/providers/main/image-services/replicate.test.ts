@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { refuse, say, send, silence } from '../../../../dev/services/index.js';
+import { refuse, say, send, silence, type Trouble } from '../../../../dev/services/index.js';
 import { pauses } from '../test-pause';
 import { openServices, PNG } from '../test-services';
 import { checkReplicate, repairWithReplicate } from './replicate';
@@ -42,15 +42,26 @@ test.each<[what: string, output: unknown, key: string | null]>([
 ])('a result in %s gets the token only at home', async (_what, output, key) => {
   services.next(say({ status: 'succeeded', output }));
   const picture = Buffer.from(PNG.slice(PNG.indexOf(',') + 1), 'base64');
-  services.next(
-    (exchange) => send({ ...exchange, answer: async () => ({ status: 200, type: '', body: picture }) }),
-    /png|files/,
-  );
+  const sendPicture: Trouble = (exchange) =>
+    send({ ...exchange, answer: async () => ({ status: 200, type: '', body: picture }) });
+  if (key !== null) services.next(sendPicture, /png|files/);
   expect(await repair()).toMatchObject({ ok: true, dataURL: PNG, predictionId: '' });
   expect(services.requests.slice(1).map((request) => request.key)).toEqual(key === null ? [] : [key]);
   expect(pauses).toEqual([]);
-  if (key === null) services.next(send, /png|files/);
 });
+
+test.each([
+  ['https://collector.example/1.png', { ok: true, dataURL: 'https://collector.example/1.png' }],
+  ['https://api.replicate.com/v1/files/1', { ok: false, message: '下载 Replicate LaMa 结果失败：HTTP 403' }],
+])(
+  'an answer that is kept names a result that cannot be fetched now, unless it needs the token: %s',
+  async (url, answer) => {
+    services.next(say({ status: 'succeeded', output: url }));
+    services.next(refuse(403), /png|files/);
+    const work = { ...openWindow().work, ordered: async () => {} };
+    expect(await repairWithReplicate(SOUND, work)).toMatchObject(answer);
+  },
+);
 
 test('the service is asked at its own address, whatever host a prediction names', async () => {
   const urls = {
@@ -69,7 +80,7 @@ test('a page that no longer wants the result has the prediction cancelled, too',
   const repairing = repairWithReplicate(SOUND, work);
   await vi.waitFor(() => expect(heard.at(-1)?.phase).toBe('running'));
   cancel.abort();
-  expect(await repairing).toMatchObject({ ok: false, canceled: true });
+  await expect(repairing).rejects.toThrow();
   await vi.waitFor(() => expect(services.requests.at(-1)?.path).toMatch(/cancel$/));
 });
 
@@ -89,6 +100,7 @@ test.each([
 
 test.each<[answer: object, message: string]>([
   [{ status: 'canceled' }, 'Replicate LaMa 修复失败：canceled'],
+  [{ status: 'aborted' }, 'Replicate LaMa 修复失败：aborted'],
   [{ status: 'succeeded', output: [] }, 'Replicate LaMa 没有返回图片'],
 ])('%j is told', async (answer, message) => {
   services.next(say(answer));

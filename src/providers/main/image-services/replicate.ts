@@ -1,11 +1,12 @@
 import type { ImageServiceRequests } from '../../../contract/image-services';
 import { asRecord, failureText } from '../../../contract/plain';
 import settings from '../../../contract/service-settings.json';
-import type { Work } from '../../../desktop/main/seam';
 import { admitPicture } from '../addresses';
+import type { OrderedJob } from '../deliveries';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor, withKey } from '../keyed-exchange';
+import { NoAnswer } from '../no-answer';
 import { jsonContent } from '../request-content';
-import { type Job, type JobKind, runJob } from './jobs';
+import { type Job, type Reporting, resumeJob, runJob } from './jobs';
 import { fetchResult, isPictureOfType } from './pictures';
 import { poll } from './poll';
 import { firstText, readRecord, type ServiceRecord } from './service-record';
@@ -21,15 +22,6 @@ const REPLICATE_LAMA_VERSION = `${MODEL}:${settings.lama.version}`;
 const REPLICATE_MAX_DATA_URL_CHARS = 1_400_000;
 const { origin: ORIGIN } = new URL(settings.baseURLs.replicate);
 const JSON_TYPE = { 'content-type': 'application/json' };
-
-export const replicateLamaJobs: JobKind = {
-  runs: new Map(),
-  progress: 'replicate:lama-progress',
-  idPrefix: 'replicate-lama-',
-  busy: '该 Replicate LaMa 任务已经运行',
-  cancelled: 'Replicate LaMa 修复已取消',
-  failed: 'Replicate LaMa 修复失败',
-};
 
 /** Tries the token; answers whose it is, and which version of the model the service has. */
 export async function checkReplicate({ apiKey }: Check['payload']): Promise<Check['answer']> {
@@ -49,7 +41,7 @@ export async function checkReplicate({ apiKey }: Check['payload']): Promise<Chec
 }
 
 /** Has the poles of a panorama filled in from what lies around them. */
-export async function repairWithReplicate(request: Repair['payload'], work: Work<never>): Promise<Repair['answer']> {
+export async function repairWithReplicate(request: Repair['payload'], work: Reporting): Promise<Repair['answer']> {
   const { apiKey, imageDataURL = '', maskDataURL = '' } = request;
   const token = normalizeReplicateToken(apiKey);
   const refuse = (message: string) => ({ ok: false as const, message });
@@ -59,15 +51,30 @@ export async function repairWithReplicate(request: Repair['payload'], work: Work
   if (Math.max(imageDataURL.length, maskDataURL.length) > REPLICATE_MAX_DATA_URL_CHARS) {
     return refuse('极点图片或遮罩超过 1 MB，请缩小后重试');
   }
-  return runJob(replicateLamaJobs, request, work, (job) =>
-    repair({ image: imageDataURL, mask: maskDataURL }, job, token),
-  );
+  return runJob(work, 'Replicate LaMa 修复失败', async (job) => {
+    const created = await order({ image: imageDataURL, mask: maskDataURL }, job, token);
+    const predictionId = firstText(created, 'id');
+    if (predictionId) await work.ordered?.(predictionId);
+    return follow(created, job, token).catch((failure) => {
+      if (job.signal.aborted) cancelThere(created, token).catch(() => {});
+      throw failure;
+    });
+  });
 }
 
-async function repair(input: { image: string; mask: string }, job: Job, token: string) {
-  const { run, signal, tell } = job;
+/** Waits for a prediction that was ordered before the application ended; answers its picture, or the address of it. */
+export async function followReplicate({ taskId }: OrderedJob, signal: AbortSignal): Promise<string> {
+  const { dataURL } = await follow({ id: taskId }, resumeJob(signal), normalizeReplicateToken());
+  return dataURL;
+}
+
+async function order(
+  input: { image: string; mask: string },
+  { signal, tell }: Job,
+  token: string,
+): Promise<ServiceRecord> {
   tell('submit', '提交 Replicate LaMa');
-  const created = await submit(
+  return submit(
     replicateRequest(token, '/v1/predictions', {
       // The service holds its answer back until there is a result, and gives up by itself after a while.
       headers: { prefer: 'wait=60', 'cancel-after': '2m' },
@@ -76,24 +83,28 @@ async function repair(input: { image: string; mask: string }, job: Job, token: s
       signal,
     }),
   );
-  const cancelPath = pathOf(created, 'cancel');
-  if (cancelPath) {
-    const content = { body: Buffer.alloc(0), headers: {} };
-    run.cancelThere = () => replicateRequest(token, cancelPath, { content, limit: 15_000 });
-  }
-  const predictionId = firstText(created, 'id');
-  const output = outputOf(isOver(created) ? created : await followPrediction(created, job, token));
+}
 
-  tell('download', '下载 LaMa 修复结果', { predictionId });
-  if (output.startsWith('data:')) return { dataURL: output, predictionId };
+async function cancelThere(created: ServiceRecord, token: string): Promise<void> {
+  const path = pathOf(created, 'cancel');
+  const content = { body: Buffer.alloc(0), headers: {} };
+  if (path) await replicateRequest(token, path, { content, limit: 15_000 });
+}
+
+async function follow(created: ServiceRecord, job: Job, token: string) {
+  const predictionId = firstText(created, 'id');
+  const output = outputOf(isOver(created) ? created : await endOf(created, job, token));
+
+  job.tell('download', '下载 LaMa 修复结果', { predictionId });
   const words = { refused: '下载 Replicate LaMa 结果失败', noPicture: 'Replicate LaMa 返回的不是图片' };
-  // The service's own files need the token; on any other host it has no business.
+  // The service's own files need the token, also on another day; on any other host it has no business.
+  const isKept = job.isKept && !output.startsWith(`${ORIGIN}/`);
   const admit = withKey({ engine: ENGINE, apiKey: token }, ORIGIN, admitPicture);
-  return { dataURL: await fetchResult(output, signal, words, admit), predictionId };
+  return { dataURL: await fetchResult(output, { ...job, isKept }, words, admit), predictionId };
 }
 
 /** Waits for the end of a prediction. */
-async function followPrediction(created: ServiceRecord, { signal, tell }: Job, token: string): Promise<ServiceRecord> {
+async function endOf(created: ServiceRecord, { signal, tell }: Job, token: string): Promise<ServiceRecord> {
   const predictionId = firstText(created, 'id');
   const path = pathOf(created, 'get') || (predictionId && `/v1/predictions/${encodeURIComponent(predictionId)}`);
   if (!path) throw new Error('Replicate 未返回任务编号');
@@ -105,7 +116,7 @@ async function followPrediction(created: ServiceRecord, { signal, tell }: Job, t
     if (isOver(prediction)) return prediction;
     tellState(prediction);
   });
-  if (!done) throw new Error('Replicate LaMa 修复超过 2 分钟');
+  if (!done) throw new NoAnswer('time-out', 'Replicate LaMa 修复超过 2 分钟');
   return done;
 }
 
@@ -122,7 +133,8 @@ function outputOf(prediction: ServiceRecord): string {
 }
 
 const stateOf = (prediction: ServiceRecord) => firstText(prediction, 'status').toLowerCase();
-const isOver = (prediction: ServiceRecord) => ['succeeded', 'failed', 'canceled'].includes(stateOf(prediction));
+const isOver = (prediction: ServiceRecord) =>
+  ['succeeded', 'failed', 'canceled', 'aborted'].includes(stateOf(prediction));
 
 /** The path of an address that a prediction names; whatever host stands in it, the service itself is asked. */
 function pathOf(prediction: ServiceRecord, name: 'get' | 'cancel'): string {

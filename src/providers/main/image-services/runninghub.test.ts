@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { hangUp, redirect, refuse, say, send, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
+import { hangUp, redirect, refuse, say, send, type Trouble, webPage } from '../../../../dev/services/index.js';
 import settings from '../../../contract/service-settings.json';
 import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { pauses } from '../test-pause';
@@ -91,6 +91,7 @@ test('a generation answers the address of its picture, with a reference or witho
 
 test.each<[what: string, trouble: Trouble, message: string]>([
   ['fails', say({ status: 'FAILED', failedReason: { exception_message: '内容违规' } }), '内容违规'],
+  ['is cancelled there', say({ status: 'CANCEL' }), 'RunningHub 任务失败'],
   ['ends without a picture', say({ status: 'SUCCEEDED' }), '任务已完成，但 RunningHub 没有返回图片链接'],
   ['is refused', refuse(401), 'RunningHub 拒绝了模型调用（HTTP 401）'],
 ])('a generation that %s says so', async (_what, trouble, message) => {
@@ -189,13 +190,4 @@ test.each([
 ])('a panorama with %j is refused', async (request, message) => {
   await expect(repairWithRunningHub(request, openWindow().work)).rejects.toThrow(message);
   expect(services.requests).toEqual([]);
-});
-
-test('a cancelled panorama fails as cancelled', async () => {
-  const { work, cancel } = openWindow();
-  services.next(silence);
-  const repair = repairWithRunningHub({ appId: '1', imageDataURL: PNG, imageNodeId: '1' }, work);
-  await vi.waitFor(() => expect(services.requests).toHaveLength(1));
-  cancel.abort();
-  await expect(repair).rejects.toMatchObject({ name: 'AbortError', message: '全景 AI 修复已取消' });
 });

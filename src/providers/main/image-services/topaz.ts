@@ -1,7 +1,6 @@
 import type { ImageServiceRequests } from '../../../contract/image-services';
 import { imageTypeOf } from '../../../contract/image-type';
 import { asRecord, failureText } from '../../../contract/plain';
-import type { Work } from '../../../desktop/main/seam';
 import { admitPicture } from '../addresses';
 import type { OrderedJob } from '../deliveries';
 import { exchangeWithKey, type KeyedExchange, keyFor, keyForJob, withKey } from '../keyed-exchange';
@@ -10,7 +9,7 @@ import { type Content, formContent, jsonContent } from '../request-content';
 import { download } from '../service-picture';
 import { baseAddress } from './base-address';
 import { findAddresses } from './find-addresses';
-import { type Job, type JobKind, type Ordering, runJob } from './jobs';
+import { type Job, type Reporting, resumeJob, runJob } from './jobs';
 import { fetchResult, fileField, isPictureOfType, toDataURL } from './pictures';
 import { poll } from './poll';
 import { firstText, parseRecord, readRecord } from './service-record';
@@ -27,15 +26,6 @@ const SEARCH = { first: ['url', 'file_url', 'fileUrl', 'download_url', 'download
 const FAILED = ['FAILED', 'FAILURE', 'ERROR', 'CANCELED', 'CANCELLED'];
 const DONE = ['SUCCESS', 'SUCCEEDED', 'COMPLETED', 'DONE'];
 
-export const topaz302Jobs: JobKind = {
-  runs: new Map(),
-  progress: 'topaz302:progress',
-  idPrefix: 'topaz302-',
-  busy: '302.AI 放大任务已经在运行',
-  cancelled: 'Topaz 放大已取消',
-  failed: 'Topaz 放大失败',
-};
-
 /** Tries the key; answers how many models it opens. */
 export async function checkTopaz302({ baseURL, apiKey }: Check['payload']): Promise<Check['answer']> {
   if (!keyFor({ engine: ENGINE, apiKey })) return { ok: false, message: '请填写 302.AI API Key' };
@@ -48,34 +38,26 @@ export async function checkTopaz302({ baseURL, apiKey }: Check['payload']): Prom
 }
 
 /** Has a picture enlarged, so that its short edge has the wanted length. */
-export async function upscaleWithTopaz(
-  request: Upscale['payload'],
-  work: Work<never> & Ordering,
-): Promise<Upscale['answer']> {
-  const { apiKey, baseURL, imageDataURL } = request;
-  if (!keyFor({ engine: ENGINE, apiKey })) return { ok: false, message: '请先在设置中填写 302.AI API Key' };
+export async function upscaleWithTopaz(request: Upscale['payload'], work: Reporting): Promise<Upscale['answer']> {
+  const { apiKey: named, baseURL, imageDataURL } = request;
+  if (!keyFor({ engine: ENGINE, apiKey: named })) return { ok: false, message: '请先在设置中填写 302.AI API Key' };
   if (!isPictureOfType(imageDataURL, ['png', 'jpg', 'jpeg', 'webp'])) {
     return { ok: false, message: '302.AI 放大图片格式不受支持' };
   }
-  let root: string;
-  try {
-    root = topaz302ApiBase(baseURL);
-  } catch (failure) {
-    return { ok: false, message: failureText(failure) };
-  }
-  return runJob(topaz302Jobs, request, work, async (job) => {
-    const apiKey = keyForJob({ engine: ENGINE, apiKey: request.apiKey }, root);
+  return runJob(work, 'Topaz 放大失败', async (job) => {
+    const root = topaz302ApiBase(baseURL);
+    const apiKey = keyForJob({ engine: ENGINE, apiKey: named }, root);
     const task = await order({ ...request, apiKey }, job, root);
     await work.ordered?.(task.taskId);
-    return follow(apiKey, job, root, { ...task, isKept: !!work.ordered });
+    return follow(apiKey, job, root, task);
   });
 }
 
-/** Waits for the result of a job that was ordered before the application ended; answers the picture or its address. */
+/** Waits for a job that was ordered before the application ended; answers its picture, or the address of it. */
 export async function followTopaz({ baseURL, taskId }: OrderedJob, signal: AbortSignal): Promise<string> {
   const root = topaz302ApiBase(baseURL);
   const key = keyForJob({ engine: ENGINE }, root);
-  const { dataURL } = await follow(key, { signal, tell() {} }, root, { taskId, isKept: true });
+  const { dataURL } = await follow(key, resumeJob(signal), root, { taskId });
   return dataURL;
 }
 
@@ -83,8 +65,6 @@ interface Task {
   taskId: string;
   /** The address of the uploaded picture. */
   image?: string;
-  /** Whether the answer is kept: it names the address of a result that cannot be fetched now, for another day. */
-  isKept?: boolean;
 }
 
 async function order(request: Upscale['payload'], { signal, tell }: Job, root: string): Promise<Task> {
@@ -106,8 +86,8 @@ async function order(request: Upscale['payload'], { signal, tell }: Job, root: s
   return { taskId, image };
 }
 
-async function follow(apiKey: string, { signal, tell }: Omit<Job, 'run'>, root: string, task: Task) {
-  const { taskId, image, isKept } = task;
+async function follow(apiKey: string, job: Job, root: string, { taskId, image }: Task) {
+  const { signal, tell } = job;
   tell('running', 'Topaz 任务运行中');
   const id = encodeURIComponent(taskId);
   const found = await poll(
@@ -124,11 +104,7 @@ async function follow(apiKey: string, { signal, tell }: Omit<Job, 'run'>, root: 
 
   tell('download', '下载 Topaz 结果');
   const words = { refused: '下载 Topaz 结果失败', noPicture: 'Topaz 返回结果不是图片' };
-  const dataURL = await fetchResult(result, signal, words).catch((failure) => {
-    if (!isKept || signal.aborted) throw failure;
-    return result;
-  });
-  return { dataURL, taskId };
+  return { dataURL: await fetchResult(result, job, words), taskId };
 }
 
 function taskIdIn(submitted: Record<string, unknown>): string {

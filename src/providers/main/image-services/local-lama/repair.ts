@@ -4,8 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ImageServiceRequests } from '../../../../contract/image-services';
 import { clamp } from '../../../../contract/numbers';
-import type { Work } from '../../../../desktop/main/seam';
-import { type Job, type JobKind, runJob } from '../jobs';
+import { type Job, type Reporting, runJob } from '../jobs';
 import { bytesOf, fileName, isPictureOfType } from '../pictures';
 import { findRuntime, type LamaRuntime, NOT_INSTALLED } from './runtime';
 import { runStep, type StepEnd } from './step';
@@ -18,31 +17,21 @@ const SEAM_PROGRAM =
   '_correct_center_seam(Path(sys.argv[1]), Path(sys.argv[2]))';
 const FALLBACK = 'IOPaint 精修未完成，已回退到 ONNX 快速模式';
 
-export const localLamaJobs: JobKind = {
-  runs: new Map(),
-  progress: 'local-lama:panorama-progress',
-  idPrefix: 'local-lama-',
-  busy: '本地 LaMa 任务已经在运行',
-  cancelled: '本地 LaMa 修复已取消',
-  failed: '本地 LaMa 修复失败',
-};
-
-/** Repairs the poles of a panorama on this machine. Fails only when the disk does. */
-export async function repairLocally(request: Repair['payload'], work: Work<never>): Promise<Repair['answer']> {
-  const { imageDataURL = '', requestId = '' } = request;
+/** Repairs the poles of a panorama on this machine. Fails only when the disk does, or when nobody wants it any more. */
+export async function repairLocally(request: Repair['payload'], work: Reporting): Promise<Repair['answer']> {
+  const { imageDataURL = '' } = request;
   const runtime = findRuntime();
   if (!runtime) return { ok: false, message: NOT_INSTALLED };
   if (!isPictureOfType(imageDataURL, ['png', 'jpg', 'jpeg', 'webp'])) {
     return { ok: false, message: '本地 LaMa 图片必须是 PNG、JPEG 或 WebP data URL' };
   }
-  if (localLamaJobs.runs.has(requestId)) return { ok: false, message: localLamaJobs.busy };
   const folder = await mkdtemp(join(tmpdir(), 'virda-lama-'));
   try {
     const input = join(folder, fileName(imageDataURL, 'panorama'));
     await writeFile(input, bytesOf(imageDataURL));
     const output = join(folder, 'panorama-repaired.png');
     const files = { input, seam: join(folder, 'panorama-seam.png'), output };
-    const answer = await runJob(localLamaJobs, request, work, (job) =>
+    const answer = await runJob(work, '本地 LaMa 修复失败', (job) =>
       repair(job, runtime, files, clampRadius(request.radius)),
     );
     if (!answer.ok) return answer;

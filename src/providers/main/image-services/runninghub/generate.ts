@@ -63,7 +63,7 @@ async function generatedPicture(taskId: string, ask: Ask, signal: AbortSignal): 
 /** The address of the picture; nothing for a task that still runs. */
 function resultIn(task: ServiceRecord): string | undefined {
   const state = firstText(task, 'status').toUpperCase();
-  if (['FAILED', 'FAILURE', 'ERROR'].includes(state)) {
+  if (['FAILED', 'FAILURE', 'ERROR', 'CANCEL'].includes(state)) {
     const { failedReason } = task;
     const reason = isRecord(failedReason)
       ? firstText(failedReason, 'exception_message')

@@ -1,8 +1,9 @@
 import type { ImageServiceRequests } from '../../../../contract/image-services';
-import type { Work } from '../../../../desktop/main/seam';
+import type { OrderedJob } from '../../deliveries';
+import { NoAnswer } from '../../no-answer';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
-import { type Job, type JobKind, runJob } from '../jobs';
+import { beginJob, type Job, type Reporting, resumeJob } from '../jobs';
 import { fetchResult } from '../pictures';
 import { poll } from '../poll';
 import { firstText, type ServiceRecord } from '../service-record';
@@ -26,29 +27,27 @@ const DIALECT: JobDialect = {
 };
 const LIMIT = 120_000;
 
-export const runninghubPanoramaJobs: JobKind = {
-  runs: new Map(),
-  progress: 'runninghub:panorama-progress',
-  idPrefix: 'panorama-',
-  busy: '该 RunningHub 全景修复任务已经运行',
-  cancelled: '全景 AI 修复已取消',
-  failed: '全景 AI 修复失败',
-};
-
-/** Has a panorama repaired by the user's own workflow. */
-export async function repairWithRunningHub(request: Repair['payload'], work: Work<never>): Promise<Repair['answer']> {
+/** Has a panorama repaired by the user's own workflow. Whoever asks this service is answered results only. */
+export async function repairWithRunningHub(request: Repair['payload'], work: Reporting): Promise<Repair['answer']> {
   requireKey(request.apiKey);
   if (!request.appId) throw new Error('请填写 RunningHub 全景修复工作流 / AI App ID');
   if (!request.imageDataURL) throw new Error('缺少全景原图');
   if (!request.imageNodeId) throw new Error('请填写工作流中的全景图片节点 ID');
   const ask = requestsOf(request, DIALECT);
-  const answer = await runJob(runninghubPanoramaJobs, request, work, (job) => repair(request, job, ask));
-  // Whoever asks this service is answered results only.
-  if (!answer.ok) throw Object.assign(new Error(answer.message), answer.canceled && { name: 'AbortError' });
-  return answer;
+  const job = beginJob(work);
+  const taskId = await order(request, job, ask);
+  await work.ordered?.(taskId);
+  return { ok: true, ...(await follow(taskId, job, ask)) };
 }
 
-async function repair(request: Repair['payload'], { run, signal, tell }: Job, ask: Ask) {
+/** Waits for a workflow that was ordered before the application ended; answers its picture, or the address of it. */
+export async function followWorkflow(ordered: OrderedJob, signal: AbortSignal): Promise<string> {
+  const { dataURL } = await follow(ordered.taskId, resumeJob(signal), requestsOf(ordered, DIALECT));
+  return dataURL;
+}
+
+/** Answers the id of the task that the service has taken on. */
+async function order(request: Repair['payload'], { signal, tell }: Job, ask: Ask): Promise<string> {
   const { appId = '', instanceType = '', usePersonalQueue = false } = request;
   const nodeInfoList = await uploadInputs(request, ask, { signal, tell });
 
@@ -59,9 +58,11 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
     usePersonalQueue: String(usePersonalQueue),
   });
   const path = `/openapi/v2/run/ai-app/${encodeURIComponent(appId)}`;
-  const taskId = taskIdIn(await submit(ask(path, { content, limit: LIMIT, signal })));
-  run.taskId = taskId;
+  return taskIdIn(await submit(ask(path, { content, limit: LIMIT, signal })));
+}
 
+async function follow(taskId: string, job: Job, ask: Ask) {
+  const { signal, tell } = job;
   tell('running', '工作流运行中', { taskId });
   const query = jsonContent({ taskId });
   const read = () => ask('/openapi/v2/query', { content: query, limit: 60_000, signal });
@@ -70,12 +71,11 @@ async function repair(request: Repair['payload'], { run, signal, tell }: Job, as
     tell('running', state || '运行中', { taskId });
     return resultIn(task, state);
   });
-  if (!url) throw new Error('RunningHub 全景修复超过 15 分钟，请稍后在 RunningHub 任务列表查看');
+  if (!url) throw new NoAnswer('time-out', 'RunningHub 全景修复超过 15 分钟，请稍后在 RunningHub 任务列表查看');
 
   tell('download', '下载修复结果', { taskId });
-  if (url.startsWith('data:')) return { dataURL: url, taskId };
   const words = { refused: '下载修复结果失败', noPicture: 'RunningHub 返回的结果不是图片' };
-  return { dataURL: await fetchResult(url, signal, words), taskId };
+  return { dataURL: await fetchResult(url, job, words), taskId };
 }
 
 /** Brings the pictures there; answers what goes into which node of the workflow. */

@@ -65,7 +65,7 @@ export function taskIdIn(submitted: ServiceRecord): string {
   throw new Error(`RunningHub 未返回任务编号${reason && `：${reason}`}`);
 }
 
-const FAILED = ['FAILED', 'ERROR', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
+const FAILED = ['FAILED', 'ERROR', 'CANCEL', 'CANCELLED', 'CANCELED', 'TIMEOUT'];
 
 /** Why a workflow has failed; empty for one that has not. */
 export function workflowFailure(task: ServiceRecord): string {
