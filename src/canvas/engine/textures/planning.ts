@@ -71,7 +71,7 @@ function nextSteps(plan: TexturePlan): Steps {
   const held = heldFor(node, quality);
   if (held) return { show: () => showTexture(node, held, quality) };
 
-  const shown = nodeKind(node.vdType)?.element?.(node);
+  const shown = nodeKind(node.vdType)?.pictures?.element?.(node);
   if (node.vdLodQuality === 'placeholder' || !shown) return firstSteps(plan);
   // What is shown is larger than asked for: no file is read to make it smaller, unless that would take longer.
   if (pixelsOf(node.vdLodQuality) > LARGEST) return { load: [plan] };
@@ -85,7 +85,7 @@ function nextSteps(plan: TexturePlan): Steps {
 /** An original takes a moment. The largest thumbnail comes first, and so do those of all others in view. */
 function sharpSteps(plan: TexturePlan): Steps {
   const { node, quality } = plan;
-  const shown = nodeKind(node.vdType)?.element?.(node);
+  const shown = nodeKind(node.vdType)?.pictures?.element?.(node);
   if (shown && pixelsOf(node.vdLodQuality) >= LARGEST && longestSide(shown) >= Math.min(quality, fullSide(shown))) {
     return { show: () => showTexture(node, shown, quality) };
   }

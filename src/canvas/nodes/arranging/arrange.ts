@@ -84,7 +84,7 @@ function isArrangeable(node: CanvasNode): boolean {
 
 function isPicture(node: CanvasNode): boolean {
   const kind = nodeKind(node.vdType);
-  return !!kind?.isMedia || kind?.arranging?.stage === 'results';
+  return !!kind?.pictures?.isMedia || kind?.arranging?.stage === 'results';
 }
 
 function rounded(node: CanvasNode) {
