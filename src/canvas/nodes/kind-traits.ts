@@ -5,7 +5,10 @@ import { PORT } from '../graph/core';
 /** These tools answer in words, though their kind also has an output for pictures. */
 const IN_WORDS = ['reverse', 'chat'];
 
-/** What is settled of every kind before anything else of it: its record begins with these, and its `graph` with theirs. */
+/**
+ * What is settled of every kind before anything else of it: its record begins with these. A kind that has more to say in
+ * its `graph` begins that with the one here.
+ */
 export const KIND_TRAITS = {
   image: { grouping: 'member', glow: { color: SELECT_BLUE, blur: 38, opacity: 0.78 }, arranging: { order: 0 } },
   variant: {
