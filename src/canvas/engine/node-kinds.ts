@@ -3,6 +3,7 @@ import type { TemplateResult } from 'lit-html';
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-state';
 import type { IconName } from '../../shell/icons';
 import type { Picture, Size } from './media/pictures';
+import type { NodeDef, PortType } from './port-types';
 import type { Box } from './view/box';
 
 /** Longer sides that no thumbnail has: pictures of this size are made from their originals, for the few that fill the view. */
@@ -155,6 +156,74 @@ export interface LostInput<Live extends CanvasNode = CanvasNode> {
   putBack(node: Live): void;
 }
 
+/** What a kind whose nodes show pictures, or stand for one, tells of them. */
+interface NodePictures<Live extends CanvasNode> {
+  /**
+   * The picture that the node stands for: the name of a stored file, or an address; empty without one. `resultIndex`
+   * asks a node that has several for another than the one that it shows.
+   */
+  picture(node: Live, resultIndex?: number): string;
+  /** The full size of that picture, where the node knows it. */
+  fullSize?(node: Live): Size | undefined;
+  /** What the node shows as its picture now, the placeholder included. Kinds that show pictures have this and `showElement`. */
+  element?(node: Live): Picture | undefined;
+  /** Shows the same picture sharper or less sharp. The first one settles the size of a card whose record has none. */
+  showElement?(node: Live, picture: Picture): void;
+  /** The node is a picture of its own, that can be compared with others, kept and handed on. */
+  isMedia?: true;
+  /** What the viewer shows of the node, the picture that the card shows first of all. Kinds without it are not in it. */
+  viewed?(node: Live): ViewedPicture[];
+  /** How the list of the canvas's pictures shows the node. Kinds without it are not listed. */
+  listed?(node: Live): ListedPicture;
+}
+
+/** Says at which input a new edge ends when nobody has named one. */
+export interface ConnectionRule {
+  /** An input of the kind that the rule is for. */
+  port: string;
+  accept(source: CanvasNode): boolean;
+  /** How many edges land there by themselves; as many as the input takes when left out. */
+  max?(target: CanvasNode): number;
+}
+
+/** How the nodes of a kind hang together with others, by edges and by the lines that say what they were made from. */
+interface NodeInGraph<Live extends CanvasNode> {
+  /** The ports of a kind that the graph does not know by itself. Without them, its nodes are not connected. */
+  ports?: NodeDef;
+  /** What its inputs take by themselves, the first to be filled first. Without them, each takes what fits, in their order. */
+  rules?: readonly ConnectionRule[];
+  /** The node can be connected wherever a picture is wanted. Plain pictures always can. */
+  feedsMedia?: true;
+  /** The input at which the node gets what it works on, which its `vdSourceId` names from then on. */
+  sourcePort?: string;
+  /** The port types that the node takes or offers, where it has not all the inputs or outputs of its kind. */
+  inputTypes?(node: Live): readonly PortType[] | undefined;
+  outputTypes?(node: Live): readonly PortType[];
+  /** A new edge ends at the node. What is loaded, copied or brought back has its inputs already. */
+  inputAdded?(node: Live, edge: Readonly<EdgeRecord>): void;
+  /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
+  inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
+  /** The nodes that it was made of, beside the one that its `vdSourceId` names. */
+  sources?(node: Live): readonly string[];
+  /** The lines that say what it was made from, where its edges do not. */
+  links?(node: Live): LineageLink[];
+  /** The user hides one of them, or shows it again. */
+  hideLink?(node: Live, role: LineageLink['role'], isHidden: boolean): void;
+}
+
+/** What a kind's nodes are called. */
+interface NodeWords<Live extends CanvasNode> {
+  describe(node: Live): NodeDescription;
+  /** Several that have been framed together, with what can be done with them. */
+  framed?: string;
+}
+
+/** What a kind's nodes do for the user. */
+interface NodeWork<Live extends CanvasNode> {
+  /** The id of the AI engine that the node works with; empty without one. */
+  engine(node: Live): string;
+}
+
 /**
  * All that the canvas asks of one kind of node. A kind is written in its own folder and registered
  * once at start; nothing below switches on a kind's name.
@@ -173,51 +242,19 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    * its own. Kinds without it name no others.
    */
   remapIds?(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord;
-  /** What the node shows as its picture now, the placeholder included. Kinds that show pictures have this and `showElement`. */
-  element?(node: Live): Picture | undefined;
-  /** Shows the same picture sharper or less sharp. The first one settles the size of a card whose record has none. */
-  showElement?(node: Live, picture: Picture): void;
-  /** What the card's border tells while the node is not selected. That of most is a fine line. */
-  mark?(node: Live): CardMark | undefined;
   /** Kinds without it glow like plain pictures. */
   glow?: GlowStyle;
-  /** What several that have been framed together are called, with what can be done with them. */
-  framed?: string;
-  /** The node is a picture of its own, that can be compared with others, kept and handed on. */
-  isMedia?: true;
-  /** The node can be connected wherever a picture is wanted. Plain pictures always can. */
-  feedsMedia?: true;
-  /** A picture file that is dropped on the node becomes one of its inputs. */
-  takesFiles?: true;
-  /** The input at which the node gets what it works on, which its `vdSourceId` names from then on. */
-  sourcePort?: string;
-  /** The port types that the node takes or offers, where it has not all the inputs or outputs of its kind. */
-  inputTypes?(node: Live): readonly string[] | undefined;
-  outputTypes?(node: Live): readonly string[];
-  /** Shows the node large. A second click on it asks for this; kinds without it are selected by every click. */
-  open?(node: Live): unknown;
-  /** In place of a card. */
-  panel?: NodePanel<Live>;
-  /**
-   * The picture that the node stands for: the name of a stored file, or an address; empty without one. `resultIndex`
-   * asks a node that has several for another than the one that it shows.
-   */
-  picture?(node: Live, resultIndex?: number): string;
-  /** The full size of that picture, where the node knows it. */
-  fullSize?(node: Live): Size | undefined;
+  /** What the card's border tells while the node is not selected. That of most is a fine line. */
+  mark?(node: Live): CardMark | undefined;
   badges?(node: Live): readonly Badge[];
   /** The part of the card whose corners the badges stand in, in its own units: all of it unless they would cover its head. */
   badgeArea?: Box;
-  /** A new edge ends at the node. What is loaded, copied or brought back has its inputs already. */
-  inputAdded?(node: Live, edge: Readonly<EdgeRecord>): void;
-  /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
-  inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
-  /** The nodes that it was made of, beside the one that its `vdSourceId` names. */
-  sources?(node: Live): readonly string[];
-  /** The lines that say what it was made from, where its edges do not. */
-  links?(node: Live): LineageLink[];
-  /** The user hides one of them, or shows it again. */
-  hideLink?(node: Live, role: LineageLink['role'], isHidden: boolean): void;
+  /** In place of a card. */
+  panel?: NodePanel<Live>;
+  /** Shows the node large. A second click on it asks for this; kinds without it are selected by every click. */
+  open?(node: Live): unknown;
+  /** A picture file that is dropped on the node becomes one of its inputs. */
+  takesFiles?: true;
   /**
    * The node can be merged into a group's card: as a `member` that is chosen, or also as part of the `network` that is
    * merged with the one node that is.
@@ -225,14 +262,12 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   grouping?: 'member' | 'network';
   /** Where the node stands when all that hangs together is put in order. */
   arranging?: Arranging;
-  /** The id of the AI engine that the node works with; empty without one. */
-  engine?(node: Live): string;
-  /** What the viewer shows of the node, the picture that the card shows first of all. Kinds without it are not in it. */
-  viewed?(node: Live): ViewedPicture[];
-  /** Kinds without it are described by their label and size. */
-  describe?(node: Live): NodeDescription;
-  /** How the list of the canvas's pictures shows the node. Kinds without it are not listed. */
-  listed?(node: Live): ListedPicture;
+  /** Kinds without them have none. */
+  pictures?: NodePictures<Live>;
+  graph?: NodeInGraph<Live>;
+  /** Kinds without them are described by their label and size. */
+  words?: NodeWords<Live>;
+  work?: NodeWork<Live>;
 }
 
 const kinds = new Map<string, NodeKind>();

@@ -1,17 +1,9 @@
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../engine/constants';
-import type { CanvasNode } from '../engine/node-kinds';
+import { type CanvasNode, type ConnectionRule, nodeKind } from '../engine/node-kinds';
+import { type InputPort, PORT } from '../engine/port-types';
 import { getNodeDef } from './core';
-import { type InputPort, PORT } from './node-defs';
 import { graphNodePortTypes, isMediaConnectionSource } from './node-ports';
 import { graphStore } from './open-graph';
-
-interface ConnectionRule {
-  /** An input of the kind that the rule is for. */
-  port: string;
-  accept(source: CanvasNode): boolean;
-  /** How many edges land there by themselves; as many as the input takes when left out. */
-  max?(target: CanvasNode): number;
-}
 
 const isParam = isOf('param');
 const isMaterial = isOf('material');
@@ -59,8 +51,8 @@ const CONNECTION_RULES: Readonly<Record<string, readonly ConnectionRule[]>> = Ob
 export function graphConnectionPorts(from: CanvasNode, to: CanvasNode): string[] {
   const [inputs, graph] = [inputsOf(to), graphStore()];
   const offered = graphNodePortTypes(from, 'out');
-  const rules = CONNECTION_RULES[to.vdType] ?? inputs.map(({ id }) => ({ port: id, accept: () => true }));
-  const ports = rules.flatMap(({ port, accept, max }: ConnectionRule) => {
+  const rules = rulesOf(to) ?? inOrder(inputs);
+  const ports = rules.flatMap(({ port, accept, max }) => {
     const input = inputs.find(({ id }) => id === port);
     const fits = input && offered.includes(input.type) && accept(from);
     return fits && hasRoom(to, input, max) ? port : [];
@@ -80,10 +72,20 @@ export function graphPortForConnection(from: CanvasNode, to: CanvasNode): string
 /** The input at which one more picture would come to the node; null when it has all that it takes. */
 export function freePicturePort(to: CanvasNode): string | null {
   const inputs = inputsOf(to).filter(({ type }) => type === PORT.MEDIA);
-  const free = CONNECTION_RULES[to.vdType]?.find(({ port, max }) =>
+  const free = rulesOf(to)?.find(({ port, max }) =>
     inputs.some((input) => input.id === port && hasRoom(to, input, max)),
   );
   return free?.port ?? null;
+}
+
+function rulesOf({ vdType }: CanvasNode): readonly ConnectionRule[] | undefined {
+  const { ports, rules = ports && inOrder(ports.inputs) } = nodeKind(vdType)?.graph ?? {};
+  return CONNECTION_RULES[vdType] ?? rules;
+}
+
+/** Each input takes all that fits. */
+function inOrder(inputs: readonly InputPort[]): ConnectionRule[] {
+  return inputs.map(({ id }) => ({ port: id, accept: () => true }));
 }
 
 function inputsOf(node: CanvasNode): InputPort[] {

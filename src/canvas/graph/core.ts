@@ -2,16 +2,20 @@ import type { CanvasState, EdgeRecord } from '../../contract/canvas-state';
 import { SCHEMA_VERSION } from '../../contract/canvas-state';
 import { randomBase36 } from '../../contract/ids';
 import { copyStored, isRecord } from '../../contract/plain';
-import { type InputPort, NODE_DEFS, type NodeDef } from './node-defs';
+import { nodeKind } from '../engine/node-kinds';
+import type { InputPort, NodeDef } from '../engine/port-types';
+import { NODE_DEFS } from './node-defs';
 
 export { SCHEMA_VERSION } from '../../contract/canvas-state';
-export { COLLAPSED_PORTS, NODE_DEFS, PORT } from './node-defs';
+export { PORT } from '../engine/port-types';
+export { COLLAPSED_PORTS, NODE_DEFS } from './node-defs';
 
 type Name = string | null | undefined;
 
 /** The definition of a node kind; null for a kind that has none. */
 export function getNodeDef(type: Name): NodeDef | null {
-  return type && Object.hasOwn(NODE_DEFS, type) ? (NODE_DEFS[type] ?? null) : null;
+  if (!type) return null;
+  return (Object.hasOwn(NODE_DEFS, type) ? NODE_DEFS[type] : nodeKind(type)?.graph?.ports) ?? null;
 }
 
 /** A port of a kind by its id, or the first one of that direction when no id is given. */

@@ -4,7 +4,7 @@ import { nodeIndex } from '../engine/node-list';
 
 /** Tells a node that a new edge ends at it. */
 export function inputAdded(target: CanvasNode, edge: Readonly<EdgeRecord>): void {
-  const kind = nodeKind(target.vdType);
+  const kind = nodeKind(target.vdType)?.graph;
   const hasSource = nodeIndex.has(target.vdSourceId ?? '');
   if (kind?.sourcePort === edge.port && !hasSource) target.vdSourceId = edge.from;
   kind?.inputAdded?.(target, edge);
@@ -12,7 +12,7 @@ export function inputAdded(target: CanvasNode, edge: Readonly<EdgeRecord>): void
 
 /** Tells a node that an edge to it has gone: it no longer comes from there. Answers what it has lost. */
 export function inputRemoved(target: CanvasNode, edge: Readonly<EdgeRecord>): LostInput | undefined {
-  const kind = nodeKind(target.vdType);
+  const kind = nodeKind(target.vdType)?.graph;
   const lost = kind?.inputRemoved?.(target, edge);
   // What was made from a deleted node still names it, but nothing can be done with a picture that is not there.
   const isSource = kind?.sourcePort ? kind.sourcePort === edge.port : nodeIndex.has(edge.from);

@@ -1,33 +1,4 @@
-/** The port types: what an edge can carry. */
-export const PORT = Object.freeze({
-  MEDIA: 'media',
-  PARAMS: 'params',
-  MATERIAL: 'material',
-  LIGHT: 'light',
-  SOFT: 'soft',
-  PAGES: 'pages',
-  PROMPT: 'prompt',
-} as const);
-
-export type PortType = (typeof PORT)[keyof typeof PORT];
-
-/** An output port. Edges name only the input they end in, so an output matters through its type alone. */
-interface Port {
-  id: string;
-  type: PortType;
-}
-
-export interface InputPort extends Port {
-  required?: boolean;
-  /** How many edges the port takes; one when left out, any number for `Infinity`. */
-  max?: number;
-}
-
-export interface NodeDef {
-  title: string;
-  inputs: readonly InputPort[];
-  outputs: readonly Port[];
-}
+import { type InputPort, type NodeDef, PORT, type Port, type PortType } from '../engine/port-types';
 
 const { MEDIA, PARAMS, MATERIAL, LIGHT, SOFT, PAGES, PROMPT } = PORT;
 
@@ -49,10 +20,7 @@ export const COLLAPSED_PORTS: ReadonlyArray<readonly [id: string, type: PortType
   ['prompt', PROMPT],
 ]);
 
-/**
- * The node kinds of the graph with their ports. The order of the inputs matters: the first one is
- * taken when an edge names no port.
- */
+/** The node kinds of stored projects with their ports. Any other kind brings its own: `graph.ports` of its record. */
 export const NODE_DEFS: Readonly<Record<string, NodeDef>> = Object.freeze({
   image: define('图片', [optional('source', MEDIA)], [output('out', MEDIA)]),
   variant: define('生成结果', [], [output('out', MEDIA)]),

@@ -1,6 +1,6 @@
 import { type CanvasNode, nodeKind } from '../engine/node-kinds';
+import type { PortType } from '../engine/port-types';
 import { getNodeDef } from './core';
-import type { PortType } from './node-defs';
 
 type Asked = CanvasNode | null | undefined;
 
@@ -24,7 +24,7 @@ export function graphNodeHasOutput(node: Asked): boolean {
 export function graphNodePortTypes(node: Asked, direction: string): PortType[] {
   const def = getNodeDef(node?.vdType);
   if (!node || !def) return [];
-  const kind = nodeKind(node.vdType);
+  const kind = nodeKind(node.vdType)?.graph;
   const [ports, own] =
     direction === 'in' ? [def.inputs, kind?.inputTypes?.(node)] : [def.outputs, kind?.outputTypes?.(node)];
   return typesOf(ports).filter((type) => own?.includes(type) ?? true);
@@ -33,7 +33,7 @@ export function graphNodePortTypes(node: Asked, direction: string): PortType[] {
 /** Whether the node can feed an input that takes pictures. */
 export function isMediaConnectionSource(node: Asked): boolean {
   if (!node) return false;
-  return !!nodeKind(node.vdType)?.feedsMedia || node.getClassName() === 'Image';
+  return !!nodeKind(node.vdType)?.graph?.feedsMedia || node.getClassName() === 'Image';
 }
 
 function typesOf(ports: ReadonlyArray<{ type: PortType }>): PortType[] {

@@ -79,15 +79,17 @@ const toolKind: NodeKind<Tool> = {
   type: 'tool',
   build: ({ id }) => Object.assign(put(id, 'tool'), { marks: {} }),
   write: ({ vdId: id }) => ({ id, type: 'tool' }),
-  inputAdded(tool, { from }) {
-    tool.vdSourceId ||= from;
-    tool.marks[from] = '';
-  },
-  inputRemoved(tool, { from }) {
-    const { vdSourceId, marks } = tool;
-    tool.marks = Object.fromEntries(Object.entries(marks).filter(([id]) => id !== from));
-    if (vdSourceId === from) tool.vdSourceId = Object.keys(tool.marks)[0];
-    return { putBack: (again) => Object.assign(again, { vdSourceId, marks }) };
+  graph: {
+    inputAdded(tool, { from }) {
+      tool.vdSourceId ||= from;
+      tool.marks[from] = '';
+    },
+    inputRemoved(tool, { from }) {
+      const { vdSourceId, marks } = tool;
+      tool.marks = Object.fromEntries(Object.entries(marks).filter(([id]) => id !== from));
+      if (vdSourceId === from) tool.vdSourceId = Object.keys(tool.marks)[0];
+      return { putBack: (again) => Object.assign(again, { vdSourceId, marks }) };
+    },
   },
 };
 
@@ -156,7 +158,7 @@ test('a node that cannot take note of its inputs holds up no edge', () => {
   const fail = () => {
     throw new Error('this node is broken');
   };
-  registerNodeKind({ ...toolKind, inputAdded: fail, inputRemoved: fail });
+  registerNodeKind({ ...toolKind, graph: { inputAdded: fail, inputRemoved: fail } });
   nodes.length = 0;
   newGraphStore();
   put('a', 'image');

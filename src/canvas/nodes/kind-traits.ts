@@ -5,21 +5,24 @@ import { PORT } from '../graph/core';
 /** These tools answer in words, though their kind also has an output for pictures. */
 const IN_WORDS = ['reverse', 'chat'];
 
-/** What is settled of every kind before anything else of it: its record begins with these. */
+/**
+ * What is settled of every kind before anything else of it: its record begins with these. A kind that has more to say in
+ * its `graph` begins that with the one here.
+ */
 export const KIND_TRAITS = {
   image: { grouping: 'member', glow: { color: SELECT_BLUE, blur: 38, opacity: 0.78 }, arranging: { order: 0 } },
   variant: {
     grouping: 'member',
     glow: { color: '#B7A57A', blur: 32, opacity: 0.66 },
     arranging: { stage: 'results' },
-    feedsMedia: true,
+    graph: { feedsMedia: true },
   },
   generator: {
     grouping: 'network',
     glow: { color: '#6F9FBD', blur: 34, opacity: 0.74 },
     arranging: { isHub: true, stage: 'references', order: 1 },
-    feedsMedia: true,
     takesFiles: true,
+    graph: { feedsMedia: true },
   },
   param: {
     grouping: 'network',
@@ -40,11 +43,13 @@ export const KIND_TRAITS = {
     glow: { color: '#8297BC', blur: 30, opacity: 0.66 },
     arranging: { isHub: true, order: 5 },
     grouping: 'network',
-    feedsMedia: true,
     takesFiles: true,
-    sourcePort: 'image',
-    outputTypes: ({ vdToolKind = '' }: CanvasNode) =>
-      IN_WORDS.includes(vdToolKind) ? [PORT.PROMPT] : [PORT.MEDIA, PORT.PROMPT],
+    graph: {
+      feedsMedia: true,
+      sourcePort: 'image',
+      outputTypes: ({ vdToolKind = '' }: CanvasNode) =>
+        IN_WORDS.includes(vdToolKind) ? [PORT.PROMPT] : [PORT.MEDIA, PORT.PROMPT],
+    },
   },
   compare: { grouping: 'member', glow: { color: '#77A9B6', blur: 32, opacity: 0.68 }, arranging: { stage: 'side' } },
   note: { glow: { color: '#9B94A9', blur: 30, opacity: 0.64 } },
@@ -59,7 +64,6 @@ export const KIND_TRAITS = {
     grouping: 'member',
     glow: { color: '#C96A5A', blur: 34, opacity: 0.74 },
     arranging: { stage: 'results' },
-    framed: '失败占位框 · 按 Delete 清除',
   },
-  collapsed: { glow: { color: '#7F9AAA', blur: 30, opacity: 0.64 }, arranging: {}, feedsMedia: true },
+  collapsed: { glow: { color: '#7F9AAA', blur: 30, opacity: 0.64 }, arranging: {}, graph: { feedsMedia: true } },
 } satisfies Record<string, Partial<NodeKind>>;

@@ -12,22 +12,26 @@ export const compareKind: NodeKind<CompareNode> = {
   build: buildCompareGroup,
   write: (card) => storedUnlessChanged(card, describeCompare(card)),
   remapIds: (record, newId) => ({ ...record, refId: newId(record.refId), genId: newId(record.genId) }),
-  sources: ({ vdCompare: { refId, genId } }) => [refId, genId].filter(Boolean),
-  links: ({ vdCompare: { refId, genId, refLinkHidden, genLinkHidden } }) => [
-    { role: 'ref', from: refId, isHidden: refLinkHidden },
-    { role: 'gen', from: genId, isHidden: genLinkHidden },
-  ],
-  hideLink({ vdCompare }, role, isHidden) {
-    vdCompare[role === 'ref' ? 'refLinkHidden' : 'genLinkHidden'] = isHidden;
-  },
   open: openCompareNodeFullscreen,
-  picture: ({ vdCompare }) => vdCompare.genSrc,
-  describe({ vdCompare: { refRole, room } }) {
-    const short = `对比节点：${refRole || '参考'} / 生成${room ? ` · ${room}` : ''}`;
-    return {
-      short,
-      full: `${short} · 拖动画布节点或中间轴查看细节`,
-      status: '对比节点 · 拖动中间轴查看细节',
-    };
+  pictures: { picture: ({ vdCompare }) => vdCompare.genSrc },
+  graph: {
+    sources: ({ vdCompare: { refId, genId } }) => [refId, genId].filter(Boolean),
+    links: ({ vdCompare: { refId, genId, refLinkHidden, genLinkHidden } }) => [
+      { role: 'ref', from: refId, isHidden: refLinkHidden },
+      { role: 'gen', from: genId, isHidden: genLinkHidden },
+    ],
+    hideLink({ vdCompare }, role, isHidden) {
+      vdCompare[role === 'ref' ? 'refLinkHidden' : 'genLinkHidden'] = isHidden;
+    },
+  },
+  words: {
+    describe({ vdCompare: { refRole, room } }) {
+      const short = `对比节点：${refRole || '参考'} / 生成${room ? ` · ${room}` : ''}`;
+      return {
+        short,
+        full: `${short} · 拖动画布节点或中间轴查看细节`,
+        status: '对比节点 · 拖动中间轴查看细节',
+      };
+    },
   },
 };

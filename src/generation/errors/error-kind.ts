@@ -13,7 +13,6 @@ const USUAL = { width: 380, height: 214 };
 
 export const errorKind: NodeKind<ErrorNode> = {
   ...KIND_TRAITS.error,
-  ...SOURCE_LINK,
   type: 'error',
 
   build: buildErrorNode,
@@ -27,7 +26,9 @@ export const errorKind: NodeKind<ErrorNode> = {
 
   mark: () => 'failed',
 
-  describe: describeFailure,
+  graph: SOURCE_LINK,
+
+  words: { describe: describeFailure, framed: '失败占位框 · 按 Delete 清除' },
 };
 
 export function buildErrorNode(record: NodeRecord): ErrorNode {

@@ -11,12 +11,17 @@ export const generatorKind: NodeKind<GeneratorNode> = {
   type: 'generator',
   build: buildGeneratorGroup,
   write: (node) => storedUnlessChanged(node, describeGenerator(node)),
-  // Nobody would see that a picture has no say in what is made from words.
-  inputTypes: ({ vdTextOnly }) => (vdTextOnly ? [PORT.PROMPT, PORT.PARAMS, PORT.MATERIAL, PORT.LIGHT] : undefined),
-  engine: ({ vdParams }) => vdParams.engineId,
   panel: generatorPanel,
-  describe(node) {
-    const short = `图片生成节点 · ${node.vdTextOnly ? textToImageSummary(node) : generatorSummary(node)}`;
-    return { short, full: `${short} · 参数面板即节点，可拖动标题移动`, status: '图片生成节点 · 参数面板即节点' };
+  graph: {
+    ...KIND_TRAITS.generator.graph,
+    // Nobody would see that a picture has no say in what is made from words.
+    inputTypes: ({ vdTextOnly }) => (vdTextOnly ? [PORT.PROMPT, PORT.PARAMS, PORT.MATERIAL, PORT.LIGHT] : undefined),
   },
+  words: {
+    describe(node) {
+      const short = `图片生成节点 · ${node.vdTextOnly ? textToImageSummary(node) : generatorSummary(node)}`;
+      return { short, full: `${short} · 参数面板即节点，可拖动标题移动`, status: '图片生成节点 · 参数面板即节点' };
+    },
+  },
+  work: { engine: ({ vdParams }) => vdParams.engineId },
 };

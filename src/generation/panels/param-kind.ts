@@ -22,9 +22,11 @@ export const paramKind: NodeKind<ParamNode> = {
 
   panel: paramPanel,
 
-  describe(node) {
-    const short = `参数控制节点 · ${paramSummary(node)}`;
-    return { short, full: `${short} · 参数面板即节点，可拖动标题移动`, status: '参数控制节点 · 参数面板即节点' };
+  words: {
+    describe(node) {
+      const short = `参数控制节点 · ${paramSummary(node)}`;
+      return { short, full: `${short} · 参数面板即节点，可拖动标题移动`, status: '参数控制节点 · 参数面板即节点' };
+    },
   },
 };
 

@@ -11,34 +11,36 @@ import type { VariantNode } from './variant-node';
 
 export const variantKind: NodeKind<VariantNode> = {
   ...KIND_TRAITS.variant,
-  ...SOURCE_LINK,
   type: 'variant',
-  isMedia: true,
   mark: (card) => (isAnchor(card) ? 'anchor' : undefined),
   build: rebuildVariant,
   write: (card) => storedUnlessChanged(card, describeVariant(card)),
   remapIds: (record, newId) => ({ ...record, source: newId(record.source), refId: newId(record.refId) }),
-  picture: ({ vdResults, vdCur }, resultIndex = vdCur) => vdResults[resultIndex] ?? '',
-  element: pictureOn,
-  showElement: showPictureOn,
-  fullSize: shownSize,
   open: (card) => openLightbox(card, card.vdCur),
-  viewed({ vdResults, vdCur, vdStyleName }) {
-    const all = vdResults.map((_, resultIndex) => ({
-      label: vdResults.length > 1 ? `${vdStyleName} / 变体 ${resultIndex + 1}/${vdResults.length}` : vdStyleName,
-      resultIndex,
-    }));
-    // The one that is shown comes first.
-    return [...all.slice(vdCur, vdCur + 1), ...all.filter(({ resultIndex }) => resultIndex !== vdCur)];
+  pictures: {
+    isMedia: true,
+    picture: ({ vdResults, vdCur }, resultIndex = vdCur) => vdResults[resultIndex] ?? '',
+    fullSize: shownSize,
+    element: pictureOn,
+    showElement: showPictureOn,
+    viewed({ vdResults, vdCur, vdStyleName }) {
+      const all = vdResults.map((_, resultIndex) => ({
+        label: vdResults.length > 1 ? `${vdStyleName} / 变体 ${resultIndex + 1}/${vdResults.length}` : vdStyleName,
+        resultIndex,
+      }));
+      // The one that is shown comes first.
+      return [...all.slice(vdCur, vdCur + 1), ...all.filter(({ resultIndex }) => resultIndex !== vdCur)];
+    },
+    listed({ vdStyleName, vdResults, vdRoom }) {
+      return {
+        title: vdStyleName,
+        detail: `生成结果 · ${vdResults.length} 张`,
+        words: ['生成', vdRoom],
+        fileName: vdStyleName,
+      };
+    },
   },
-  engine: ({ vdEngine }) => vdEngine,
-  describe: describeResults,
-  listed({ vdStyleName, vdResults, vdRoom }) {
-    return {
-      title: vdStyleName,
-      detail: `生成结果 · ${vdResults.length} 张`,
-      words: ['生成', vdRoom],
-      fileName: vdStyleName,
-    };
-  },
+  graph: { ...KIND_TRAITS.variant.graph, ...SOURCE_LINK },
+  words: { describe: describeResults },
+  work: { engine: ({ vdEngine }) => vdEngine },
 };

@@ -25,7 +25,7 @@ export function prepareExportQuality(range: ExportRange): Quality {
     sel: (node) => selected.has(node),
     all: () => true,
   };
-  const media = canvasNodes().filter((node) => nodeKind(node.vdType)?.showElement && taken[range](node));
+  const media = canvasNodes().filter((node) => nodeKind(node.vdType)?.pictures?.showElement && taken[range](node));
   if (range === 'all' && media.length > SHARP) {
     media.length = SHARP;
     say(`大项目导出：仅前 ${SHARP} 个媒体节点按高清准备，其余保持预览质量`);

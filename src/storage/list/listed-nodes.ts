@@ -3,11 +3,11 @@ import { type NodeEntry, nodes } from '../../canvas/engine/node-list';
 
 /** The nodes that stand for pictures, in the order of their creation. */
 export function listedNodes(): NodeEntry[] {
-  return nodes.filter(({ type }) => nodeKind(type)?.listed);
+  return nodes.filter(({ type }) => nodeKind(type)?.pictures?.listed);
 }
 
 /** All that a search finds a node by, in small letters. */
 export function nodeSearchText({ type, sceneNode: node }: NodeEntry): string {
-  const { words = [] } = nodeKind(type)?.listed?.(node) ?? {};
+  const { words = [] } = nodeKind(type)?.pictures?.listed?.(node) ?? {};
   return [node.vdLabel, node.vdRoom, node.vdId, ...words].filter(Boolean).join(' ').toLowerCase();
 }

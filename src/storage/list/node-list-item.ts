@@ -17,7 +17,7 @@ const DOWNLOAD_ICON_SVG = svg('import', 15);
 /** One row. `selectedAt` is the node's place in the selection, below 0 when it is not selected. */
 export function nodeListItem(entry: NodeEntry, selectedAt: number, selectedCount: number): TemplateResult {
   const { sceneNode: node } = entry;
-  const { title = '', detail = '', fileName = '' } = nodeKind(entry.type)?.listed?.(node) ?? {};
+  const { title = '', detail = '', fileName = '' } = nodeKind(entry.type)?.pictures?.listed?.(node) ?? {};
   const isSelected = selectedAt >= 0;
   const press = (event: MouseEvent | KeyboardEvent) => {
     // As on the canvas.

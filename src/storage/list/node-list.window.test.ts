@@ -48,7 +48,10 @@ registerNodeKind({
   type: 'variant',
   build: () => new Konva.Rect() as never,
   write: ({ vdId, vdType }) => ({ id: vdId, type: vdType }),
-  listed: () => ({ title: '侘寂 · 4 张', detail: '变体卡 · 点击定位', words: ['侘寂', '变体卡'], fileName: '侘寂' }),
+  pictures: {
+    picture: () => '',
+    listed: () => ({ title: '侘寂 · 4 张', detail: '变体卡 · 点击定位', words: ['侘寂', '变体卡'], fileName: '侘寂' }),
+  },
 });
 startNodeList();
 

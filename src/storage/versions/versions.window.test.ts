@@ -130,9 +130,7 @@ test('pictures that are on the canvas already are not loaded again for a version
   registerNodeKind({
     ...kind,
     build: (...from) => Object.assign(build(...from), { vdLodQuality: 'placeholder' as const }),
-    picture: () => 'content-1.jpg',
-    element: () => picture,
-    showElement,
+    pictures: { picture: () => 'content-1.jpg', element: () => picture, showElement },
   });
   before.vdLodQuality = 256;
   await choose('恢复', '恢复');

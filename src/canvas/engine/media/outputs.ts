@@ -145,7 +145,7 @@ async function bakeAside(address: string, baking: Baking, mayStay: boolean): Pro
 
 /** The size of the node's picture as it leaves the canvas at its full size; 0 where it is not known. */
 export function mediaNodeSizeForOutput(node: CanvasNode): OutputSize {
-  return outputSize(nodeKind(node.vdType)?.fullSize?.(node), mediaNodeTransform(node));
+  return outputSize(nodeKind(node.vdType)?.pictures?.fullSize?.(node), mediaNodeTransform(node));
 }
 
 /** The same; what the canvas has not had to know yet is read. What the node shows is taken at once. */

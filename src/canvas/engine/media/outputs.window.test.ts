@@ -33,9 +33,11 @@ registerNodeKind({
   type: 'photo',
   build: () => photo('unused'),
   write: ({ vdId, vdType }) => ({ id: vdId, type: vdType }),
-  picture: (node, resultIndex = 0) => ('pictures' in node ? ((node as Photo).pictures[resultIndex] ?? '') : ''),
-  fullSize: (node) => sizes.get(node.vdId),
-  element: (node) => (node instanceof Konva.Image ? (node.image() as Picture) : undefined),
+  pictures: {
+    picture: (node, resultIndex = 0) => ('pictures' in node ? ((node as Photo).pictures[resultIndex] ?? '') : ''),
+    fullSize: (node) => sizes.get(node.vdId),
+    element: (node) => (node instanceof Konva.Image ? (node.image() as Picture) : undefined),
+  },
 });
 
 function photo(source: string | string[], look: Konva.NodeConfig = {}, shown: Picture = placeholderPicture()): Photo {

@@ -84,7 +84,7 @@ async function pictureFor(node: CanvasNode, source: string, edge: number): Promi
     console.warn('[images] a picture cannot be read', failure);
     return null;
   });
-  return picture ?? ownPicture(nodeKind(node.vdType)?.element?.(node));
+  return picture ?? ownPicture(nodeKind(node.vdType)?.pictures?.element?.(node));
 }
 
 /** What is shown, unless it only stands in for a picture. */

@@ -12,7 +12,7 @@ type Node = CanvasNode | null | undefined;
 
 /** The picture that a node shows, or another of its results: a stored file's name or an address; empty without one. */
 export function mediaNodeSource(node: Node, resultIndex?: number): string {
-  return (node && nodeKind(node.vdType)?.picture?.(node, resultIndex)) ?? '';
+  return (node && nodeKind(node.vdType)?.pictures?.picture(node, resultIndex)) ?? '';
 }
 
 export function mediaNodeTransform(node: Node): MediaTransform {

@@ -41,12 +41,12 @@ export async function applyNodeQuality(node: CanvasNode, quality: LodQuality): P
 export function showTexture(node: CanvasNode, picture: Picture, quality: CanvasNode['vdLodQuality']): void {
   latest.delete(node);
   const wasSized = isSized(node);
-  const kind = nodeKind(node.vdType);
-  const before = kind?.element?.(node);
+  const pictures = nodeKind(node.vdType)?.pictures;
+  const before = pictures?.element?.(node);
   // The first picture settles how large the node is, and so where its lines end.
   const parts = () => (wasSized ? [drawnBox(node)] : drawnParts(new Set([node])));
   const place = parts();
-  withoutDrawing(() => kind?.showElement?.(node, picture));
+  withoutDrawing(() => pictures?.showElement?.(node, picture));
   if (before !== picture) letGoOfPicture(before);
   node.vdLodQuality = quality;
   if (!wasSized && isSized(node)) sizeFollowers.tell();

@@ -11,19 +11,19 @@ import { readReduced } from './reading';
  */
 export async function prepareDrawing(node: CanvasNode, pixels: number): Promise<(draw: () => void) => void> {
   if (!hasTexture(node) || shownSide(node) >= pixels) return (draw) => draw();
-  const kind = nodeKind(node.vdType);
+  const pictures = nodeKind(node.vdType)?.pictures;
   const picture = await readReduced(mediaNodeSource(node), pixels);
   // Others come first, and their pictures can take long.
   holdPicture(picture);
   return (draw) => {
     // The canvas has shown another one meanwhile, perhaps.
-    const before = kind?.element?.(node);
+    const before = pictures?.element?.(node);
     withoutDrawing(() => {
-      kind?.showElement?.(node, picture);
+      pictures?.showElement?.(node, picture);
       try {
         draw();
       } finally {
-        if (before) kind?.showElement?.(node, before);
+        if (before) pictures?.showElement?.(node, before);
         releasePicture(picture);
         letGoOfPicture(picture);
       }
@@ -33,7 +33,7 @@ export async function prepareDrawing(node: CanvasNode, pixels: number): Promise<
 
 /** How sharp the canvas shows a node's picture; endlessly, where the original has no more to show. */
 function shownSide(node: CanvasNode): number {
-  const shown = nodeKind(node.vdType)?.element?.(node);
+  const shown = nodeKind(node.vdType)?.pictures?.element?.(node);
   if (!shown || shown._vdCanvasPlaceholder) return 0;
   const side = longestSide(shown);
   return side < fullSide(shown) ? side : Number.POSITIVE_INFINITY;

@@ -8,7 +8,7 @@ import { showTexture } from './applying';
 export function showFailure(node: CanvasNode, failure: unknown): void {
   if (node.vdLodQuality !== 'placeholder' || !node.getStage()) return;
   const sign = missingPicture(reasonOf(failure), fastVisualNodeRect(node));
-  if (nodeKind(node.vdType)?.element?.(node) !== sign) showTexture(node, sign, 'placeholder');
+  if (nodeKind(node.vdType)?.pictures?.element?.(node) !== sign) showTexture(node, sign, 'placeholder');
 }
 
 /** Why a picture cannot be shown, in a few words for its card. */

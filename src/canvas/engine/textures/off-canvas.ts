@@ -17,7 +17,7 @@ const KEPT: ThumbTier = 256;
 export function shrinkOffCanvas(nodes: readonly CanvasNode[]): void {
   setTimeout(async () => {
     for (const node of nodes) {
-      const shown = nodeKind(node.vdType)?.element?.(node);
+      const shown = nodeKind(node.vdType)?.pictures?.element?.(node);
       // Nothing is left of a picture that was closed when its node was given up meanwhile.
       if (!shown?.width || node.getStage() || pixelsOfQuality(node.vdLodQuality) <= KEPT) continue;
       showTexture(node, smallerCopy(shown, KEPT), KEPT);

@@ -27,14 +27,14 @@ export function pixelsOfQuality(quality: CanvasNode['vdLodQuality']): number {
 
 /** Whether the node's picture can be shown in other qualities at all. */
 export function hasTexture(node: CanvasNode): boolean {
-  const kind = nodeKind(node.vdType);
-  return !!kind?.showElement && !!kind.picture?.(node);
+  const pictures = nodeKind(node.vdType)?.pictures;
+  return !!pictures?.showElement && !!pictures.picture(node);
 }
 
 /** Whether the node knows how large its picture is. */
 export function isSized(node: CanvasNode): boolean {
-  const kind = nodeKind(node.vdType);
-  return !kind?.fullSize || !!kind.fullSize(node);
+  const pictures = nodeKind(node.vdType)?.pictures;
+  return !pictures?.fullSize || !!pictures.fullSize(node);
 }
 
 /**

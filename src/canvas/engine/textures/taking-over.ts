@@ -17,7 +17,7 @@ export function takeTextures(earlier: readonly CanvasNode[], newer: readonly Can
   }
   for (const node of newer) {
     const before = node.vdLodQuality === 'placeholder' && sharpest.get(mediaNodeSource(node));
-    const picture = before && nodeKind(before.vdType)?.element?.(before);
+    const picture = before && nodeKind(before.vdType)?.pictures?.element?.(before);
     if (picture) showTexture(node, picture, before.vdLodQuality);
   }
 }

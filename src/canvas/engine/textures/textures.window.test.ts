@@ -33,15 +33,17 @@ registerNodeKind({
   type: 'photo',
   build: () => photo('unused'),
   write: ({ vdId, vdType }) => ({ id: vdId, type: vdType }),
-  picture: (node) => (node as Photo).source,
-  fullSize: (node) => (node as Photo).full,
-  element: (node) => {
-    const shown = (node as Photo).image();
-    return isPicture(shown) ? shown : undefined;
-  },
-  showElement(node, picture) {
-    (node as Photo).image(picture);
-    came.push(`${node.vdId} ${longestSide(picture)}`);
+  pictures: {
+    picture: (node) => (node as Photo).source,
+    fullSize: (node) => (node as Photo).full,
+    element: (node) => {
+      const shown = (node as Photo).image();
+      return isPicture(shown) ? shown : undefined;
+    },
+    showElement(node, picture) {
+      (node as Photo).image(picture);
+      came.push(`${node.vdId} ${longestSide(picture)}`);
+    },
   },
 });
 

@@ -21,7 +21,7 @@ registerNodeKind({
   build: () => putCard('unused'),
   write: ({ vdId, vdType }) => ({ id: vdId, type: vdType }),
   // Two nodes show the same picture, as copies do.
-  picture: ({ vdId }: CanvasNode) => `content-${Number(vdId) >> 1}.jpg`,
+  pictures: { picture: ({ vdId }: CanvasNode) => `content-${Number(vdId) >> 1}.jpg` },
 });
 
 beforeEach(() => {

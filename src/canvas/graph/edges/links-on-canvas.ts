@@ -6,7 +6,7 @@ import { type LineOnCanvas, linesBetween } from './edges-on-canvas';
 export function linksOnCanvas(): LineOnCanvas[] {
   const between = linesBetween();
   return nodes.flatMap(({ id, type, sceneNode }) => {
-    const links = nodeKind(type)?.links?.(sceneNode) ?? [];
+    const links = nodeKind(type)?.graph?.links?.(sceneNode) ?? [];
     return links.flatMap(({ from, isHidden }) => (isHidden ? [] : (between(from, id) ?? [])));
   });
 }

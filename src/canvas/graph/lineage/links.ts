@@ -14,17 +14,17 @@ interface OwnedLink extends LineageLink {
   owner: string;
 }
 
-/** For kinds whose nodes are made from one other node, and have no edge to it. */
+/** In the `graph` of kinds whose nodes are made from one other node, and have no edge to it. */
 export const SOURCE_LINK = {
   links: ({ vdSourceId: from, vdLineHidden: isHidden = false }) =>
     from ? [{ role: 'generation', from, isHidden }] : [],
   hideLink(node, _role, isHidden) {
     node.vdLineHidden = isHidden;
   },
-} satisfies Partial<NodeKind>;
+} satisfies NodeKind['graph'];
 
 export function linksOf(node: CanvasNode): OwnedLink[] {
-  const links = nodeKind(node.vdType)?.links?.(node) ?? [];
+  const links = nodeKind(node.vdType)?.graph?.links?.(node) ?? [];
   return links.map((link) => ({ owner: node.vdId, ...link }));
 }
 
@@ -65,7 +65,7 @@ function apply(links: readonly OwnedLink[]): void {
   redrawAround(
     owned.map(({ node }) => node),
     () => {
-      for (const { node, role, isHidden } of owned) nodeKind(node.vdType)?.hideLink?.(node, role, isHidden);
+      for (const { node, role, isHidden } of owned) nodeKind(node.vdType)?.graph?.hideLink?.(node, role, isHidden);
     },
   );
 }

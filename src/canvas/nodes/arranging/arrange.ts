@@ -84,7 +84,7 @@ function isArrangeable(node: CanvasNode): boolean {
 
 function isPictureNode(node: CanvasNode): boolean {
   const kind = nodeKind(node.vdType);
-  return !!kind?.isMedia || kind?.arranging?.stage === 'results';
+  return !!kind?.pictures?.isMedia || kind?.arranging?.stage === 'results';
 }
 
 function rounded(node: CanvasNode) {

@@ -40,5 +40,5 @@ export function networkOf(start: string, links: readonly Link[]): string[] {
 }
 
 function sourcesOf(node: CanvasNode): string[] {
-  return [node.vdSourceId ?? '', ...(nodeKind(node.vdType)?.sources?.(node) ?? [])].filter(Boolean);
+  return [node.vdSourceId ?? '', ...(nodeKind(node.vdType)?.graph?.sources?.(node) ?? [])].filter(Boolean);
 }

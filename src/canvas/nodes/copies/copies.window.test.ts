@@ -90,12 +90,12 @@ test('Ctrl+D copies the selected nodes exactly, with what joins them, as one ste
 test('copies show at once what their originals show, and lie over one another as they do', async () => {
   const [first, second] = [put('1', { src: 'content-1.jpg' }), put('2', { src: 'content-gone.jpg' })];
   const shown = document.createElement('canvas');
-  imageKind.showElement?.(first as never, shown);
+  imageKind.pictures?.showElement?.(first as never, shown);
   first.vdLodQuality = 1024;
   setSelection([second, first], true);
   raise([first]);
   const copies = await instantiateTemplate(captureSelectionTemplate(), { x: 0, y: 0 });
-  expect(copies.map((copy) => [imageKind.element?.(copy as never), copy.vdLodQuality])).toEqual([
+  expect(copies.map((copy) => [imageKind.pictures?.element?.(copy as never), copy.vdLodQuality])).toEqual([
     [shown, 1024],
     [placeholderPicture(), 'placeholder'],
   ]);
@@ -117,7 +117,10 @@ test('a template of another canvas leaves out what cannot be shown, and keeps it
   const [made, ...more] = await instantiateTemplate(template);
   const [x, y] = centerWorld();
   expect([made?.position(), more]).toEqual([{ x: x - 80, y: y - 80 }, []]);
-  expect([made?.width(), made && imageKind.fullSize?.(made as never)]).toEqual([612, { width: 300, height: 200 }]);
+  expect([made?.width(), made && imageKind.pictures?.fullSize?.(made as never)]).toEqual([
+    612,
+    { width: 300, height: 200 },
+  ]);
   expect([toasts(), graphStore().edges.size]).toEqual([['已调用工作流模板 · 1 个节点'], 0]);
   await expect(instantiateTemplate({ version: 1, nodes: [], edges: [] })).rejects.toThrow('工作流模板为空');
   expect(warnings).toHaveBeenCalled();

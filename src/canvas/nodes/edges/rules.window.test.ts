@@ -4,8 +4,10 @@ import { undo } from '../../engine/history/history';
 import { type CanvasNode, registerNodeKind } from '../../engine/node-kinds';
 import { nodes } from '../../engine/node-list';
 import { layers } from '../../engine/stage';
-import { graphConnectionPorts } from '../../graph/connection-rules';
+import { freePicturePort, graphConnectionPorts } from '../../graph/connection-rules';
+import { PORT } from '../../graph/core';
 import { createGraphEdge, removeEdges } from '../../graph/edge-changes';
+import { graphNodeEligible, isMediaConnectionSource } from '../../graph/node-ports';
 import { connect, graphStore, newGraphStore } from '../../graph/open-graph';
 import { beginCreationCapture, commitCreationCapture } from '../history/creation';
 import { deleteNodes } from '../history/deletion';
@@ -67,6 +69,35 @@ test.each([
   const nodeOf = new Map([...new Set(sources)].map((id) => [id, put(id)]));
   const landed = sources.map((id) => createGraphEdge(nodeOf.get(id) ?? to, to)?.port ?? null);
   expect(landed).toEqual(ports);
+});
+
+const anyPicture = { accept: isMediaConnectionSource };
+
+test.each([
+  ['in their order', undefined, ['cover', 'pictures', 'pictures', null, 'colours']],
+  ['by its own rules', [{ port: 'pictures', ...anyPicture }], ['pictures', 'pictures', null, null, null]],
+])('a kind that the graph has never heard of brings its ports, which are filled %s', (_, rules, ports) => {
+  const inputs = [
+    { id: 'cover', type: PORT.MEDIA },
+    { id: 'pictures', type: PORT.MEDIA, max: 2 },
+    { id: 'colours', type: PORT.PARAMS },
+  ];
+  registerNodeKind({
+    type: 'moodboard',
+    build: ({ id }) => put(id),
+    write: ({ vdId: id }) => ({ id, type: 'moodboard' }),
+    graph: {
+      ports: { title: '情绪板', inputs, outputs: [{ id: 'out', type: PORT.MEDIA }] },
+      ...(rules && { rules }),
+      feedsMedia: true,
+    },
+  });
+  const board = put('moodboard');
+  expect([graphNodeEligible(board), freePicturePort(board)]).toEqual([true, ports[0]]);
+  const sources = [...pictures.slice(0, 4), 'param'].map(put);
+  expect(sources.map((source) => createGraphEdge(source, board)?.port ?? null)).toEqual(ports);
+  expect(freePicturePort(board)).toBeNull();
+  expect(createGraphEdge(board, put('generator'))?.port).toBe('structure');
 });
 
 test('a named input is taken as far as the node has room, and nothing closes a circle', () => {

@@ -14,12 +14,16 @@ export const groupKind: NodeKind<GroupNode> = {
   write: (card) => storedUnlessChanged(card, describeGroup(card)),
   remapIds: withOwnMembers,
   open: expandCollapsedCard,
-  describe: ({ vdCollapsedCount: count }) => ({
-    short: `合并节点 · ${count} 个节点 · 双击或按 Q 展开`,
-    status: '合并节点 · 双击或按 Q 展开',
-  }),
   badgeArea: PREVIEW,
-  picture: ({ vdCollapsedThumb }) => vdCollapsedThumb,
-  element: pictureOn,
-  showElement: showPictureOn,
+  pictures: {
+    picture: ({ vdCollapsedThumb }) => vdCollapsedThumb,
+    element: pictureOn,
+    showElement: showPictureOn,
+  },
+  words: {
+    describe: ({ vdCollapsedCount: count }) => ({
+      short: `合并节点 · ${count} 个节点 · 双击或按 Q 展开`,
+      status: '合并节点 · 双击或按 Q 展开',
+    }),
+  },
 };

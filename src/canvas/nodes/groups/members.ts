@@ -15,7 +15,7 @@ export function collapseTargets(chosen: readonly CanvasNode[]): CanvasNode[] {
 }
 
 function autoCollapseWorkflowTargets(picked: CanvasNode): CanvasNode[] {
-  if (grouping(picked) !== 'network' && !nodeKind(picked.vdType)?.isMedia) return [picked];
+  if (grouping(picked) !== 'network' && !nodeKind(picked.vdType)?.pictures?.isMedia) return [picked];
   const isPart = (id: string) => id === picked.vdId || grouping(nodeById(id)) === 'network';
   const links = allLinks().filter(({ from, to }) => isPart(from) && isPart(to));
   return networkOf(picked.vdId, links).flatMap((id) => nodeById(id) ?? []);

@@ -24,46 +24,52 @@ export const imageKind: NodeKind<ImageNode> = {
   ...KIND_TRAITS.image,
   type: 'image',
 
-  isMedia: true,
-
   build: (record, { deferMedia }) => (deferMedia || !record.src ? withPlaceholder(record) : withPicture(record)),
 
   write: (node) => storedUnlessChanged(node, recordOf(node)),
 
   remapIds: (record, newId) => ('source' in record ? { ...record, source: newId(record.source) } : record),
 
-  element(node) {
-    const shown = node.image();
-    return isPicture(shown) ? shown : undefined;
-  },
-
-  showElement(node, picture) {
-    node.image(picture);
-    if (guessed.has(node)) takeFullSize(node, picture);
-  },
-
   mark: imageMark,
-
-  picture: ({ vdSrc }) => vdSrc ?? '',
-
-  fullSize: (node) => (guessed.has(node) ? undefined : { width: node.vdOw, height: node.vdOh }),
-
-  viewed: ({ vdLabel, vdUpscale }) => [{ label: vdLabel || '画布图片', detail: upscaleSummary(vdUpscale, true) }],
-
-  open: openLightbox,
-
-  describe: describeImage,
 
   badges: imageBadges,
 
-  listed({ vdLabel, vdFileName, vdOw, vdOh }) {
-    const name = vdLabel || '图片';
-    return { title: name, detail: `原始 ${vdOw}×${vdOh}`, words: ['图片', vdFileName], fileName: name };
+  open: openLightbox,
+
+  pictures: {
+    isMedia: true,
+
+    picture: ({ vdSrc }) => vdSrc ?? '',
+
+    fullSize: sizeOf,
+
+    element(node) {
+      const shown = node.image();
+      return isPicture(shown) ? shown : undefined;
+    },
+
+    showElement(node, picture) {
+      node.image(picture);
+      if (guessed.has(node)) takeFullSize(node, picture);
+    },
+
+    viewed: ({ vdLabel, vdUpscale }) => [{ label: vdLabel || '画布图片', detail: upscaleSummary(vdUpscale, true) }],
+
+    listed({ vdLabel, vdFileName, vdOw, vdOh }) {
+      const name = vdLabel || '图片';
+      return { title: name, detail: `原始 ${vdOw}×${vdOh}`, words: ['图片', vdFileName], fileName: name };
+    },
   },
+
+  words: { describe: describeImage },
 };
 
+function sizeOf(node: ImageNode): Size | undefined {
+  return guessed.has(node) ? undefined : { width: node.vdOw, height: node.vdOh };
+}
+
 function recordOf(node: ImageNode): NodeRecord {
-  const { width: ow, height: oh } = imageKind.fullSize?.(node) ?? {};
+  const { width: ow, height: oh } = sizeOf(node) ?? {};
   const { x = 0, y = 0, rotation = 0, scaleX = 1, scaleY = 1, width = 0, height = 0 } = node.getAttrs();
   return {
     id: node.vdId,

@@ -34,9 +34,9 @@ export function buildGallery(): LightboxItem[] {
 
 /** The pictures of one node, the one that it shows first of all. */
 export function galleryItemsOf(node: CanvasNode): LightboxItem[] {
-  const kind = nodeKind(node.vdType);
+  const pictures = nodeKind(node.vdType)?.pictures;
   const shown = mediaNodeSource(node);
-  return (kind?.viewed?.(node) ?? []).map(({ label, detail = '', resultIndex }) => {
+  return (pictures?.viewed?.(node) ?? []).map(({ label, detail = '', resultIndex }) => {
     const src = mediaNodeSource(node, resultIndex);
     return {
       key: [node.vdType, node.vdId, resultIndex].filter((part) => part !== undefined).join(':'),
@@ -49,7 +49,7 @@ export function galleryItemsOf(node: CanvasNode): LightboxItem[] {
       isFinal: !!node.vdStar,
       turned: mediaNodeTransform(node),
       // Of several results, the node knows only the one that it shows.
-      size: src === shown ? kind?.fullSize?.(node) : undefined,
+      size: src === shown ? pictures?.fullSize?.(node) : undefined,
     };
   });
 }

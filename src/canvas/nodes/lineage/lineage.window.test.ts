@@ -16,10 +16,10 @@ import { openFreshProject, openTestNodes, toasts } from '../test-nodes';
 
 openTestNodes();
 registerNodeKind({
-  ...SOURCE_LINK,
   type: 'result',
   build: ({ id }) => putCard(id),
   write: ({ vdId: id, vdType: type }) => ({ id, type }),
+  graph: SOURCE_LINK,
 });
 
 let photo: CanvasNode;

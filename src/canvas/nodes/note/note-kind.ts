@@ -22,14 +22,16 @@ export const noteKind: NodeKind<NoteNode> = {
     return { ...record, source, ...(isAnswer && { resultKey: resultKey(record.toolKind, source) }) };
   },
   open: openNote,
-  describe({ vdText }) {
-    const words = vdText.replace(/\s+/g, ' ').trim();
-    return {
-      // A whole contract can be pasted into a note: its letters are not taken apart for the first few.
-      short: words ? `便签：${[...words.slice(0, 80)].slice(0, 40).join('')}` : '便签',
-      full: `便签：${words || '（空）'}`,
-      status: '记录节点 · 双击编辑内容',
-    };
+  words: {
+    describe({ vdText }) {
+      const words = vdText.replace(/\s+/g, ' ').trim();
+      return {
+        // A whole contract can be pasted into a note: its letters are not taken apart for the first few.
+        short: words ? `便签：${[...words.slice(0, 80)].slice(0, 40).join('')}` : '便签',
+        full: `便签：${words || '（空）'}`,
+        status: '记录节点 · 双击编辑内容',
+      };
+    },
   },
 };
 

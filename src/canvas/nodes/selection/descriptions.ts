@@ -16,9 +16,9 @@ export function compactSelectionLabel(node: CanvasNode | null | undefined): stri
 }
 
 export function description(node: CanvasNode): NodeDescription {
-  const kind = nodeKind(node.vdType);
-  if (kind?.describe) return kind.describe(node);
-  const { width, height } = kind?.fullSize?.(node) ?? node.size();
+  const { words, pictures } = nodeKind(node.vdType) ?? {};
+  if (words) return words.describe(node);
+  const { width, height } = pictures?.fullSize?.(node) ?? node.size();
   const size = width && height ? `${Math.round(width)}×${Math.round(height)}` : '';
   return { short: joined(node.vdLabel || '对象', size) };
 }

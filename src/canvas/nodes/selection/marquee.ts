@@ -119,7 +119,7 @@ function finish(): void {
     const beside = caught.length > 0 ? ` 和 ${caught.length} 个节点` : '';
     say(`已框选 ${selectedEdges().length} 条连线${beside} · 按 Delete 断开连线`);
   } else if (caught.length > 0) {
-    const [called = '', ...others] = new Set(caught.map(({ vdType }) => nodeKind(vdType)?.framed));
+    const [called = '', ...others] = new Set(caught.map(({ vdType }) => nodeKind(vdType)?.words?.framed));
     say(`已框选 ${caught.length} 个${(!others.length && called) || `对象 · ${way.rule}`}`);
   }
 }

@@ -70,7 +70,7 @@ export function nodeIsAlive(node: CanvasNode): boolean {
 
 /** Whether the node is a picture that can be compared with others, kept and handed on. */
 export function isComparableNode(node: CanvasNode): boolean {
-  return !!nodeKind(node.vdType)?.isMedia;
+  return !!nodeKind(node.vdType)?.pictures?.isMedia;
 }
 
 /** Whether these nodes can be scaled: only pictures can. */

@@ -130,6 +130,7 @@ test('a marquee to the right takes what it encloses, one to the left what it tou
     type: 'error',
     build: () => putCard('built'),
     write: ({ vdId: id }) => ({ id, type: 'error' }),
+    words: { describe: () => ({ short: '失败' }), framed: '失败占位框 · 按 Delete 清除' },
   });
   for (const x of [20, 160]) putCard(`failed ${x}`, x, 1000, 100, 100, 'error');
   await drag([5, 490], [140, 560]);
