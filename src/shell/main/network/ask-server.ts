@@ -16,12 +16,18 @@ type Headers = Record<string, string>;
  */
 export type Admission = (address: URL) => Headers | undefined | Promise<Headers | undefined>;
 
+/** What a request carries. */
+export interface Content {
+  body: Buffer;
+  headers: Headers;
+}
+
 /** One request to a server. */
 export interface Question {
   url: string;
   headers?: Headers;
   /** With it the request is a POST, else a GET. */
-  content?: { body: Buffer; headers: Headers };
+  content?: Content;
   /** After so many milliseconds in which nothing comes it fails: a large answer on a slow line is not given up. */
   limit: number;
   signal?: AbortSignal;
@@ -189,6 +195,8 @@ function partsOf(response: IncomingMessage, { signal, silence }: Waiting): Async
           yield part;
           silence.begin();
         }
+        // A connection that was ended has no whole answer.
+        signal.throwIfAborted();
       } catch (failure) {
         throw connectionBroke(failure as Error);
       }

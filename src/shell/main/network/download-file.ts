@@ -49,6 +49,7 @@ export async function downloadFile({ path, check, ...download }: FileDownload): 
     } finally {
       await file.close();
     }
+    download.signal?.throwIfAborted();
     check?.(done);
     await patiently(() => rename(unfinished, path));
     flushFolder(dirname(path));
