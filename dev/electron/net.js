@@ -57,24 +57,23 @@ class ClientRequest extends EventEmitter {
       this.emit('redirect', answer.status, options.method, new URL(next, url).href, {});
       throw new Error('Redirect was cancelled');
     }
-    const message = answer.body ? Readable.fromWeb(/** @type {any} */ (answer.body)) : Readable.from([]);
-    this.emit('response', this.#asMessage(message, answer));
+    this.emit('response', this.#asMessage(answer));
   }
 
-  /** @param {Readable} stream @param {Response} answer */
-  #asMessage(stream, answer) {
-    const message = Object.assign(new EventEmitter(), {
-      statusCode: answer.status,
-      headers: Object.fromEntries(answer.headers),
-    });
-    stream.on('data', (part) => message.emit('data', Buffer.from(part)));
-    stream.on('end', () => message.emit('end'));
-    stream.on('error', (failure) => {
-      if (this.#ending.signal.aborted) message.emit('aborted');
-      else message.emit('error', inWordsOfChromium(failure));
-    });
-    stream.on('close', () => this.emit('close'));
-    return message;
+  /** Nothing more comes from the server than is read here. @param {Response} answer */
+  #asMessage(answer) {
+    const message = Readable.from(partsOf(answer), { objectMode: false });
+    message.on('close', () => this.emit('close'));
+    return Object.assign(message, { statusCode: answer.status, headers: Object.fromEntries(answer.headers) });
+  }
+}
+
+/** @param {Response} answer */
+async function* partsOf({ body }) {
+  try {
+    for await (const part of /** @type {any} */ (body ?? [])) yield Buffer.from(part);
+  } catch (failure) {
+    throw inWordsOfChromium(failure);
   }
 }
 

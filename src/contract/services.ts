@@ -59,6 +59,17 @@ export interface ReceivedPicture {
 }
 export const RECEIVED = 'received';
 
+/** A picture that lies with a service. */
+export interface NamedPicture {
+  url: string;
+  /** After so many milliseconds in which nothing comes, the connection is given up. */
+  limit: number;
+  /** The picture takes the place of the answer that is kept under this id. */
+  delivery?: DeliveryId;
+  /** The answer names others as well: it stays, and the picture is kept beside it until `delivery:stored`. */
+  isOneOfMany?: boolean;
+}
+
 /**
  * Why there is no reply: no connection was made (nothing was asked for, nothing is paid), the limit passed, or the
  * connection broke after the request had gone out.
@@ -71,7 +82,7 @@ export interface ServiceRequests {
     { ok: true; reply: ServiceReply } | { ok: false; msg: string; failure?: ServiceFailure }
   >;
   /** Fetches a picture that a service has named by its address, without a key, and checks that it is one. */
-  'service:picture': Call<{ url: string; limit: number; delivery?: DeliveryId }, Outcome<{ picture: ReceivedPicture }>>;
+  'service:picture': Call<NamedPicture, Outcome<{ picture: ReceivedPicture }>>;
   /** Leaves word of what is to become of an answer, for whoever finds it after a crash. It comes before the request. */
   'delivery:note': Call<{ id: DeliveryId; note: string }, undefined>;
   /** What no project has yet, the oldest first. */

@@ -25,12 +25,6 @@ NEARBY.addSubnet('::', 127, 'ipv6');
 NEARBY.addSubnet('fc00::', 7, 'ipv6');
 NEARBY.addSubnet('fe80::', 10, 'ipv6');
 
-/** An address on the web; fails for anything else that a user may have typed, or a service may name. */
-export function webAddress(text: string): URL {
-  if (/^https?:/i.test(text) && URL.canParse(text)) return new URL(text);
-  throw new Error('接口地址格式不正确，请填写以 https:// 开头的完整地址');
-}
-
 /** Whether an engine's stored key may go to this address: only its own servers get it, the user's choice among them. */
 export function isOwnServer(engine: string, address: URL): boolean {
   return ownAddresses(engine).some((own) => isSameServer(own, address));

@@ -42,6 +42,20 @@ test('an answer is kept until it is stored; the picture that it names takes its 
   expect(await readDelivery('客厅/1')).toBeNull();
 });
 
+test('pictures that one answer names are kept beside it, and are there when the service has them no more', async () => {
+  await call('客厅');
+  const answer = await readDelivery('客厅');
+  const [{ url: picture }] = JSON.parse(String(answer?.body)).data;
+  const fetch = (named: string) => fetchPicture({ url: named, limit: 20_000, delivery: '客厅', isOneOfMany: true });
+  expect(await Promise.all([fetch(picture), fetch(picture)])).toMatchObject([{ ok: true }, { ok: true }]);
+  services.next(refuse(403), /pictures/);
+  expect(await fetch(picture)).toMatchObject({ ok: true, picture: { size: { w: 160, h: 100 } } });
+  expect(await fetch(`${picture}?other`)).toMatchObject({ ok: false });
+  expect([await ids(), await readDelivery('客厅')]).toEqual([['客厅 false'], answer]);
+  await dropDelivery('客厅');
+  expect(readdirSync(folder)).toEqual([]);
+});
+
 test('a page that starts anew can wait for what is still under way', async () => {
   services.next(late(300));
   const answering = call('late');

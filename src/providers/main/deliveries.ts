@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { failureText, isRecord, parseJSON } from '../../contract/plain';
 import type { Delivery, DeliveryId } from '../../contract/services';
 import { isMissing, patiently } from '../../desktop/main/disk-troubles';
@@ -25,6 +25,8 @@ const UNFINISHED = '.tmp';
 const NOTE = '.note';
 /** So does a job that a service has taken on, until its answer is there. */
 const JOB = '.job';
+/** And each of the pictures that an answer names, behind a name made of its address. */
+const PICTURE = '.picture-';
 
 /** What is needed to follow a job on after a crash. */
 export interface OrderedJob {
@@ -71,6 +73,16 @@ export async function keepAnswer(
   }
 }
 
+/**
+ * One of several pictures that an answer names. It is kept beside the answer, and comes from there when it is asked for
+ * again: services delete what they have made, some after a day.
+ */
+export async function deliverNamed(id: DeliveryId, url: string, get: () => Promise<Answer>): Promise<Answer> {
+  const path = pathOf(id) + PICTURE + hashOf(url);
+  const kept = await readAnswer(path).catch(() => null);
+  return kept ?? uninterrupted(get().then((answer) => keep(id, answer, path)));
+}
+
 /** Fails when the note cannot be written. */
 export async function noteDelivery({ id, note }: Pick<Delivery, 'id' | 'note'>): Promise<undefined> {
   await write(pathOf(id) + NOTE, [Buffer.from(JSON.stringify({ id, at: Date.now(), note }))]);
@@ -79,7 +91,7 @@ export async function noteDelivery({ id, note }: Pick<Delivery, 'id' | 'note'>):
 export async function listDeliveries(): Promise<Delivery[]> {
   const names = (await readdir(folder()).catch(() => [])).filter((name) => !name.endsWith(UNFINISHED));
   const notes = names.filter((name) => name.endsWith(NOTE));
-  const answers = names.filter((name) => !name.endsWith(NOTE));
+  const answers = names.filter((name) => !name.endsWith(NOTE) && !name.includes(PICTURE));
   const known = new Map<DeliveryId, Delivery>();
   const add = (found: Pick<Delivery, 'id' | 'at'> & Partial<Delivery>) =>
     known.set(found.id, { note: '', isUnderWay: false, ...known.get(found.id), ...found });
@@ -92,7 +104,11 @@ export async function listDeliveries(): Promise<Delivery[]> {
 /** What is kept under the id; null when there is nothing. Fails when it cannot be read now: it is still worth its price. */
 export async function readDelivery(id: DeliveryId): Promise<Answer | null> {
   await underWay.get(id)?.over;
-  const content = await readIfThere(pathOf(id));
+  return readAnswer(pathOf(id));
+}
+
+async function readAnswer(path: string): Promise<Answer | null> {
+  const content = await readIfThere(path);
   const end = content?.indexOf('\n') ?? -1;
   const head = content && parsed<Head>(content.toString('utf8', 0, end));
   return head ? { status: head.status, type: head.type, body: content.subarray(end + 1) } : null;
@@ -119,8 +135,13 @@ async function dropJob(id: DeliveryId): Promise<void> {
 }
 
 export async function dropDelivery(id: DeliveryId): Promise<undefined> {
-  for (const path of [pathOf(id), pathOf(id) + NOTE, pathOf(id) + JOB]) {
-    for (const each of [path, path + UNFINISHED]) await patiently(() => rm(each, { force: true }));
+  const name = basename(pathOf(id));
+  const names = await readdir(folder()).catch((failure) => {
+    if (isMissing(failure)) return [];
+    throw failure;
+  });
+  for (const each of names) {
+    if (each.startsWith(name)) await patiently(() => rm(join(folder(), each), { force: true }));
   }
 }
 
@@ -132,12 +153,12 @@ export async function forgetAnswer(id: DeliveryId): Promise<void> {
 }
 
 /** A refusal is worth nothing. What cannot be kept still reaches the window. */
-async function keep(id: DeliveryId, answer: Answer): Promise<Answer> {
+async function keep(id: DeliveryId, answer: Answer, path = pathOf(id)): Promise<Answer> {
   const { status, type, body } = answer;
   if (status >= 300) return answer;
   try {
     const head: Head = { id, at: Date.now(), status, type };
-    await write(pathOf(id), [Buffer.from(`${JSON.stringify(head)}\n`), body]);
+    await write(path, [Buffer.from(`${JSON.stringify(head)}\n`), body]);
   } catch (failure) {
     console.warn('[deliveries] an answer is not kept', failureText(failure));
   }
@@ -147,13 +168,15 @@ async function keep(id: DeliveryId, answer: Answer): Promise<Answer> {
 /** A job takes minutes, in which the power can fail as well. */
 async function write(path: string, content: Buffer[]): Promise<void> {
   await mkdir(folder(), { recursive: true });
+  // The same picture can be asked for twice at once.
+  const unfinished = `${path}.${randomUUID()}${UNFINISHED}`;
   try {
-    await writeFile(path + UNFINISHED, content, { flush: true });
-    await patiently(() => rename(path + UNFINISHED, path));
+    await writeFile(unfinished, content, { flush: true });
+    await patiently(() => rename(unfinished, path));
     flushFolder(folder());
   } catch (failure) {
     // On a full disk, its project needs the room.
-    await rm(path + UNFINISHED, { force: true }).catch(() => {});
+    await rm(unfinished, { force: true }).catch(() => {});
     throw failure;
   }
 }
@@ -195,5 +218,9 @@ function folder(): string {
 
 /** An id can be any text, a file's name cannot. */
 function pathOf(id: DeliveryId): string {
-  return join(folder(), createHash('sha256').update(id).digest('hex').slice(0, 32));
+  return join(folder(), hashOf(id));
+}
+
+function hashOf(text: string): string {
+  return createHash('sha256').update(text).digest('hex').slice(0, 32);
 }

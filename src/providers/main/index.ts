@@ -28,7 +28,12 @@ const serviceCall = z.object({
   delivery: deliveryId.optional(),
 });
 
-const picture = z.object({ url: z.string(), limit: z.number().positive(), delivery: deliveryId.optional() });
+const picture = z.object({
+  url: z.string(),
+  limit: z.number().positive(),
+  delivery: deliveryId.optional(),
+  isOneOfMany: z.boolean().optional(),
+});
 
 /** The way of the window to the AI services. */
 export function registerServiceRequests(): void {

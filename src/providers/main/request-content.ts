@@ -1,10 +1,7 @@
 import type { ServiceField } from '../../contract/services';
+import type { Content } from '../../shell/main/network/ask-server';
 
-/** What a request carries. */
-export interface Content {
-  body: Buffer;
-  headers: Record<string, string>;
-}
+export type { Content };
 
 export function jsonContent(record: Record<string, unknown>): Content {
   return { body: Buffer.from(JSON.stringify(record)), headers: { 'content-type': 'application/json' } };

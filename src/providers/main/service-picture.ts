@@ -2,7 +2,7 @@ import { imageTypeOf } from '../../contract/image-type';
 import { failureText } from '../../contract/plain';
 import type { ServiceRequests } from '../../contract/services';
 import { admitPicture } from './addresses';
-import { keepAnswer } from './deliveries';
+import { deliverNamed, keepAnswer } from './deliveries';
 import { type Answer, type Exchange, exchange } from './exchange';
 import { NoAnswer } from './no-answer';
 import { pause } from './pause';
@@ -15,11 +15,12 @@ const MOST_REFUSALS = 4;
 
 /** Fetches a picture that a service has named by its address. Fails only when the window no longer wants it. */
 export async function fetchPicture(
-  { url, limit, delivery }: ServiceRequests['service:picture']['payload'],
+  { url, limit, delivery, isOneOfMany }: ServiceRequests['service:picture']['payload'],
   signal?: AbortSignal,
 ): Promise<ServiceRequests['service:picture']['answer']> {
   try {
-    const { body } = await keepAnswer(delivery, async () => onlyPicture(await download({ url, limit, signal })));
+    const get = async () => onlyPicture(await download({ url, limit, signal }));
+    const { body } = await (delivery && isOneOfMany ? deliverNamed(delivery, url, get) : keepAnswer(delivery, get));
     return { ok: true, picture: holdReceived(body) };
   } catch (failure) {
     if (signal?.aborted) throw failure;

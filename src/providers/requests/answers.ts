@@ -10,7 +10,9 @@ const DOWNLOAD_LIMIT = 60_000;
 
 /** For what takes long, and is paid for. */
 export interface PaidWaiting {
+  /** Ends the waiting at once, with `cancelled()`. */
   signal?: AbortSignal;
+  /** Under this id the main process keeps the answer until `delivery:stored` says that a project has it. */
   delivery?: DeliveryId;
 }
 
@@ -39,17 +41,20 @@ export async function pictureIn(
   throw missing('no-picture', isInWords ? '该通道只返回了文字，没有返回图片' : '模型未返回图片（可能内容被审核拦截）');
 }
 
-/** A picture that an answer names: one that came with it, or that lies with the service. */
+/**
+ * A picture that an answer names: one that came with it, or that lies with the service. With a `delivery` id it takes the
+ * answer's place there, unless it `isOneOfMany`.
+ */
 export async function pictureAt(
   address: string,
   pictures: ReceivedPicture[],
-  waiting: PaidWaiting = {},
+  { signal, delivery, isOneOfMany }: PaidWaiting & { isOneOfMany?: boolean } = {},
 ): Promise<ReceivedPicture> {
   const here = pictures.find((picture) => picture.address === address);
   if (here) return measured(here);
   if (!/^https?:\/\//i.test(address)) throw unreadable(address);
-  const { signal, delivery } = waiting;
-  const answer = await request('service:picture', { url: address, limit: DOWNLOAD_LIMIT, delivery }, { signal });
+  const wanted = { url: address, limit: DOWNLOAD_LIMIT, delivery, isOneOfMany };
+  const answer = await request('service:picture', wanted, { signal });
   if (!answer.ok) throw missing('broken', answer.msg);
   return measured(answer.picture);
 }

@@ -20,8 +20,8 @@ test.each([
   ['data: {"choices":[{"delta":{"content":"O"}}]}\r\n\r\ndata: {"choices":[{"delta":{"content":"K"}}]}', 'OK'],
 ])('the words of %j', async (body, words) => {
   page.services.set(ONE, { text: typeof body === 'string' ? body : JSON.stringify(body) });
-  await expect(chat('custom', QUESTION)).resolves.toBe(words);
-  expect(page.calls).toHaveLength(1);
+  await expect(chat('custom', { ...QUESTION, delivery: '客厅' })).resolves.toBe(words);
+  expect(page.calls).toMatchObject([{ delivery: '客厅' }]);
   expect(page.calls[0]?.body).toEqual({
     model: 'gpt-5',
     messages: QUESTION.messages,

@@ -1,8 +1,10 @@
 import { asRecord, isRecord } from '../../contract/plain';
-import type { ServiceCall } from '../../contract/services';
+import type { ServiceReply } from '../../contract/services';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { bodyOf, callService, errorDetail, isNetFailure, isRefusal, isWebPage } from '../calls';
 import { EngineError, refusalOf } from '../engine-error';
+import type { PaidWaiting } from './answers';
+import { untilCancelled } from './cancelling';
 import { setUpEngine } from './set-up';
 
 const LIMIT = 120_000;
@@ -17,7 +19,7 @@ interface ChatMessage {
   content: string | ChatPart[];
 }
 
-interface ChatQuestion {
+interface ChatQuestion extends PaidWaiting {
   messages: ChatMessage[];
   /** The engine's own model unless told otherwise. */
   model?: string;
@@ -27,8 +29,18 @@ interface ChatQuestion {
 /** The model has answered, but its thoughts have used up the limit. */
 export class NoWordsLeft extends EngineError {}
 
-/** Asks an engine's service something in words, or with pictures; answers its words. Fails with an `EngineError`. */
-export async function chat(id: string, { messages, model: wanted, maxTokens }: ChatQuestion): Promise<string> {
+/**
+ * Asks an engine's service something in words, or with pictures; answers its words. Fails with an `EngineError`, and at
+ * once with an `AbortError` when it is cancelled.
+ */
+export function chat(engine: string, question: ChatQuestion): Promise<string> {
+  return untilCancelled(question.signal, () => ask(engine, question));
+}
+
+async function ask(
+  id: string,
+  { messages, model: wanted, maxTokens, signal, delivery }: ChatQuestion,
+): Promise<string> {
   const { baseURL, label, model } = setUpEngine(id, wanted, '请先填写接口地址（Base URL）');
   const limit = maxTokens ? { [THINKING_MODEL.test(model) ? 'max_completion_tokens' : 'max_tokens']: maxTokens } : {};
   const body = { model, messages, stream: false, ...limit };
@@ -37,7 +49,8 @@ export async function chat(id: string, { messages, model: wanted, maxTokens }: C
   for (const candidate of candidatesWithMirror(id, baseURL)) {
     if (isMirrorUrl(candidate) && !isNetFailure(problem)) continue;
     try {
-      return await ask(label, { engine: id, url: `${candidate}/chat/completions`, body, limit: LIMIT });
+      const url = `${candidate}/chat/completions`;
+      return wordsIn(await callService({ engine: id, url, body, limit: LIMIT, delivery }, { signal }), label);
     } catch (failure) {
       if (!(failure instanceof EngineError) || failure.mayBeBilled) throw failure;
       // That another address has no such interface says less than why the first one refused.
@@ -47,9 +60,8 @@ export async function chat(id: string, { messages, model: wanted, maxTokens }: C
   throw problem;
 }
 
-/** The words of one reply. */
-async function ask(label: string, call: ServiceCall): Promise<string> {
-  const reply = await callService(call);
+/** The words in a service's answer, also in one that was delivered earlier. Fails with an `EngineError` when there are none. */
+export function wordsIn(reply: ServiceReply, label: string): string {
   const { status, text } = reply;
   const body = bodyOf(text);
   const words = status >= 200 && status <= 299 && wordsOf(body);

@@ -1,8 +1,8 @@
 import type { ImageSize } from '../../contract/image-header';
-import type { DeliveryId } from '../../contract/services';
+import type { PaidWaiting } from './answers';
 
 /** What a picture is to be. Pictures are data URLs. */
-export interface GenerateOptions {
+export interface GenerateOptions extends PaidWaiting {
   prompt: string;
   /** The picture that is changed: the room, its plan, its sketch. Without it, one is made from the words. */
   imageDataURL?: string;
@@ -26,9 +26,6 @@ export interface GenerateOptions {
   model?: string;
   /** The source's full size, where the caller knows it. */
   sourceSize?: Partial<ImageSize>;
-  signal?: AbortSignal;
-  /** Under this id the main process keeps the picture until `delivery:stored` says that a project has it. */
-  delivery?: DeliveryId;
   planMode?: boolean;
   conceptMode?: boolean;
 }

@@ -1,12 +1,13 @@
 import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
-import { cancelled, EngineError, refusalOf } from '../engine-error';
+import { EngineError, refusalOf } from '../engine-error';
 import { inpaintRouteFor } from '../registry/capabilities';
 import { modelAvailability } from '../registry/catalogue';
 import { MODEL_ALIASES } from '../registry/model-names';
 import { NOTES } from '../registry/model-registry';
 import { pictureAt } from './answers';
 import { askForPicture } from './ask';
+import { untilCancelled } from './cancelling';
 import type { GenerateOptions } from './generate-options';
 import { prepareImageRequest } from './prepare';
 import type { PreparedImageRequest } from './prepared-request';
@@ -20,15 +21,7 @@ const NO_ADDRESS = '请先在 设置 → 引擎 里填写接口地址（Base URL
  * `img:write` stores it. Fails with an `EngineError`, and at once with an `AbortError` when it is cancelled.
  */
 export function generate(engine: string, options: GenerateOptions): Promise<string> {
-  const { signal } = options;
-  return new Promise((resolve, reject) => {
-    const leave = () => reject(cancelled());
-    signal?.addEventListener('abort', leave);
-    if (signal?.aborted) leave();
-    make(engine, options)
-      .then(resolve, (failure) => reject(signal?.aborted ? cancelled() : failure))
-      .finally(() => signal?.removeEventListener('abort', leave));
-  });
+  return untilCancelled(options.signal, () => make(engine, options));
 }
 
 async function make(id: string, options: GenerateOptions): Promise<string> {

@@ -4,8 +4,10 @@ import { openTestDesktop } from '../../shell/test-desktop';
 import { asDataURL, emptyCanvas } from '../../shell/workers/off-screen';
 import { saveConfig } from '../engine-configs';
 import { imageSizeFromDataURLHeader } from '../pictures/image-size';
+import { chat } from './chat';
 import { generate } from './generate';
 import type { GenerateOptions } from './generate-options';
+import { decomposeLayers } from './layers';
 
 const RELAY = 'https://relay.example';
 const OWN = 'https://own.example';
@@ -412,10 +414,14 @@ test('RunningHub names the picture that its job has made', async () => {
   await expect(draw({})).rejects.toMatchObject({ failure: 'busy', mayBeBilled: false });
 });
 
-test('a cancelled call ends at once, and the service is left', async () => {
+test.each<[string, (signal: AbortSignal) => Promise<unknown>]>([
+  ['a picture', (signal) => edit({ signal })],
+  ['layers', (signal) => decomposeLayers({ imageDataURL: SOURCE, signal })],
+  ['words', (signal) => chat('custom', { messages: [], signal })],
+])('a cancelled call for %s ends at once, and the service is left', async (_what, begin) => {
   const leaving = new AbortController();
   desktop.answers['service:call'] = () => new Promise(() => {});
-  const call = edit({ signal: leaving.signal });
+  const call = begin(leaving.signal);
   await vi.waitFor(() => expect(desktop.heard).toContainEqual(['service:call', expect.anything()]));
   leaving.abort();
   await expect(call).rejects.toMatchObject({ name: 'AbortError' });

@@ -1,6 +1,4 @@
-import type { ImageSize } from '../../contract/image-header';
-import { asRecord, isRecord, parseJSON } from '../../contract/plain';
-import type { ReceivedPicture } from '../../contract/services';
+import { parseJSON } from '../../contract/plain';
 import { urlCandidates, withoutSlash } from '../addresses';
 import { callService, errorDetail, isFine, isRefusal } from '../calls';
 import { loadConfigs } from '../engine-configs';
@@ -8,12 +6,14 @@ import { EngineError, MAY_BE_BILLED, mayHaveDrawn, refusalOf } from '../engine-e
 import { uprightDataURL } from '../pictures/upload';
 import { modelAvailability } from '../registry/catalogue';
 import { engineOf } from '../registry/engines';
-import { pictureAt } from './answers';
+import type { PaidWaiting } from './answers';
+import { untilCancelled } from './cancelling';
+import { type FoundLayers, layersIn } from './layer-answer';
 
 const LIMIT = 300_000;
 const LONGEST_DETAIL = 180;
 
-interface DecomposeOptions {
+interface DecomposeOptions extends PaidWaiting {
   /** Asked before the others. */
   engineId?: string;
   imageDataURL: string;
@@ -22,32 +22,29 @@ interface DecomposeOptions {
   resolution?: string;
 }
 
-interface PictureLayer {
-  /** The address of its picture, like that of any made picture. */
-  dataURL: string;
-  name: string;
-  size: ImageSize | null;
-  zIndex: number;
-  /** Where the layer lies, in the service's own way. */
-  bbox: unknown;
-  background: boolean;
-}
-
-/** A picture taken apart. The first of at least two layers is the background. */
-interface LayerDecomposition {
+/** A picture taken apart. */
+interface LayerDecomposition extends FoundLayers {
   engineId: string;
   model: string;
   resolution: '1K' | '2K';
   prompt: string;
-  images: PictureLayer[];
 }
 
-/** Has the first engine that can do it take a picture apart. Fails with an `EngineError`. */
-export async function decomposeLayers({
+/**
+ * Has the first engine that can do it take a picture apart. Fails with an `EngineError`, and at once with an `AbortError`
+ * when it is cancelled.
+ */
+export function decomposeLayers(options: DecomposeOptions): Promise<LayerDecomposition> {
+  return untilCancelled(options.signal, () => decompose(options));
+}
+
+async function decompose({
   engineId = '',
   imageDataURL,
   prompt: wish = '',
   resolution: size = '2K',
+  signal,
+  delivery,
 }: DecomposeOptions): Promise<LayerDecomposition> {
   if (!imageDataURL) throw new EngineError('settings', '缺少需要分层的图片');
   const resolution = size.toUpperCase() === '1K' ? '1K' : '2K';
@@ -58,8 +55,8 @@ export async function decomposeLayers({
   for (const offer of offers([engineId, 'dazevi', 'volc'], resolution)) {
     try {
       if (offer instanceof EngineError) throw offer;
-      const images = await askForLayers(offer, ask);
-      return { engineId: offer.id, model: offer.model, resolution, prompt, images };
+      const found = await askForLayers(offer, ask, { signal, delivery });
+      return { engineId: offer.id, model: offer.model, resolution, prompt, ...found };
     } catch (failure) {
       if (!(failure instanceof EngineError)) throw failure;
       problem = failure;
@@ -106,7 +103,8 @@ function endpoints(id: string, base: string): Set<string> {
 async function askForLayers(
   { id, label, model, url }: Offer,
   { imageDataURL, prompt, resolution }: { imageDataURL: string; prompt: string; resolution: string },
-): Promise<PictureLayer[]> {
+  { signal, delivery }: PaidWaiting,
+): Promise<FoundLayers> {
   const body = {
     model,
     prompt,
@@ -117,33 +115,13 @@ async function askForLayers(
     response_format: 'url',
   };
   const begun = performance.now();
-  const reply = await callService({ engine: id, url, body, limit: LIMIT });
-  const { status, text, pictures } = reply;
-  const answer = parseJSON(text);
-  const isRefused = isRefusal(answer);
+  const reply = await callService({ engine: id, url, body, limit: LIMIT, delivery }, { signal });
+  const { status, text } = reply;
+  const isRefused = isRefusal(parseJSON(text));
   if (!isFine(reply) || isRefused) {
     const hasDrawn = mayHaveDrawn(isRefused ? 500 : status, performance.now() - begun);
     const detail = errorDetail(reply).slice(0, LONGEST_DETAIL);
     throw new EngineError(refusalOf(status, detail), `${label} 图层分离返回 ${status}：${detail}`, hasDrawn);
   }
-  const items: unknown[] = isRecord(answer) && Array.isArray(answer.data) ? answer.data : [];
-  if (items.length < 2) {
-    throw new EngineError('no-picture', `图层分离接口没有返回背景和元素层：${text.slice(0, 240)}`, true);
-  }
-  return Promise.all(items.map((item, place) => layerOf(item, place, pictures)));
-}
-
-async function layerOf(item: unknown, place: number, pictures: ReceivedPicture[]): Promise<PictureLayer> {
-  const { b64_json, url, name, size, z_index: order, bounding_box: bbox = null } = asRecord(item);
-  const where = String(b64_json || url || '');
-  if (!where) throw new EngineError('no-picture', '图层图片没有有效地址', true);
-  const [, w, h] = /^(\d+)x(\d+)$/.exec(String(size)) ?? [];
-  return {
-    dataURL: (await pictureAt(where, pictures)).address,
-    name: name ? String(name) : place ? `图层 ${place}` : '背景',
-    size: w && h ? { w: Number(w), h: Number(h) } : null,
-    zIndex: Number.isFinite(Number(order ?? Number.NaN)) ? Number(order) : place,
-    bbox,
-    background: place === 0,
-  };
+  return layersIn(reply, { signal, delivery });
 }

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { ServiceCall, ServiceReply } from '../../contract/services';
+import type { NamedPicture, ServiceCall, ServiceReply } from '../../contract/services';
 import { openTestDesktop } from '../../shell/test-desktop';
 import { saveConfig } from '../engine-configs';
+import { layersIn } from './layer-answer';
 import { decomposeLayers } from './layers';
 
 const PICTURE = { size: { w: 1024, h: 768 } };
@@ -11,11 +12,16 @@ const imageDataURL = 'data:image/png;base64,iVBORw==';
 /** What the services answer, call by call. */
 let answers: Array<Partial<ServiceReply> | 'time-out'>;
 let calls: ServiceCall[];
+/** Which pictures were fetched, and the address of one that cannot be. */
+let fetched: NamedPicture[];
+let lost: string;
 
 beforeEach(() => {
   localStorage.clear();
   answers = [];
   calls = [];
+  fetched = [];
+  lost = '';
   openTestDesktop({
     'service:call': async (call) => {
       calls.push(call);
@@ -23,7 +29,11 @@ beforeEach(() => {
       if (answer === 'time-out') return { ok: false, msg: '请求超时', failure: answer };
       return { ok: true, reply: { status: 200, type: 'application/json', text: '', pictures: PICTURES, ...answer } };
     },
-    'service:picture': { ok: true, picture: { address: 'received/2', ...PICTURE } },
+    'service:picture': async (wanted) => {
+      fetched.push(wanted);
+      if (wanted.url === lost) return { ok: false, msg: 'HTTP 503' };
+      return { ok: true, picture: { address: 'received/2', ...PICTURE } };
+    },
   });
   saveConfig('dazevi', { apiKey: 'key', baseURL: 'https://relay.example' });
   saveConfig('volc', { apiKey: 'key' });
@@ -58,10 +68,32 @@ test('a picture is taken apart by the first service that can do it', async () =>
   });
   expect(apart).toMatchObject({ engineId: 'volc', resolution: '2K' });
   expect(apart.images).toEqual([
-    { dataURL: 'received/1', name: '背景', size: null, zIndex: 0, bbox: null, background: true },
-    { dataURL: 'received/2', name: '沙发', size: { w: 640, h: 480 }, zIndex: 7, bbox: [1, 2], background: false },
-    { dataURL: 'received/3', name: '图层 2', size: null, zIndex: 2, bbox: null, background: false },
+    { dataURL: 'received/1', name: '背景', size: null, zIndex: 0, bbox: null, background: true, place: 0 },
+    {
+      dataURL: 'received/2',
+      name: '沙发',
+      size: { w: 640, h: 480 },
+      zIndex: 7,
+      bbox: [1, 2],
+      background: false,
+      place: 1,
+    },
+    { dataURL: 'received/3', name: '图层 2', size: null, zIndex: 2, bbox: null, background: false, place: 2 },
   ]);
+});
+
+test('one picture that cannot be fetched costs no other layer; the kept answer still has all', async () => {
+  const urls = ['1', '2', '3'].map((name) => `https://pictures.example/${name}.png`);
+  [, lost = ''] = urls;
+  answers = [layers(...urls.map((url) => ({ url })))];
+  const apart = await decomposeLayers({ imageDataURL, delivery: '客厅' });
+  expect(apart).toMatchObject({ missing: 1, images: [{ place: 0 }, { place: 2 }] });
+  const named = urls.map((url) => ({ url, delivery: '客厅', isOneOfMany: true }));
+  expect([calls[0]?.delivery, fetched]).toMatchObject(['客厅', named]);
+
+  const kept = { status: 200, type: 'application/json', pictures: [], ...layers(...urls.map((url) => ({ url }))) };
+  lost = '';
+  expect(await layersIn(kept, { delivery: '客厅' })).toMatchObject({ missing: 0, images: { length: 3 } });
 });
 
 test.each<[string, Partial<ServiceReply> | 'time-out', string]>([

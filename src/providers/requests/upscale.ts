@@ -1,23 +1,30 @@
 import { SHORT_EDGES } from '../../contract/image-services';
 import type { Requests } from '../../contract/requests';
-import type { DeliveryId } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { EngineError } from '../engine-error';
+import type { PaidWaiting } from './answers';
+import { untilCancelled } from './cancelling';
 import { engineWithKey } from './set-up';
 
-interface UpscaleOptions {
+interface UpscaleOptions extends PaidWaiting {
   imageDataURL: string;
   /** One of `SHORT_EDGES`, in small letters or not. */
   resolution?: string;
-  delivery?: DeliveryId;
 }
 
 type UpscaleAnswer = Requests['topaz302:upscale' | 'runninghub:upscale']['answer'];
 
-/** Has a picture enlarged; answers what the main process has got from the service. */
-export async function upscale(
+/**
+ * Has a picture enlarged; answers what the main process has got from the service. Fails at once with an `AbortError` when
+ * it is cancelled.
+ */
+export function upscale(engine: string, options: UpscaleOptions): Promise<UpscaleAnswer> {
+  return untilCancelled(options.signal, () => enlarge(engine, options));
+}
+
+async function enlarge(
   id: string,
-  { imageDataURL, resolution: size = '2k', delivery }: UpscaleOptions,
+  { imageDataURL, resolution: size = '2k', signal, delivery }: UpscaleOptions,
 ): Promise<UpscaleAnswer> {
   if (!imageDataURL) throw new EngineError('settings', '缺少需要放大的图片');
   if (id !== 'runninghub' && id !== 'topaz302') {
@@ -25,13 +32,9 @@ export async function upscale(
   }
   const { engine, config } = engineWithKey(id, (label) => `请先在设置中填写 ${label} API Key`);
   const resolution = size.toLowerCase();
-  if (id === 'runninghub') return request('runninghub:upscale', { imageDataURL, resolution, delivery });
+  const wanted = { imageDataURL, resolution, delivery };
+  if (id === 'runninghub') return request('runninghub:upscale', wanted, { signal });
   const targetShortEdge = SHORT_EDGES.get(resolution) ?? 2048;
-  return request('topaz302:upscale', {
-    imageDataURL,
-    resolution,
-    delivery,
-    targetShortEdge,
-    model: config.model || engine.model,
-  });
+  const model = config.model || engine.model;
+  return request('topaz302:upscale', { ...wanted, targetShortEdge, model }, { signal });
 }
