@@ -8,10 +8,11 @@ export function startProviders(): void {
   validateModelRegistry();
   registerSettingsPage({
     id: 'engine',
-    place: 3,
+    section: 'user',
+    before: 'shortcuts',
     label: '引擎（API 配置）',
     render: renderEnginePage,
     left: leaveEnginePage,
   });
-  registerSettingsPage({ id: 'proxy', place: 6, label: '代理设置', render: renderProxyPage });
+  registerSettingsPage({ id: 'proxy', section: 'system', before: 'log', label: '代理设置', render: renderProxyPage });
 }
