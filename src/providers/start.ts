@@ -2,6 +2,7 @@ import { registerSettingsPage } from '../shell/settings/pages';
 import { validateModelRegistry } from './registry/registry-check';
 import { leaveEnginePage, renderEnginePage } from './settings/engine-page';
 import { renderProxyPage } from './settings/proxy-page';
+import { publishProviders } from './window-objects';
 
 /** Makes the AI engines ready to be set up and asked. */
 export function startProviders(): void {
@@ -15,4 +16,5 @@ export function startProviders(): void {
     left: leaveEnginePage,
   });
   registerSettingsPage({ id: 'proxy', section: 'system', before: 'log', label: '代理设置', render: renderProxyPage });
+  publishProviders();
 }

@@ -28,6 +28,7 @@ import { drawGrid, startGrid } from './view/grid';
 import { startNavigation } from './view/navigation';
 import { startPanelsWorld } from './view/panels-world';
 import { rafSync, scheduleViewportSettle } from './view/view';
+import { publishEngine } from './window-objects';
 
 /** Builds the canvas into the page, before any project is open, and lets the user move about on it. */
 export function startEngine(): void {
@@ -63,6 +64,7 @@ export function startEngine(): void {
     drawAnew();
     scheduleViewportSettle();
   });
+  publishEngine();
   logBoot(`init() 完成 · Konva ${Konva.version}`);
 }
 
