@@ -2,16 +2,19 @@ import { registerSettingsPage } from '../shell/settings/pages';
 import { validateModelRegistry } from './registry/registry-check';
 import { leaveEnginePage, renderEnginePage } from './settings/engine-page';
 import { renderProxyPage } from './settings/proxy-page';
+import { publishProviders } from './window-objects';
 
 /** Makes the AI engines ready to be set up and asked. */
 export function startProviders(): void {
   validateModelRegistry();
   registerSettingsPage({
     id: 'engine',
-    place: 3,
+    section: 'user',
+    before: 'shortcuts',
     label: '引擎（API 配置）',
     render: renderEnginePage,
     left: leaveEnginePage,
   });
-  registerSettingsPage({ id: 'proxy', place: 6, label: '代理设置', render: renderProxyPage });
+  registerSettingsPage({ id: 'proxy', section: 'system', before: 'log', label: '代理设置', render: renderProxyPage });
+  publishProviders();
 }

@@ -14,6 +14,7 @@ import { startSplash } from './start-screens/splash';
 import { restoreTheme } from './theme';
 import { toast } from './toast';
 import { startWindowControls } from './window-controls';
+import { publishShell } from './window-objects';
 
 /** Starts the window's frame and walks through the first screens: agreement, splash, sign-in, app. */
 export function startShell(): void {
@@ -30,6 +31,7 @@ export function startShell(): void {
   startWindowControls();
   startExitQuestion();
   startDiagnostics();
+  publishShell();
   listen('engines:unreadable', () =>
     toast('已保存的引擎密钥暂时无法解密，原文件保留不动。请解锁系统钥匙串后重新启动，或重新填写密钥', true, 8000),
   );

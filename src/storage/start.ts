@@ -12,6 +12,7 @@ import { startCanvasHints } from './list/canvas-hints';
 import { startNodeList } from './list/start';
 import { startProjects } from './projects/start';
 import { startVersions } from './versions/start';
+import { publishStorage } from './window-objects';
 
 /** Lets projects be opened onto the canvas and saved from it. The canvas has to stand already. */
 export function startStorage(): void {
@@ -25,4 +26,5 @@ export function startStorage(): void {
   startNodeList();
   startExport();
   startProjects();
+  publishStorage();
 }

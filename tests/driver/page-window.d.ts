@@ -1,5 +1,5 @@
 import type Konva from 'konva';
-import type { WindowObjects } from '../../src/page/window-objects';
+import '../../src/page/start';
 
 declare global {
   /** What a test finds on the window of the application's page. */

@@ -28,6 +28,7 @@ import { drawGrid, startGrid } from './view/grid';
 import { startNavigation } from './view/navigation';
 import { startPanelsWorld } from './view/panels-world';
 import { rafSync, scheduleViewportSettle } from './view/view';
+import { publishEngine } from './window-objects';
 
 /** Builds the canvas into the page, before any project is open, and lets the user move about on it. */
 export function startEngine(): void {
@@ -45,14 +46,15 @@ export function startEngine(): void {
   registerCommand({ id: 'undo', label: '撤销', keys: ['Ctrl+Z'], run: undo });
   registerCommand({ id: 'redo', label: '重做', keys: ['Ctrl+Y', 'Ctrl+Shift+Z'], run: redo });
   registerShortcut({
-    place: 22,
+    section: 'editing',
+    command: 'undo',
     action: '撤销 / 重做',
     keys: html`${keyCaps('undo')} / ${keyCaps('redo')}<small>或</small>${keyCaps('redo', 1)}`,
   });
-  registerKeyHint({ place: 6, keys: keyCaps('help'), text: '快捷键' });
+  registerKeyHint({ section: 'help', keys: keyCaps('help'), text: '快捷键' });
   registerCommand({ id: 'fit', label: '适应视图', icon: 'fit', keys: ['Shift+F'], run: fitView });
-  registerRailButton({ command: 'fit', place: 41 });
-  registerCanvasMenu(() => [commandEntry(32, 'fit')]);
+  registerRailButton({ command: 'fit', section: 'view' });
+  registerCanvasMenu(() => [{ ...commandEntry('fit'), section: 'view' }]);
   registerRuntimeStats(engineStats);
   new ResizeObserver(ensureStageSize).observe(mount());
   followMutations('overlays', rafSync);
@@ -62,6 +64,7 @@ export function startEngine(): void {
     drawAnew();
     scheduleViewportSettle();
   });
+  publishEngine();
   logBoot(`init() 完成 · Konva ${Konva.version}`);
 }
 

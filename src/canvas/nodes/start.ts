@@ -12,9 +12,11 @@ import { startDragging } from './dragging/start';
 import { startEdges } from './edges/start';
 import { startNodeEditors } from './editing/node-editor';
 import { startRenaming } from './editing/rename';
+import { publishEditing } from './editing/window-objects';
 import { startGroups } from './groups/start';
 import { startDeletion } from './history/start';
 import { imageKind } from './image/image-kind';
+import { publishKinds } from './image/window-objects';
 import { startImport } from './import/import';
 import { startIsland } from './island/start';
 import { startLineage } from './lineage/start';
@@ -48,4 +50,6 @@ export function startNodes(): void {
   registerEngineUsage(() => modelUsage().map(({ engineId }) => engineId));
   startPanels();
   registerRuntimeStats(() => ({ selected: selection().length }));
+  publishEditing();
+  publishKinds();
 }

@@ -32,18 +32,31 @@ export function startComparing(): void {
     when: () => selection().length === 2 && selection().every(isComparableNode),
     run: () => createCompareNode(...selection()),
   });
-  registerIslandButton({ command: 'compare', place: 17 });
+  registerIslandButton({ command: 'compare', section: 'choose', before: 'star' });
   registerDownstreamNodes((source) => {
     const [reference, generated] = selection().filter(isComparableNode);
     const when = isComparableNode(source) && !!generated;
-    return [{ place: 8, id: 'compare', label: '图像对比', when, run: () => createCompareNode(reference, generated) }];
+    return [
+      {
+        section: 'compare',
+        id: 'compare',
+        label: '图像对比',
+        when,
+        run: () => createCompareNode(reference, generated),
+      },
+    ];
   });
   const message = '连线显示状态已更新';
   registerNodeMenu([compareKind.type], (card) => [
-    linkEntry(card, 10, ['ref'], { name: '参考', message }),
-    linkEntry(card, 11, ['gen'], { name: '生成', message }),
-    linkEntry(card, 12, ['ref', 'gen'], { name: '两条', message }),
-    { place: 20, id: 'reset', label: '重置中间对比轴', run: () => isCompareNode(card) && centreSplit(card.vdId) },
+    linkEntry(card, ['ref'], { name: '参考', message }),
+    linkEntry(card, ['gen'], { name: '生成', message }),
+    linkEntry(card, ['ref', 'gen'], { name: '两条', message }),
+    {
+      section: 'content',
+      id: 'reset',
+      label: '重置中间对比轴',
+      run: () => isCompareNode(card) && centreSplit(card.vdId),
+    },
     deleteEntry(card, '删除对比节点'),
   ]);
 }

@@ -1,5 +1,5 @@
 import { afterMutation } from '../../canvas/engine/after-mutation';
-import { type PlacedEntry, registerCanvasMenu, registerNodeMenu } from '../../canvas/engine/menu/offers';
+import { type NodeEntry, registerCanvasMenu, registerNodeMenu } from '../../canvas/engine/menu/offers';
 import type { CanvasNode } from '../../canvas/engine/node-kinds';
 import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
 import { isTaken } from '../../canvas/engine/view/free-place';
@@ -32,9 +32,9 @@ const FEEDING = [PORT.MEDIA, PORT.PROMPT, PORT.MATERIAL, PORT.LIGHT, PORT.PARAMS
 /** Generators are made from the menus of the canvas and of pictures, and have one of their own. */
 export function offerGenerators(): void {
   registerCanvasMenu((at) => [
-    { place: 23, id: 'plan', label: '平面表现节点', run: () => createPlanNode(activeMediaNode(), at) },
-    { place: 24, id: 'concept', label: '概念效果图节点', run: () => createConceptNode(activeMediaNode(), at) },
-    { place: 25, id: 'text2img', label: '文生图节点', run: () => createTextToImageNode(at) },
+    { section: 'create', id: 'plan', label: '平面表现节点', run: () => createPlanNode(activeMediaNode(), at) },
+    { section: 'create', id: 'concept', label: '概念效果图节点', run: () => createConceptNode(activeMediaNode(), at) },
+    { section: 'create', id: 'text2img', label: '文生图节点', run: () => createTextToImageNode(at) },
   ]);
   registerNodeMenu(['image', 'variant'], forPicture);
   registerNodeMenu(['generator', 'param'], forGenerator);
@@ -53,24 +53,24 @@ function forEdge(source: CanvasNode, at: Point): AddNodeEntry[] {
   };
   return [
     {
-      place: 1,
+      section: 'nodes',
       id: 'generator',
       label: isWords ? '文生图（引用提示词）' : isVisual ? '视觉平面' : '空间渲染',
       when: FEEDING.some((type) => types.includes(type)),
       run: create(isWords ? createTextToImageFromPrompt : createGeneratorNode),
     },
     {
-      place: 2,
+      section: 'nodes',
       id: 'concept',
       label: '概念效果图',
       when: isMedia && !isVisual,
       run: create(createConceptNode, DESIGN_MODE_CONCEPT),
     },
-    { place: 3, id: 'plan', label: '平面表现', when: isMedia, run: create(createPlanNode, DESIGN_MODE_PLAN) },
+    { section: 'nodes', id: 'plan', label: '平面表现', when: isMedia, run: create(createPlanNode, DESIGN_MODE_PLAN) },
   ];
 }
 
-function forPicture(node: CanvasNode): PlacedEntry[] {
+function forPicture(node: CanvasNode): NodeEntry[] {
   const create = (make: typeof createPlanNode, designMode: DesignMode) => () => {
     const { x, y, width } = fastVisualNodeRect(node);
     const at = { x: x + width + GAP, y };
@@ -80,14 +80,16 @@ function forPicture(node: CanvasNode): PlacedEntry[] {
   const isVisual = designModeOfNode(node) === DESIGN_MODE_VISUAL;
   return [
     {
-      place: 31,
+      section: 'next',
+      before: 'links',
       id: 'plan',
       label: '新建平面表现节点',
       when: node.vdType === 'image',
       run: create(createPlanNode, DESIGN_MODE_PLAN),
     },
     {
-      place: 32,
+      section: 'next',
+      before: 'links',
       id: 'concept',
       label: '新建概念效果图节点',
       when: !isVisual,
@@ -96,7 +98,7 @@ function forPicture(node: CanvasNode): PlacedEntry[] {
   ];
 }
 
-function forGenerator(node: CanvasNode): PlacedEntry[] {
+function forGenerator(node: CanvasNode): NodeEntry[] {
   const edit = () => {
     select(node);
     revealPersistentNodePanelIfClipped(node);
@@ -106,8 +108,8 @@ function forGenerator(node: CanvasNode): PlacedEntry[] {
   };
   const isPlan = designModeOfNode(node) === DESIGN_MODE_PLAN;
   return [
-    { place: 10, id: 'params', label: isPlan ? '编辑平面表现' : '编辑下方参数', run: edit },
-    { place: 40, id: 'unlink', label: '断开全部连线', run: unlink },
+    { section: 'node', id: 'params', label: isPlan ? '编辑平面表现' : '编辑下方参数', run: edit },
+    { section: 'anew', id: 'unlink', label: '断开全部连线', run: unlink },
     deleteEntry(node, '删除节点'),
   ];
 }

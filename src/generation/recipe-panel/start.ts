@@ -27,7 +27,7 @@ export function startRecipePanel(): void {
     icon: 'generate',
     run: () => toggleCanvasDrawer('right'),
   });
-  registerRailButton({ command: 'drawer-right', place: 11 });
+  registerRailButton({ command: 'drawer-right', section: 'drawers' });
   followSelection(drawSoon);
   followMutations('list', drawSoon);
   followImageWork(drawSoon);

@@ -18,10 +18,10 @@ export function offerContinueMark(): void {
       return result && continueMarkFromResult(result);
     },
   });
-  registerIslandButton({ command: 'continue-mark', place: 11 });
+  registerIslandButton({ command: 'continue-mark', section: 'edit' });
   registerDownstreamNodes((source) => [
     {
-      place: 10,
+      section: 'tools',
       id: 'continue-mark',
       label: '继续标记',
       when: canContinueMark(source),

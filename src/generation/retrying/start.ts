@@ -13,8 +13,8 @@ export function startErrorCards(): void {
   startGenBadge();
   registerNodeMenu([errorKind.type], (node) => [
     sourceEntry(node),
-    linkEntry(node, 11, ['generation'], { name: '生成' }),
-    { place: 40, id: 'retry', label: '重试生成', run: () => isErrorNode(node) && retryErrorNode(node) },
+    linkEntry(node, ['generation'], { name: '生成' }),
+    { section: 'anew', id: 'retry', label: '重试生成', run: () => isErrorNode(node) && retryErrorNode(node) },
     deleteEntry(node, '删除失败占位框'),
   ]);
 }

@@ -18,10 +18,10 @@ export function startUpscaling(): void {
     when: () => hdUpscaleSources().length > 0 && !selectedComparePair(),
     run: () => openHdUpscale(),
   });
-  registerIslandButton({ command: 'hd', place: 13 });
+  registerIslandButton({ command: 'hd', section: 'improve', before: 'removebg' });
   registerDownstreamNodes((source) => [
     {
-      place: 11,
+      section: 'tools',
       id: 'online-upscale',
       label: '高清放大',
       when: isComparableNode(source),

@@ -1,4 +1,4 @@
-import { type PlacedEntry, registerNodeMenu } from '../../canvas/engine/menu/offers';
+import { type NodeEntry, registerNodeMenu } from '../../canvas/engine/menu/offers';
 import { registerNodeKind } from '../../canvas/engine/node-kinds';
 import { selection } from '../../canvas/engine/selection';
 import { registerIslandButton } from '../../canvas/nodes/island/acts';
@@ -23,19 +23,19 @@ export function startVariants(): void {
       return card && promoteCard(card);
     },
   });
-  registerIslandButton({ command: 'promote', place: 18 });
+  registerIslandButton({ command: 'promote', section: 'choose' });
   registerNodeMenu([variantKind.type], (card) => [
     sourceEntry(card),
-    linkEntry(card, 11, ['generation'], { name: '生成' }),
+    linkEntry(card, ['generation'], { name: '生成' }),
     ...(isVariantNode(card) ? otherResults(card) : []),
     deleteEntry(card, '删除这张卡'),
   ]);
 }
 
 /** What else only a press on the card's row does. */
-function otherResults(card: VariantNode): PlacedEntry[] {
+function otherResults(card: VariantNode): NodeEntry[] {
   return card.vdResults.map((_, place, { length }) => ({
-    place: 20 + place / length,
+    section: 'content',
     id: 'show',
     label: `显示变体 ${place + 1}/${length}`,
     when: place !== card.vdCur,

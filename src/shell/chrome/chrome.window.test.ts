@@ -27,19 +27,19 @@ beforeAll(async () => {
   startChrome();
   expect(localStorage.getItem('vd_rail_pos')).toBe('left');
 
-  for (const [id, place] of [
-    ['arrange', 30],
-    ['versions', 40],
-    ['fit', 41],
-    ['import', 20],
+  for (const [id, section] of [
+    ['arrange', 'arrange'],
+    ['versions', 'view'],
+    ['fit', 'view'],
+    ['import', 'import'],
   ] as const) {
     registerCommand({ id, label: id, run });
-    registerRailButton({ command: id, place });
+    registerRailButton({ command: id, section });
   }
   registerCommand({ id: 'settings', label: '设置', run });
   registerCommand({ id: 'help', label: '快捷键', run });
-  registerUserMenuItem({ command: 'settings', place: 21 });
-  registerUserMenuItem({ command: 'help', place: 11 });
+  registerUserMenuItem({ command: 'settings', section: 'foot' });
+  registerUserMenuItem({ command: 'help', section: 'list' });
 });
 
 beforeEach(async () => {

@@ -67,7 +67,7 @@ export function startDrawers(): void {
     keys: ['Ctrl+K'],
     run: () => toggleCanvasDrawer('left'),
   });
-  registerRailButton({ command: 'drawer-left', place: 10 });
+  registerRailButton({ command: 'drawer-left', section: 'drawers' });
   $('drawer-scrim')?.addEventListener('click', closeCanvasDrawers);
 }
 

@@ -4,19 +4,18 @@ import { letGoAfterMouse } from '../keys/after-mouse';
 import { type Command, command, followCommands, runCommand } from '../keys/commands';
 import { ariaKeys, tipOf } from '../keys/key-text';
 import { walkWithArrows } from '../keys/walk-with-arrows';
+import { inSections, type Placed } from '../list-sections';
 import { part } from '../page-elements';
 import { repeat } from '../repeat';
 
+/** From the rail's start; a line parts them. */
+const SECTIONS = ['drawers', 'import', 'arrange', 'view', 'theme'] as const;
+
 /** A button of the tool rail. All that it says and does is its command's. */
-interface RailButton {
+interface RailButton extends Placed<(typeof SECTIONS)[number]> {
   command: string;
   /** Its element id, where something looks for one. */
   elementId?: string;
-  /**
-   * Where it stands, counted from the rail's start. Every ten places are a group, and a line parts the groups:
-   * asset library 10, recipe 11 · import 20 · arrange 30 · versions 40, fit 41 · theme 50.
-   */
-  place: number;
 }
 
 type ShownButton = RailButton & { shown: Command };
@@ -40,21 +39,18 @@ export function startRail(): void {
 
 function drawRail(): void {
   if (!rail) return;
-  const inOrder = [...buttons.values()]
-    .sort((a, b) => a.place - b.place)
-    .flatMap((button): ShownButton[] => {
+  const groups = inSections(SECTIONS, [...buttons.values()]).map((section) =>
+    section.flatMap((button): ShownButton[] => {
       const shown = command(button.command);
       return shown ? [{ ...button, shown }] : [];
-    });
-  const groups = [...new Set(inOrder.map(group))].map((each) => inOrder.filter((button) => group(button) === each));
+    }),
+  );
   render(
-    groups.map((members) => html`<div role="group">${repeat(members, ({ shown }) => shown.id, railButton)}</div>`),
+    groups
+      .filter(({ length }) => length > 0)
+      .map((members) => html`<div role="group">${repeat(members, ({ shown }) => shown.id, railButton)}</div>`),
     rail,
   );
-}
-
-function group({ place }: RailButton): number {
-  return Math.floor(place / 10);
 }
 
 function railButton({ elementId, shown }: ShownButton): TemplateResult {

@@ -6,7 +6,7 @@ import { registerRailButton } from './rail';
 export function startThemeButton(): void {
   followTheme(updateThemeRailButton);
   updateThemeRailButton();
-  registerRailButton({ command: 'theme', elementId: 'vd-theme-toggle', place: 50 });
+  registerRailButton({ command: 'theme', elementId: 'vd-theme-toggle', section: 'theme' });
 }
 
 function updateThemeRailButton(): void {

@@ -5,24 +5,21 @@ import { canRun, command, followCommands, runCommand } from '../keys/commands';
 import { keyText } from '../keys/key-text';
 import { openLayer } from '../keys/layers';
 import { walkWithArrows } from '../keys/walk-with-arrows';
+import { inSections, type Placed } from '../list-sections';
 import { hide, isShown, part, show } from '../page-elements';
 import { account } from '../session';
 import { positionUserMenu, scheduleCanvasAvatarPosition } from './canvas-avatar';
 
+/** Entries of the second one share the row below the line. */
+const SECTIONS = ['list', 'foot'] as const;
+
 /** An entry of the menu that the canvas avatar opens. All that it says and does is its command's. */
-interface UserMenuItem {
+interface UserMenuItem extends Placed<(typeof SECTIONS)[number]> {
   /** The entry's element id is made of it: `um-export`. */
   command: string;
-  /**
-   * Where it stands, counted from the top: export 10 · shortcuts 11 · quick start 12 · versions 13 ·
-   * update check 14. From 20 on, entries share the row at the foot: avatar 20 · settings 21.
-   */
-  place: number;
   /** A short word at the right edge, where the command has no keys. */
   hint?: string;
 }
-
-const FOOT = 20;
 
 const items = new Map<string, UserMenuItem>();
 let menu: HTMLElement | undefined;
@@ -49,20 +46,19 @@ export function startUserMenu(): void {
 
 function drawUserMenu(): void {
   if (!menu) return;
-  const inOrder = [...items.values()].sort((a, b) => a.place - b.place);
-  const foot = inOrder.filter(({ place }) => place >= FOOT);
+  const [list = [], foot = []] = inSections(SECTIONS, [...items.values()]);
   const signedIn = account();
   render(
     html`
       <p id="um-name">${signedIn ? `${signedIn.name} · 已登录` : '账号'}</p>
-      ${inOrder.filter(({ place }) => place < FOOT).map(entry)}
+      ${list.map(entry)}
       ${foot.length > 0 ? html`<hr />${foot.map(entry)}` : nothing}
     `,
     menu,
   );
 }
 
-function entry({ command: id, place, hint }: UserMenuItem): TemplateResult | typeof nothing {
+function entry({ command: id, section, hint }: UserMenuItem): TemplateResult | typeof nothing {
   const shown = command(id);
   if (!shown) return nothing;
   const choose = () => {
@@ -73,7 +69,7 @@ function entry({ command: id, place, hint }: UserMenuItem): TemplateResult | typ
   return html`
     <button
       id="um-${id}"
-      class=${place >= FOOT ? 'half' : ''}
+      class=${section === 'foot' ? 'half' : ''}
       type="button"
       role="menuitem"
       ?disabled=${!canRun(shown)}

@@ -3,15 +3,14 @@ import { html, type TemplateResult } from 'lit-html';
 import { type Dialog, openDialog } from '../dialogs';
 import { guarded } from '../guarded';
 import { walkWithArrows } from '../keys/walk-with-arrows';
+import { inSections, type Placed } from '../list-sections';
+
+/** What the user likes and has, how the application runs, and what it is. */
+const SECTIONS = ['user', 'system', 'about'] as const;
 
 /** One page of the settings dialog. */
-interface SettingsPage {
+interface SettingsPage extends Placed<(typeof SECTIONS)[number]> {
   id: string;
-  /**
-   * Where it stands in the dialog's navigation: interface 1 · account 2 · engines 3 · shortcuts 4 · performance 5 ·
-   * proxy 6 · logs 7 · about 8.
-   */
-  place: number;
   label: string;
   /** Fills the page each time it is shown. `body` is new and empty then. */
   render(body: HTMLElement): void;
@@ -58,7 +57,7 @@ function openFrame(): Dialog {
 }
 
 function renderSettings({ update }: Dialog): void {
-  const pages = [...SET_PAGES.values()].sort((one, other) => one.place - other.place);
+  const pages = inSections(SECTIONS, [...SET_PAGES.values()]).flat();
   const page = SET_PAGES.get(setPage) ?? pages[0];
   if (!page) return;
   leavePage();

@@ -30,7 +30,7 @@ beforeAll(async () => {
   startAvatars();
   startChrome();
   startSettings();
-  registerShortcut({ place: 3, action: '切换项目标签', keys: html`<kbd>Ctrl</kbd>+<kbd>Tab</kbd>` });
+  registerShortcut({ section: 'projects', action: '切换项目标签', keys: html`<kbd>Ctrl</kbd>+<kbd>Tab</kbd>` });
   await signIn({ email: ACCOUNT.email, password: 'secret-1' });
   await enterApp();
 });
@@ -105,7 +105,7 @@ test('with the keyboard alone: from the menu through the pages to the agreement 
 
 test('a page learns that it is left, while it is still there, whichever way', async () => {
   const left = vi.fn(() => expect(texts('#set-body')).toEqual(['密钥']));
-  registerSettingsPage({ id: 'engine', place: 3, label: '引擎', render: (body) => body.append('密钥'), left });
+  registerSettingsPage({ id: 'engine', section: 'user', label: '引擎', render: (body) => body.append('密钥'), left });
   const ways = [
     () => openSettings('about'),
     () => openSettings('engine'),

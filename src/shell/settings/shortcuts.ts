@@ -1,11 +1,12 @@
 import { html, type TemplateResult } from 'lit-html';
 import { command } from '../keys/commands';
 import { keyCaps } from '../keys/key-text';
+import { inSections, type Placed } from '../list-sections';
+
+const SECTIONS = ['view', 'projects', 'drawers', 'importing', 'selecting', 'arranging', 'editing', 'help'] as const;
 
 /** A row of the table of shortcuts. It shows a command, or what the hand does besides keys. */
-interface Shortcut {
-  /** The row's position in the whole table. */
-  place: number;
+interface Shortcut extends Placed<(typeof SECTIONS)[number]> {
   command?: string;
   /** What it does, where the row says it in other words than the command. */
   action?: string;
@@ -13,20 +14,19 @@ interface Shortcut {
   keys?: TemplateResult;
 }
 
-const SHORTCUT_DEFS = new Map<number, Shortcut>();
+const SHORTCUT_DEFS: Shortcut[] = [];
 
 /** Adds a row to the shortcut sheet and to the settings' page of shortcuts. */
 export function registerShortcut(shortcut: Shortcut): void {
-  SHORTCUT_DEFS.set(shortcut.place, shortcut);
+  SHORTCUT_DEFS.push(shortcut);
 }
 
 /** Every row that has been registered, as a table. */
 export function shortcutTable(): TemplateResult {
-  const inOrder = [...SHORTCUT_DEFS.values()].sort((one, other) => one.place - other.place);
   return html`
     <table class="shortcuts">
       <tbody>
-        ${inOrder.map(row)}
+        ${inSections(SECTIONS, SHORTCUT_DEFS).flat().map(row)}
       </tbody>
     </table>
   `;

@@ -9,10 +9,10 @@ import { registerShortcut } from './shortcuts';
 
 /** Puts the settings and the shortcut sheet into the user menu, with the pages that are the shell's own. */
 export function startSettings(): void {
-  registerSettingsPage({ id: 'interface', place: 1, label: '通用 · 界面', render: renderInterfacePage });
-  registerSettingsPage({ id: 'account', place: 2, label: '账号', render: renderAccountPage });
-  registerSettingsPage({ id: 'shortcuts', place: 4, label: '快捷键', render: renderShortcutsPage });
-  registerSettingsPage({ id: 'about', place: 8, label: '关于', render: renderAboutPage });
+  registerSettingsPage({ id: 'interface', section: 'user', label: '通用 · 界面', render: renderInterfacePage });
+  registerSettingsPage({ id: 'account', section: 'user', label: '账号', render: renderAccountPage });
+  registerSettingsPage({ id: 'shortcuts', section: 'user', label: '快捷键', render: renderShortcutsPage });
+  registerSettingsPage({ id: 'about', section: 'about', label: '关于', render: renderAboutPage });
   startAccountPage();
 
   registerCommand({
@@ -26,8 +26,8 @@ export function startSettings(): void {
   });
   registerCommand({ id: 'avatar', label: '更换头像', icon: 'account', run: () => openSettings('account') });
   registerCommand({ id: 'settings', label: '设置', icon: 'settings', run: () => openSettings() });
-  registerShortcut({ place: 27, command: 'help' });
-  registerUserMenuItem({ command: 'help', place: 11 });
-  registerUserMenuItem({ command: 'avatar', place: 20 });
-  registerUserMenuItem({ command: 'settings', place: 21 });
+  registerShortcut({ command: 'help', section: 'help' });
+  registerUserMenuItem({ command: 'help', section: 'list' });
+  registerUserMenuItem({ command: 'avatar', section: 'foot' });
+  registerUserMenuItem({ command: 'settings', section: 'foot' });
 }

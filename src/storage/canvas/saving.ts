@@ -59,7 +59,7 @@ export function startSaving(): void {
     },
   }));
   registerCommand({ id: 'save', label: '手动保存', keys: ['Ctrl+S'], run: () => saveCanvasNow({ toast: true }) });
-  registerShortcut({ place: 24, command: 'save' });
+  registerShortcut({ command: 'save', section: 'editing' });
 }
 
 /** Saves the canvas once it has rested for a moment, or has not for some seconds. */

@@ -46,5 +46,5 @@ export function startNodeList(): void {
       searchField().select();
     },
   });
-  registerShortcut({ place: 6, command: 'drawer-left' });
+  registerShortcut({ command: 'drawer-left', section: 'drawers' });
 }

@@ -43,9 +43,9 @@ export function startTabKeys(): void {
     when: hasProject,
     run: () => openRenameProject(),
   });
-  registerShortcut({ place: 3, command: 'next-tab' });
-  registerShortcut({ place: 4, command: 'close-tab' });
-  registerShortcut({ place: 5, command: 'rename-project' });
+  registerShortcut({ command: 'next-tab', section: 'projects' });
+  registerShortcut({ command: 'close-tab', section: 'projects' });
+  registerShortcut({ command: 'rename-project', section: 'projects' });
 }
 
 function closeCurrentTab(): unknown {

@@ -12,6 +12,6 @@ export function startVersions(): void {
     icon: 'versions',
     run: openVersionHistory,
   });
-  registerRailButton({ command: 'versions', place: 40 });
-  registerUserMenuItem({ command: 'versions', place: 13 });
+  registerRailButton({ command: 'versions', section: 'view', before: 'fit' });
+  registerUserMenuItem({ command: 'versions', section: 'list' });
 }

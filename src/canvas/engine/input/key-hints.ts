@@ -1,31 +1,34 @@
 import './key-hints.css';
 import { html, render, type TemplateResult } from 'lit-html';
+import { inSections, type Placed } from '../../../shell/list-sections';
 import { mount } from '../stage';
 import { sharedBox } from '../view/boxes';
 
+/** From the left. */
+const SECTIONS = ['arranging', 'aligning', 'dragging', 'selecting', 'help'] as const;
+
 /** A key that is worth knowing, with what it does in a few words. */
-interface KeyHint {
-  /** Counted from the left. */
-  place: number;
+interface KeyHint extends Placed<(typeof SECTIONS)[number]> {
   /** Each as a `<kbd>`. */
   keys: TemplateResult;
   text: string;
 }
 
-const hints = new Map<number, KeyHint>();
+const hints: KeyHint[] = [];
 let strip: HTMLElement | undefined;
 
 /** Adds a key to the strip at the canvas's edge. Pictures pass below it. */
 export function registerKeyHint(hint: KeyHint): void {
-  hints.set(hint.place, hint);
+  hints.push(hint);
   if (!strip) {
     strip = document.createElement('div');
     strip.className = 'key-hints';
     mount().after(strip);
   }
-  const inOrder = [...hints.values()].sort((one, other) => one.place - other.place);
   render(
-    inOrder.map(({ keys, text }) => html`<span>${keys}${text}</span>`),
+    inSections(SECTIONS, hints)
+      .flat()
+      .map(({ keys, text }) => html`<span>${keys}${text}</span>`),
     strip,
   );
 }

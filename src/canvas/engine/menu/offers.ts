@@ -1,45 +1,48 @@
 import { canRun, command, runCommand } from '../../../shell/keys/commands';
 import { keyText } from '../../../shell/keys/key-text';
+import { inSections, type Placed } from '../../../shell/list-sections';
 import type { CanvasNode } from '../node-kinds';
 import type { Point } from '../view/view';
 import type { MenuEntry } from './menu';
 
-/** An entry that one of several features brings into a menu. */
-export interface PlacedEntry extends MenuEntry {
-  /**
-   * Where it stands, counted from the top. Every ten places are a group, and a line parts the groups.
-   *
-   * - canvas: import 10, paste 11 · new nodes from 20 on · arrange all 30, lines 31, fit 32;
-   * - nodes: from 10 on as their kind has them · delete 90.
-   */
-  place: number;
-  /** Whether it stands there at all. */
-  when?: boolean;
-}
+/** What comes onto the canvas, what is made there, and how all of it is seen. */
+const CANVAS_SECTIONS = ['add', 'create', 'view'] as const;
 
-type Offer<Subject> = (subject: Subject) => readonly PlacedEntry[];
+/** The node itself, what it shows, what can follow it, what begins anew, and its end. */
+const NODE_SECTIONS = ['node', 'content', 'next', 'anew', 'delete'] as const;
 
-const forCanvas: Offer<Point | undefined>[] = [];
-const forNodes = new Map<string, Offer<CanvasNode>[]>();
+/** An entry that one of several features brings into a menu. A line parts the sections. */
+export type OfferedEntry<Section extends string> = MenuEntry &
+  Placed<Section> & {
+    /** Whether it stands there at all. */
+    when?: boolean;
+  };
+
+export type NodeEntry = OfferedEntry<(typeof NODE_SECTIONS)[number]>;
+
+type CanvasOffer = (at?: Point) => readonly OfferedEntry<(typeof CANVAS_SECTIONS)[number]>[];
+type NodeOffer = (node: CanvasNode) => readonly NodeEntry[];
+
+const forCanvas: CanvasOffer[] = [];
+const forNodes = new Map<string, NodeOffer[]>();
 
 /**
  * Adds entries to the menu of the empty canvas. They are asked for whenever it opens, with the world point under the
  * pointer; none when it opens by key.
  */
-export function registerCanvasMenu(offer: Offer<Point | undefined>): void {
+export function registerCanvasMenu(offer: CanvasOffer): void {
   forCanvas.push(offer);
 }
 
 /** The same for the menu of every node of these kinds. */
-export function registerNodeMenu(kinds: readonly string[], offer: Offer<CanvasNode>): void {
+export function registerNodeMenu(kinds: readonly string[], offer: NodeOffer): void {
   for (const kind of kinds) forNodes.set(kind, [...(forNodes.get(kind) ?? []), offer]);
 }
 
 /** An entry that does what a command does, and says what its record says. */
-export function commandEntry(place: number, id: string): PlacedEntry {
+export function commandEntry(id: string): MenuEntry {
   const shown = command(id);
   return {
-    place,
     id,
     label: shown?.menuLabel ?? shown?.label ?? '',
     icon: shown?.icon ?? 'info',
@@ -50,17 +53,18 @@ export function commandEntry(place: number, id: string): PlacedEntry {
 }
 
 export function canvasMenu(at?: Point): (MenuEntry | 'line')[] {
-  return inGroups(forCanvas.flatMap((offer) => offer(at)));
+  const entries = forCanvas.flatMap((offer) => offer(at));
+  return withLines(inSections(CANVAS_SECTIONS, entries));
 }
 
 export function nodeMenu(node: CanvasNode): (MenuEntry | 'line')[] {
-  return inGroups((forNodes.get(node.vdType) ?? []).flatMap((offer) => offer(node)));
+  const entries = (forNodes.get(node.vdType) ?? []).flatMap((offer) => offer(node));
+  return withLines(inSections(NODE_SECTIONS, entries));
 }
 
-function inGroups(entries: readonly PlacedEntry[]): (MenuEntry | 'line')[] {
-  const inOrder = entries.filter(({ when = true }) => when).toSorted((one, other) => one.place - other.place);
-  const group = (entry?: PlacedEntry) => entry && Math.floor(entry.place / 10);
-  return inOrder.flatMap((entry, place) =>
-    place > 0 && group(entry) !== group(inOrder[place - 1]) ? ['line', entry] : [entry],
-  );
+function withLines(sections: readonly OfferedEntry<string>[][]): (MenuEntry | 'line')[] {
+  return sections
+    .map((section) => section.filter(({ when = true }) => when))
+    .filter(({ length }) => length > 0)
+    .flatMap((section, place) => (place > 0 ? ['line' as const, ...section] : section));
 }

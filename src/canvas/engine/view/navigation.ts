@@ -49,9 +49,9 @@ export function startNavigation(): void {
     // The stage has seen nothing of the pointer meanwhile, or only where it was over the moved drawing.
     if (lastMove && !isPreview()) stage().setPointersPositions(lastMove);
   });
-  registerShortcut({ place: 1, action: '缩放画布', keys: html`<kbd>滚轮</kbd>` });
+  registerShortcut({ section: 'view', action: '缩放画布', keys: html`<kbd>滚轮</kbd>` });
   registerShortcut({
-    place: 2,
+    section: 'view',
     action: '平移画布',
     keys: html`<kbd>空格</kbd>+左键拖拽，或<kbd>中键</kbd>拖拽`,
   });

@@ -47,15 +47,20 @@ export function startArranging(): void {
     once: true,
     run: settled(() => alignSelectedNodes('left')),
   });
-  registerRailButton({ command: 'arrange', place: 30 });
+  registerRailButton({ command: 'arrange', section: 'arrange' });
   registerShortcut({
-    place: 13,
+    section: 'arranging',
+    before: 'fit',
     action: '跟随整理连通网络',
     keys: html`<kbd>F</kbd>（以选中节点为锚点，上游向左、下游向右）`,
   });
-  registerShortcut({ place: 17, command: 'align-up', keys: html`<kbd>↑</kbd>（顶边对齐并统一横向间距）` });
-  registerShortcut({ place: 18, command: 'align-left', keys: html`<kbd>←</kbd>（整列左对齐，保持纵向等间距）` });
-  registerKeyHint({ place: 1, keys: html`<kbd>F</kbd>`, text: '跟随整理' });
-  registerKeyHint({ place: 3, keys: html`<kbd>↑</kbd><kbd>←</kbd>`, text: '对齐' });
-  registerCanvasMenu(() => [commandEntry(30, 'arrange-all')]);
+  registerShortcut({ command: 'align-up', section: 'arranging', keys: html`<kbd>↑</kbd>（顶边对齐并统一横向间距）` });
+  registerShortcut({
+    command: 'align-left',
+    section: 'arranging',
+    keys: html`<kbd>←</kbd>（整列左对齐，保持纵向等间距）`,
+  });
+  registerKeyHint({ section: 'arranging', keys: html`<kbd>F</kbd>`, text: '跟随整理' });
+  registerKeyHint({ section: 'aligning', keys: html`<kbd>↑</kbd><kbd>←</kbd>`, text: '对齐' });
+  registerCanvasMenu(() => [{ ...commandEntry('arrange-all'), section: 'view', before: 'lines' }]);
 }

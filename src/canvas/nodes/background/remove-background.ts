@@ -35,7 +35,7 @@ export function startBackgroundRemoval(): void {
     when: () => activeMediaNode() !== null,
     run: removeFromSelected,
   });
-  registerIslandButton({ command: 'removebg', place: 14 });
+  registerIslandButton({ command: 'removebg', section: 'improve' });
 }
 
 async function removeFromSelected(): Promise<void> {

@@ -1,24 +1,17 @@
 import { failureText } from '../../../contract/plain';
+import { inSections } from '../../../shell/list-sections';
 import { type MenuEntry, placeCtx } from '../../engine/menu/menu';
+import type { OfferedEntry } from '../../engine/menu/offers';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { say } from '../../engine/say';
 import { freePlaceAt, toolNodePlacement } from '../../engine/view/free-place';
 import type { Point } from '../../engine/view/view';
 import { createGraphEdge } from '../../graph/edge-changes';
 
+const SECTIONS = ['nodes', 'compare', 'tools'] as const;
+
 /** A node that could be made at the loose end of an edge, or something else to do there. */
-export interface AddNodeEntry extends MenuEntry {
-  /**
-   * Where it stands, counted from the top.
-   *
-   * - after a node: generator 1 · concept 2 · plan 3 · copy-prompt 4 · material 5 · layout 6 · soft 7 · compare 8 ·
-   *   inpaint 9 · mark 10 · online-upscale 11 · reverse 12 · panorama 13 · chat 14;
-   * - before one: image 1 · material 2 · light 3 · soft 4 · reverse 5 · chat 6.
-   */
-  place: number;
-  /** Whether it stands there at all. */
-  when?: boolean;
-}
+export type AddNodeEntry = OfferedEntry<(typeof SECTIONS)[number]>;
 
 /** What the largest of them takes on the canvas. */
 const ROOM = { width: 430, height: 770 };
@@ -75,8 +68,8 @@ export function connectMade(made: string, ...edge: Parameters<typeof createGraph
 }
 
 function entriesOf(from: readonly Offer[], node: CanvasNode, at: Point): AddNodeEntry[] {
-  return from
-    .flatMap((offer) => offer(node, at))
-    .filter(({ when = true }) => when)
-    .toSorted((one, other) => one.place - other.place);
+  const entries = from.flatMap((offer) => offer(node, at));
+  return inSections(SECTIONS, entries)
+    .flat()
+    .filter(({ when = true }) => when);
 }

@@ -8,7 +8,7 @@ import { connectMade, registerUpstreamNodes } from './add-node-menus';
 export function offerPictureInput(): void {
   registerUpstreamNodes((target, at) => [
     {
-      place: 1,
+      section: 'nodes',
       id: 'image',
       label: target.vdParams?.designMode === 'visual' ? '主体 / 参考图' : '图片输入',
       when: graphNodePortTypes(target, 'in').includes(PORT.MEDIA),

@@ -15,6 +15,6 @@ export function startConnecting(): void {
     const others = selection().filter((node) => node !== end);
     const when = others.some((node) => canEnd(node, end, 'out'));
     const run = () => connectAll({ nodes: others, side: 'out' }, end);
-    return [{ place: 39, id: 'links', label: '将所选节点连接到此', when, run }];
+    return [{ section: 'next', id: 'links', label: '将所选节点连接到此', when, run }];
   });
 }

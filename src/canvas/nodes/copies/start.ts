@@ -18,7 +18,9 @@ export function startCopies(): void {
   onEnter(forgetCopies);
   registerCommand({ id: 'duplicate', label: '快速复制节点', keys: ['Ctrl+D'], once: true, run: duplicateSelection });
   registerCommand({ id: 'copy', label: '复制', keys: ['Ctrl+C'], when: hasSelectedImages, run: copySelectedImages });
-  registerCanvasMenu((at) => [{ place: 11, id: 'paste', label: '粘贴剪贴板图片', run: () => pasteLastCopied(at) }]);
+  registerCanvasMenu((at) => [
+    { section: 'add', id: 'paste', label: '粘贴剪贴板图片', run: () => pasteLastCopied(at) },
+  ]);
   // Without copies of its own, the canvas leaves the key to the page, whose paste event brings the system's clipboard.
   registerCommand({
     id: 'paste',
@@ -28,6 +30,11 @@ export function startCopies(): void {
     once: true,
     run: () => pasteLastCopied(),
   });
-  registerShortcut({ place: 20, action: '复制 / 粘贴', keys: html`${keyCaps('copy')} / ${keyCaps('paste')}` });
-  registerShortcut({ place: 21, command: 'duplicate' });
+  registerShortcut({
+    section: 'editing',
+    before: 'undo',
+    action: '复制 / 粘贴',
+    keys: html`${keyCaps('copy')} / ${keyCaps('paste')}`,
+  });
+  registerShortcut({ command: 'duplicate', section: 'editing', before: 'undo' });
 }

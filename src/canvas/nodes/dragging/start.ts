@@ -12,6 +12,6 @@ export function startDragging(): void {
   startResizing();
   startPointerDrag();
   startDragCopies();
-  registerShortcut({ place: 16, action: 'Alt 拖动复制', keys: html`按住 <kbd>Alt</kbd>拖动节点` });
-  registerKeyHint({ place: 4, keys: html`<kbd>Alt</kbd>`, text: '拖动复制' });
+  registerShortcut({ section: 'arranging', action: 'Alt 拖动复制', keys: html`按住 <kbd>Alt</kbd>拖动节点` });
+  registerKeyHint({ section: 'dragging', keys: html`<kbd>Alt</kbd>`, text: '拖动复制' });
 }

@@ -10,7 +10,8 @@ export function startEdges(): void {
   startEdgeHover();
   startCutting();
   registerShortcut({
-    place: 25,
+    section: 'help',
+    before: 'deselect',
     action: '切割连线',
     keys: html`<kbd>Alt</kbd>+ 右键拖过连线<br />悬停连线点<kbd>×</kbd>断开单条`,
   });

@@ -27,5 +27,7 @@ export function renameNode(node: CanvasNode): void {
 
 /** Lets the user rename pictures from their menu. */
 export function startRenaming(): void {
-  registerNodeMenu(['image'], (node) => [{ place: 10, id: 'rename', label: '重命名', run: () => renameNode(node) }]);
+  registerNodeMenu(['image'], (node) => [
+    { section: 'node', id: 'rename', label: '重命名', run: () => renameNode(node) },
+  ]);
 }

@@ -22,10 +22,15 @@ export function startGroups(): void {
     once: true,
     run: toggleCollapseSelection,
   });
-  registerShortcut({ place: 14, command: 'collapse', keys: html`<kbd>Q</kbd>（多选合并；选中合并卡时展开）` });
-  registerKeyHint({ place: 2, keys: html`<kbd>Q</kbd>`, text: '合并 / 展开' });
+  registerShortcut({
+    command: 'collapse',
+    section: 'arranging',
+    before: 'fit',
+    keys: html`<kbd>Q</kbd>（多选合并；选中合并卡时展开）`,
+  });
+  registerKeyHint({ section: 'arranging', keys: html`<kbd>Q</kbd>`, text: '合并 / 展开' });
   registerNodeMenu([groupKind.type], (card) => [
-    { place: 10, id: 'expand', label: '展开合并节点', run: () => expandCollapsedCard(card) },
+    { section: 'node', id: 'expand', label: '展开合并节点', run: () => expandCollapsedCard(card) },
     deleteEntry(card, '删除合并节点'),
   ]);
 }

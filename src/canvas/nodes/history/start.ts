@@ -15,5 +15,10 @@ export function startDeletion(): void {
     when: () => selection().length > 0,
     run: deleteSelectionReversible,
   });
-  registerShortcut({ place: 19, action: '删除选中', keys: html`${keyCaps('delete')} / ${keyCaps('delete', 1)}` });
+  registerShortcut({
+    section: 'editing',
+    before: 'undo',
+    action: '删除选中',
+    keys: html`${keyCaps('delete')} / ${keyCaps('delete', 1)}`,
+  });
 }

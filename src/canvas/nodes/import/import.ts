@@ -20,9 +20,9 @@ export function startImport(): void {
     keys: ['Ctrl+O'],
     run: importFromDialog,
   });
-  registerShortcut({ place: 8, command: 'import' });
-  registerRailButton({ command: 'import', place: 20 });
-  registerCanvasMenu(() => [commandEntry(10, 'import')]);
+  registerShortcut({ command: 'import', section: 'importing' });
+  registerRailButton({ command: 'import', section: 'import' });
+  registerCanvasMenu(() => [{ ...commandEntry('import'), section: 'add' }]);
 }
 
 /** Lets the user choose picture files and puts them in the middle of the view. */

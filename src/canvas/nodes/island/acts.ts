@@ -1,15 +1,15 @@
 import { type Command, canRun, command } from '../../../shell/keys/commands';
+import { inSections, type Placed } from '../../../shell/list-sections';
+
+/** From the left: what changes a part of the picture, what changes all of it, and what chooses. */
+const SHOWN = ['edit', 'improve', 'choose'] as const;
+
+/** It stands in the menu at the island's end. */
+const MORE = ['more'] as const;
 
 /** A button of the island. All that it says and does is its command's; it is there while that can run. */
-interface IslandButton {
+interface IslandButton extends Placed<(typeof SHOWN | typeof MORE)[number]> {
   command: string;
-  /**
-   * Where it stands, counted from the left: inpaint 10 · mark 11 · reverse 12 · upscale 13 · background 14 · layers 15 ·
-   * panorama 16 · compare 17 · final 18.
-   */
-  place: number;
-  /** It stands in the menu at the island's end. */
-  isMore?: true;
 }
 
 const buttons = new Map<string, IslandButton>();
@@ -21,11 +21,10 @@ export function registerIslandButton(button: IslandButton): void {
 
 /** What can be done with the selected pictures, from left to right. */
 export function islandActs(): { shown: Command[]; more: Command[] } {
-  const acts = (inMore: boolean) =>
-    [...buttons.values()]
-      .filter(({ isMore = false }) => isMore === inMore)
-      .sort((one, other) => one.place - other.place)
+  const acts = (sections: readonly IslandButton['section'][]) =>
+    inSections(sections, [...buttons.values()])
+      .flat()
       .flatMap(({ command: id }) => command(id) ?? [])
       .filter(canRun);
-  return { shown: acts(false), more: acts(true) };
+  return { shown: acts(SHOWN), more: acts(MORE) };
 }

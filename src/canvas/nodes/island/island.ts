@@ -109,7 +109,7 @@ function moreButton(more: readonly Command[]): TemplateResult {
   const open = ({ currentTarget, detail }: MouseEvent) => {
     if (!(currentTarget instanceof HTMLElement)) return;
     const { left, bottom } = currentTarget.getBoundingClientRect();
-    const entries = more.map(({ id }, place) => commandEntry(place, id));
+    const entries = more.map(({ id }) => commandEntry(id));
     placeCtx(left, bottom + GAP, entries, { byKey: detail === 0, opener: currentTarget });
   };
   return html`<button

@@ -17,7 +17,7 @@ export function registerStar(): void {
     isOn: isStarred,
     run: toggleStar,
   });
-  registerIslandButton({ command: 'star', place: 18 });
+  registerIslandButton({ command: 'star', section: 'choose' });
 }
 
 function toggleStar(): void {

@@ -13,6 +13,6 @@ export function startIsland(): void {
     when: () => selectedComparePair() !== null,
     run: swapCompareSelection,
   });
-  registerIslandButton({ command: 'swap', place: 30, isMore: true });
+  registerIslandButton({ command: 'swap', section: 'more' });
   showIsland();
 }

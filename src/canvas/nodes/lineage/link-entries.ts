@@ -1,4 +1,4 @@
-import type { PlacedEntry } from '../../engine/menu/offers';
+import type { NodeEntry } from '../../engine/menu/offers';
 import type { CanvasNode, LineageLink } from '../../engine/node-kinds';
 import {
   linkIsVisible,
@@ -18,16 +18,15 @@ interface Wording {
 /** Hides the lines of these roles that lead to a node, or shows them when none is to be seen. */
 export function linkEntry(
   node: CanvasNode,
-  place: number,
   roles: readonly [LineageLink['role'], ...LineageLink['role'][]],
   { name, message }: Wording,
-): PlacedEntry {
+): NodeEntry {
   const [role] = roles;
   const links = linksOf(node).filter((link) => roles.includes(link.role));
   const isHiding = links.some(({ role }) => linkIsVisible(node, role));
   const words = `${isHiding ? '断开' : '恢复'}${name}连线`;
   return {
-    place,
+    section: 'node',
     id: roles.length > 1 ? 'both' : role === 'generation' ? 'line' : role,
     label: words,
     when: links.length > 0,
@@ -36,11 +35,11 @@ export function linkEntry(
 }
 
 /** Hides all lines from a picture to what was made from it, or shows them. */
-export function linksEntry({ vdId }: CanvasNode, place: number): PlacedEntry {
+export function linksEntry({ vdId }: CanvasNode): NodeEntry {
   const links = linksTouching(vdId);
   const act = links.some(({ isHidden }) => !isHidden) ? '断开' : '恢复';
   return {
-    place,
+    section: 'content',
     id: 'links',
     label: `${act}与这张图相关的 ${links.length} 条连线`,
     when: links.length > 0,

@@ -9,7 +9,8 @@ export function startLineage(): void {
     const isHidden = linesGloballyHidden();
     return [
       {
-        place: 31,
+        section: 'view',
+        before: 'fit',
         id: 'lines',
         icon: isHidden ? 'eyeOff' : 'eye',
         label: isHidden ? '显示所有连线' : '隐藏所有连线',
@@ -17,5 +18,5 @@ export function startLineage(): void {
       },
     ];
   });
-  registerNodeMenu(['image'], (picture) => [linksEntry(picture, 20)]);
+  registerNodeMenu(['image'], (picture) => [linksEntry(picture)]);
 }

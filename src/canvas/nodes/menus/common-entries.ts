@@ -1,5 +1,5 @@
 import { runCommand } from '../../../shell/keys/commands';
-import type { PlacedEntry } from '../../engine/menu/offers';
+import type { NodeEntry } from '../../engine/menu/offers';
 import type { CanvasNode } from '../../engine/node-kinds';
 import { nodeIndex } from '../../engine/node-list';
 import { say } from '../../engine/say';
@@ -7,7 +7,7 @@ import { focusNode } from '../../engine/view/fitting';
 import { select } from '../selection/selection';
 
 /** Shows the node that this one was made from. */
-export function sourceEntry(node: CanvasNode): PlacedEntry {
+export function sourceEntry(node: CanvasNode): NodeEntry {
   const run = () => {
     const source = nodeIndex.get(node.vdSourceId ?? '');
     if (!source) {
@@ -17,14 +17,14 @@ export function sourceEntry(node: CanvasNode): PlacedEntry {
     select(source.sceneNode);
     focusNode(source);
   };
-  return { place: 10, id: 'source', label: '定位来源图', when: !!node.vdSourceId, run };
+  return { section: 'node', id: 'source', label: '定位来源图', when: !!node.vdSourceId, run };
 }
 
 /** Deletes the node alone, whatever else is selected. */
-export function deleteEntry(node: CanvasNode, label: string): PlacedEntry {
+export function deleteEntry(node: CanvasNode, label: string): NodeEntry {
   const run = () => {
     select(node);
     runCommand('delete');
   };
-  return { place: 90, id: 'delete', label, run };
+  return { section: 'delete', id: 'delete', label, run };
 }

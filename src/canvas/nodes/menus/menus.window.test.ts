@@ -32,7 +32,7 @@ async function rightClick(x: number, y: number): Promise<void> {
 
 test('a right click opens the menu of what is under the pointer, with what features have brought into it', async () => {
   const run = vi.fn();
-  registerCanvasMenu((at) => [{ place: 21, id: 'note', label: '新建 <b>卡片</b>', run: () => run(at) }]);
+  registerCanvasMenu((at) => [{ section: 'create', id: 'note', label: '新建 <b>卡片</b>', run: () => run(at) }]);
   registerNodeMenu(['card'], (node) => [deleteEntry(node, '删除这张卡'), sourceEntry(node)]);
   const [source, made, other] = [putCard('source'), putCard('made', 200), putCard('other', 0, 400)];
   made.vdSourceId = 'source';
@@ -83,9 +83,9 @@ test('the menu is used by keys alone', async () => {
   const runs: string[] = [];
   const entry = (label: string, isDisabled = false) => ({ id: label, label, isDisabled, run: () => runs.push(label) });
   registerNodeMenu(['keyed'], () => [
-    { place: 10, ...entry('重命名') },
-    { place: 20, ...entry('新建版式输出节点', true) },
-    { place: 21, ...entry('新建概念效果图节点') },
+    { section: 'node', ...entry('重命名') },
+    { section: 'next', ...entry('新建版式输出节点', true) },
+    { section: 'next', ...entry('新建概念效果图节点') },
   ]);
   setSelection([putCard('card', 100, 100, 100, 100, 'keyed')]);
   await userEvent.keyboard('{Shift>}{F10}{/Shift}');

@@ -1,4 +1,4 @@
-import { type PlacedEntry, registerCanvasMenu, registerNodeMenu } from '../../engine/menu/offers';
+import { type NodeEntry, registerCanvasMenu, registerNodeMenu } from '../../engine/menu/offers';
 import { registerNodeKind } from '../../engine/node-kinds';
 import { deleteEntry, sourceEntry } from '../menus/common-entries';
 import { select } from '../selection/selection';
@@ -12,7 +12,9 @@ export function startNotes(): void {
   registerNodeKind(noteKind);
   // By key there is no point under the pointer, and no other way to select the note and write on it.
   const addByKey = async () => select(await addNoteAtCenter());
-  registerCanvasMenu((at) => [{ place: 20, id: 'note', label: '新建便签', run: at ? () => addNote(at) : addByKey }]);
+  registerCanvasMenu((at) => [
+    { section: 'create', id: 'note', label: '新建便签', run: at ? () => addNote(at) : addByKey },
+  ]);
   registerNodeMenu([noteKind.type], (note) => [
     sourceEntry(note),
     ...(isNote(note) ? controlEntries(note) : []),
@@ -21,15 +23,15 @@ export function startNotes(): void {
 }
 
 /** What else only a press on the card does. */
-function controlEntries(note: NoteNode): PlacedEntry[] {
+function controlEntries(note: NoteNode): NodeEntry[] {
   const { vdNoteKind, vdNoteStatus, vdNoteTodoDone } = note;
   if (vdNoteKind === 'feedback') {
     const label = vdNoteStatus === 'done' ? '恢复待处理' : '标记为已处理';
-    return [{ place: 20, id: 'status', icon: 'check', label, run: () => switchNoteStatus(note) }];
+    return [{ section: 'content', id: 'status', icon: 'check', label, run: () => switchNoteStatus(note) }];
   }
   if (vdNoteKind !== 'todo') return [];
   return noteTaskLines(note).map((text, line) => ({
-    place: 20 + line,
+    section: 'content',
     id: 'task',
     icon: 'check',
     label: `${vdNoteTodoDone[line] ? '恢复' : '完成'}：${text}`,

@@ -38,18 +38,18 @@ export function startSelectionKeys(): void {
     run: () => openOfSelected()?.(),
   });
 
-  registerKeyHint({ place: 5, keys: html`<kbd>Ctrl</kbd>`, text: '多选' });
-  registerShortcut({ place: 9, action: '选中 / 取消', keys: html`点击 / 点击空白处` });
+  registerKeyHint({ section: 'selecting', keys: html`<kbd>Ctrl</kbd>`, text: '多选' });
+  registerShortcut({ section: 'selecting', action: '选中 / 取消', keys: html`点击 / 点击空白处` });
   registerShortcut({
-    place: 10,
+    section: 'selecting',
     action: '多选 / 框选',
     keys: html`<kbd>Ctrl</kbd>+点击，或空白处左键拖框`,
   });
-  registerShortcut({ place: 11, action: '框选方式', keys: html`左向右 = 完整包含；右向左 = 碰到即选` });
-  registerShortcut({ place: 12, action: '看大图', keys: html`<kbd>双击</kbd>图片，或${keyCaps('open')}` });
-  registerShortcut({ place: 15, action: '适应视图 / 聚焦', command: 'fit' });
-  registerShortcut({ place: 23, command: 'select-all' });
-  registerShortcut({ place: 26, action: '关闭弹层 / 取消选择', command: 'deselect' });
+  registerShortcut({ section: 'selecting', action: '框选方式', keys: html`左向右 = 完整包含；右向左 = 碰到即选` });
+  registerShortcut({ section: 'selecting', action: '看大图', keys: html`<kbd>双击</kbd>图片，或${keyCaps('open')}` });
+  registerShortcut({ command: 'fit', section: 'arranging', action: '适应视图 / 聚焦' });
+  registerShortcut({ command: 'select-all', section: 'editing' });
+  registerShortcut({ command: 'deselect', section: 'help', before: 'help', action: '关闭弹层 / 取消选择' });
 }
 
 function focusFirst(): void {

@@ -1,0 +1,57 @@
+import type { ProjectRecord } from '../../contract/projects';
+import { publish, publishOnCanvas } from '../../shell/publishing';
+import { resetCanvasInputState } from './input/input';
+import { createImageRuntime } from './media/image-runtime';
+import { chatPreviewDataURL, type MediaOutputOptions, mediaOutputDataURL, readMediaOriginal } from './media/outputs';
+import { mediaNodeTransform } from './media/sources';
+import type { CanvasNode, LodQuality } from './node-kinds';
+import { nodeById } from './node-list';
+import { projectScope } from './project-scope';
+import { sceneStats, setForceVisible, syncScene } from './scene/scene-runtime';
+import { applyNodeQuality } from './textures/applying';
+import { fastVisualNodeRect, rectIntersects } from './view/boxes';
+import { fitToNodes, fitView } from './view/fitting';
+import { setZoom } from './view/view';
+
+const OBJECTS = {
+  VDProjectState: {
+    hasProject: (): boolean => projectScope() !== null,
+    getCurrent: (): ProjectRecord | null => projectScope()?.project ?? null,
+  },
+  VDImageRuntime: { create: createImageRuntime },
+  VDSceneRuntime: { sync: syncScene, stats: sceneStats, setForceVisible, rectIntersects },
+};
+
+const CANVAS_MEMBERS = {
+  resetInteractionState: resetCanvasInputState,
+  getMediaOutputDataURL: (id: string, options?: MediaOutputOptions | number) =>
+    mediaOutputDataURL(nodeById(id), options),
+  getChatPreviewDataURL: (id: string, { resultIndex, maxEdge, quality }: MediaOutputOptions = {}) =>
+    chatPreviewDataURL(nodeById(id), resultIndex, maxEdge, quality),
+  getMediaOriginalDataURL: (id: string, resultIndex?: number) => readMediaOriginal(nodeById(id), resultIndex),
+  getMediaTransformState: (id: string) => {
+    const node = nodeById(id);
+    return node ? mediaNodeTransform(node) : null;
+  },
+  hydrateNodeById: async (id: string, quality: LodQuality = 'full') => {
+    const node = nodeById(id);
+    if (node) await applyNodeQuality(node, quality);
+  },
+  setZoom,
+  fitView,
+  fitToNodes,
+  nodeLayoutSize: (node: CanvasNode) => {
+    const { width, height } = fastVisualNodeRect(node);
+    return { w: Math.round(width), h: Math.round(height) };
+  },
+};
+
+declare global {
+  interface WindowObjects extends Readonly<typeof OBJECTS> {}
+  interface CanvasMembers extends Readonly<typeof CANVAS_MEMBERS> {}
+}
+
+export function publishEngine(): void {
+  publish(OBJECTS);
+  publishOnCanvas(CANVAS_MEMBERS);
+}
