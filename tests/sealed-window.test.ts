@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
-import type { createImageRuntime } from '../src/canvas/engine/media/image-runtime';
+import type { createImageRuntime } from '../src/canvas/stage/media/image-runtime';
 import { startStudio } from './driver';
 
 declare global {

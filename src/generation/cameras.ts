@@ -1,6 +1,6 @@
-import { MAX_GENERATOR_CAMERAS } from '../canvas/engine/constants';
-import type { CanvasNode } from '../canvas/engine/node-kinds';
-import { nodeById } from '../canvas/engine/node-list';
+import { MAX_GENERATOR_CAMERAS } from '../canvas/stage/constants';
+import type { CanvasNode } from '../canvas/stage/node-kinds';
+import { nodeById } from '../canvas/stage/node-list';
 import { generatorInputs, type MarkCamera } from './inputs';
 
 /** What the user has marked on a camera's picture, and the mark tool that has it. */

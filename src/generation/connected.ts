@@ -1,6 +1,6 @@
-import type { CanvasNode } from '../canvas/engine/node-kinds';
-import { nodeById } from '../canvas/engine/node-list';
 import { graphStore } from '../canvas/graph/open-graph';
+import type { CanvasNode } from '../canvas/stage/node-kinds';
+import { nodeById } from '../canvas/stage/node-list';
 import { generatorInputs } from './inputs';
 
 /** Where a node gets the picture that it works on. */

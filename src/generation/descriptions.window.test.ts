@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { describeNode } from '../canvas/nodes/selection/descriptions';
-import { openFreshProject, openTestNodes, putNode } from '../canvas/nodes/test-nodes';
-import { startGeneration } from './start';
+import { describeNode } from '../canvas/editing/selection/descriptions';
+import { openFreshProject, openTestNodes, putNode } from '../canvas/test-nodes';
+import { startGeneration } from './start-generation';
 
 openTestNodes();
 startGeneration();

@@ -1,10 +1,10 @@
 import { page } from 'vitest/browser';
-import { placeholderPicture } from '../canvas/engine/media/pictures';
-import { nextFrame } from '../canvas/engine/test-canvas';
-import { setView } from '../canvas/engine/view/view';
 import { connect, newGraphStore } from '../canvas/graph/open-graph';
-import { buildImageNode, type ImageNode } from '../canvas/nodes/image/image-node';
-import { openFreshProject } from '../canvas/nodes/test-nodes';
+import { buildImageNode, type ImageNode } from '../canvas/kinds/image/image-node';
+import { placeholderPicture } from '../canvas/stage/media/pictures';
+import { nextFrame } from '../canvas/stage/test-canvas';
+import { setView } from '../canvas/stage/view/view';
+import { openFreshProject } from '../canvas/test-nodes';
 
 /** For tests: an empty project at its natural size. */
 export function openPanelProject(): void {

@@ -1,8 +1,8 @@
-import { afterMutation } from '../canvas/engine/after-mutation';
-import { loadImageElement } from '../canvas/engine/media/pictures';
 import { connect } from '../canvas/graph/open-graph';
-import { buildImageNode, type ImageNode } from '../canvas/nodes/image/image-node';
-import { pictureURL } from '../canvas/nodes/test-nodes';
+import { buildImageNode, type ImageNode } from '../canvas/kinds/image/image-node';
+import { afterMutation } from '../canvas/stage/after-mutation';
+import { loadImageElement } from '../canvas/stage/media/pictures';
+import { pictureURL } from '../canvas/test-nodes';
 import type { NodeRecord } from '../contract/canvas-state';
 import { buildGeneratorGroup, type GeneratorNode } from './generator/generator-node';
 

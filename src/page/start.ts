@@ -1,12 +1,12 @@
 import './styles/index.css';
-import { startEngine } from '../canvas/engine/start';
-import { startGraph } from '../canvas/graph/start';
-import { startNodes } from '../canvas/nodes/start';
-import { startGeneration } from '../generation/start';
-import { startProviders } from '../providers/start';
+import { startGraph } from '../canvas/graph/start-graph';
+import { startEngine } from '../canvas/stage/start-engine';
+import { startNodes } from '../canvas/start-nodes';
+import { startGeneration } from '../generation/start-generation';
+import { startProviders } from '../providers/start-providers';
 import { showPublished } from '../shell/publishing';
-import { startShell } from '../shell/start';
-import { startStorage } from '../storage/start';
+import { startShell } from '../shell/start-shell';
+import { startStorage } from '../storage/start-storage';
 
 // The window's parts in the order in which they stand on each other. The first screens come first, so
 // that they work whatever happens after them.

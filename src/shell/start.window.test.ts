@@ -5,8 +5,8 @@ import page from '../page/index.html?raw';
 import { onEnter, onLeave } from './entering';
 import { isShown, part } from './page-elements';
 import { account, signOut } from './session';
-import { startShell } from './start';
 import { switchAccount } from './start-screens/sign-in';
+import { startShell } from './start-shell';
 import { openTestDesktop, type TestDesktop } from './test-desktop';
 
 const LIN = { id: 'a1', email: 'lin@example.com', name: '主理人' };

@@ -1,6 +1,6 @@
-import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../engine/constants';
-import { type CanvasNode, type ConnectionRule, nodeKind } from '../engine/node-kinds';
-import { type InputPort, PORT } from '../engine/port-types';
+import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../stage/constants';
+import { type CanvasNode, type ConnectionRule, nodeKind } from '../stage/node-kinds';
+import { type InputPort, PORT } from '../stage/port-types';
 import { getNodeDef } from './core';
 import { graphNodePortTypes, isMediaConnectionSource } from './node-ports';
 import { graphStore } from './open-graph';

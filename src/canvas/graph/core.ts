@@ -2,12 +2,12 @@ import type { CanvasState, EdgeRecord } from '../../contract/canvas-state';
 import { SCHEMA_VERSION } from '../../contract/canvas-state';
 import { randomBase36 } from '../../contract/ids';
 import { copyStored, isRecord } from '../../contract/plain';
-import { nodeKind } from '../engine/node-kinds';
-import type { InputPort, NodeDef } from '../engine/port-types';
+import { nodeKind } from '../stage/node-kinds';
+import type { InputPort, NodeDef } from '../stage/port-types';
 import { NODE_DEFS } from './node-defs';
 
 export { SCHEMA_VERSION } from '../../contract/canvas-state';
-export { PORT } from '../engine/port-types';
+export { PORT } from '../stage/port-types';
 export { COLLAPSED_PORTS, NODE_DEFS } from './node-defs';
 
 type Name = string | null | undefined;

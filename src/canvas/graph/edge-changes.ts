@@ -1,7 +1,7 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
-import { pushUndoCommand } from '../engine/history/history';
-import type { CanvasNode } from '../engine/node-kinds';
+import { pushUndoCommand } from '../stage/history/history';
+import type { CanvasNode } from '../stage/node-kinds';
 import { graphPortForConnection, isPlan, structureInputCount, toolPictures } from './connection-rules';
 import { connect, disconnect, graphStore, reconnect, restoreGraphEdges } from './open-graph';
 

@@ -1,6 +1,6 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
-import { type CanvasNode, type LostInput, nodeKind } from '../engine/node-kinds';
-import { nodeIndex } from '../engine/node-list';
+import { type CanvasNode, type LostInput, nodeKind } from '../stage/node-kinds';
+import { nodeIndex } from '../stage/node-list';
 
 /** Tells a node that a new edge ends at it. */
 export function inputAdded(target: CanvasNode, edge: Readonly<EdgeRecord>): void {

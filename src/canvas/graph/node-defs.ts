@@ -1,4 +1,4 @@
-import { type InputPort, type NodeDef, PORT, type Port, type PortType } from '../engine/port-types';
+import { type InputPort, type NodeDef, PORT, type Port, type PortType } from '../stage/port-types';
 
 const { MEDIA, PARAMS, MATERIAL, LIGHT, SOFT, PAGES, PROMPT } = PORT;
 

@@ -1,5 +1,5 @@
-import { type CanvasNode, nodeKind } from '../engine/node-kinds';
-import type { PortType } from '../engine/port-types';
+import { type CanvasNode, nodeKind } from '../stage/node-kinds';
+import type { PortType } from '../stage/port-types';
 import { getNodeDef } from './core';
 
 type Asked = CanvasNode | null | undefined;

@@ -2,10 +2,10 @@ import type { EdgeRecord } from '../../contract/canvas-state';
 import { followersOf } from '../../contract/followers';
 import { failureText, isRecord } from '../../contract/plain';
 import { registerRuntimeStats } from '../../shell/runtime-stats';
-import { followMutations } from '../engine/after-mutation';
-import { type Taken, taken } from '../engine/history/places';
-import type { CanvasNode, LostInput } from '../engine/node-kinds';
-import { nodeById, nodes, rebuildNodeIndex } from '../engine/node-list';
+import { followMutations } from '../stage/after-mutation';
+import { type Taken, taken } from '../stage/history/places';
+import type { CanvasNode, LostInput } from '../stage/node-kinds';
+import { nodeById, nodes, rebuildNodeIndex } from '../stage/node-list';
 import { type Graph, GraphStore } from './graph-store';
 import { inputAdded, inputRemoved } from './inputs';
 

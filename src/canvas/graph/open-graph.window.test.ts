@@ -1,9 +1,9 @@
 import Konva from 'konva';
 import { expect, test, vi } from 'vitest';
 import type { EdgeRecord } from '../../contract/canvas-state';
-import { afterMutation } from '../engine/after-mutation';
-import { type CanvasNode, type NodeKind, registerNodeKind } from '../engine/node-kinds';
-import { nodes } from '../engine/node-list';
+import { afterMutation } from '../stage/after-mutation';
+import { type CanvasNode, type NodeKind, registerNodeKind } from '../stage/node-kinds';
+import { nodes } from '../stage/node-list';
 import { collapsedProxyEdges } from './core';
 import {
   connect,

@@ -1,10 +1,10 @@
 import Konva from 'konva';
-import type { Box } from '../../canvas/engine/view/boxes';
-import { buildCard, cardRecord } from '../../canvas/nodes/cards/card';
-import { paintPieces } from '../../canvas/nodes/cards/painting';
-import { colorOf } from '../../canvas/nodes/cards/tones';
-import { filled } from '../../canvas/nodes/record-fields';
-import { keepStored } from '../../canvas/nodes/stored-record';
+import { buildCard, cardRecord } from '../../canvas/cards/card';
+import { paintPieces } from '../../canvas/cards/painting';
+import { filled } from '../../canvas/cards/record-fields';
+import { keepStored } from '../../canvas/cards/stored-record';
+import { colorOf } from '../../canvas/cards/tones';
+import type { Box } from '../../canvas/stage/view/boxes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { COMPARE_IMG_H, type CompareNode, comparedOf, compareFooterText, compareWidth } from './compare-node';
 import { type ComparedSide, comparedPicture, drawCovering } from './pictures';

@@ -1,6 +1,6 @@
-import type { NodeKind } from '../../canvas/engine/node-kinds';
-import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
-import { storedUnlessChanged } from '../../canvas/nodes/stored-record';
+import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
+import { storedUnlessChanged } from '../../canvas/cards/stored-record';
+import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { buildCompareGroup, describeCompare } from './compare-card';
 import type { CompareNode } from './compare-node';
 import { openCompareNodeFullscreen } from './compare-viewer';

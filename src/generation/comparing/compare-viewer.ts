@@ -1,10 +1,10 @@
 import './compare-viewer.css';
 import { html, nothing, render } from 'lit-html';
-import { nodeById } from '../../canvas/engine/node-list';
-import { say } from '../../canvas/engine/say';
-import { galleryItemsOf, type LightboxItem, storedItem } from '../../canvas/nodes/lightbox/gallery';
-import { createPictureFrame } from '../../canvas/nodes/lightbox/picture-frame';
-import { createZooming, dragComparison, zoomAtPointer } from '../../canvas/nodes/lightbox/zooming';
+import { galleryItemsOf, type LightboxItem, storedItem } from '../../canvas/kinds/image/viewer/gallery';
+import { createPictureFrame } from '../../canvas/kinds/image/viewer/picture-frame';
+import { createZooming, dragComparison, zoomAtPointer } from '../../canvas/kinds/image/viewer/zooming';
+import { nodeById } from '../../canvas/stage/node-list';
+import { say } from '../../canvas/stage/say';
 import { clamp } from '../../contract/numbers';
 import { failureText } from '../../contract/plain';
 import type { Command } from '../../shell/keys/commands';

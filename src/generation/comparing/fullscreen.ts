@@ -1,4 +1,4 @@
-import { say } from '../../canvas/engine/say';
+import { say } from '../../canvas/stage/say';
 import { followersOf } from '../../contract/followers';
 import { failureText } from '../../contract/plain';
 import { listen, request } from '../../desktop/seam';

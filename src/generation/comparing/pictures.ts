@@ -1,11 +1,11 @@
-import { mediaOutputCacheKey, mediaOutputDataURL } from '../../canvas/engine/media/outputs';
-import { loadImageElement, type Picture, pictureSize } from '../../canvas/engine/media/pictures';
-import { getSourcePreviewImage } from '../../canvas/engine/media/runtimes';
-import { mediaNodeSource, mediaNodeTransform } from '../../canvas/engine/media/sources';
-import { nodeById } from '../../canvas/engine/node-list';
-import { redrawNodes } from '../../canvas/engine/scene/redrawing-nodes';
-import { reasonOf } from '../../canvas/engine/textures/failures';
-import type { Box } from '../../canvas/engine/view/boxes';
+import { mediaOutputCacheKey, mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import { loadImageElement, type Picture, pictureSize } from '../../canvas/stage/media/pictures';
+import { getSourcePreviewImage } from '../../canvas/stage/media/runtimes';
+import { mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
+import { nodeById } from '../../canvas/stage/node-list';
+import { redrawNodes } from '../../canvas/stage/scene/redrawing-nodes';
+import { reasonOf } from '../../canvas/stage/textures/failures';
+import type { Box } from '../../canvas/stage/view/boxes';
 import type { CompareNode } from './compare-node';
 
 const SHARPEST = 1024;

@@ -1,7 +1,7 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { claimPress, registerGesture, suppressNextStageClick } from '../../canvas/engine/input/input';
-import { redrawNodes } from '../../canvas/engine/scene/redrawing-nodes';
-import { clientToWorld, type Point } from '../../canvas/engine/view/view';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { claimPress, registerGesture, suppressNextStageClick } from '../../canvas/stage/input/input';
+import { redrawNodes } from '../../canvas/stage/scene/redrawing-nodes';
+import { clientToWorld, type Point } from '../../canvas/stage/view/view';
 import { isOnSplit } from './compare-card';
 import { type CompareNode, isCompareNode, withinCard } from './compare-node';
 

@@ -1,13 +1,13 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { type HistoryCommand, isNewestChange, pushUndoCommand } from '../../canvas/engine/history/history';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeById } from '../../canvas/engine/node-list';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { type HistoryCommand, isNewestChange, pushUndoCommand } from '../../canvas/stage/history/history';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
 import { clonePlain } from '../../contract/plain';
 import { isTypingField } from '../../shell/keys/focus';
 import { fedBy } from '../connected';
 import { type GeneratorNode, generatorTitle, isGeneratorNode } from '../generator/generator-node';
-import type { GeneratorParams } from '../params/generator-params';
-import { isParamNode, type ParamNode, paramTitle } from '../params/param-node';
+import type { GeneratorParams } from '../recipes/generator-params';
+import { isParamNode, type ParamNode, paramTitle } from '../recipes/param-node';
 
 /** A list that is leafed through is one step, unless it rests so long, in milliseconds. */
 const REST = 1000;

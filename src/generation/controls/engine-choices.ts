@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from 'lit-html';
-import { say } from '../../canvas/engine/say';
+import { say } from '../../canvas/stage/say';
 import { getAspects } from '../../providers/registry/capabilities';
 import { engineOf } from '../../providers/registry/engines';
 import { type SizeOption, sizeOptions } from '../../providers/registry/size-options';
 import type { GeneratorNode } from '../generator/generator-node';
-import type { GeneratorParams } from '../params/generator-params';
-import type { ParamNode } from '../params/param-node';
+import type { GeneratorParams } from '../recipes/generator-params';
+import type { ParamNode } from '../recipes/param-node';
 import { USUAL_ENGINE } from '../recipes/recipe';
 import { labelledChoice, lockedBy, type Option } from './choice';
 import { changeParams } from './edits';

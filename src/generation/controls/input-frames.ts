@@ -1,12 +1,12 @@
 import './input-frames.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
-import { turnedMediaThumbDataURL } from '../../canvas/engine/media/previews';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeById } from '../../canvas/engine/node-list';
-import { choosePictures } from '../../canvas/nodes/import/choosing';
-import { chooseCanvasImageForPort } from '../../canvas/nodes/panels/image-picker';
-import { select } from '../../canvas/nodes/selection/selection';
+import { chooseCanvasImageForPort } from '../../canvas/editing/panels/image-picker';
+import { select } from '../../canvas/editing/selection/selection';
+import { choosePictures } from '../../canvas/kinds/image/import/choosing';
+import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import {

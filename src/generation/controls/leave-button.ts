@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { select } from '../../canvas/nodes/selection/selection';
+import { select } from '../../canvas/editing/selection/selection';
 import { icon } from '../../shell/icons';
 
 /** At the end of a panel's head: the user has done with the node. */

@@ -1,4 +1,4 @@
-import { invalidatePersistentPanels } from '../../canvas/nodes/panels/panels';
+import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { getAspects } from '../../providers/registry/capabilities';
 import { modelsForEngine } from '../../providers/registry/catalogue';
@@ -6,7 +6,7 @@ import { engineOf, PROVIDERS } from '../../providers/registry/engines';
 import { dedupeModels, filterImageModels } from '../../providers/registry/model-lists';
 import { realIdOf } from '../../providers/registry/model-names';
 import { sizeOptions } from '../../providers/registry/size-options';
-import type { GeneratorParams } from '../params/generator-params';
+import type { GeneratorParams } from '../recipes/generator-params';
 import { USUAL_ENGINE } from '../recipes/recipe';
 import type { Option } from './choice';
 

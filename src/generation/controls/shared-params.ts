@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { nodeById } from '../../canvas/engine/node-list';
-import { revealPersistentNodePanelIfClipped } from '../../canvas/nodes/panels/reveal';
-import { select } from '../../canvas/nodes/selection/selection';
+import { revealPersistentNodePanelIfClipped } from '../../canvas/editing/panels/reveal';
+import { select } from '../../canvas/editing/selection/selection';
+import { nodeById } from '../../canvas/stage/node-list';
 import { connectedParamNode, paramsFromNodes } from '../generator/effective-params';
 import { type GeneratorNode, generatorTitle } from '../generator/generator-node';
-import { normalizeDesignMode } from '../modes/design-modes';
-import type { GeneratorParams } from '../params/generator-params';
-import type { ParamNode } from '../params/param-node';
+import { normalizeDesignMode } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
+import type { ParamNode } from '../recipes/param-node';
 
 /** Why a parameter cannot be set on a generator; false where it can. */
 export type Lock = (name: keyof GeneratorParams) => string | false;

@@ -1,6 +1,6 @@
 import './view-buttons.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import type { ViewChoice } from '../modes/plan-presets';
+import type { ViewChoice } from '../recipes/plan-presets';
 import { choiceButtons } from './fields';
 
 interface Views {

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
-import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../modes/style-presets';
-import type { GeneratorParams } from '../params/generator-params';
+import type { GeneratorParams } from '../recipes/generator-params';
+import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 import { labelledChoice, lockedBy } from './choice';
 import { textField } from './fields';
 import type { Lock } from './shared-params';

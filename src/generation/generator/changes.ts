@@ -1,4 +1,4 @@
-import { invalidatePersistentPanels } from '../../canvas/nodes/panels/panels';
+import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
 import type { GeneratorNode } from './generator-node';
 
 /** Says how it is with a generator. The next save takes it along. */

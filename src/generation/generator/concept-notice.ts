@@ -1,4 +1,4 @@
-import { say } from '../../canvas/engine/say';
+import { say } from '../../canvas/stage/say';
 
 const SHOWN = 'vd.conceptNoticeShown';
 

@@ -1,5 +1,5 @@
 import { isRecord } from '../../contract/plain';
-import type { GeneratorParams } from '../params/generator-params';
+import type { GeneratorParams } from '../recipes/generator-params';
 
 /** By which a generator remembers the result that it refines. Written once, when the generator is made. */
 export interface ContinuationContext {

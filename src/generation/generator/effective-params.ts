@@ -1,12 +1,12 @@
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { clonePlain } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { generatorInputs } from '../inputs';
-import { WEATHER_CASCADE } from '../modes/blocks';
-import { findStylePreset, normalizeDesignMode } from '../modes/design-modes';
-import type { GeneratorParams } from '../params/generator-params';
-import { isParamNode, type ParamNode } from '../params/param-node';
+import { WEATHER_CASCADE } from '../recipes/blocks';
+import { findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
+import { isParamNode, type ParamNode } from '../recipes/param-node';
 import type { GeneratorNode } from './generator-node';
 
 /** What a connected parameter node sets, where it says something of it. The engine stays the generator's own. */

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
-import { putCard } from '../../canvas/engine/test-canvas';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
-import { openFreshProject, openTestNodes } from '../../canvas/nodes/test-nodes';
+import { putCard } from '../../canvas/stage/test-canvas';
+import { openFreshProject, openTestNodes } from '../../canvas/test-nodes';
 import type { LightConfig } from '../../providers/prompts/light';
 import { graphInputSource } from '../connected';
 import { registerGeneratorInputs } from '../inputs';
 import { buildParamGroup } from '../panels/param-kind';
-import type { GeneratorParams } from '../params/generator-params';
-import { startGeneration } from '../start';
+import type { GeneratorParams } from '../recipes/generator-params';
+import { startGeneration } from '../start-generation';
 import { effectiveGeneratorParams } from './effective-params';
 import { buildGeneratorGroup } from './generator-node';
 

@@ -1,16 +1,16 @@
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { currentRoom } from '../../canvas/engine/state-sections';
-import { type Card, cardRecord } from '../../canvas/nodes/cards/card';
-import { buildPanelNode } from '../../canvas/nodes/panels/panel-node';
-import { filled, text } from '../../canvas/nodes/record-fields';
-import { keepStored } from '../../canvas/nodes/stored-record';
+import { type Card, cardRecord } from '../../canvas/cards/card';
+import { filled, text } from '../../canvas/cards/record-fields';
+import { keepStored } from '../../canvas/cards/stored-record';
+import { buildPanelNode } from '../../canvas/editing/panels/panel-node';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { currentRoom } from '../../canvas/stage/state-sections';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
-import { type DesignMode, findStylePreset, normalizeDesignMode } from '../modes/design-modes';
-import { graphParamsDefaults } from '../params/defaults';
-import type { GeneratorParams } from '../params/generator-params';
-import { storedParams } from '../params/stored-params';
+import { graphParamsDefaults } from '../recipes/defaults';
+import { type DesignMode, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
 import { recipeDefaults } from '../recipes/recipe';
+import { storedParams } from '../recipes/stored-params';
 import { type ContinuationContext, isContinuation } from './continuation';
 
 interface GeneratorFields {

@@ -1,24 +1,24 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { type NodeEntry, registerCanvasMenu, registerNodeMenu } from '../../canvas/engine/menu/offers';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
-import { isTaken } from '../../canvas/engine/view/free-place';
-import type { Point } from '../../canvas/engine/view/view';
+import { type AddNodeEntry, registerDownstreamNodes } from '../../canvas/editing/connecting/add-node-menus';
+import { deleteEntry } from '../../canvas/editing/menus/common-entries';
+import { revealPersistentNodePanelIfClipped } from '../../canvas/editing/panels/reveal';
+import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
+import { select } from '../../canvas/editing/selection/selection';
 import { PORT } from '../../canvas/graph/core';
 import { removeEdges } from '../../canvas/graph/edge-changes';
 import { graphNodePortTypes } from '../../canvas/graph/node-ports';
-import { type AddNodeEntry, registerDownstreamNodes } from '../../canvas/nodes/connecting/add-node-menus';
-import { deleteEntry } from '../../canvas/nodes/menus/common-entries';
-import { revealPersistentNodePanelIfClipped } from '../../canvas/nodes/panels/reveal';
-import { activeMediaNode } from '../../canvas/nodes/selection/selected-media';
-import { select } from '../../canvas/nodes/selection/selection';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { type NodeEntry, registerCanvasMenu, registerNodeMenu } from '../../canvas/stage/menu/offers';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import { isTaken } from '../../canvas/stage/view/free-place';
+import type { Point } from '../../canvas/stage/view/view';
 import {
   DESIGN_MODE_CONCEPT,
   DESIGN_MODE_PLAN,
   DESIGN_MODE_VISUAL,
   type DesignMode,
   designModeOfNode,
-} from '../modes/design-modes';
+} from '../recipes/design-modes';
 import { createConceptNode, createGeneratorNode, createPlanNode, createTextToImageNode } from './create-generator';
 import { generatorSize } from './panel-size';
 import { createTextToImageFromPrompt } from './prompt-tools';

@@ -1,4 +1,4 @@
-import { nodes } from '../../canvas/engine/node-list';
+import { nodes } from '../../canvas/stage/node-list';
 import { randomBase36 } from '../../contract/ids';
 
 /** An id for a new node. Several can be made within a millisecond: it is drawn again while it is taken. */

@@ -1,6 +1,6 @@
-import type { Size } from '../../canvas/engine/media/pictures';
-import { type DesignMode, normalizeDesignMode } from '../modes/design-modes';
-import type { GeneratorParams } from '../params/generator-params';
+import type { Size } from '../../canvas/stage/media/pictures';
+import { type DesignMode, normalizeDesignMode } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
 
 const ROOM: Size = { width: 430, height: 490 };
 

@@ -1,9 +1,9 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeById } from '../../canvas/engine/node-list';
-import { say } from '../../canvas/engine/say';
-import type { Point } from '../../canvas/engine/view/view';
 import { graphStore } from '../../canvas/graph/open-graph';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { say } from '../../canvas/stage/say';
+import type { Point } from '../../canvas/stage/view/view';
 import { promptTextFromTool } from '../connected';
 import { createTextToImageNode } from './create-generator';
 import { type GeneratorNode, isGeneratorNode } from './generator-node';

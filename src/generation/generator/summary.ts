@@ -1,8 +1,8 @@
 import { aliasOf } from '../../providers/registry/model-names';
-import { conceptViewFor } from '../modes/concept-views';
-import { normalizeDesignMode } from '../modes/design-modes';
-import { planProjectionFor, planStyleFor } from '../modes/plan-presets';
-import { VISUAL_COMPOSITIONS } from '../modes/style-presets';
+import { conceptViewFor } from '../recipes/concept-views';
+import { normalizeDesignMode } from '../recipes/design-modes';
+import { planProjectionFor, planStyleFor } from '../recipes/plan-presets';
+import { VISUAL_COMPOSITIONS } from '../recipes/style-presets';
 import type { GeneratorNode } from './generator-node';
 
 /** So much of a prompt is shown. */

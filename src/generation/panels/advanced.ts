@@ -1,7 +1,7 @@
 import './advanced.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { nodeById } from '../../canvas/engine/node-list';
-import { projectScope } from '../../canvas/engine/project-scope';
+import { nodeById } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
 import { openDialog } from '../../shell/dialogs';
 import { labelledChoice } from '../controls/choice';
 import { changeParams } from '../controls/edits';
@@ -11,8 +11,8 @@ import { sharedParams } from '../controls/shared-params';
 import { strengthSlider } from '../controls/strength';
 import { visualTexts } from '../controls/visual-texts';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
-import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
-import type { GeneratorParams } from '../params/generator-params';
+import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
 import { USUAL_ENGINE } from '../recipes/recipe';
 
 type Change = (params: Partial<GeneratorParams>) => void;

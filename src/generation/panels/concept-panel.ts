@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import type { PanelContent } from '../../canvas/engine/node-kinds';
+import type { PanelContent } from '../../canvas/stage/node-kinds';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
@@ -9,9 +9,9 @@ import { leaveButton } from '../controls/leave-button';
 import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { viewButtons } from '../controls/view-buttons';
 import type { GeneratorNode } from '../generator/generator-node';
-import { CONCEPT_VIEWS, conceptViewFor, normalizeConceptView } from '../modes/concept-views';
-import { DESIGN_MODE_CONCEPT, findStylePreset, stylePresetsForMode } from '../modes/design-modes';
-import { withStyle } from '../params/changes';
+import { withStyle } from '../recipes/changes';
+import { CONCEPT_VIEWS, conceptViewFor, normalizeConceptView } from '../recipes/concept-views';
+import { DESIGN_MODE_CONCEPT, findStylePreset, stylePresetsForMode } from '../recipes/design-modes';
 
 /** The panel of a generator that draws free views of a concept. */
 export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 'status' | 'foot'> {

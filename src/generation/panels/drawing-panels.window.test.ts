@@ -1,18 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { nextFrame } from '../../canvas/engine/test-canvas';
+import { nextFrame } from '../../canvas/stage/test-canvas';
 import '../../page/styles/index.css';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { undo } from '../../canvas/engine/history/history';
-import { selection } from '../../canvas/engine/selection';
 import { connect } from '../../canvas/graph/open-graph';
-import { openTestNodes, pictureURL } from '../../canvas/nodes/test-nodes';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { undo } from '../../canvas/stage/history/history';
+import { selection } from '../../canvas/stage/selection';
+import { openTestNodes, pictureURL } from '../../canvas/test-nodes';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { createConceptNode, createPlanNode } from '../generator/create-generator';
 import type { GeneratorNode } from '../generator/generator-node';
-import type { GeneratorParams } from '../params/generator-params';
-import type { ParamNode } from '../params/param-node';
-import { startGeneration } from '../start';
+import type { GeneratorParams } from '../recipes/generator-params';
+import type { ParamNode } from '../recipes/param-node';
+import { startGeneration } from '../start-generation';
 import { button, connectPictures, list, openPanelProject } from '../test-panels';
 import { paramKind } from './param-kind';
 

@@ -1,7 +1,7 @@
-import type { NodeKind } from '../../canvas/engine/node-kinds';
+import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
+import { storedUnlessChanged } from '../../canvas/cards/stored-record';
 import { PORT } from '../../canvas/graph/core';
-import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
-import { storedUnlessChanged } from '../../canvas/nodes/stored-record';
+import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from '../generator/generator-node';
 import { generatorSummary, textToImageSummary } from '../generator/summary';
 import { generatorPanel } from './generator-panel';

@@ -1,13 +1,13 @@
 import '../controls/controls.css';
-import type { NodePanel, PanelContent } from '../../canvas/engine/node-kinds';
+import type { NodePanel, PanelContent } from '../../canvas/stage/node-kinds';
 import { graphInputNodeForPort } from '../connected';
 import { connectedParamNode, paramsFromNodes } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { generatorSize } from '../generator/panel-size';
-import { conceptViewFor } from '../modes/concept-views';
-import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, normalizeDesignMode } from '../modes/design-modes';
-import { planProjectionFor } from '../modes/plan-presets';
-import type { GeneratorParams } from '../params/generator-params';
+import { conceptViewFor } from '../recipes/concept-views';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, normalizeDesignMode } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
+import { planProjectionFor } from '../recipes/plan-presets';
 import { generatorStatus } from '../runs/active-runs';
 import { runButton } from '../runs/run-button';
 import { renderConceptNodePanel } from './concept-panel';

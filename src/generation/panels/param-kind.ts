@@ -1,15 +1,15 @@
-import type { NodeKind } from '../../canvas/engine/node-kinds';
-import { cardRecord } from '../../canvas/nodes/cards/card';
-import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
-import { buildPanelNode } from '../../canvas/nodes/panels/panel-node';
-import { keepStored, storedUnlessChanged } from '../../canvas/nodes/stored-record';
+import { cardRecord } from '../../canvas/cards/card';
+import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
+import { keepStored, storedUnlessChanged } from '../../canvas/cards/stored-record';
+import { buildPanelNode } from '../../canvas/editing/panels/panel-node';
+import type { NodeKind } from '../../canvas/stage/node-kinds';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import { aliasOf } from '../../providers/registry/model-names';
-import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
-import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../modes/style-presets';
-import { type ParamNode, paramTitle } from '../params/param-node';
-import { storedParams } from '../params/stored-params';
+import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
+import { type ParamNode, paramTitle } from '../recipes/param-node';
+import { storedParams } from '../recipes/stored-params';
+import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 import { paramPanel } from './param-panel';
 
 export const paramKind: NodeKind<ParamNode> = {

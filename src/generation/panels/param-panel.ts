@@ -1,22 +1,22 @@
 import '../controls/controls.css';
 import { html, nothing } from 'lit-html';
-import type { NodePanel } from '../../canvas/engine/node-kinds';
+import type { NodePanel } from '../../canvas/stage/node-kinds';
 import { labelledChoice } from '../controls/choice';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, settledModel } from '../controls/engine-choices';
 import { leaveButton } from '../controls/leave-button';
 import { strengthSlider } from '../controls/strength';
 import { visualTexts } from '../controls/visual-texts';
+import { settledStyle, withMode, withStyle } from '../recipes/changes';
 import {
   DESIGN_MODE_SPACE,
   DESIGN_MODE_VISUAL,
   findStylePreset,
   normalizeDesignMode,
   stylePresetsForMode,
-} from '../modes/design-modes';
-import { settledStyle, withMode, withStyle } from '../params/changes';
-import type { GeneratorParams } from '../params/generator-params';
-import { type ParamNode, paramTitle } from '../params/param-node';
+} from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
+import { type ParamNode, paramTitle } from '../recipes/param-node';
 
 export const paramPanel: NodePanel<ParamNode> = {
   class: () => 'param-panel',

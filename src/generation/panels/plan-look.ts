@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { changeParams } from '../controls/edits';
 import { choiceButtons } from '../controls/fields';
 import { sharedParams } from '../controls/shared-params';
 import type { GeneratorNode } from '../generator/generator-node';
-import { PLAN_COLOR_PRESETS, planColorPresetFor, planStyleFor, planStylePresetsFor } from '../modes/plan-presets';
+import { PLAN_COLOR_PRESETS, planColorPresetFor, planStyleFor, planStylePresetsFor } from '../recipes/plan-presets';
 import { analyzePlanStyleReference } from './style-colours';
 
 const BY_REFERENCE = '移除参考图后可重新选择';

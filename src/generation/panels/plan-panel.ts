@@ -1,7 +1,7 @@
 import './plan-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { MAX_PLAN_FLOORS } from '../../canvas/engine/constants';
-import type { CanvasNode, PanelContent } from '../../canvas/engine/node-kinds';
+import { MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
+import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
@@ -11,6 +11,7 @@ import { leaveButton } from '../controls/leave-button';
 import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { viewButtons } from '../controls/view-buttons';
 import type { GeneratorNode } from '../generator/generator-node';
+import { PLAN_ANGLE_RANGE, PLAN_WALL_RANGE, planCameraAngle, planWallHeight } from '../prompts/plan-prompt';
 import {
   normalizePlanProjection,
   PLAN_PROJECTIONS,
@@ -18,8 +19,7 @@ import {
   planProjectionFor,
   planStyleFor,
   planStylePresetsFor,
-} from '../modes/plan-presets';
-import { PLAN_ANGLE_RANGE, PLAN_WALL_RANGE, planCameraAngle, planWallHeight } from '../prompts/plan-prompt';
+} from '../recipes/plan-presets';
 import { planLook } from './plan-look';
 
 /** The panel of a generator that draws floor plans. */

@@ -1,16 +1,16 @@
 import { html, type TemplateResult } from 'lit-html';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { clonePlain } from '../../contract/plain';
 import { type Choice, choice, labelledChoice, lockedBy } from '../controls/choice';
 import { changeParams } from '../controls/edits';
 import { sharedParams } from '../controls/shared-params';
 import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
-import { WEATHER_CASCADE } from '../modes/blocks';
-import { findStylePreset, stylePresetsForMode } from '../modes/design-modes';
-import { VISUAL_WHITESPACES } from '../modes/style-presets';
-import { withStyle } from '../params/changes';
+import { WEATHER_CASCADE } from '../recipes/blocks';
+import { withStyle } from '../recipes/changes';
+import { findStylePreset, stylePresetsForMode } from '../recipes/design-modes';
 import { applyWeather, batchOf } from '../recipes/recipe';
+import { VISUAL_WHITESPACES } from '../recipes/style-presets';
 
 interface Inputs {
   isVisual: boolean;

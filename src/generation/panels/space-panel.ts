@@ -1,8 +1,8 @@
 import './space-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { MAX_GENERATOR_CAMERAS } from '../../canvas/engine/constants';
-import type { CanvasNode, PanelContent } from '../../canvas/engine/node-kinds';
-import { currentRoom } from '../../canvas/engine/state-sections';
+import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
+import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
+import { currentRoom } from '../../canvas/stage/state-sections';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { icon } from '../../shell/icons';
 import { expandGeneratorStructureInputs } from '../cameras';
@@ -14,8 +14,8 @@ import { choiceButtons, textField } from '../controls/fields';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
 import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { type GeneratorNode, generatorTitle } from '../generator/generator-node';
-import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
-import { settledStyle, withMode } from '../params/changes';
+import { settledStyle, withMode } from '../recipes/changes';
+import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
 import { openGeneratorAdvanced } from './advanced';
 import { batchChoice, secondChoice, styleChoice } from './space-choices';
 

@@ -1,19 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
-import { pushUndoCommand, redo, undo } from '../../canvas/engine/history/history';
-import { nodeById, nodes } from '../../canvas/engine/node-list';
-import { nextFrame, putCard } from '../../canvas/engine/test-canvas';
 import { connect, graphStore } from '../../canvas/graph/open-graph';
-import { openTestNodes, pictureURL, storePicture, toasts } from '../../canvas/nodes/test-nodes';
+import { pushUndoCommand, redo, undo } from '../../canvas/stage/history/history';
+import { nodeById, nodes } from '../../canvas/stage/node-list';
+import { nextFrame, putCard } from '../../canvas/stage/test-canvas';
+import { openTestNodes, pictureURL, storePicture, toasts } from '../../canvas/test-nodes';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { changeParams } from '../controls/edits';
 import { attachImageFileToGraphPort } from '../controls/feeding';
 import { createGeneratorNode, createTextToImageNode } from '../generator/create-generator';
 import type { GeneratorNode } from '../generator/generator-node';
 import { registerGeneratorInputs } from '../inputs';
-import type { GeneratorParams } from '../params/generator-params';
-import { startGeneration } from '../start';
+import type { GeneratorParams } from '../recipes/generator-params';
+import { startGeneration } from '../start-generation';
 import { button, connectPictures, list, openPanelProject } from '../test-panels';
 
 await page.viewport(1000, 800);

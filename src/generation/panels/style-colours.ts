@@ -1,6 +1,6 @@
-import { mediaNodeSource } from '../../canvas/engine/media/sources';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { invalidatePersistentPanels } from '../../canvas/nodes/panels/panels';
+import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
+import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { failureText } from '../../contract/plain';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze } from '../../providers/colours/reference-analysis';

@@ -1,8 +1,8 @@
 import { composePromptSections } from '../../providers/prompts/sections';
-import type { RecipeBlocks } from '../modes/blocks';
-import { type ConceptView, normalizeConceptView } from '../modes/concept-views';
-import { STYLE_PRESETS, type StylePreset } from '../modes/style-presets';
-import type { GeneratorParams } from '../params/generator-params';
+import type { RecipeBlocks } from '../recipes/blocks';
+import { type ConceptView, normalizeConceptView } from '../recipes/concept-views';
+import type { GeneratorParams } from '../recipes/generator-params';
+import { STYLE_PRESETS, type StylePreset } from '../recipes/style-presets';
 
 const CAMERAS: Record<ConceptView, string> = {
   cutaway:

@@ -1,12 +1,12 @@
 import { clamp } from '../../contract/numbers';
 import { composePromptSections } from '../../providers/prompts/sections';
+import type { GeneratorParams } from '../recipes/generator-params';
 import {
   normalizePlanProjection,
   type PlanProjection,
   type PlanStyle,
   planColorPresetFor,
-} from '../modes/plan-presets';
-import type { GeneratorParams } from '../params/generator-params';
+} from '../recipes/plan-presets';
 
 const COLOR_WALL = 1200;
 const RAISED_WALL = 2800;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { GeneratorParams } from '../params/generator-params';
+import type { GeneratorParams } from '../recipes/generator-params';
 import { recipeDefaults } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
 import { planPromptText } from './plan-prompt';

@@ -1,5 +1,5 @@
 import { renderPrompt } from '../../providers/prompts/render-prompt';
-import { DESIGN_MODE_SPACE, findStylePreset } from '../modes/design-modes';
+import { DESIGN_MODE_SPACE, findStylePreset } from '../recipes/design-modes';
 import { curRecipeFrom, type Recipe } from '../recipes/recipe';
 
 const DIVISION =

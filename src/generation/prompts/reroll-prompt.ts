@@ -1,9 +1,9 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
 import type { ReferenceMode } from '../../providers/registry/model-tuning';
-import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, findStylePreset, normalizeDesignMode } from '../modes/design-modes';
-import { planStyleFor } from '../modes/plan-presets';
-import type { GeneratorParams } from '../params/generator-params';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
+import { planStyleFor } from '../recipes/plan-presets';
 import { curRecipeFrom, USUAL_STRENGTH } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
 import { planPromptText } from './plan-prompt';

@@ -1,9 +1,9 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
 import { normalizeMode } from '../../providers/registry/model-tuning';
-import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, findStylePreset } from '../modes/design-modes';
-import { planStyleFor } from '../modes/plan-presets';
-import type { GeneratorParams } from '../params/generator-params';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, findStylePreset } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
+import { planStyleFor } from '../recipes/plan-presets';
 import { curRecipeFrom, type RunRecipe, USUAL_STRENGTH } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
 import { type ConsistencyContext, rerollConsistencyPrompt } from './consistency-prompt';

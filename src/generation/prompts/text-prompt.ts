@@ -1,7 +1,7 @@
 import { composePromptSections } from '../../providers/prompts/sections';
 import { renderWeatherPrompt } from '../../providers/prompts/weather';
-import { findStylePreset } from '../modes/design-modes';
-import type { GeneratorParams } from '../params/generator-params';
+import { findStylePreset } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
 
 const BLOCKS = { time: '时段', view: '外景', people: '人物', light: '光影' } as const;
 

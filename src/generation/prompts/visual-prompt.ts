@@ -1,7 +1,7 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
-import { findStylePreset } from '../modes/design-modes';
-import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../modes/style-presets';
-import type { GeneratorParams } from '../params/generator-params';
+import { findStylePreset } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
+import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 
 interface VisualFacts {
   hasSubject: boolean;

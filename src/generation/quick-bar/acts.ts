@@ -1,10 +1,10 @@
-import { rememberedMediaOutput } from '../../canvas/engine/media/output-cache';
-import { mediaNodeSizeForOutput, mediaOutputCacheKey, mediaOutputDataURL } from '../../canvas/engine/media/outputs';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { say } from '../../canvas/engine/say';
-import { transformer } from '../../canvas/engine/stage';
-import { changeFields } from '../../canvas/nodes/history/fields';
-import { copyImageSrcToClipboard, revealImageInFolder, savePngViaDialog } from '../../canvas/nodes/image/file-actions';
+import { changeFields } from '../../canvas/editing/history/fields';
+import { copyImageSrcToClipboard, revealImageInFolder, savePngViaDialog } from '../../canvas/kinds/image/file-actions';
+import { rememberedMediaOutput } from '../../canvas/stage/media/output-cache';
+import { mediaNodeSizeForOutput, mediaOutputCacheKey, mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { say } from '../../canvas/stage/say';
+import { transformer } from '../../canvas/stage/stage';
 import type { IconName } from '../../shell/icons';
 import { turnPicture } from './turning';
 

@@ -1,8 +1,8 @@
 import { html, render } from 'lit-html';
-import { nodeById } from '../../canvas/engine/node-list';
-import { seenRect } from '../../canvas/engine/scene/hand';
-import { panelsWorld } from '../../canvas/engine/view/panels-world';
-import { followView, zoom } from '../../canvas/engine/view/view';
+import { nodeById } from '../../canvas/stage/node-list';
+import { seenRect } from '../../canvas/stage/scene/hand';
+import { panelsWorld } from '../../canvas/stage/view/panels-world';
+import { followView, zoom } from '../../canvas/stage/view/view';
 import { repeat } from '../../shell/repeat';
 import { rerollsUnderWay } from '../reroll/reroll';
 

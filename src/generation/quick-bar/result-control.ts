@@ -1,10 +1,10 @@
 import { html, nothing, render } from 'lit-html';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { seenRect } from '../../canvas/engine/scene/hand';
-import { rafSync, shownView } from '../../canvas/engine/view/view';
-import { type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
-import { activeMediaNode } from '../../canvas/nodes/selection/selected-media';
+import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
+import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { seenRect } from '../../canvas/stage/scene/hand';
+import { rafSync, shownView } from '../../canvas/stage/view/view';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { rerollBegan, rerollGeneratedImage } from '../reroll/reroll';

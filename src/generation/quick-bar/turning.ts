@@ -1,9 +1,9 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { say } from '../../canvas/engine/say';
-import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
-import { middleOf } from '../../canvas/engine/view/boxes';
-import { captureNodeGeometry, pushGeometryCommand } from '../../canvas/nodes/history/geometry';
+import { captureNodeGeometry, pushGeometryCommand } from '../../canvas/editing/history/geometry';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { say } from '../../canvas/stage/say';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { middleOf } from '../../canvas/stage/view/boxes';
 
 /** What a picture can be turned into, and what is said of it. */
 const TURNS = {

@@ -2,9 +2,9 @@ import { clamp } from '../../contract/numbers';
 import { clonePlain } from '../../contract/plain';
 import type { PromptRecipe } from '../../providers/prompts/recipe';
 import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
-import { BLOCK_DEFS, type RecipeBlocks, WEATHER_CASCADE } from '../modes/blocks';
-import type { DesignMode } from '../modes/design-modes';
-import { STYLE_PRESETS, VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../modes/style-presets';
+import { BLOCK_DEFS, type RecipeBlocks, WEATHER_CASCADE } from './blocks';
+import type { DesignMode } from './design-modes';
+import { STYLE_PRESETS, VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from './style-presets';
 
 /** The engine that works where none has been chosen. */
 export const USUAL_ENGINE = 'dazevi';

@@ -1,8 +1,8 @@
-import { pushUndoCommand } from '../../canvas/engine/history/history';
-import { nodeIndex } from '../../canvas/engine/node-list';
-import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
-import { applyNodeQuality } from '../../canvas/engine/textures/applying';
-import { cardWidth, type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
+import { cardWidth, type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
+import { pushUndoCommand } from '../../canvas/stage/history/history';
+import { nodeIndex } from '../../canvas/stage/node-list';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { applyNodeQuality } from '../../canvas/stage/textures/applying';
 import type { GenerationContext } from '../results/generation-context';
 
 /** So many earlier pictures of a result are kept. */

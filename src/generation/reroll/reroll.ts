@@ -1,29 +1,29 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { historyMoment } from '../../canvas/engine/history/history';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeById } from '../../canvas/engine/node-list';
-import { type ProjectScope, requireProject } from '../../canvas/engine/project-scope';
-import { saveStatusText } from '../../canvas/engine/save-indicator';
-import { say } from '../../canvas/engine/say';
-import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
-import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
-import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
-import { rafSync } from '../../canvas/engine/view/view';
-import type { AddedImage } from '../../canvas/nodes/image/add-image';
-import { type ImageNode, isImageNode } from '../../canvas/nodes/image/image-node';
-import { storeImage } from '../../canvas/nodes/image/store-image';
+import type { AddedImage } from '../../canvas/kinds/image/add-image';
+import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
+import { storeImage } from '../../canvas/kinds/image/store-image';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { historyMoment } from '../../canvas/stage/history/history';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { type ProjectScope, requireProject } from '../../canvas/stage/project-scope';
+import { saveStatusText } from '../../canvas/stage/save-indicator';
+import { say } from '../../canvas/stage/say';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
+import { rafSync } from '../../canvas/stage/view/view';
 import { clonePlain } from '../../contract/plain';
+import { placeErrorCard } from '../../orders/failed/error-cards';
+import { explainShortly } from '../../orders/failed/explanation';
+import { type Ordered, orderPicture } from '../../orders/orders';
+import { Undelivered } from '../../orders/undelivered';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { generate } from '../../providers/requests/generate';
 import { lasting } from '../../shell/lasting-work';
 import { materialConnectionRoom } from '../connected';
-import { placeErrorCard } from '../errors/error-cards';
-import { explainShortly } from '../errors/explanation';
 import { showStatus } from '../generator/changes';
 import { isGeneratorNode } from '../generator/generator-node';
-import { type Ordered, orderPicture } from '../orders/orders';
-import { Undelivered } from '../orders/undelivered';
-import type { GeneratorParams } from '../params/generator-params';
+import type { GeneratorParams } from '../recipes/generator-params';
 import {
   type GenerationContext,
   generationResultContext,

@@ -1,7 +1,7 @@
-import { registerDownstreamNodes } from '../../canvas/nodes/connecting/add-node-menus';
-import { registerIslandButton } from '../../canvas/nodes/island/acts';
-import { activeMediaNode } from '../../canvas/nodes/selection/selected-media';
-import { select } from '../../canvas/nodes/selection/selection';
+import { registerDownstreamNodes } from '../../canvas/editing/connecting/add-node-menus';
+import { registerIslandButton } from '../../canvas/editing/island/acts';
+import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
+import { select } from '../../canvas/editing/selection/selection';
 import { registerCommand } from '../../shell/keys/commands';
 import { canContinueMark, continueMarkFromResult } from './continue-mark';
 

@@ -1,18 +1,18 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeById } from '../../canvas/engine/node-list';
-import { projectScope } from '../../canvas/engine/project-scope';
-import { say } from '../../canvas/engine/say';
-import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
-import { currentRoom } from '../../canvas/engine/state-sections';
-import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import { isComparableNode, select } from '../../canvas/editing/selection/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
-import { isComparableNode, select } from '../../canvas/nodes/selection/selection';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { currentRoom } from '../../canvas/stage/state-sections';
+import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { clonePlain, failureText } from '../../contract/plain';
 import type { ContinuationContext } from '../generator/continuation';
 import { connectToGenerator, createGeneratorNode } from '../generator/create-generator';
 import type { GeneratorNode } from '../generator/generator-node';
-import type { GeneratorParams } from '../params/generator-params';
+import type { GeneratorParams } from '../recipes/generator-params';
 import { type GenerationContext, generationResultContext, rerollParamsFromContext } from './generation-context';
 import { rerollSiblingNodes } from './siblings';
 

@@ -1,6 +1,6 @@
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeById } from '../../canvas/engine/node-list';
 import { graphStore } from '../../canvas/graph/open-graph';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
 import { clamp } from '../../contract/numbers';
 import { clonePlain, isRecord } from '../../contract/plain';
 import type { ColourSummary } from '../../providers/colours/summary';
@@ -10,9 +10,9 @@ import { expandGeneratorStructureInputs } from '../cameras';
 import { graphInputNodeForPort, graphInputNodesForPort, materialConnectionRoom } from '../connected';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
 import { generatorSummary } from '../generator/summary';
-import type { DesignMode } from '../modes/design-modes';
-import { graphParamsDefaults } from '../params/defaults';
-import type { GeneratorParams } from '../params/generator-params';
+import { graphParamsDefaults } from '../recipes/defaults';
+import type { DesignMode } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
 import { type RunRecipe, USUAL_ENGINE } from '../recipes/recipe';
 
 /** How a result was made: it is stored with the picture, and leads from there to the next ones. */

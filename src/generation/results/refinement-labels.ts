@@ -1,6 +1,6 @@
-import { followMutations } from '../../canvas/engine/after-mutation';
-import { canvasNodes } from '../../canvas/engine/node-list';
-import { redrawAround } from '../../canvas/engine/scene/redrawing-nodes';
+import { followMutations } from '../../canvas/stage/after-mutation';
+import { canvasNodes } from '../../canvas/stage/node-list';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { fedBy } from '../connected';
 import { isGeneratorNode } from '../generator/generator-node';
 import { isContinuationMarkNode, type MarkTool, refinementDisplayForNode } from './refinement';

@@ -1,5 +1,5 @@
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { canvasNodes, nodeById } from '../../canvas/engine/node-list';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { generatorInputs } from '../inputs';
 import { generationResultContext } from './generation-context';
 

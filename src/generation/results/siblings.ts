@@ -1,7 +1,7 @@
-import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { canvasNodes, nodeById } from '../../canvas/engine/node-list';
 import { graphStore } from '../../canvas/graph/open-graph';
+import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import {
   type GenerationContext,
   generatedResultCameraIndex,

@@ -1,9 +1,9 @@
-import { followMutations } from '../../canvas/engine/after-mutation';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { canvasNodes, nodeById, nodeIndex } from '../../canvas/engine/node-list';
-import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
+import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
 import { setNodeRunning } from '../../canvas/graph/edges/running';
-import { invalidatePersistentPanels } from '../../canvas/nodes/panels/panels';
+import { followMutations } from '../../canvas/stage/after-mutation';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { canvasNodes, nodeById, nodeIndex } from '../../canvas/stage/node-list';
+import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { showStatus } from '../generator/changes';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
 

@@ -1,9 +1,9 @@
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import type { Point } from '../../canvas/engine/view/view';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { Point } from '../../canvas/stage/view/view';
 import type { DeliveryId } from '../../contract/services';
+import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import { announceConceptOnce } from '../generator/concept-notice';
-import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../modes/design-modes';
-import { startPendingVisual } from '../pending/pending-visuals';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../recipes/design-modes';
 import { composeRefs } from '../sent-pictures';
 import type { GeneratorRun } from './active-runs';
 import { askPatiently } from './asking';

@@ -1,14 +1,14 @@
-import type { Size } from '../../canvas/engine/media/pictures';
-import { say } from '../../canvas/engine/say';
-import { addToCapture, type CreationCapture } from '../../canvas/nodes/history/creation';
-import type { ImageFields } from '../../canvas/nodes/image/add-image';
+import { addToCapture, type CreationCapture } from '../../canvas/editing/history/creation';
+import type { ImageFields } from '../../canvas/kinds/image/add-image';
+import type { Size } from '../../canvas/stage/media/pictures';
+import { say } from '../../canvas/stage/say';
 import { failureText, isRecord } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
+import { explainShortly } from '../../orders/failed/explanation';
+import { orderPicture, type Placed } from '../../orders/orders';
+import type { PendingVisual } from '../../orders/pending/pending-visuals';
+import { Undelivered } from '../../orders/undelivered';
 import { logBoot } from '../../shell/boot-log';
-import { explainShortly } from '../errors/explanation';
-import { orderPicture, type Placed } from '../orders/orders';
-import { Undelivered } from '../orders/undelivered';
-import type { PendingVisual } from '../pending/pending-visuals';
 import type { NewVariant } from '../variants/variant-record';
 import type { GeneratorRun } from './active-runs';
 

@@ -1,10 +1,10 @@
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeById } from '../../canvas/engine/node-list';
-import { selection } from '../../canvas/engine/selection';
+import { setSelection } from '../../canvas/editing/selection/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
-import { expandCollapsedCard } from '../../canvas/nodes/groups/expand';
-import { isGroupNode } from '../../canvas/nodes/groups/group-node';
-import { setSelection } from '../../canvas/nodes/selection/selection';
+import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
+import { isGroupNode } from '../../canvas/kinds/groups/group-node';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { selection } from '../../canvas/stage/selection';
 
 /** The groups in which something is merged that a node works with. */
 export function mergedInputs({ vdId }: CanvasNode) {

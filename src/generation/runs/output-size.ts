@@ -1,13 +1,13 @@
-import { NODE_CARD_H, NODE_CARD_MIN_W } from '../../canvas/engine/constants';
-import { mediaNodeSizeForOutput } from '../../canvas/engine/media/outputs';
-import type { Size } from '../../canvas/engine/media/pictures';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import { NODE_CARD_H, NODE_CARD_MIN_W } from '../../canvas/stage/constants';
+import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
+import type { Size } from '../../canvas/stage/media/pictures';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { clamp } from '../../contract/numbers';
 import { aspectValue, closestAspect } from '../../providers/pictures/closest';
 import { getCapabilities } from '../../providers/registry/capabilities';
 import { resolveImageSize } from '../../providers/requests/pixel-sizes';
-import type { GeneratorParams } from '../params/generator-params';
+import type { GeneratorParams } from '../recipes/generator-params';
 
 /** Cards of pictures that are narrower or wider than this keep the shape of the last one that is not. */
 const RATIO = { least: 0.55, most: 1.9 };

@@ -1,9 +1,9 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, type ReferenceMode, referenceStrength } from '../../providers/registry/model-tuning';
-import type { DesignMode } from '../modes/design-modes';
-import type { GeneratorParams } from '../params/generator-params';
 import { cameraPrompt, type RunFacts, runRecipe } from '../prompts/run-prompt';
+import type { DesignMode } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
 import type { RunRecipe } from '../recipes/recipe';
 import { referenceEdge } from '../sent-pictures';
 import type { CameraInput, RunInputs } from './run-inputs';

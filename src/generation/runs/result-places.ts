@@ -1,8 +1,8 @@
-import type { Size } from '../../canvas/engine/media/pictures';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { type Box, fastVisualNodeRect } from '../../canvas/engine/view/boxes';
-import { findFreeNodePlacement, isTaken } from '../../canvas/engine/view/free-place';
-import type { Point } from '../../canvas/engine/view/view';
+import type { Size } from '../../canvas/stage/media/pictures';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { type Box, fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import { findFreeNodePlacement, isTaken } from '../../canvas/stage/view/free-place';
+import type { Point } from '../../canvas/stage/view/view';
 
 const GAP = 50;
 /** Between a generator and its results. */

@@ -1,9 +1,9 @@
 import { clonePlain } from '../../contract/plain';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import type { ColourSummary } from '../../providers/colours/summary';
-import { conceptViewFor } from '../modes/concept-views';
-import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../modes/design-modes';
-import { planProjectionFor } from '../modes/plan-presets';
+import { conceptViewFor } from '../recipes/concept-views';
+import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../recipes/design-modes';
+import { planProjectionFor } from '../recipes/plan-presets';
 import type { GenerationContext } from '../results/generation-context';
 import type { ReadyCamera, ReadyRun } from './preparation';
 

@@ -3,7 +3,7 @@ import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
-import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../modes/design-modes';
+import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
 import { batchOf } from '../recipes/recipe';
 import { cancelGeneratorById, hadJustTurned, isRunning } from './active-runs';
 import { runGeneratorNode } from './run-generator';

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { nextFrame } from '../../canvas/engine/test-canvas';
+import { nextFrame } from '../../canvas/stage/test-canvas';
 import '../../page/styles/index.css';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { nodes } from '../../canvas/engine/node-list';
-import { openTestNodes, storePicture } from '../../canvas/nodes/test-nodes';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { nodes } from '../../canvas/stage/node-list';
+import { openTestNodes, storePicture } from '../../canvas/test-nodes';
 import { buildGeneratorGroup } from '../generator/generator-node';
-import { startGeneration } from '../start';
+import { startGeneration } from '../start-generation';
 import { openTestEngine, picture } from '../test-engine';
 import { button, openPanelProject } from '../test-panels';
 import { isRunning } from './active-runs';

@@ -1,8 +1,8 @@
-import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/engine/constants';
-import { readMediaNodeSize } from '../../canvas/engine/media/outputs';
-import { getImageRuntime } from '../../canvas/engine/media/runtimes';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeById } from '../../canvas/engine/node-list';
+import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
+import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
+import { getImageRuntime } from '../../canvas/stage/media/runtimes';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
 import { failureText } from '../../contract/plain';
 import { type LightConfig, renderLightPrompt } from '../../providers/prompts/light';
 import { logBoot } from '../../shell/boot-log';
@@ -17,8 +17,8 @@ import {
 import type { ContinuationContext } from '../generator/continuation';
 import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
-import { DESIGN_MODE_PLAN, type DesignMode } from '../modes/design-modes';
-import type { GeneratorParams } from '../params/generator-params';
+import { DESIGN_MODE_PLAN, type DesignMode } from '../recipes/design-modes';
+import type { GeneratorParams } from '../recipes/generator-params';
 import { type GenerationContext, generationResultContext } from '../results/generation-context';
 import { readSiblings, rerollSiblingNodes } from '../results/siblings';
 import { readPicture, referenceEdge } from '../sent-pictures';

@@ -1,9 +1,9 @@
+import type { ErrorNode } from '../../orders/failed/error-node';
+import { addCost } from '../../orders/log/generation-log';
 import { generate } from '../../providers/requests/generate';
 import { graphInputNodeForPort, materialConnectionRoom, materialTextOf, promptTextFromTool } from '../connected';
-import type { ErrorNode } from '../errors/error-node';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
-import { addCost } from '../past-runs/generation-log';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';
 import { newVariant } from '../variants/variant-record';

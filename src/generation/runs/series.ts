@@ -1,10 +1,10 @@
-import type { Size } from '../../canvas/engine/media/pictures';
-import type { Point } from '../../canvas/engine/view/view';
-import { beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
-import type { ImageFields } from '../../canvas/nodes/image/add-image';
+import { beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
+import type { ImageFields } from '../../canvas/kinds/image/add-image';
+import type { Size } from '../../canvas/stage/media/pictures';
+import type { Point } from '../../canvas/stage/view/view';
+import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import type { GeneratorNode } from '../generator/generator-node';
-import type { GeneratorParams } from '../params/generator-params';
-import { startPendingVisual } from '../pending/pending-visuals';
+import type { GeneratorParams } from '../recipes/generator-params';
 import type { NewVariant } from '../variants/variant-record';
 import type { GeneratorRun } from './active-runs';
 import { makePictures, type PictureTask, type Tally } from './making';

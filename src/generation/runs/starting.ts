@@ -1,10 +1,10 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { say } from '../../canvas/engine/say';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { say } from '../../canvas/stage/say';
+import { clearErrorCardsForSource, removeErrorCards } from '../../orders/failed/error-cards';
+import type { ErrorNode } from '../../orders/failed/error-node';
 import { loadConfigs } from '../../providers/engine-configs';
 import { engineOf } from '../../providers/registry/engines';
 import { lastingJobs } from '../../shell/lasting-work';
-import { clearErrorCardsForSource, removeErrorCards } from '../errors/error-cards';
-import type { ErrorNode } from '../errors/error-node';
 import type { GeneratorNode } from '../generator/generator-node';
 import { beginRun, type GeneratorRun, type RunOutcome } from './active-runs';
 

@@ -1,9 +1,9 @@
-import { takeOriginal } from '../../canvas/engine/media/outputs';
-import type { Size } from '../../canvas/engine/media/pictures';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import type { Point } from '../../canvas/engine/view/view';
-import type { ImageFields, PictureToPlace } from '../../canvas/nodes/image/add-image';
-import { isImageNode } from '../../canvas/nodes/image/image-node';
+import type { ImageFields, PictureToPlace } from '../../canvas/kinds/image/add-image';
+import { isImageNode } from '../../canvas/kinds/image/image-node';
+import { takeOriginal } from '../../canvas/stage/media/outputs';
+import type { Size } from '../../canvas/stage/media/pictures';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { Point } from '../../canvas/stage/view/view';
 import { isRecord } from '../../contract/plain';
 import { hdEdgePixels, hdScaleLabel, type Resolution } from './resolutions';
 

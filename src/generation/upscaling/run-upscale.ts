@@ -1,25 +1,25 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
-import type { Size } from '../../canvas/engine/media/pictures';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { nodeById } from '../../canvas/engine/node-list';
-import { type ProjectScope, requireProject } from '../../canvas/engine/project-scope';
-import { say } from '../../canvas/engine/say';
-import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
-import { findFreeNodePlacement } from '../../canvas/engine/view/free-place';
-import type { Point } from '../../canvas/engine/view/view';
-import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
-import type { PictureToPlace } from '../../canvas/nodes/image/add-image';
-import { select } from '../../canvas/nodes/selection/selection';
-import { isUntouchedSince, selectionMoment } from '../../canvas/nodes/selection/untouched';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
+import { select } from '../../canvas/editing/selection/selection';
+import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
+import type { PictureToPlace } from '../../canvas/kinds/image/add-image';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import type { Size } from '../../canvas/stage/media/pictures';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { type ProjectScope, requireProject } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
+import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
+import type { Point } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
+import { bringTwin, orderPicture, type Placed } from '../../orders/orders';
+import { type PendingVisual, startPendingVisual } from '../../orders/pending/pending-visuals';
 import { loadConfigs } from '../../providers/engine-configs';
 import { EngineError } from '../../providers/engine-error';
 import { readImageSize, uprightDataURL } from '../../providers/pictures/upload';
 import { upscale } from '../../providers/requests/upscale';
 import { lastingJobs } from '../../shell/lasting-work';
-import { bringTwin, orderPicture, type Placed } from '../orders/orders';
-import { type PendingVisual, startPendingVisual } from '../pending/pending-visuals';
 import {
   describeEnlarged,
   TWIN,

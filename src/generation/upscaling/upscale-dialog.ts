@@ -1,10 +1,10 @@
 import './upscale-dialog.css';
 import { html, nothing } from 'lit-html';
-import { mediaNodeSizeForOutput } from '../../canvas/engine/media/outputs';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { say } from '../../canvas/engine/say';
-import { selection } from '../../canvas/engine/selection';
-import { isComparableNode } from '../../canvas/nodes/selection/selection';
+import { isComparableNode } from '../../canvas/editing/selection/selection';
+import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { say } from '../../canvas/stage/say';
+import { selection } from '../../canvas/stage/selection';
 import { failureText } from '../../contract/plain';
 import { loadConfigs } from '../../providers/engine-configs';
 import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine';

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { clearScene } from '../../canvas/engine/clearing';
-import { registerRecordWriter } from '../../canvas/engine/delivery';
-import { undo } from '../../canvas/engine/history/history';
-import { nodeKind, registerNodeKind } from '../../canvas/engine/node-kinds';
-import { canvasNodes, nodeIndex, nodes } from '../../canvas/engine/node-list';
-import { selection } from '../../canvas/engine/selection';
+import { setSelection } from '../../canvas/editing/selection/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
-import { setSelection } from '../../canvas/nodes/selection/selection';
+import { clearScene } from '../../canvas/stage/clearing';
+import { registerRecordWriter } from '../../canvas/stage/delivery';
+import { undo } from '../../canvas/stage/history/history';
+import { nodeKind, registerNodeKind } from '../../canvas/stage/node-kinds';
+import { canvasNodes, nodeIndex, nodes } from '../../canvas/stage/node-list';
+import { selection } from '../../canvas/stage/selection';
 import {
   openFreshProject,
   openProject,
@@ -15,16 +15,16 @@ import {
   putNode,
   storePicture,
   toasts,
-} from '../../canvas/nodes/test-nodes';
+} from '../../canvas/test-nodes';
 import type { NewRecords } from '../../contract/canvas-state';
+import { errorKind } from '../../orders/failed/error-kind';
+import { isErrorNode } from '../../orders/failed/error-node';
+import { startRecovery } from '../../orders/retrying/recovery';
+import { retryErrorNode } from '../../orders/retrying/retry';
 import { saveConfig } from '../../providers/engine-configs';
-import { errorKind } from '../errors/error-kind';
-import { isErrorNode } from '../errors/error-node';
-import { startRecovery } from '../retrying/recovery';
-import { retryErrorNode } from '../retrying/retry';
 import { openTestEngine } from '../test-engine';
 import { runHdUpscale } from './run-upscale';
-import { startUpscaling } from './start';
+import { startUpscaling } from './start-upscaling';
 import { openHdUpscale } from './upscale-dialog';
 
 const answers = openTestNodes();

@@ -1,9 +1,9 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { deliver } from '../../canvas/engine/delivery';
-import type { ProjectScope } from '../../canvas/engine/project-scope';
-import { raise } from '../../canvas/engine/stacking';
-import type { ImageFields } from '../../canvas/nodes/image/add-image';
-import { storeImage } from '../../canvas/nodes/image/store-image';
+import type { ImageFields } from '../../canvas/kinds/image/add-image';
+import { storeImage } from '../../canvas/kinds/image/store-image';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { deliver } from '../../canvas/stage/delivery';
+import type { ProjectScope } from '../../canvas/stage/project-scope';
+import { raise } from '../../canvas/stage/stacking';
 import { rebuildVariant } from './variant-card';
 import type { VariantNode } from './variant-node';
 import { type NewVariant, variantRecord } from './variant-record';

@@ -1,10 +1,10 @@
-import { mediaOutputDataURL } from '../../canvas/engine/media/outputs';
-import { requireProject } from '../../canvas/engine/project-scope';
-import { say } from '../../canvas/engine/say';
-import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/nodes/history/creation';
-import { addImage } from '../../canvas/nodes/image/add-image';
-import { arriving } from '../../canvas/nodes/import/arrivals';
-import { select } from '../../canvas/nodes/selection/selection';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
+import { select } from '../../canvas/editing/selection/selection';
+import { addImage } from '../../canvas/kinds/image/add-image';
+import { arriving } from '../../canvas/stage/arrivals';
+import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import { requireProject } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
 import type { VariantNode } from './variant-node';
 
 const GAP = 40;

@@ -1,8 +1,8 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { placeholderPicture } from '../../canvas/engine/media/pictures';
-import { redrawNodes } from '../../canvas/engine/scene/redrawing-nodes';
-import { showPictureOn } from '../../canvas/nodes/cards/cover-picture';
-import { smallPicture } from '../../canvas/nodes/cards/small-pictures';
+import { showPictureOn } from '../../canvas/cards/cover-picture';
+import { smallPicture } from '../../canvas/cards/small-pictures';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { placeholderPicture } from '../../canvas/stage/media/pictures';
+import { redrawNodes } from '../../canvas/stage/scene/redrawing-nodes';
 import type { VariantNode } from './variant-node';
 
 /** Puts another one of a card's results on view. It is saved, and no undo step. */

@@ -1,10 +1,10 @@
-import type { NodeKind } from '../../canvas/engine/node-kinds';
-import { isAnchor } from '../../canvas/engine/node-references';
+import { pictureOn, showPictureOn } from '../../canvas/cards/cover-picture';
+import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
+import { storedUnlessChanged } from '../../canvas/cards/stored-record';
 import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
-import { pictureOn, showPictureOn } from '../../canvas/nodes/cards/cover-picture';
-import { KIND_TRAITS } from '../../canvas/nodes/kind-traits';
-import { openLightbox } from '../../canvas/nodes/lightbox/lightbox';
-import { storedUnlessChanged } from '../../canvas/nodes/stored-record';
+import { openLightbox } from '../../canvas/kinds/image/viewer/lightbox';
+import type { NodeKind } from '../../canvas/stage/node-kinds';
+import { isAnchor } from '../../canvas/stage/node-references';
 import { describeVariant, rebuildVariant } from './variant-card';
 import { describeResults, shownSize } from './variant-description';
 import type { VariantNode } from './variant-node';

@@ -1,6 +1,6 @@
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import type { Card } from '../../canvas/nodes/cards/card';
-import { amount, text } from '../../canvas/nodes/record-fields';
+import type { Card } from '../../canvas/cards/card';
+import { amount, text } from '../../canvas/cards/record-fields';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain, isRecord } from '../../contract/plain';
 import { USUAL_ENGINE } from '../recipes/recipe';

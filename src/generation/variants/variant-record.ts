@@ -1,6 +1,6 @@
-import { NODE_CARD_H, NODE_CARD_MIN_W } from '../../canvas/engine/constants';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { fastVisualNodeRect } from '../../canvas/engine/view/boxes';
+import { NODE_CARD_H, NODE_CARD_MIN_W } from '../../canvas/stage/constants';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 import { clonePlain } from '../../contract/plain';

@@ -11,7 +11,7 @@ import { positionCanvasAvatar } from './canvas-avatar';
 import { closeCanvasDrawers, drawerBody, setCanvasDrawer } from './drawers';
 import { registerRailButton } from './rail';
 import { applyRailPosition, railPosition } from './rail-position';
-import { startChrome } from './start';
+import { startChrome } from './start-chrome';
 import { registerUserMenuItem } from './user-menu';
 
 const run = vi.fn();

@@ -4,7 +4,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import markup from '../../page/index.html?raw';
 import { OFFICIAL_AVATARS, startAvatars } from '../avatars';
-import { startChrome } from '../chrome/start';
+import { startChrome } from '../chrome/start-chrome';
 import { enterApp } from '../entering';
 import { startKeyboard } from '../keys/keyboard';
 import { isShown, part } from '../page-elements';
@@ -14,7 +14,7 @@ import { openTestDesktop, type TestDesktop } from '../test-desktop';
 import { registerAboutRow } from './about-page';
 import { closeSettings, openSettings, registerSettingsPage } from './pages';
 import { registerShortcut } from './shortcuts';
-import { startSettings } from './start';
+import { startSettings } from './start-settings';
 
 const ACCOUNT = { id: 'a1', name: '<b>林一</b>', email: 'lin@example.com' };
 

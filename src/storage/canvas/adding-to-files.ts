@@ -1,4 +1,4 @@
-import type { ProjectScope } from '../../canvas/engine/project-scope';
+import type { ProjectScope } from '../../canvas/stage/project-scope';
 import type { NewRecords } from '../../contract/canvas-state';
 import { request } from '../../desktop/seam';
 import { doubtProjectState } from './project-cache';

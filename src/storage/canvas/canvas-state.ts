@@ -1,8 +1,8 @@
-import { type NodeKind, nodeKind } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
-import { readSections, resetSections, type SectionKey, writeSections } from '../../canvas/engine/state-sections';
-import { shownView } from '../../canvas/engine/view/view';
 import { graphStore } from '../../canvas/graph/open-graph';
+import { type NodeKind, nodeKind } from '../../canvas/stage/node-kinds';
+import { nodes } from '../../canvas/stage/node-list';
+import { readSections, resetSections, type SectionKey, writeSections } from '../../canvas/stage/state-sections';
+import { shownView } from '../../canvas/stage/view/view';
 import { type CanvasState, SCHEMA_VERSION } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import { forgetKeptRecords, holdKeptRecords, withKeptEdges, withKeptNodes } from './kept-records';

@@ -1,11 +1,11 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
-import { afterMutation, followMutations } from '../../canvas/engine/after-mutation';
-import { historyDepth, pushUndo } from '../../canvas/engine/history/history';
-import { projectScope } from '../../canvas/engine/project-scope';
-import { selection } from '../../canvas/engine/selection';
-import { discardNodes } from '../../canvas/nodes/history/detached';
-import { hands } from '../../canvas/nodes/test-hands';
+import { discardNodes } from '../../canvas/editing/history/detached';
+import { afterMutation, followMutations } from '../../canvas/stage/after-mutation';
+import { historyDepth, pushUndo } from '../../canvas/stage/history/history';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { selection } from '../../canvas/stage/selection';
+import { hands } from '../../canvas/test-hands';
 import type { CanvasState } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';

@@ -1,4 +1,4 @@
-import { nodeIndex } from '../../canvas/engine/node-list';
+import { nodeIndex } from '../../canvas/stage/node-list';
 import type { EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 
 /**

@@ -1,5 +1,5 @@
-import { emptyHistory } from '../../canvas/engine/history/history';
-import type { ProjectScope } from '../../canvas/engine/project-scope';
+import { emptyHistory } from '../../canvas/stage/history/history';
+import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { cachedProjectState } from './project-cache';
 
 /** The revision of each project's files when it was left with everything saved. */

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { historyDepth, pushUndo, redo, undo } from '../../canvas/engine/history/history';
-import { nodes } from '../../canvas/engine/node-list';
-import { deleteNodes } from '../../canvas/nodes/history/deletion';
+import { deleteNodes } from '../../canvas/editing/history/deletion';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { historyDepth, pushUndo, redo, undo } from '../../canvas/stage/history/history';
+import { nodes } from '../../canvas/stage/node-list';
 import type { ProjectRecord } from '../../contract/projects';
 import { openOnCanvas } from './loading';
 import { doubtProjectState, forgetProjectState } from './project-cache';

@@ -1,10 +1,10 @@
-import { refreshCanvas } from '../../canvas/engine/after-mutation';
-import { historyMoment } from '../../canvas/engine/history/history';
-import { changeProject, type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
-import { saveStatusText } from '../../canvas/engine/save-indicator';
-import { say } from '../../canvas/engine/say';
-import { scheduleLodRefresh } from '../../canvas/engine/textures/planning';
-import { setView } from '../../canvas/engine/view/view';
+import { refreshCanvas } from '../../canvas/stage/after-mutation';
+import { historyMoment } from '../../canvas/stage/history/history';
+import { changeProject, type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
+import { saveStatusText } from '../../canvas/stage/save-indicator';
+import { say } from '../../canvas/stage/say';
+import { scheduleLodRefresh } from '../../canvas/stage/textures/planning';
+import { setView } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { logBoot } from '../../shell/boot-log';

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { pushUndo, undo } from '../../canvas/engine/history/history';
-import { registerNodeKind } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
-import { projectScope } from '../../canvas/engine/project-scope';
 import { connect, disconnect, graphStore } from '../../canvas/graph/open-graph';
-import { arriving } from '../../canvas/nodes/import/arrivals';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { arriving } from '../../canvas/stage/arrivals';
+import { pushUndo, undo } from '../../canvas/stage/history/history';
+import { registerNodeKind } from '../../canvas/stage/node-kinds';
+import { nodes } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
 import type { CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 import { toasts } from '../../shell/test-desktop';
 import { flushProjectStateForSwitch } from '../projects/letting-go';

@@ -1,5 +1,5 @@
-import { forgetHistoryOf } from '../../canvas/engine/history/history';
-import { forgetImageRuntime } from '../../canvas/engine/media/runtimes';
+import { forgetHistoryOf } from '../../canvas/stage/history/history';
+import { forgetImageRuntime } from '../../canvas/stage/media/runtimes';
 import type { CanvasLoadResult, CanvasState } from '../../contract/canvas-state';
 import type { ProjectRecord } from '../../contract/projects';
 import { thumbIndexes } from './thumb-indexes';

@@ -1,9 +1,9 @@
-import { refreshCanvas } from '../../canvas/engine/after-mutation';
-import { emptyHistory } from '../../canvas/engine/history/history';
-import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
-import { say } from '../../canvas/engine/say';
-import { scheduleLodRefresh } from '../../canvas/engine/textures/planning';
-import { shownView } from '../../canvas/engine/view/view';
+import { refreshCanvas } from '../../canvas/stage/after-mutation';
+import { emptyHistory } from '../../canvas/stage/history/history';
+import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
+import { scheduleLodRefresh } from '../../canvas/stage/textures/planning';
+import { shownView } from '../../canvas/stage/view/view';
 import type { CanvasLoadResult } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';

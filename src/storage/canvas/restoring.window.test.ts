@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { historyDepth, pushUndo, redo, undo } from '../../canvas/engine/history/history';
-import { canvasNodes, nodeById, nodes } from '../../canvas/engine/node-list';
-import { changeSelection, selection } from '../../canvas/engine/selection';
-import { registerSection } from '../../canvas/engine/state-sections';
-import { setView } from '../../canvas/engine/view/view';
-import { deleteNodes } from '../../canvas/nodes/history/deletion';
+import { deleteNodes } from '../../canvas/editing/history/deletion';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { historyDepth, pushUndo, redo, undo } from '../../canvas/stage/history/history';
+import { canvasNodes, nodeById, nodes } from '../../canvas/stage/node-list';
+import { changeSelection, selection } from '../../canvas/stage/selection';
+import { registerSection } from '../../canvas/stage/state-sections';
+import { setView } from '../../canvas/stage/view/view';
 import type { CanvasState, EdgeRecord } from '../../contract/canvas-state';
 import { serialize } from './canvas-state';
 import { openOnCanvas } from './loading';

@@ -1,4 +1,4 @@
-import { projectScope } from '../../canvas/engine/project-scope';
+import { projectScope } from '../../canvas/stage/project-scope';
 import { announce } from './project-events';
 
 let canvasDirty = false;

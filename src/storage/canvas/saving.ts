@@ -1,9 +1,9 @@
-import { followMutations } from '../../canvas/engine/after-mutation';
-import { tellOfSave } from '../../canvas/engine/delivery';
-import { projectScope } from '../../canvas/engine/project-scope';
-import { saveStatusText } from '../../canvas/engine/save-indicator';
-import { say } from '../../canvas/engine/say';
-import { withDrafts } from '../../canvas/nodes/editing/node-editor';
+import { withDrafts } from '../../canvas/editing/writing/node-editor';
+import { followMutations } from '../../canvas/stage/after-mutation';
+import { tellOfSave } from '../../canvas/stage/delivery';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { saveStatusText } from '../../canvas/stage/save-indicator';
+import { say } from '../../canvas/stage/say';
 import { clonePlain, failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { registerCommand } from '../../shell/keys/commands';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { nodes } from '../../canvas/engine/node-list';
-import { renameNode } from '../../canvas/nodes/editing/rename';
+import { renameNode } from '../../canvas/editing/writing/rename';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { nodes } from '../../canvas/stage/node-list';
 import { toasts } from '../../shell/test-desktop';
 import { openOnCanvas } from './loading';
 import { forgetProjectState } from './project-cache';

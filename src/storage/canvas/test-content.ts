@@ -1,8 +1,8 @@
-import { nodeFromTarget, nodeKind } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
-import { layers } from '../../canvas/engine/stage';
+import { captureNodeGeometry } from '../../canvas/editing/history/geometry';
 import { graphStore } from '../../canvas/graph/open-graph';
-import { captureNodeGeometry } from '../../canvas/nodes/history/geometry';
+import { nodeFromTarget, nodeKind } from '../../canvas/stage/node-kinds';
+import { nodes } from '../../canvas/stage/node-list';
+import { layers } from '../../canvas/stage/stage';
 import type { CanvasState, NodeRecord } from '../../contract/canvas-state';
 
 /** For tests: all that undoing and redoing bring back. */

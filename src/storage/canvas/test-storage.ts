@@ -1,16 +1,16 @@
 import Konva from 'konva';
-import { type CanvasNode, type NodeKind, registerNodeKind } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
-import { layers } from '../../canvas/engine/stage';
-import { openTestCanvas } from '../../canvas/engine/test-canvas';
-import { startGraph } from '../../canvas/graph/start';
+import { startGraph } from '../../canvas/graph/start-graph';
+import { type CanvasNode, type NodeKind, registerNodeKind } from '../../canvas/stage/node-kinds';
+import { nodes } from '../../canvas/stage/node-list';
+import { layers } from '../../canvas/stage/stage';
+import { openTestCanvas } from '../../canvas/stage/test-canvas';
 import type { CanvasDiff, CanvasState, EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { inOrder, type OrderChange } from '../../contract/record-order';
 import type { Messages } from '../../contract/requests';
 import { answerSync } from '../../shell/test-desktop';
-import { startStorage } from '../start';
+import { startStorage } from '../start-storage';
 
 /** For tests: a main process that keeps canvases in memory, and is as slow and unreliable as a test wants. */
 interface FakeDesktop {

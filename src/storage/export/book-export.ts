@@ -1,7 +1,7 @@
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { canvasNodes } from '../../canvas/engine/node-list';
-import { say } from '../../canvas/engine/say';
-import { selection } from '../../canvas/engine/selection';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { canvasNodes } from '../../canvas/stage/node-list';
+import { say } from '../../canvas/stage/say';
+import { selection } from '../../canvas/stage/selection';
 import { failureText } from '../../contract/plain';
 
 interface BookExport {

@@ -1,13 +1,13 @@
 import type Konva from 'konva';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
-import { type CanvasNode, nodeFromTarget } from '../../canvas/engine/node-kinds';
-import { AS_PANEL, hideNode, isHiddenFor, showNode } from '../../canvas/engine/scene/hiding';
-import { setForceVisible } from '../../canvas/engine/scene/scene-runtime';
-import { withoutDrawing } from '../../canvas/engine/scene/without-drawing';
-import { layers } from '../../canvas/engine/stage';
-import { prepareDrawing } from '../../canvas/engine/textures/drawing';
-import type { Box } from '../../canvas/engine/view/boxes';
-import { view } from '../../canvas/engine/view/view';
+import { type CanvasNode, nodeFromTarget } from '../../canvas/stage/node-kinds';
+import { AS_PANEL, hideNode, isHiddenFor, showNode } from '../../canvas/stage/scene/hiding';
+import { setForceVisible } from '../../canvas/stage/scene/scene-runtime';
+import { withoutDrawing } from '../../canvas/stage/scene/without-drawing';
+import { layers } from '../../canvas/stage/stage';
+import { prepareDrawing } from '../../canvas/stage/textures/drawing';
+import type { Box } from '../../canvas/stage/view/boxes';
+import { view } from '../../canvas/stage/view/view';
 import type { Quality } from './quality';
 import { isSeenIn } from './region';
 

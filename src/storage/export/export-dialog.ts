@@ -1,6 +1,6 @@
 import './export.css';
 import { html } from 'lit-html';
-import { requireProject } from '../../canvas/engine/project-scope';
+import { requireProject } from '../../canvas/stage/project-scope';
 import { type Dialog, openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
 import { choiceOf, settingRow } from '../../shell/settings/rows';

@@ -1,8 +1,8 @@
-import { type CanvasNode, nodeKind } from '../../canvas/engine/node-kinds';
-import { canvasNodes } from '../../canvas/engine/node-list';
-import { say } from '../../canvas/engine/say';
-import { selection } from '../../canvas/engine/selection';
-import { seenWorld } from '../../canvas/engine/view/on-screen';
+import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import { canvasNodes } from '../../canvas/stage/node-list';
+import { say } from '../../canvas/stage/say';
+import { selection } from '../../canvas/stage/selection';
+import { seenWorld } from '../../canvas/stage/view/on-screen';
 import type { ExportRange } from './choices';
 import { isSeenIn } from './region';
 

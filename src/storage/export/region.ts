@@ -1,11 +1,11 @@
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import { canvasNodes } from '../../canvas/engine/node-list';
-import { say } from '../../canvas/engine/say';
-import { selection } from '../../canvas/engine/selection';
-import { type Box, boundsOf, grownBox, sharedBox } from '../../canvas/engine/view/boxes';
-import { seenWorld } from '../../canvas/engine/view/on-screen';
-import { zoom } from '../../canvas/engine/view/view';
-import { isComparableNode } from '../../canvas/nodes/selection/selection';
+import { isComparableNode } from '../../canvas/editing/selection/selection';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { canvasNodes } from '../../canvas/stage/node-list';
+import { say } from '../../canvas/stage/say';
+import { selection } from '../../canvas/stage/selection';
+import { type Box, boundsOf, grownBox, sharedBox } from '../../canvas/stage/view/boxes';
+import { seenWorld } from '../../canvas/stage/view/on-screen';
+import { zoom } from '../../canvas/stage/view/view';
 import type { ExportRange } from './choices';
 
 /** Around all pictures, in world units. */

@@ -1,7 +1,7 @@
-import { projectScope, requireProject } from '../../canvas/engine/project-scope';
-import { say } from '../../canvas/engine/say';
-import { cssVar } from '../../canvas/engine/theme-colors';
-import type { Box } from '../../canvas/engine/view/boxes';
+import { projectScope, requireProject } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
+import { cssVar } from '../../canvas/stage/theme-colors';
+import type { Box } from '../../canvas/stage/view/boxes';
 import { request } from '../../desktop/seam';
 import { exportBook } from './book-export';
 import { type ExportChoices, USUAL_EXPORT } from './choices';

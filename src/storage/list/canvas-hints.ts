@@ -1,9 +1,9 @@
 import './canvas-hints.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { followMutations } from '../../canvas/engine/after-mutation';
-import { nodes } from '../../canvas/engine/node-list';
-import { wrap } from '../../canvas/engine/stage';
-import { importFromDialog } from '../../canvas/nodes/import/import';
+import { importFromDialog } from '../../canvas/kinds/image/import/import';
+import { followMutations } from '../../canvas/stage/after-mutation';
+import { nodes } from '../../canvas/stage/node-list';
+import { wrap } from '../../canvas/stage/stage';
 import { $, part } from '../../shell/page-elements';
 import { type CanvasPhase, canvasPhase, followPhase } from '../canvas/canvas-phase';
 import { openOnCanvas } from '../canvas/loading';

@@ -1,5 +1,5 @@
-import { nodeKind } from '../../canvas/engine/node-kinds';
-import { type NodeEntry, nodes } from '../../canvas/engine/node-list';
+import { nodeKind } from '../../canvas/stage/node-kinds';
+import { type NodeEntry, nodes } from '../../canvas/stage/node-list';
 
 /** The nodes that stand for pictures, in the order of their creation. */
 export function listedNodes(): NodeEntry[] {

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { nodeKind } from '../../canvas/engine/node-kinds';
-import type { NodeEntry } from '../../canvas/engine/node-list';
-import { focusNode } from '../../canvas/engine/view/fitting';
-import { renameNode } from '../../canvas/nodes/editing/rename';
-import { downloadImageByNode } from '../../canvas/nodes/image/file-actions';
-import { isImageNode } from '../../canvas/nodes/image/image-node';
-import { select, toggleNodeSelection } from '../../canvas/nodes/selection/selection';
+import { select, toggleNodeSelection } from '../../canvas/editing/selection/selection';
+import { renameNode } from '../../canvas/editing/writing/rename';
+import { downloadImageByNode } from '../../canvas/kinds/image/file-actions';
+import { isImageNode } from '../../canvas/kinds/image/image-node';
+import { nodeKind } from '../../canvas/stage/node-kinds';
+import type { NodeEntry } from '../../canvas/stage/node-list';
+import { focusNode } from '../../canvas/stage/view/fitting';
 import { icon, svg } from '../../shell/icons';
 import { holdsCtrl } from '../../shell/keys/pressed';
 import { joined } from '../../shell/texts';

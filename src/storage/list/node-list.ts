@@ -1,7 +1,7 @@
 import './node-list.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import type { NodeEntry } from '../../canvas/engine/node-list';
-import { selection } from '../../canvas/engine/selection';
+import type { NodeEntry } from '../../canvas/stage/node-list';
+import { selection } from '../../canvas/stage/selection';
 import { part } from '../../shell/page-elements';
 import { repeat } from '../../shell/repeat';
 import { whileBusy } from '../../shell/user-action';

@@ -1,20 +1,20 @@
 import Konva from 'konva';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { clearScene } from '../../canvas/engine/clearing';
-import { placeholderPicture } from '../../canvas/engine/media/pictures';
-import { mediaNodeSource } from '../../canvas/engine/media/sources';
-import { registerNodeKind } from '../../canvas/engine/node-kinds';
-import { nodes } from '../../canvas/engine/node-list';
-import { selection } from '../../canvas/engine/selection';
-import { layers, stage } from '../../canvas/engine/stage';
-import { setView, zoom } from '../../canvas/engine/view/view';
-import { createImageNode } from '../../canvas/nodes/image/image-node';
-import { setSelection } from '../../canvas/nodes/selection/selection';
-import { openProject, openTestNodes } from '../../canvas/nodes/test-nodes';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { createImageNode } from '../../canvas/kinds/image/image-node';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { clearScene } from '../../canvas/stage/clearing';
+import { placeholderPicture } from '../../canvas/stage/media/pictures';
+import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import { registerNodeKind } from '../../canvas/stage/node-kinds';
+import { nodes } from '../../canvas/stage/node-list';
+import { selection } from '../../canvas/stage/selection';
+import { layers, stage } from '../../canvas/stage/stage';
+import { setView, zoom } from '../../canvas/stage/view/view';
+import { openProject, openTestNodes } from '../../canvas/test-nodes';
 import { enterPhase } from '../canvas/canvas-phase';
-import { startNodeList } from './start';
+import { startNodeList } from './start-node-list';
 
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACw=';
 
@@ -23,7 +23,7 @@ let asked: string[] = [];
 /** Answers the small picture; empty when there is none. */
 let thumbnail: (name: string) => string | Promise<string>;
 
-vi.mock(import('../../canvas/engine/media/previews'), async (original) => ({
+vi.mock(import('../../canvas/stage/media/previews'), async (original) => ({
   ...(await original()),
   async resolveMediaThumbDataURL(node) {
     const name = mediaNodeSource(node);

@@ -1,7 +1,7 @@
-import { isStoredPicture } from '../../canvas/engine/media/pictures';
-import { mediaNodeSource } from '../../canvas/engine/media/sources';
-import { projectScope } from '../../canvas/engine/project-scope';
-import { say } from '../../canvas/engine/say';
+import { isStoredPicture } from '../../canvas/stage/media/pictures';
+import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { listedNodes } from './listed-nodes';

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { placeholderPicture } from '../../canvas/engine/media/pictures';
-import { createImageNode } from '../../canvas/nodes/image/image-node';
-import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/nodes/test-nodes';
+import { createImageNode } from '../../canvas/kinds/image/image-node';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { placeholderPicture } from '../../canvas/stage/media/pictures';
+import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../canvas/test-nodes';
 import { exportProjectImagesToFolder, openImageFolder } from './project-folder';
 
 const PICTURE = pictureURL(3, 2);

@@ -1,10 +1,10 @@
-import { resolveMediaThumbDataURL } from '../../canvas/engine/media/previews';
-import { mediaNodeSource } from '../../canvas/engine/media/sources';
-import type { CanvasNode } from '../../canvas/engine/node-kinds';
-import type { NodeEntry } from '../../canvas/engine/node-list';
-import { type ProjectScope, projectScope } from '../../canvas/engine/project-scope';
-import { isLodBusy } from '../../canvas/engine/textures/queue';
-import { quietView } from '../../canvas/engine/textures/quiet';
+import { resolveMediaThumbDataURL } from '../../canvas/stage/media/previews';
+import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { NodeEntry } from '../../canvas/stage/node-list';
+import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
+import { isLodBusy } from '../../canvas/stage/textures/queue';
+import { quietView } from '../../canvas/stage/textures/quiet';
 
 const AT_ONCE = 4;
 const SIDE = 96;

@@ -1,8 +1,8 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { nodes } from '../../canvas/engine/node-list';
-import { projectScope } from '../../canvas/engine/project-scope';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { nodes } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
 import type { CanvasState } from '../../contract/canvas-state';
 import { enterApp, leaveApp } from '../../shell/entering';
 import { unsavedProjects } from '../../shell/lasting-work';

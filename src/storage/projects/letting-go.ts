@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { projectScope } from '../../canvas/engine/project-scope';
+import { projectScope } from '../../canvas/stage/project-scope';
 import { askAppConfirm, openDialog } from '../../shell/dialogs';
 import { DISK_PATIENCE, refusalFor, runningJobs, unsavedProjects } from '../../shell/lasting-work';
 import { toast } from '../../shell/toast';

@@ -1,6 +1,6 @@
-import { nodes } from '../../canvas/engine/node-list';
-import { projectScope } from '../../canvas/engine/project-scope';
-import { followView } from '../../canvas/engine/view/view';
+import { nodes } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { followView } from '../../canvas/stage/view/view';
 import { runningJobs } from '../../shell/lasting-work';
 import { prefetchProjectState } from '../canvas/loading';
 import { projectTab, tabList } from './tab-list';

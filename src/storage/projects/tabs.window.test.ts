@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { nodes } from '../../canvas/engine/node-list';
-import { projectScope } from '../../canvas/engine/project-scope';
-import { setView } from '../../canvas/engine/view/view';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { nodes } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { setView } from '../../canvas/stage/view/view';
 import type { ProjectRecord } from '../../contract/projects';
 import { enterApp, leaveApp } from '../../shell/entering';
 import { beginWork, lasting, unsavedProjects } from '../../shell/lasting-work';

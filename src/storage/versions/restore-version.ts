@@ -1,7 +1,7 @@
-import { afterMutation } from '../../canvas/engine/after-mutation';
-import { pushUndo } from '../../canvas/engine/history/history';
-import { projectScope } from '../../canvas/engine/project-scope';
-import { scheduleLodRefresh } from '../../canvas/engine/textures/planning';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { pushUndo } from '../../canvas/stage/history/history';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { scheduleLodRefresh } from '../../canvas/stage/textures/planning';
 import type { CanvasState } from '../../contract/canvas-state';
 import type { Outcome } from '../../contract/outcome';
 import type { ProjectRecord } from '../../contract/projects';

@@ -1,6 +1,6 @@
 import './version-history.css';
 import { html, type TemplateResult } from 'lit-html';
-import { projectScope } from '../../canvas/engine/project-scope';
+import { projectScope } from '../../canvas/stage/project-scope';
 import { failureText } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import type { CanvasVersionMeta } from '../../contract/versions';

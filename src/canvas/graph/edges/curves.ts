@@ -1,5 +1,5 @@
-import { type Box, boxBetween, contains, rectIntersects } from '../../engine/view/boxes';
-import type { Point } from '../../engine/view/view';
+import { type Box, boxBetween, contains, rectIntersects } from '../../stage/view/boxes';
+import type { Point } from '../../stage/view/view';
 
 /** A cubic curve in the world: where it begins and ends, and the points between that draw it to themselves. */
 export interface Curve {

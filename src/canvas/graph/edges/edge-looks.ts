@@ -1,5 +1,5 @@
-import { nodesInHand } from '../../engine/scene/hand';
-import { selection } from '../../engine/selection';
+import { nodesInHand } from '../../stage/scene/hand';
+import { selection } from '../../stage/selection';
 import { markedEdges } from './edge-marks';
 import type { LineOnCanvas } from './edges-on-canvas';
 import type { LineLook } from './line-drawing';

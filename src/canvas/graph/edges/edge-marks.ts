@@ -1,4 +1,4 @@
-import { followClear } from '../../engine/clearing';
+import { followClear } from '../../stage/clearing';
 import { redrawEdges } from './redrawing-edges';
 
 /** Why the user's own doing makes an edge stand out: it is about to be cut, is selected, or lies under the pointer. */

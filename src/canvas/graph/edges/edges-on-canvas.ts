@@ -1,9 +1,9 @@
 import type { EdgeRecord } from '../../../contract/canvas-state';
-import type { CanvasNode } from '../../engine/node-kinds';
-import { nodeById } from '../../engine/node-list';
-import { seenRect } from '../../engine/scene/hand';
-import { type Box, contains, grownBox, isWithin } from '../../engine/view/boxes';
-import { type Point, zoom } from '../../engine/view/view';
+import type { CanvasNode } from '../../stage/node-kinds';
+import { nodeById } from '../../stage/node-list';
+import { seenRect } from '../../stage/scene/hand';
+import { type Box, contains, grownBox, isWithin } from '../../stage/view/boxes';
+import { type Point, zoom } from '../../stage/view/view';
 import { graphStore } from '../open-graph';
 import {
   type Curve,

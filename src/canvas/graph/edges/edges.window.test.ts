@@ -1,13 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
-import { clearScene } from '../../engine/clearing';
-import type { CanvasNode } from '../../engine/node-kinds';
-import { emptyHand, moveHand, takeInHand } from '../../engine/scene/hand';
-import { changeSelection } from '../../engine/selection';
-import { layers } from '../../engine/stage';
-import { openTestCanvas, putCard } from '../../engine/test-canvas';
-import { setView } from '../../engine/view/view';
+import { clearScene } from '../../stage/clearing';
+import type { CanvasNode } from '../../stage/node-kinds';
+import { emptyHand, moveHand, takeInHand } from '../../stage/scene/hand';
+import { changeSelection } from '../../stage/selection';
+import { layers } from '../../stage/stage';
+import { openTestCanvas, putCard } from '../../stage/test-canvas';
+import { setView } from '../../stage/view/view';
 import { connect, newGraphStore } from '../open-graph';
-import { startGraph } from '../start';
+import { startGraph } from '../start-graph';
 import { markEdges } from './edge-marks';
 import { edgeHitAtWorldPoint, edgesInWorldBox } from './edges-on-canvas';
 

@@ -1,5 +1,5 @@
-import { SELECT_BLUE } from '../../engine/constants';
-import { screenRatio } from '../../engine/stage';
+import { SELECT_BLUE } from '../../stage/constants';
+import { screenRatio } from '../../stage/stage';
 import { type Curve, cubicPoint } from './curves';
 import { drawLines, growthOf, type LineLook, traceCurve } from './line-drawing';
 

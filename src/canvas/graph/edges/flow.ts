@@ -1,6 +1,6 @@
 import Konva from 'konva';
-import { addOccasional, layers } from '../../engine/stage';
-import { followView, isMoving, zoom } from '../../engine/view/view';
+import { addOccasional, layers } from '../../stage/stage';
+import { followView, isMoving, zoom } from '../../stage/view/view';
 import type { Curve } from './curves';
 import { edgeLooks, isEdgeRunning, isInHand, PLAIN } from './edge-looks';
 import { edgesOfNodes } from './edges-on-canvas';

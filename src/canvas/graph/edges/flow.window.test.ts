@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { clearScene } from '../../engine/clearing';
-import type { CanvasNode } from '../../engine/node-kinds';
-import { emptyHand, takeInHand } from '../../engine/scene/hand';
-import { layers } from '../../engine/stage';
-import { openTestCanvas, putCard } from '../../engine/test-canvas';
-import { previewView, setView } from '../../engine/view/view';
+import { clearScene } from '../../stage/clearing';
+import type { CanvasNode } from '../../stage/node-kinds';
+import { emptyHand, takeInHand } from '../../stage/scene/hand';
+import { layers } from '../../stage/stage';
+import { openTestCanvas, putCard } from '../../stage/test-canvas';
+import { previewView, setView } from '../../stage/view/view';
 import { connect, newGraphStore } from '../open-graph';
-import { startGraph } from '../start';
+import { startGraph } from '../start-graph';
 import { setNodeRunning } from './running';
 
 openTestCanvas();

@@ -1,8 +1,8 @@
-import { SELECT_BLUE } from '../../engine/constants';
-import { isBeingDrawn } from '../../engine/scene/layer-drawing';
-import { screenRatio } from '../../engine/stage';
-import { grownBox } from '../../engine/view/boxes';
-import type { Point } from '../../engine/view/view';
+import { SELECT_BLUE } from '../../stage/constants';
+import { isBeingDrawn } from '../../stage/scene/layer-drawing';
+import { screenRatio } from '../../stage/stage';
+import { grownBox } from '../../stage/view/boxes';
+import type { Point } from '../../stage/view/view';
 import { type Curve, cubicPoint, directionAt, partOf } from './curves';
 
 /** How a line between two nodes is drawn; sizes in world units. */

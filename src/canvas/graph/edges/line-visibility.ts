@@ -1,4 +1,4 @@
-import { say } from '../../engine/say';
+import { say } from '../../stage/say';
 
 const STORED = 'vd_lineshow';
 

@@ -1,5 +1,5 @@
-import { nodeKind } from '../../engine/node-kinds';
-import { nodes } from '../../engine/node-list';
+import { nodeKind } from '../../stage/node-kinds';
+import { nodes } from '../../stage/node-list';
 import { type LineOnCanvas, linesBetween } from './edges-on-canvas';
 
 /** The lines that say what nodes were made from, without those that the user has hidden. */

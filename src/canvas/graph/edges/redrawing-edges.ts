@@ -1,7 +1,7 @@
-import type { CanvasNode } from '../../engine/node-kinds';
-import { redrawParts } from '../../engine/scene/redrawing';
-import { type Box, grownBox } from '../../engine/view/boxes';
-import { zoom } from '../../engine/view/view';
+import type { CanvasNode } from '../../stage/node-kinds';
+import { redrawParts } from '../../stage/scene/redrawing';
+import { type Box, grownBox } from '../../stage/view/boxes';
+import { zoom } from '../../stage/view/view';
 import { graphStore } from '../open-graph';
 import { boxesAlong } from './curves';
 import { edgesOfNodes, edgesOnCanvas } from './edges-on-canvas';

@@ -1,7 +1,7 @@
-import type { CanvasNode } from '../../engine/node-kinds';
-import { canvasNodes } from '../../engine/node-list';
-import { redrawAround } from '../../engine/scene/redrawing-nodes';
-import { rafSync } from '../../engine/view/view';
+import type { CanvasNode } from '../../stage/node-kinds';
+import { canvasNodes } from '../../stage/node-list';
+import { redrawAround } from '../../stage/scene/redrawing-nodes';
+import { rafSync } from '../../stage/view/view';
 
 /** Something that takes long begins or ends its work for a node: its edges show it. */
 export function setNodeRunning(node: CanvasNode, isRunning: boolean): void {

@@ -1,9 +1,9 @@
-import { afterMutation } from '../../engine/after-mutation';
-import { pushUndoCommand } from '../../engine/history/history';
-import { type CanvasNode, type LineageLink, type NodeKind, nodeKind } from '../../engine/node-kinds';
-import { canvasNodes, nodeById } from '../../engine/node-list';
-import { say } from '../../engine/say';
-import { redrawAround } from '../../engine/scene/redrawing-nodes';
+import { afterMutation } from '../../stage/after-mutation';
+import { pushUndoCommand } from '../../stage/history/history';
+import { type CanvasNode, type LineageLink, type NodeKind, nodeKind } from '../../stage/node-kinds';
+import { canvasNodes, nodeById } from '../../stage/node-list';
+import { say } from '../../stage/say';
+import { redrawAround } from '../../stage/scene/redrawing-nodes';
 import { linesGloballyHidden, tellIfLinesHidden } from '../edges/line-visibility';
 
 type Role = LineageLink['role'];

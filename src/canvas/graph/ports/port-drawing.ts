@@ -1,11 +1,11 @@
 import Konva from 'konva';
 import { followersOf } from '../../../contract/followers';
-import { PORT_SCREEN_H, PORT_SCREEN_W, SELECT_BLUE } from '../../engine/constants';
-import { followVisibility } from '../../engine/scene/scene-runtime';
-import { followSelection, selection } from '../../engine/selection';
-import { followLostDrawing, followScreenRatio, layers, screenRatio } from '../../engine/stage';
-import { cssVar } from '../../engine/theme-colors';
-import { followView, type Point } from '../../engine/view/view';
+import { PORT_SCREEN_H, PORT_SCREEN_W, SELECT_BLUE } from '../../stage/constants';
+import { followVisibility } from '../../stage/scene/scene-runtime';
+import { followSelection, selection } from '../../stage/selection';
+import { followLostDrawing, followScreenRatio, layers, screenRatio } from '../../stage/stage';
+import { cssVar } from '../../stage/theme-colors';
+import { followView, type Point } from '../../stage/view/view';
 import { followConnections } from '../open-graph';
 import { forgetPortPictures, PORT_PICTURE, type PortLook, portPicture } from './port-pictures';
 import { type GraphPort, graphPortHasConnection, graphPorts, isPanel, type PortSide } from './ports';

@@ -1,6 +1,6 @@
-import { PORT_SCREEN_H, PORT_SCREEN_W, SELECT_BLUE } from '../../engine/constants';
-import { screenRatio } from '../../engine/stage';
-import { colorWithAlpha } from '../../engine/theme-colors';
+import { PORT_SCREEN_H, PORT_SCREEN_W, SELECT_BLUE } from '../../stage/constants';
+import { screenRatio } from '../../stage/stage';
+import { colorWithAlpha } from '../../stage/theme-colors';
 
 /** What a port shows. */
 export interface PortLook {

@@ -1,12 +1,12 @@
 import { clamp } from '../../../contract/numbers';
-import { PORT_SCREEN_H, PORT_SCREEN_W } from '../../engine/constants';
-import type { Size } from '../../engine/media/pictures';
-import { type CanvasNode, nodeFromTarget } from '../../engine/node-kinds';
-import { nodesInHand, seenRect } from '../../engine/scene/hand';
-import { AS_PANEL, isHiddenFor, isSeen } from '../../engine/scene/hiding';
-import { childrenInView } from '../../engine/scene/scene-runtime';
-import { absRect, type Box, contains, rectIntersects, stageBox } from '../../engine/view/boxes';
-import { type Point, zoom } from '../../engine/view/view';
+import { PORT_SCREEN_H, PORT_SCREEN_W } from '../../stage/constants';
+import type { Size } from '../../stage/media/pictures';
+import { type CanvasNode, nodeFromTarget } from '../../stage/node-kinds';
+import { nodesInHand, seenRect } from '../../stage/scene/hand';
+import { AS_PANEL, isHiddenFor, isSeen } from '../../stage/scene/hiding';
+import { childrenInView } from '../../stage/scene/scene-runtime';
+import { absRect, type Box, contains, rectIntersects, stageBox } from '../../stage/view/boxes';
+import { type Point, zoom } from '../../stage/view/view';
 import { graphNodeEligible, graphNodeHasInput, graphNodeHasOutput } from '../node-ports';
 import { graphStore } from '../open-graph';
 

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
-import { clearScene } from '../../engine/clearing';
-import { emptyHand, moveHand, takeInHand } from '../../engine/scene/hand';
-import { hideNode, showNode } from '../../engine/scene/hiding';
-import { layers } from '../../engine/stage';
-import { openTestCanvas, putCard } from '../../engine/test-canvas';
-import { clampGraphNodeWorld } from '../../engine/view/on-screen';
-import { setView } from '../../engine/view/view';
+import { clearScene } from '../../stage/clearing';
+import { emptyHand, moveHand, takeInHand } from '../../stage/scene/hand';
+import { hideNode, showNode } from '../../stage/scene/hiding';
+import { layers } from '../../stage/stage';
+import { openTestCanvas, putCard } from '../../stage/test-canvas';
+import { clampGraphNodeWorld } from '../../stage/view/on-screen';
+import { setView } from '../../stage/view/view';
 import { connect, newGraphStore } from '../open-graph';
-import { startGraph } from '../start';
+import { startGraph } from '../start-graph';
 import { graphPortHasConnection, graphPortNearWorldPoint, graphPorts } from './ports';
 
 openTestCanvas();

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { followSaves } from '../../../canvas/engine/delivery';
+import { followSaves } from '../../../canvas/stage/delivery';
 import type { ProjectRecord } from '../../../contract/projects';
 import { request } from '../../../desktop/seam';
 import { guarded } from '../../../shell/guarded';

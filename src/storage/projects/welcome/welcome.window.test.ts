@@ -1,8 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { afterMutation } from '../../../canvas/engine/after-mutation';
-import { tellOfSave } from '../../../canvas/engine/delivery';
-import { nodes } from '../../../canvas/engine/node-list';
-import { projectScope } from '../../../canvas/engine/project-scope';
+import { afterMutation } from '../../../canvas/stage/after-mutation';
+import { tellOfSave } from '../../../canvas/stage/delivery';
+import { nodes } from '../../../canvas/stage/node-list';
+import { projectScope } from '../../../canvas/stage/project-scope';
 import type { Requests } from '../../../contract/requests';
 import { enterApp, leaveApp } from '../../../shell/entering';
 import { beginWork, jobsInWords } from '../../../shell/lasting-work';

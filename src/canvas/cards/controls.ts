@@ -1,0 +1,32 @@
+import './controls.css';
+import { guarded } from '../../shell/guarded';
+import { claimPress, suppressNextStageClick } from '../stage/input/input';
+import { type CanvasNode, nodeFromTarget } from '../stage/node-kinds';
+import { stage, wrap } from '../stage/stage';
+import { contains } from '../stage/view/boxes';
+import { clientToWorld, type Point } from '../stage/view/view';
+import { faceOf } from './card';
+import { isLegible } from './painting';
+import type { Piece } from './pieces';
+
+/** What stands on a card to be pressed does its work, and neither selects nor drags the card. */
+export function startCardControls(): void {
+  claimPress('control', ({ event, node, world }) => {
+    const press = event.button === 0 && controlAt(node, world)?.press;
+    if (!press) return false;
+    event.preventDefault();
+    suppressNextStageClick();
+    void guarded(() => press(event.detail === 2));
+    return true;
+  });
+  stage().on('mousemove', ({ evt, target }) => {
+    const control = controlAt(nodeFromTarget(target), clientToWorld(evt.clientX, evt.clientY));
+    wrap().classList.toggle('over-control', !!control);
+  });
+}
+
+function controlAt(node: CanvasNode | null, world: Point): Piece | undefined {
+  if (!node || !isLegible(node.getAbsoluteScale().x)) return undefined;
+  const point = node.getTransform().copy().invert().point(world);
+  return faceOf(node).findLast((piece) => piece.press && contains(piece, point));
+}

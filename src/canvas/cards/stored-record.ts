@@ -1,0 +1,42 @@
+import type { NodeRecord } from '../../contract/canvas-state';
+import type { CanvasNode } from '../stage/node-kinds';
+import { filled } from './record-fields';
+
+interface StoredRecord {
+  record: NodeRecord;
+  /** What this version wrote for the node when it was built. */
+  written: string;
+  /** What it did not write: a later version may have put it there. */
+  unwritten: Record<string, unknown>;
+}
+
+const stored = new WeakMap<CanvasNode, StoredRecord>();
+
+/**
+ * Takes note of the record that a node was built from, where this version would write it differently:
+ * other fields, other defaults, another order. Until the node changes, its stored form stays, so that
+ * opening a project changes nothing on disk.
+ */
+export function keepStored(node: CanvasNode, record: NodeRecord, written: NodeRecord): void {
+  const text = JSON.stringify(written);
+  if (text === JSON.stringify(record)) {
+    stored.delete(node);
+    return;
+  }
+  const unwritten = filled(record);
+  for (const field in written) delete unwritten[field];
+  stored.set(node, { record, written: text, unwritten });
+}
+
+/** The node's record to be saved: as it is stored while it says the same, else as written now, with what it held beside. */
+export function storedUnlessChanged(node: CanvasNode, written: NodeRecord): NodeRecord {
+  const kept = stored.get(node);
+  if (!kept) return written;
+  return JSON.stringify(written) === kept.written ? kept.record : { ...written, ...kept.unwritten, ...written };
+}
+
+/** The node is written as this version writes it: no file has held it yet, and what it was made from may say little. */
+export function writeAnew(node: CanvasNode): void {
+  const kept = stored.get(node);
+  if (kept) kept.written = '';
+}

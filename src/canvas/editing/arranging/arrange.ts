@@ -1,0 +1,93 @@
+import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { canvasNodes } from '../../stage/node-list';
+import { say } from '../../stage/say';
+import { selection } from '../../stage/selection';
+import { fastVisualNodeRect } from '../../stage/view/boxes';
+import { setSelection } from '../selection/selection';
+import { dependencyLayout } from './dependency-layout';
+import { allLinks, pairsOf } from './links';
+import { moveNodes } from './moving';
+import { pictureGrid } from './picture-grid';
+
+/** Between neighbours in a row or a column. */
+const GAP = 24;
+
+/** All nodes that take part in the work: notes stay where they were written. */
+export function arrangeableNodes(): CanvasNode[] {
+  return canvasNodes().filter(isArrangeable);
+}
+
+/** Puts nodes in order by what they feed. */
+export function autoLayoutGraph(wanted: readonly CanvasNode[] = selection()): void {
+  const scope = wanted.filter(isArrangeable);
+  if (scope.length < 2) {
+    say('至少需要两个节点才能自动整理', true);
+    return;
+  }
+  const items = scope.map((node) => ({ id: node.vdId, ...rounded(node) }));
+  const places = dependencyLayout(items, pairsOf(allLinks(scope)));
+  moveNodes(scope, places, `已按依赖关系整理 ${scope.length} 个节点`);
+}
+
+/** Puts the selection in order: pictures in a grid, each with its own results, anything else by what it feeds. */
+export function arrangeSelected(): void {
+  const selected = selection();
+  if (selected.length < 2) {
+    autoLayoutGraph(arrangeableNodes());
+  } else if (selected.every(isPictureNode)) {
+    const pictures = selected.map((node) => ({ id: node.vdId, from: node.vdSourceId, ...rounded(node) }));
+    const { places, count } = pictureGrid(pictures);
+    moveNodes(selected, places, `已网格排版（${count} 组）`);
+  } else {
+    autoLayoutGraph(selected);
+  }
+}
+
+/** The same from the tool rail, which has all of the canvas in order when nothing is chosen. */
+export function arrangeCanvas(): void {
+  if (selection().length < 2) {
+    const all = arrangeableNodes();
+    if (all.length < 2) {
+      say('至少需要两个节点', true);
+      return;
+    }
+    setSelection(all);
+  }
+  arrangeSelected();
+}
+
+/** Lines the selection up along its upper or its left edge, with even gaps. */
+export function alignSelectedNodes(side: 'up' | 'left'): void {
+  const selected = selection();
+  if (selected.length < 2) {
+    say('至少选中两个节点再对齐', true);
+    return;
+  }
+  const boxes = selected.map((node) => ({ id: node.vdId, ...fastVisualNodeRect(node) }));
+  const at = { x: Math.min(...boxes.map(({ x }) => x)), y: Math.min(...boxes.map(({ y }) => y)) };
+  const isRow = side === 'up';
+  const inOrder = boxes.toSorted((a, b) => (isRow ? a.x - b.x || a.y - b.y : a.y - b.y || a.x - b.x));
+  const places = new Map(
+    inOrder.map(({ id, width, height }) => {
+      const place = { ...at };
+      if (isRow) at.x += width + GAP;
+      else at.y += height + GAP;
+      return [id, place];
+    }),
+  );
+  moveNodes(selected, places, `已向${isRow ? '上' : '左'}对齐并统一间距 ${selected.length} 个节点`);
+}
+
+function isArrangeable(node: CanvasNode): boolean {
+  return !!node.getStage() && !!nodeKind(node.vdType)?.arranging;
+}
+
+function isPictureNode(node: CanvasNode): boolean {
+  const kind = nodeKind(node.vdType);
+  return !!kind?.pictures?.isMedia || kind?.arranging?.stage === 'results';
+}
+
+function rounded(node: CanvasNode) {
+  const { x, y, width, height } = fastVisualNodeRect(node);
+  return { x, y, width: Math.round(width), height: Math.round(height) };
+}

@@ -1,0 +1,56 @@
+import { paintPieces } from '../../cards/painting';
+import { followConnections, graphStore } from '../../graph/open-graph';
+import { followMutations } from '../../stage/after-mutation';
+import { MAX_GENERATOR_CAMERAS, SELECT_BLUE } from '../../stage/constants';
+import type { Badge } from '../../stage/node-kinds';
+import { nodeById } from '../../stage/node-list';
+import { showNumbers } from './numbers';
+
+/** Whatever shows a generator what to build upon has the number of that camera. */
+export function startCameraNumbers(): void {
+  const number = showNumbers(cameraBadge);
+  const update = () =>
+    number(
+      new Map(
+        [...structureCameraAssignments()].flatMap(([id, camera]) => {
+          const node = nodeById(id);
+          return node ? [[node, camera]] : [];
+        }),
+      ),
+    );
+  followConnections(update);
+  followMutations('badges', update);
+}
+
+/** The number of each camera, by its node's id. One that serves several generators keeps its first. */
+export function structureCameraAssignments(): Map<string, number> {
+  const byTarget = new Map<string, string[]>();
+  for (const { from, to, port } of graphStore().edges.values()) {
+    if (port === 'structure') byTarget.set(to, [...(byTarget.get(to) ?? []), from]);
+  }
+  const cameras = new Map<string, number>();
+  for (const sources of byTarget.values()) {
+    for (const [place, id] of sources.slice(0, MAX_GENERATOR_CAMERAS).entries()) {
+      if (!cameras.has(id)) cameras.set(id, place + 1);
+    }
+  }
+  return cameras;
+}
+
+function cameraBadge(camera: number): Badge {
+  const plate = { x: 0, y: 0, width: 18, height: 18 };
+  const number = { ...plate, y: 3.75, text: `${camera}`, isBold: true, tone: '#ffffff', align: 'center' } as const;
+  return {
+    side: 'left',
+    width: 18,
+    height: 18,
+    inset: 6,
+    tip: `机位 ${camera}`,
+    draw(pen) {
+      Object.assign(pen, { shadowColor: 'rgba(0, 0, 0, 0.28)', shadowBlur: 4, shadowOffsetY: 1 });
+      paintPieces(pen, [{ ...plate, radius: 6, fill: SELECT_BLUE }], 1);
+      pen.shadowColor = 'transparent';
+      paintPieces(pen, [{ ...plate, radius: 6, stroke: 'panel', strokeWidth: 1.5 }, number], 1);
+    },
+  };
+}

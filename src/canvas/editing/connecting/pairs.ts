@@ -1,0 +1,48 @@
+import { graphPortForConnection } from '../../graph/connection-rules';
+import { createGraphEdge } from '../../graph/edge-changes';
+import type { PortSide } from '../../graph/ports/ports';
+import { afterMutation } from '../../stage/after-mutation';
+import type { CanvasNode } from '../../stage/node-kinds';
+import { say } from '../../stage/say';
+import { beginCreationCapture, commitCreationCapture } from '../history/creation';
+
+/** What the user draws edges from: the port that was pressed, and the same ones of all that is selected with it. */
+export interface Beginning {
+  /** The pressed node first. */
+  nodes: readonly CanvasNode[];
+  side: PortSide;
+}
+
+/** The source and the target of an edge between one of the nodes and the one at the other end. */
+function pair(node: CanvasNode, end: CanvasNode, side: PortSide): [from: CanvasNode, to: CanvasNode] {
+  return side === 'out' ? [node, end] : [end, node];
+}
+
+/** Whether an edge can be drawn from a node to this end now. */
+export function canEnd(node: CanvasNode, end: CanvasNode, side: PortSide): boolean {
+  return node !== end && graphPortForConnection(...pair(node, end, side)) !== null;
+}
+
+/** Connects all the nodes with one end, as far as they fit, as one undo step. */
+export function connectAll({ nodes, side }: Beginning, end: CanvasNode): void {
+  const capture = beginCreationCapture();
+  const others = nodes.filter((node) => node !== end);
+  const made = others.filter((node) => isConnected(...pair(node, end, side))).length;
+  const skipped = others.length - made;
+  if (!made) {
+    say(`没有可连接的匹配端口${skipped ? `，已跳过 ${skipped} 个不匹配节点` : ''}`, true);
+    return;
+  }
+  commitCreationCapture(capture, made > 1 ? '批量创建节点连线' : '创建节点连线');
+  const done = made > 1 ? `已批量连接 ${made} 条` : '已连接';
+  afterMutation(skipped ? `${done} · 跳过 ${skipped} 个不匹配节点` : done);
+}
+
+function isConnected(from: CanvasNode, to: CanvasNode): boolean {
+  try {
+    return createGraphEdge(from, to) !== null;
+  } catch {
+    // The graph refuses what does not fit.
+    return false;
+  }
+}

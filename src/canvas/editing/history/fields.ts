@@ -1,0 +1,19 @@
+import { afterMutation } from '../../stage/after-mutation';
+import { pushUndoCommand } from '../../stage/history/history';
+import type { CanvasNode } from '../../stage/node-kinds';
+import { nodeById } from '../../stage/node-list';
+import { redrawAround } from '../../stage/scene/redrawing-nodes';
+
+/** Writes these fields onto a node as one undo step, and ends the change. */
+export function changeFields<Live extends CanvasNode>(node: Live, after: Partial<Live>, message: string): void {
+  const { vdId: id } = node;
+  const names = Object.keys(after) as (keyof Live)[];
+  const before = Object.fromEntries(names.map((name) => [name, node[name]]));
+  const write = (fields: object) => {
+    const live = nodeById(id);
+    if (live) redrawAround([live], () => Object.assign(live, fields));
+  };
+  write(after);
+  pushUndoCommand({ undo: () => write(before), redo: () => write(after) });
+  afterMutation(message);
+}

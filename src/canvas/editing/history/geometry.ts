@@ -1,0 +1,73 @@
+import { pushUndoCommand } from '../../stage/history/history';
+import type { CanvasNode } from '../../stage/node-kinds';
+import { nodeById } from '../../stage/node-list';
+import { projectScope } from '../../stage/project-scope';
+import { emptyHand, takeInHand } from '../../stage/scene/hand';
+import { selection } from '../../stage/selection';
+
+/** Where a node is and how large, apart from its own size. */
+export interface GeometryRecord {
+  id: string;
+  x: number;
+  y: number;
+  scaleX: number;
+  scaleY: number;
+  rotation: number;
+}
+
+/** The gesture in progress, with the moving nodes as they were when it began. */
+let gesture: { before: GeometryRecord[]; showing: AbortSignal | undefined } | null = null;
+
+export function captureNodeGeometry(node: CanvasNode): GeometryRecord {
+  return {
+    id: node.vdId,
+    x: node.x(),
+    y: node.y(),
+    scaleX: node.scaleX(),
+    scaleY: node.scaleY(),
+    rotation: node.rotation(),
+  };
+}
+
+/** Puts each node that is on the canvas where its record says. */
+function applyGeometryRecords(records: readonly GeometryRecord[]): void {
+  for (const { id, ...attributes } of records) nodeById(id)?.setAttrs(attributes);
+}
+
+/** Makes one undo step of nodes that have moved; false, and no step, when none has. The caller ends the change. */
+export function pushGeometryCommand(before: readonly GeometryRecord[], after: readonly GeometryRecord[]): boolean {
+  if (JSON.stringify(before) === JSON.stringify(after)) return false;
+  pushUndoCommand({ undo: () => applyGeometryRecords(before), redo: () => applyGeometryRecords(after) });
+  return true;
+}
+
+/** A gesture begins in which the scene graph itself scales the selected nodes. */
+export function beginGeometryHistory(): void {
+  if (gesture) return;
+  gesture = { before: selection().map(captureNodeGeometry), showing: projectScope()?.showing };
+  takeInHand(selection());
+}
+
+/** The gesture has ended: it is one undo step. Answers whether it has changed anything; the caller then ends the change. */
+export function commitGeometryHistory(): boolean {
+  if (!gesture) return false;
+  const { before, showing } = gesture;
+  gesture = null;
+  emptyHand();
+  // A project switch ends the gesture too, and the next project's history knows nothing of it.
+  if (showing !== projectScope()?.showing) return false;
+  return pushGeometryCommand(before, now(before));
+}
+
+/** The gesture is given up: every node goes back to where it was. */
+export function revertGeometryHistory(): void {
+  if (gesture) applyGeometryRecords(gesture.before);
+}
+
+/** The same nodes as they are now; one that has left the canvas has not moved. */
+function now(records: readonly GeometryRecord[]): GeometryRecord[] {
+  return records.map((record) => {
+    const node = nodeById(record.id);
+    return node ? captureNodeGeometry(node) : record;
+  });
+}

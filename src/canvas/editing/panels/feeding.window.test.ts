@@ -1,0 +1,142 @@
+import { html } from 'lit-html';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { nextFrame } from '../../stage/test-canvas';
+import '../../../page/styles/index.css';
+import { KIND_TRAITS } from '../../cards/kind-traits';
+import { graphStore, newGraphStore } from '../../graph/open-graph';
+import { buildImageNode, type ImageNode } from '../../kinds/image/image-node';
+import { afterMutation } from '../../stage/after-mutation';
+import { undo } from '../../stage/history/history';
+import { placeholderPicture } from '../../stage/media/pictures';
+import { type CanvasNode, registerNodeKind } from '../../stage/node-kinds';
+import { nodes } from '../../stage/node-list';
+import { mouse } from '../../stage/test-mouse';
+import { setView } from '../../stage/view/view';
+import { hands } from '../../test-hands';
+import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../test-nodes';
+import { setSelection } from '../selection/selection';
+import { chooseCanvasImageForPort } from './image-picker';
+import { buildPanelNode } from './panel-node';
+
+await page.viewport(800, 600);
+openTestNodes();
+
+/** Stands in for a generator: its panel is 400 high, with a frame for its style reference above one for cameras. */
+registerNodeKind({
+  ...KIND_TRAITS.generator,
+  type: 'generator',
+  build: (record) => buildPanelNode(record, {}),
+  write: ({ vdId: id, vdType: type }) => ({ id, type }),
+  panel: {
+    class: () => 'generator-panel',
+    size: () => ({ width: 300, height: 400 }),
+    render: () => ({
+      title: '空间渲染',
+      body: html`
+        <div data-input-port="style" style="height: 100px">风格</div>
+        <div data-camera-slot style="height: 100px">机位</div>
+      `,
+    }),
+  },
+});
+
+let generator: CanvasNode;
+
+beforeEach(() => {
+  openFreshProject();
+  newGraphStore();
+  setView({ x: 0, y: 0, scale: 1 });
+  generator = buildPanelNode({ id: 'generator', type: 'generator', x: 450, y: 100 }, { vdLabel: '空间渲染' });
+});
+
+const inputs = () =>
+  graphStore()
+    .serialize()
+    .map(({ from, port, role }) => `${from} ${port} ${role}`);
+const frame = (name: string) => document.querySelector(`[data-${name}]`);
+
+/** Small pictures in a row, each 40 wide. */
+async function put(count: number): Promise<ImageNode[]> {
+  const made = Array.from({ length: count }, (_, place) => {
+    const record = {
+      id: `p${place}`,
+      type: 'image',
+      x: 50 * place,
+      y: 200,
+      sx: 0.1,
+      sy: 0.1,
+      label: `<i>${place}</i>`,
+    };
+    const node = buildImageNode(record, placeholderPicture());
+    node.scale({ x: 0.1, y: 0.1 });
+    return node;
+  });
+  afterMutation();
+  await nextFrame();
+  return made;
+}
+
+/** Drags the first picture to the middle of a frame. */
+async function dragTo(name: string): Promise<void> {
+  const { x, y, width, height } = frame(name)?.getBoundingClientRect() ?? new DOMRect();
+  await mouse.press(20, 220);
+  await mouse.move(300, 220);
+  await mouse.move(x + width / 2, y + height / 2);
+  expect(frame(name)?.className).toBe('graph-drop-ready');
+  await mouse.release(x + width / 2, y + height / 2);
+  expect(frame(name)?.className).toBe('');
+}
+
+test('pictures that are dragged onto an input of a panel are connected there, and stay where they were', async () => {
+  const all = await put(5);
+  const [first, second] = all;
+  await dragTo('input-port');
+  expect([inputs(), toasts(), first?.position()]).toEqual([['p0 style style'], ['已连接为风格参考'], { x: 0, y: 200 }]);
+  await undo();
+  expect([inputs(), first?.x()]).toEqual([[], 0]);
+
+  setSelection([first, second].flatMap((node) => node ?? []));
+  await dragTo('camera-slot');
+  expect(inputs()).toEqual(['p0 structure flow', 'p1 structure flow']);
+  await dragTo('camera-slot');
+  expect([inputs().length, toasts().at(-1), first?.x()]).toEqual([2, '机位连接失败：这个机位已经连接', 0]);
+
+  setSelection(all);
+  await dragTo('camera-slot');
+  expect([inputs().length, toasts().at(-1)]).toEqual([4, '1 张未添加（最多连接 4 个机位）']);
+});
+
+test('a picture file that is dropped on a node comes to its left and feeds it, until that has all that it takes', async () => {
+  await put(0);
+  const bytes = await (await fetch(pictureURL(30, 20))).blob();
+  const drop = () => hands.drop([new File([bytes], '阳台.png', { type: 'image/png' })], { x: 600, y: 450 });
+  for (const count of [1, 2, 3, 4, 5]) {
+    drop();
+    await vi.waitFor(() => expect(inputs().length).toBe(count));
+  }
+  drop();
+  await vi.waitFor(() => expect(toasts()).toContain('这个节点当前不需要再添加图片'));
+  expect([nodes.length, inputs().at(-1)?.split(' ').slice(1), toasts()[0]]).toEqual([
+    6,
+    ['style', 'style'],
+    '图片已拖入「空间渲染」',
+  ]);
+  const places = nodes.slice(1).map(({ sceneNode }) => `${sceneNode.x()} ${sceneNode.y()}`);
+  expect([new Set(places).size, Number(places[0]?.split(' ')[0]) < 450 - 612]).toEqual([5, true]);
+  await undo();
+  expect([nodes.length, inputs().length]).toEqual([5, 4]);
+});
+
+test('the canvas offers its pictures for an input, as text and thumbnails', async () => {
+  chooseCanvasImageForPort(generator, 'style');
+  expect([toasts(), document.querySelector('.modal-mask')]).toEqual([['画布上还没有可用的图片节点'], null]);
+  await put(2);
+  chooseCanvasImageForPort(generator, 'style');
+  await page.getByRole('button', { name: '<i>1</i>' }).click();
+  expect([inputs(), toasts().at(-1)]).toEqual([['p1 style style'], '已选择画布图片作为风格参考']);
+  expect(document.querySelector('.modal-mask')).toBeNull();
+  chooseCanvasImageForPort(generator, 'structure');
+  await userEvent.keyboard('{Escape}');
+  expect([inputs().length, document.querySelector('.modal-mask')]).toEqual([1, null]);
+});

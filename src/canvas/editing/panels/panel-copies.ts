@@ -1,0 +1,18 @@
+import type { CanvasNode } from '../../stage/node-kinds';
+import { panelsWorld } from '../../stage/view/panels-world';
+import { persistentNodePanels } from './open-panels';
+
+/** Shows copies of these nodes' panels exactly over them. Moved and removed as one. */
+export function copyPanels(nodes: readonly CanvasNode[]): HTMLElement {
+  const layer = document.createElement('div');
+  Object.assign(layer, { className: 'node-panels', inert: true });
+  for (const { vdId } of nodes) {
+    const copy = persistentNodePanels.get(vdId)?.element.cloneNode(true);
+    if (!(copy instanceof HTMLElement)) continue;
+    copy.removeAttribute('id');
+    copy.removeAttribute('data-node-id');
+    layer.append(copy);
+  }
+  panelsWorld().append(layer);
+  return layer;
+}

@@ -1,0 +1,138 @@
+import './panels.css';
+import { followConnections } from '../../graph/open-graph';
+import { followPorts } from '../../graph/ports/port-drawing';
+import { followMutations } from '../../stage/after-mutation';
+import { followClear } from '../../stage/clearing';
+import { MULTI_GLOW_THRESHOLD } from '../../stage/constants';
+import { hintKeysBeside } from '../../stage/input/key-hints';
+import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { canvasNodes, type NodeEntry, nodes } from '../../stage/node-list';
+import { seenRect } from '../../stage/scene/hand';
+import { followVisibility, isCulled } from '../../stage/scene/scene-runtime';
+import { followSelection, selection } from '../../stage/selection';
+import { panelsWorld } from '../../stage/view/panels-world';
+import { followView, rafSync, zoom } from '../../stage/view/view';
+import { fitDensity } from './density';
+import { type OpenPanel, persistentNodePanels } from './open-panels';
+import { takePanelSize } from './panel-node';
+import { newPorts, refreshMarks } from './ports';
+import { bindKeys, bindPresses } from './presses';
+import { renderPanel } from './rendering';
+
+/** So long after something has moved, in milliseconds, the strip of keys is looked after. */
+const HINTS_AFTER = 160;
+
+/** The nodes whose panels may show something else by now, by their ids. */
+const changed = new Set<string>();
+
+const layer = document.createElement('div');
+let hintsTimer: number | undefined;
+
+/** Shows each node whose kind has a panel as that panel, wherever it is and whatever becomes of it. */
+export function startPanels(): void {
+  layer.className = 'node-panels';
+  panelsWorld().append(layer);
+  followMutations('overlays', (_message, seenOn) => invalidatePersistentPanels(seenOn));
+  followConnections(invalidatePersistentPanels);
+  followView('frame', showPanels);
+  for (const moment of ['frame', 'settled'] as const) followView(moment, clearHintsSoon);
+  for (const follow of [followVisibility, followClear]) follow(rafSync);
+  followPorts(() => persistentNodePanels.forEach(refreshMarks));
+  followZoom(() => persistentNodePanels.forEach(refreshMarks));
+  followSelection(markSelected);
+}
+
+/** While the user drags or a run goes on, every frame asks for it. */
+function clearHintsSoon(): void {
+  if (hintsTimer !== undefined) return;
+  hintsTimer = window.setTimeout(() => {
+    hintsTimer = undefined;
+    hintKeysBeside([...persistentNodePanels.values()].map(({ element }) => element));
+  }, HINTS_AFTER);
+}
+
+/** Only the zoom changes what is drawn on panels, and a pan nothing but where their common layer is. */
+function followZoom(run: () => void): void {
+  let scale = zoom();
+  followView('preview', () => {
+    if (scale !== zoom()) run();
+    scale = zoom();
+  });
+}
+
+/** Something has changed that these nodes' panels show. A change that ends with `afterMutation` need not say so. */
+export function invalidatePersistentPanels(of: Iterable<CanvasNode> = canvasNodes()): void {
+  for (const node of of) {
+    if (!nodeKind(node.vdType)?.panel) continue;
+    changed.add(node.vdId);
+    takePanelSize(node);
+  }
+  rafSync();
+}
+
+/** What has never been in view has no panel yet, and out of view nothing is drawn anew. */
+function showPanels(): void {
+  const shown = nodes.filter(({ type }) => nodeKind(type)?.panel);
+  closeAllBut(shown);
+  const drawn: OpenPanel[] = [];
+  for (const { id, sceneNode: node } of shown) {
+    const known = persistentNodePanels.get(id);
+    if (!known && isCulled(node)) continue;
+    const panel = known ?? openPanel(node);
+    panel.node = node;
+    if (!isCulled(node) && (changed.delete(id) || !known)) {
+      renderPanel(panel);
+      drawn.push(panel);
+    }
+    place(panel);
+  }
+  if (!drawn.length) return;
+  fitDensity(drawn);
+  drawn.forEach(refreshMarks);
+  markSelected();
+}
+
+function closeAllBut(shown: readonly NodeEntry[]): void {
+  const ids = new Set(shown.map(({ id }) => id));
+  for (const [id, { element }] of persistentNodePanels) {
+    if (ids.has(id)) continue;
+    element.remove();
+    persistentNodePanels.delete(id);
+  }
+}
+
+function openPanel(node: CanvasNode): OpenPanel {
+  const element = document.createElement('section');
+  element.id = `vd-node-panel-${node.vdId}`;
+  element.className = 'vd-node-panel';
+  element.dataset.nodeId = node.vdId;
+  const ports = newPorts(node);
+  element.append(...ports);
+  const panel = { node, element, ports };
+  bindPresses(panel);
+  bindKeys(panel);
+  // What has been set up elsewhere meanwhile, such as an engine, is offered as soon as the user works here.
+  element.addEventListener('focusin', () => invalidatePersistentPanels([panel.node]));
+  persistentNodePanels.set(node.vdId, panel);
+  layer.append(element);
+  return panel;
+}
+
+/** Over one another, panels lie as cards do. */
+function place(panel: OpenPanel): void {
+  const { node, element } = panel;
+  const { x, y } = seenRect(node);
+  const at = `translate(${x}px, ${y}px)`;
+  const level = `${node.vdStack ?? 0}`;
+  if (panel.place === at + level) return;
+  panel.place = at + level;
+  element.style.transform = at;
+  element.style.zIndex = level;
+}
+
+function markSelected(): void {
+  const selected = new Set(selection());
+  layer.classList.toggle('many-selected', selected.size > MULTI_GLOW_THRESHOLD);
+  for (const { node, element } of persistentNodePanels.values())
+    element.classList.toggle('selected', selected.has(node));
+}

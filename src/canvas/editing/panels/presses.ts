@@ -1,0 +1,69 @@
+import { letGoAfterMouse } from '../../../shell/keys/after-mouse';
+import { DRAG_THRESHOLD } from '../../stage/constants';
+import { selection } from '../../stage/selection';
+import { wrap } from '../../stage/stage';
+import { sharedBox } from '../../stage/view/boxes';
+import { focusCanvasNode } from '../../stage/view/fitting';
+import { startGraphDrag } from '../connecting/connection-drag';
+import { startPointerNodeDrag } from '../dragging/pointer-drag';
+import { showNodeMenu } from '../menus/node-menu';
+import { select, toggleNodeSelection } from '../selection/selection';
+import type { OpenPanel } from './open-panels';
+import { sideOf } from './ports';
+
+/** A press on a panel is one on its node: it selects, the head drags, ports begin edges, the right button opens the menu. */
+export function bindPresses(panel: OpenPanel): void {
+  const selectAlone = () => {
+    // Whoever works in a panel leaves the other selected ones selected.
+    if (!selection().includes(panel.node)) select(panel.node);
+  };
+  let pressed: MouseEvent | undefined;
+  panel.element.addEventListener('pointerdown', (event) => {
+    pressed = event;
+    if (event.button !== 0 || event.ctrlKey || event.metaKey) return;
+    selectAlone();
+    const port = panel.ports.find((each) => each === event.target);
+    if (port) startGraphDrag(panel.node, sideOf(port), event);
+    else if (isOnHead(event)) startPointerNodeDrag(panel.node, event);
+  });
+  panel.element.addEventListener('click', (event) => {
+    const { ctrlKey, metaKey } = event;
+    if (ctrlKey || metaKey) toggleNodeSelection(panel.node);
+    // A copy that was dragged off the panel has been selected by then, wherever it was let go.
+    else if (!event.detail || !pressed || !isDragged(pressed, event)) selectAlone();
+  });
+  letGoAfterMouse(panel.element);
+  panel.element.addEventListener('contextmenu', (event) => {
+    event.preventDefault();
+    if (!event.altKey) showNodeMenu(event.clientX, event.clientY, panel.node);
+  });
+}
+
+/** Escape goes from a control back to the canvas, and Tab to panels that are out of view. */
+export function bindKeys(panel: OpenPanel): void {
+  panel.element.addEventListener('keydown', (event) => {
+    const { key, target, isComposing } = event;
+    // An open list closes first.
+    if (key !== 'Escape' || isComposing || !(target instanceof HTMLElement) || target.closest('select:open')) return;
+    event.preventDefault();
+    target.blur();
+  });
+  panel.element.addEventListener('focusin', ({ target }) => {
+    if (target instanceof Element && !isInView(target)) focusCanvasNode(panel.node);
+  });
+}
+
+function isDragged(from: MouseEvent, to: MouseEvent): boolean {
+  return Math.max(Math.abs(to.clientX - from.clientX), Math.abs(to.clientY - from.clientY)) >= DRAG_THRESHOLD;
+}
+
+/** Whether some of it lies in the window, and not behind an open drawer. */
+function isInView(element: Element): boolean {
+  const [seen, canvas] = [element, wrap()].map((each) => each.getBoundingClientRect());
+  if (!seen || !canvas || !sharedBox(seen, canvas)) return false;
+  return !document.elementFromPoint(seen.x + seen.width / 2, seen.y + seen.height / 2)?.closest('.canvas-drawer');
+}
+
+function isOnHead({ target }: Event): boolean {
+  return target instanceof Element && !!target.closest('.ni-head') && !target.closest('button, select, input');
+}

@@ -1,0 +1,24 @@
+import { joined } from '../../../shell/texts';
+import { type CanvasNode, type NodeDescription, nodeKind } from '../../stage/node-kinds';
+
+/** What a node is, in words; with `full`, all that is known of it. Empty for no node. */
+export function describeNode(node: CanvasNode | null | undefined, full = false): string {
+  if (!node) return '';
+  const { short, full: all = short } = description(node);
+  return full ? all : short;
+}
+
+/** The same as short as the status bar wants it. */
+export function compactSelectionLabel(node: CanvasNode | null | undefined): string {
+  if (!node) return '对象';
+  const { short, compact = short } = description(node);
+  return compact;
+}
+
+export function description(node: CanvasNode): NodeDescription {
+  const { words, pictures } = nodeKind(node.vdType) ?? {};
+  if (words) return words.describe(node);
+  const { width, height } = pictures?.fullSize?.(node) ?? node.size();
+  const size = width && height ? `${Math.round(width)}×${Math.round(height)}` : '';
+  return { short: joined(node.vdLabel || '对象', size) };
+}

@@ -1,0 +1,26 @@
+import { cardOutline } from '../../cards/shell';
+import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { canvasNodes } from '../../stage/node-list';
+import { redrawAround } from '../../stage/scene/redrawing-nodes';
+import { selection } from '../../stage/selection';
+import { cardShape } from './card-on-stage';
+import { updateSelectionGlowPositions } from './glow';
+
+/** Draws the outlines of these nodes as the selection asks, and the glow behind it; without an argument, of every node. */
+export function updateSelStyles(changed?: ReadonlySet<CanvasNode>): void {
+  if (!changed) restyle(canvasNodes());
+  else if (changed.size) redrawAround(changed, () => restyle(changed));
+  updateSelectionGlowPositions();
+}
+
+function restyle(changed: Iterable<CanvasNode>): void {
+  const selected = new Set(selection());
+  for (const node of changed) {
+    const kind = nodeKind(node.vdType);
+    const card = cardShape(node);
+    if (!card || !kind || kind.panel) continue;
+    const { stroke, strokeWidth } = cardOutline(selected.has(node) ? 'selected' : kind.mark?.(node));
+    if (card.stroke() !== stroke) card.stroke(stroke);
+    if (card.strokeWidth() !== strokeWidth) card.strokeWidth(strokeWidth);
+  }
+}

@@ -1,0 +1,33 @@
+import { html } from 'lit-html';
+import { logBoot } from '../../../shell/boot-log';
+import { registerNodeMenu } from '../../stage/menu/offers';
+import type { CanvasNode } from '../../stage/node-kinds';
+import { nodeById } from '../../stage/node-list';
+import { changeFields } from '../history/fields';
+import { openNodeEditor } from './node-editor';
+
+/** Lets the user call a node something else. */
+export function renameNode(node: CanvasNode): void {
+  const { vdId: id, vdLabel: before = '' } = node;
+  logBoot(`renameNode 打开: ${before || id}`);
+  openNodeEditor(node, {
+    label: '重命名',
+    fields: html`<input class="field" name="label" .value=${before} aria-label="名称" autocomplete="off" autofocus />`,
+    saveLabel: '确定',
+    above: 54,
+    draft: (record, { label = '' }) => ({ ...record, label: label.trim() || before }),
+    save({ label = '' }) {
+      const after = label.trim();
+      logBoot(`renameNode 提交: "${after}"`);
+      const renamed = nodeById(id);
+      if (after && renamed) changeFields(renamed, { vdLabel: after }, '已重命名');
+    },
+  });
+}
+
+/** Lets the user rename pictures from their menu. */
+export function startRenaming(): void {
+  registerNodeMenu(['image'], (node) => [
+    { section: 'node', id: 'rename', label: '重命名', run: () => renameNode(node) },
+  ]);
+}

@@ -1,0 +1,157 @@
+import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
+import { clonePlain, failureText } from '../../../contract/plain';
+import { number } from '../../cards/record-fields';
+import { discardNodes } from '../../editing/history/detached';
+import { setSelection } from '../../editing/selection/selection';
+import { collapsedRestoreEdges } from '../../graph/core';
+import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
+import { afterMutation } from '../../stage/after-mutation';
+import { arriving } from '../../stage/arrivals';
+import { taken } from '../../stage/history/places';
+import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { nodeIndex, nodes, rebuildNodeIndex } from '../../stage/node-list';
+import { projectScope } from '../../stage/project-scope';
+import { say } from '../../stage/say';
+import { restack } from '../../stage/stacking';
+import { type Box, fastVisualNodeRect, sharedBox } from '../../stage/view/boxes';
+import { exchangeSide, pushExchange } from './exchange';
+import { findFreeWorldSpot } from './free-spot';
+import { rebuildCollapsedNode } from './group-card';
+import {
+  type GroupNode,
+  groupsOnCanvas,
+  isGroupNode,
+  keepForMembers,
+  partFromCopies,
+  proxyEdges,
+  realEdge,
+  withPlacedEdges,
+} from './group-node';
+
+let collapsedBusy = false;
+
+/**
+ * Puts the members of a group back in the place of its card, connected as they were, and selects them. What cannot be made
+ * stays in a card.
+ */
+export async function expandCollapsedCard(card?: CanvasNode | null): Promise<void> {
+  const scope = projectScope();
+  if (!card || !isGroupNode(card) || !scope || collapsedBusy) return;
+  if (card.vdCollapsedTemplate.nodes.length === 0) {
+    say('合并卡片里没有可恢复的节点', true);
+    return;
+  }
+  collapsedBusy = true;
+  try {
+    await arriving(scope, expand(card, scope.showing));
+  } finally {
+    collapsedBusy = false;
+  }
+}
+
+async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
+  partFromCopies(card);
+  const { nodes: records, edges } = card.vdCollapsedTemplate;
+  const { x, y } = card.position();
+  const made: CanvasNode[] = [];
+  const unmade: NodeRecord[] = [];
+  for (const record of records) {
+    const node = await build({ ...clonePlain(record), x: x + (number(record.x) ?? 0), y: y + (number(record.y) ?? 0) });
+    if (showing.aborted) return;
+    if (node) made.push(node);
+    else unmade.push(record);
+  }
+  const ids = new Set(made.map(({ vdId }) => vdId));
+  rebuildNodeIndex();
+  // The card may have been deleted meanwhile, and its members with it.
+  if (!card.getStage()) {
+    discardNodes(ids);
+    return;
+  }
+  if (made.length === 0) {
+    say(`展开失败：${unmade.length} 个节点无法恢复，合并卡片保持不变`, true);
+    return;
+  }
+  bringHome(made, card);
+  makeRoom(made, card);
+  restack();
+
+  const boundary = card.vdCollapsedBoundaryEdges;
+  // Nobody has said which of the members these are for.
+  const lost = graphStore()
+    .edgesFor(card.vdId)
+    .filter((edge) => realEdge(edge) === edge).length;
+  const old = exchangeSide(new Set([card.vdId]));
+  old.takeOff();
+  const came = new Set(ids);
+  if (unmade.length > 0) came.add(leftOver(card, unmade).vdId);
+  rebuildNodeIndex();
+  const isIn = ({ from, to }: { from: string; to: string }) => came.has(from) || came.has(to);
+  const own = collapsedRestoreEdges(edges, boundary).filter(isIn);
+  keepForMembers(own);
+  const refused = bringBack(own, groupsOnCanvas().flatMap(proxyEdges).filter(isIn));
+  pushExchange(old, came);
+  setSelection(made, true);
+  afterMutation(`已展开 ${made.length} 个节点`);
+  if (lost > 0) say(`${lost} 条直接连到合并卡片的连线已断开，请重新连接到节点`, true);
+  if (refused > 0) say(`${refused} 条连线没有恢复：输入端已接入其他节点`, true);
+  if (unmade.length > 0) say(`${unmade.length} 个节点无法恢复，仍保留在合并卡片里`, true);
+}
+
+/** Connects the members again, each input in its old place. Answers how many edges have no room any more. */
+function bringBack(own: readonly EdgeRecord[], proxies: readonly EdgeRecord[]): number {
+  const ids = new Set(own.map(({ id }) => id));
+  const back = taken(withPlacedEdges(graphStore().serialize(), own), ({ id }) => ids.has(id));
+  const refused = restoreGraphEdges([...back.map(({ item }) => item), ...proxies], back);
+  return refused.filter(({ id, from, to }) => ids.has(id) && nodeIndex.has(from) && nodeIndex.has(to)).length;
+}
+
+/** Null, and a word in the console, for what cannot be made. */
+async function build(record: NodeRecord): Promise<CanvasNode | null> {
+  try {
+    return (await nodeKind(record.type)?.build(record, { deferMedia: true })) ?? null;
+  } catch (failure) {
+    console.warn('[collapse] 展开节点失败', record.type, failureText(failure));
+    return null;
+  }
+}
+
+/** The card stands where one of the members was: this one comes back there, and the others around it as they were. */
+function bringHome(made: readonly CanvasNode[], card: GroupNode): void {
+  const anchor = made.find(({ vdId }) => vdId === card.vdCollapsedAnchor);
+  if (!anchor) return;
+  const { x, y } = fastVisualNodeRect(anchor);
+  for (const node of made) {
+    node.position({ x: Math.round(node.x() + card.x() - x), y: Math.round(node.y() + card.y() - y) });
+  }
+}
+
+/** Members that would lie on other nodes give way to them. */
+function makeRoom(made: readonly CanvasNode[], card: GroupNode): void {
+  const own = new Set<CanvasNode>([...made, card]);
+  const occupied: Box[] = nodes.flatMap(({ sceneNode }) => (own.has(sceneNode) ? [] : [fastVisualNodeRect(sceneNode)]));
+  const isCovering = (node: CanvasNode) => occupied.some((other) => sharedBox(fastVisualNodeRect(node), other));
+  if (!made.some(isCovering)) return;
+  for (const node of made) {
+    const box = fastVisualNodeRect(node);
+    const free = findFreeWorldSpot(box, occupied);
+    node.position({ x: Math.round(node.x() + free.x - box.x), y: Math.round(node.y() + free.y - box.y) });
+    occupied.push({ ...box, ...free });
+  }
+}
+
+/** A card of what could not be made, with what it was connected to. */
+function leftOver(card: GroupNode, unmade: readonly NodeRecord[]): GroupNode {
+  const { edges } = card.vdCollapsedTemplate;
+  const ids = new Set(unmade.map(({ id }) => id));
+  const isInside = ({ from, to }: { from: string; to: string }) => ids.has(from) && ids.has(to);
+  const touches = ({ from, to }: { from: string; to: string }) => ids.has(from) || ids.has(to);
+  return rebuildCollapsedNode({
+    ...nodeKind(card.vdType)?.write(card),
+    id: `${card.vdId}r`,
+    type: 'collapsed',
+    template: { version: 1, nodes: [...unmade], edges: edges.filter(isInside) },
+    boundaryEdges: [...edges, ...card.vdCollapsedBoundaryEdges].filter((edge) => touches(edge) && !isInside(edge)),
+    count: unmade.length,
+  });
+}

@@ -1,0 +1,29 @@
+import { pictureOn, showPictureOn } from '../../cards/cover-picture';
+import { KIND_TRAITS } from '../../cards/kind-traits';
+import { storedUnlessChanged } from '../../cards/stored-record';
+import type { NodeKind } from '../../stage/node-kinds';
+import { expandCollapsedCard } from './expand';
+import { describeGroup, PREVIEW, rebuildCollapsedNode } from './group-card';
+import { type GroupNode, withOwnMembers } from './group-node';
+
+/** One card in the place of a group of nodes. */
+export const groupKind: NodeKind<GroupNode> = {
+  ...KIND_TRAITS.collapsed,
+  type: 'collapsed',
+  build: rebuildCollapsedNode,
+  write: (card) => storedUnlessChanged(card, describeGroup(card)),
+  remapIds: withOwnMembers,
+  open: expandCollapsedCard,
+  badgeArea: PREVIEW,
+  pictures: {
+    picture: ({ vdCollapsedThumb }) => vdCollapsedThumb,
+    element: pictureOn,
+    showElement: showPictureOn,
+  },
+  words: {
+    describe: ({ vdCollapsedCount: count }) => ({
+      short: `合并节点 · ${count} 个节点 · 双击或按 Q 展开`,
+      status: '合并节点 · 双击或按 Q 展开',
+    }),
+  },
+};

@@ -1,0 +1,183 @@
+import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
+import { asRecord, isRecord } from '../../../contract/plain';
+import type { Card } from '../../cards/card';
+import type { WorkflowTemplate } from '../../editing/copies/templates';
+import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } from '../../graph/core';
+import { graphStore } from '../../graph/open-graph';
+import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { canvasNodes, nodeById, nodeIndex, nodes } from '../../stage/node-list';
+
+/** An edge that a card keeps, with its place among the inputs of its target: there, the first one can count for more. */
+interface KeptEdge extends EdgeRecord {
+  place?: number;
+}
+
+/** What the card of a group keeps of the nodes in whose place it stands. */
+interface GroupFields {
+  /** The members as they were, placed from their common corner, and the edges among them. */
+  vdCollapsedTemplate: WorkflowTemplate;
+  /** The edges between a member and the outside, as they were: each names the member. */
+  vdCollapsedBoundaryEdges: KeptEdge[];
+  /** The picture of one of the members. */
+  vdCollapsedThumb: string;
+  vdCollapsedCount: number;
+  /** The member in whose place the card was put. */
+  vdCollapsedAnchor: string;
+}
+
+export type GroupNode = Card<GroupFields>;
+
+export function isGroupNode(node: CanvasNode | undefined): node is GroupNode {
+  return !!node && 'vdCollapsedTemplate' in node;
+}
+
+function collapsedMemberIds(card: GroupNode): Set<string> {
+  return new Set(card.vdCollapsedTemplate.nodes.map(({ id }) => id).filter(Boolean));
+}
+
+/** The edges by which a card is connected in the place of its members. An outside end may be in another group by now. */
+export function proxyEdges(card: GroupNode): EdgeRecord[] {
+  return collapsedProxyEdges(card.vdCollapsedBoundaryEdges, collapsedMemberIds(card), card.vdId)
+    .map((edge) => ({ ...edge, from: standIn(edge.from), to: standIn(edge.to) }))
+    .filter(({ from, to }) => from !== to);
+}
+
+export function groupsOnCanvas(): GroupNode[] {
+  return canvasNodes().filter(isGroupNode);
+}
+
+/** Each edge with one end in a group is kept by its card until that member is back. Answers those that are seen meanwhile. */
+export function keepForMembers(edges: readonly EdgeRecord[]): EdgeRecord[] {
+  return groupsOnCanvas().flatMap((card) => {
+    const own = collapsedBoundaryEdges(edges, collapsedMemberIds(card));
+    if (own.length === 0) return [];
+    const known = new Set(card.vdCollapsedBoundaryEdges.map(({ id }) => id));
+    const more = own.filter(({ id }) => !known.has(id));
+    card.vdCollapsedBoundaryEdges = [...card.vdCollapsedBoundaryEdges, ...more];
+    return proxyEdges(card);
+  });
+}
+
+/** The edge for which one that ends at a group's card stands; any other stands for itself. */
+export function realEdge(edge: EdgeRecord): EdgeRecord {
+  for (const end of [edge.from, edge.to]) {
+    const card = nodeById(end);
+    if (!isGroupNode(card)) continue;
+    const proxy = proxyEdges(card).find(
+      ({ from, to, port }) => from === edge.from && to === edge.to && port === edge.port,
+    );
+    const real = card.vdCollapsedBoundaryEdges.find(({ id }) => proxy?.id.startsWith(`${id}::`));
+    if (real) return real;
+  }
+  return edge;
+}
+
+/** All edges as they were if no nodes were merged. One line between two cards can stand for several. */
+export function realEdges(): KeptEdge[] {
+  const kept = groupsOnCanvas().flatMap(({ vdCollapsedBoundaryEdges }) => vdCollapsedBoundaryEdges);
+  const others = [...graphStore().edges.values()].filter((edge) => realEdge(edge) === edge);
+  const places = new Map<string, number>();
+  return withPlacedEdges(others, collapsedRestoreEdges(kept, [])).map((edge) => {
+    const input = `${edge.to} ${edge.port}`;
+    const place = places.get(input) ?? 0;
+    places.set(input, place + 1);
+    return { ...edge, place };
+  });
+}
+
+/** Edges with the kept ones among them, each in its place among the inputs of its target. */
+export function withPlacedEdges(others: readonly EdgeRecord[], kept: readonly KeptEdge[]): EdgeRecord[] {
+  const all = [...others];
+  const placeOf = ({ place = Number.MAX_SAFE_INTEGER }: KeptEdge) => place;
+  for (const edge of kept.toSorted((one, other) => placeOf(one) - placeOf(other))) {
+    const next = all.filter(({ to, port }) => to === edge.to && port === edge.port)[placeOf(edge)];
+    all.splice(next ? all.indexOf(next) : all.length, 0, edge);
+  }
+  return all;
+}
+
+/**
+ * The record of a card whose members are its own: nodes and edges have their ids only once on a canvas. Like every other
+ * copy, it is connected to nothing that was not copied along, unless it `staysConnected`.
+ */
+export function withOwnMembers(
+  record: NodeRecord,
+  newId: (id: unknown) => unknown,
+  staysConnected = false,
+): NodeRecord {
+  const { nodes: members, edges } = templateOf(record.template);
+  const own = ownIds(newId);
+  const renew = (id: unknown): unknown => own.get(id) ?? newId(id);
+  const stamp = Date.now().toString(36);
+  const idAt = (place: number) => `${record.id}-${stamp}${place}`;
+  for (const [place, { id }] of members.entries()) own.set(id, idAt(place));
+  const ends = (edge: EdgeRecord, place: number) => ({
+    ...edge,
+    id: `${record.id}-${stamp}e${place}`,
+    from: String(renew(edge.from)),
+    to: String(renew(edge.to)),
+  });
+  const template: WorkflowTemplate = {
+    version: 1,
+    nodes: members.map((member, place) => ({
+      ...(nodeKind(member.type)?.remapIds?.(member, renew) ?? member),
+      id: idAt(place),
+    })),
+    edges: edges.map(ends),
+  };
+  const boundary = edgesOf(record.boundaryEdges).filter(
+    ({ from, to }) => staysConnected || (renew(from) !== from && renew(to) !== to),
+  );
+  return {
+    ...record,
+    template,
+    boundaryEdges: boundary.map((edge, place) => ends(edge, edges.length + place)),
+    anchor: renew(record.anchor),
+  };
+}
+
+/**
+ * Earlier versions copied a card with the very members of its original. Before they come onto the canvas, all but one of
+ * these cards get members of their own.
+ */
+export function partFromCopies(card: GroupNode): void {
+  const ids = collapsedMemberIds(card);
+  const isCopy = (other: GroupNode) => other !== card && [...collapsedMemberIds(other)].some((id) => ids.has(id));
+  const copies = groupsOnCanvas().filter(isCopy);
+  const isDamaged = ids.size < card.vdCollapsedTemplate.nodes.length;
+  if (isDamaged || [...ids].some((id) => nodeIndex.has(id))) copies.push(card);
+  for (const copy of copies) {
+    const { vdId: id, vdType: type, vdCollapsedTemplate: template, vdCollapsedAnchor: anchor } = copy;
+    const record = { id, type, template, anchor, boundaryEdges: copy.vdCollapsedBoundaryEdges };
+    const own = withOwnMembers(record, (same) => same, true);
+    copy.vdCollapsedTemplate = templateOf(own.template);
+    copy.vdCollapsedBoundaryEdges = edgesOf(own.boundaryEdges);
+    copy.vdCollapsedAnchor = String(own.anchor);
+  }
+}
+
+export function templateOf(stored: unknown): WorkflowTemplate {
+  const { nodes: members, edges } = asRecord(stored);
+  const isNode = (member: unknown): member is NodeRecord => isRecord(member) && !!member.id && !!member.type;
+  return { version: 1, nodes: Array.isArray(members) ? members.filter(isNode) : [], edges: edgesOf(edges) };
+}
+
+export function edgesOf(stored: unknown): EdgeRecord[] {
+  const isEdge = (edge: unknown): edge is EdgeRecord => isRecord(edge) && !!edge.from && !!edge.to;
+  return Array.isArray(stored) ? stored.filter(isEdge) : [];
+}
+
+function standIn(id: string): string {
+  if (nodeIndex.has(id)) return id;
+  const holder = nodes.find(({ sceneNode }) => isGroupNode(sceneNode) && collapsedMemberIds(sceneNode).has(id));
+  return holder?.id ?? id;
+}
+
+/** The new ids of all members that are copied together: those of one group can be connected to those of another. */
+const copying = new WeakMap<(id: unknown) => unknown, Map<unknown, string>>();
+
+function ownIds(newId: (id: unknown) => unknown): Map<unknown, string> {
+  const known = copying.get(newId) ?? new Map<unknown, string>();
+  copying.set(newId, known);
+  return known;
+}

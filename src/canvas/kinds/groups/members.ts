@@ -1,0 +1,22 @@
+import { allLinks, networkOf } from '../../editing/arranging/links';
+import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { nodeById } from '../../stage/node-list';
+
+const grouping = (node: CanvasNode | undefined) => node && nodeKind(node.vdType)?.grouping;
+
+/**
+ * The nodes that are merged together when these are chosen: with a single one, the whole of the workflow that it stands
+ * in, without the pictures around it.
+ */
+export function collapseTargets(chosen: readonly CanvasNode[]): CanvasNode[] {
+  const [picked] = chosen;
+  const targets = picked && chosen.length === 1 ? autoCollapseWorkflowTargets(picked) : chosen;
+  return targets.filter(grouping);
+}
+
+function autoCollapseWorkflowTargets(picked: CanvasNode): CanvasNode[] {
+  if (grouping(picked) !== 'network' && !nodeKind(picked.vdType)?.pictures?.isMedia) return [picked];
+  const isPart = (id: string) => id === picked.vdId || grouping(nodeById(id)) === 'network';
+  const links = allLinks().filter(({ from, to }) => isPart(from) && isPart(to));
+  return networkOf(picked.vdId, links).flatMap((id) => nodeById(id) ?? []);
+}

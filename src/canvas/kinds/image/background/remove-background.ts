@@ -1,0 +1,73 @@
+import { failureText } from '../../../../contract/plain';
+import { registerCommand } from '../../../../shell/keys/commands';
+import { lasting } from '../../../../shell/lasting-work';
+import { createJobWorker } from '../../../../shell/workers/job-worker';
+import { spareWorker } from '../../../../shell/workers/spare-worker';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../../editing/history/creation';
+import { registerIslandButton } from '../../../editing/island/acts';
+import { activeMediaNode } from '../../../editing/selection/selected-media';
+import { NODE_CARD_H } from '../../../stage/constants';
+import { mediaOutputDataURL } from '../../../stage/media/outputs';
+import type { CanvasNode } from '../../../stage/node-kinds';
+import { type ProjectScope, requireProject } from '../../../stage/project-scope';
+import { say } from '../../../stage/say';
+import { findFreeNodePlacement } from '../../../stage/view/free-place';
+import { addImage } from '../add-image';
+import { besideNode } from '../beside-node';
+import { cardWidth } from '../image-node';
+import type { BackgroundJobs } from './worker';
+
+/** A photograph of 24 megapixels takes some seconds, and much longer on a busy machine. */
+const PATIENCE = 120_000;
+
+const withWorker = spareWorker(() =>
+  createJobWorker<BackgroundJobs>(() => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })),
+);
+
+/** The ids of the nodes whose pictures are worked on. */
+const underWay = new Set<string>();
+
+export function startBackgroundRemoval(): void {
+  registerCommand({
+    id: 'removebg',
+    label: '去除背景',
+    icon: 'removebg',
+    when: () => activeMediaNode() !== null,
+    run: removeFromSelected,
+  });
+  registerIslandButton({ command: 'removebg', section: 'improve' });
+}
+
+async function removeFromSelected(): Promise<void> {
+  const node = activeMediaNode();
+  const scope = requireProject();
+  if (!node || !scope || underWay.has(node.vdId)) return;
+  underWay.add(node.vdId);
+  say('正在去除背景…');
+  const work = { scope, running: 1, job: '去除背景任务' };
+  await lasting(work, runLocalRemoveBackground(scope, node))
+    .catch((failure) => say(`去除背景失败：${failureText(failure)}`, true))
+    .finally(() => underWay.delete(node.vdId));
+}
+
+/** Puts the node's picture without its ground beside it, as a new one. */
+async function runLocalRemoveBackground(scope: ProjectScope, node: CanvasNode): Promise<void> {
+  const capture = beginCreationCapture();
+  const label = `${node.vdLabel || '图片'} · 去背景`;
+  const address = await mediaOutputDataURL(node);
+  if (!address) throw new Error('没有读取到源图片');
+  const subject = await withWorker((worker) => worker.run('cutOut', { address }, [], PATIENCE));
+  if (!subject) throw new Error('这张图片没有能与主体分开的背景');
+  const file = new File([subject], `${label}.png`, { type: subject.type });
+  const added = await addImage(scope, file, ({ w, h }) => {
+    const beside = besideNode(scope, node, 'flow');
+    const { x = 0, y = 0 } = beside;
+    // Another picture may lie there. Of a project that is not on the canvas, nobody knows.
+    const free = scope.isOpen() && beside.edge ? findFreeNodePlacement({ x, y }, cardWidth(w, h), NODE_CARD_H) : {};
+    return { label, toolKind: 'removebg', ...beside, ...free };
+  });
+  if (!added.node) return;
+  addToCapture(capture, added.node);
+  commitCreationCapture(capture, '去除背景');
+  say('背景已去除');
+}

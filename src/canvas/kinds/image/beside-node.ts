@@ -1,0 +1,20 @@
+import type { CanvasNode } from '../../stage/node-kinds';
+import { nodeById } from '../../stage/node-list';
+import type { ProjectScope } from '../../stage/project-scope';
+import { fastVisualNodeRect } from '../../stage/view/boxes';
+import type { ImageFields } from './add-image';
+
+const GAP = 48;
+
+/**
+ * Puts a new picture right of the node that it was made from, in the same room, and connects them where `role` is given.
+ * Asked when the picture comes: the node may have been moved, or be gone.
+ */
+export function besideNode(scope: ProjectScope, node: CanvasNode, role?: string): ImageFields {
+  // While the project is not on the canvas, its node is still where it was when it left.
+  const near = scope.isOpen() ? nodeById(node.vdId) : node;
+  if (!near) return {};
+  const { x, y, width } = fastVisualNodeRect(near);
+  const place = { x: Math.round(x + width + GAP), y: Math.round(y), room: near.vdRoom ?? '' };
+  return role ? { ...place, edge: { from: near.vdId, port: 'source', role } } : place;
+}

@@ -1,0 +1,146 @@
+import type { NodeRecord } from '../../../contract/canvas-state';
+import { clonePlain, failureText } from '../../../contract/plain';
+import { request } from '../../../desktop/seam';
+import { text } from '../../cards/record-fields';
+import { instantiateNodeRecord } from '../../editing/copies/templates';
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../editing/history/creation';
+import { setSelection } from '../../editing/selection/selection';
+import { afterMutation } from '../../stage/after-mutation';
+import { arriving } from '../../stage/arrivals';
+import { isStoredPicture } from '../../stage/media/pictures';
+import { rememberThumbs } from '../../stage/media/runtimes';
+import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
+import { nodeById } from '../../stage/node-list';
+import { type ProjectScope, projectScope, requireProject } from '../../stage/project-scope';
+import { say } from '../../stage/say';
+import { selection } from '../../stage/selection';
+import { raise } from '../../stage/stacking';
+import { boundsOf, middleOf } from '../../stage/view/boxes';
+import { ownMiddle } from '../../stage/view/free-place';
+import { centerWorld, type Point } from '../../stage/view/view';
+import { isImageNode, newImageId } from './image-node';
+import { pasteFromClipboard } from './import/paste';
+
+/** A copied picture, with the project that its file lies in. */
+interface CopiedImage {
+  record: NodeRecord;
+  projectPath: string;
+}
+
+/** Right of and below the middle of the view, in world units. */
+const OFFSET = 40;
+
+/** What a picture's record says of other nodes and files of its own project; in another one it means nothing. */
+const BOUND_TO_PROJECT = ['source', 'generationContext', 'imageVersions', 'room'];
+
+/** It outlives the project that the pictures come from, but not the account. */
+let copied: readonly CopiedImage[] = [];
+/** The middle of all that was seen of them there. */
+let origin: Point = { x: 0, y: 0 };
+
+export function hasSelectedImages(): boolean {
+  return selection().some(isImageNode);
+}
+
+export function forgetCopies(): void {
+  copied = [];
+}
+
+export function hasCopiedImages(): boolean {
+  return copied.length > 0;
+}
+
+/** The system's clipboard is emptied: whatever picture it holds later was copied after these. */
+export async function copySelectedImages(): Promise<void> {
+  const projectPath = projectScope()?.project.path ?? '';
+  const images = selection().filter(isImageNode);
+  const { x = 0, y = 0, width = 0, height = 0 } = boundsOf(images) ?? {};
+  origin = { x: x + width / 2, y: y + height / 2 };
+  copied = images.flatMap((node) => {
+    const record = nodeKind(node.vdType)?.write(node);
+    return record ? [{ record: clonePlain(record), projectPath }] : [];
+  });
+  say(`已复制 ${copied.length} 张图`);
+  await request('clipboard:clear');
+}
+
+/** Pastes what was copied last, here or in another program, at a point or near the middle of the view. */
+export async function pasteLastCopied(at?: Point): Promise<void> {
+  await pasteFromClipboard(at, () => (copied.length > 0 ? pasteCopiedImages(at) : say('剪贴板里没有图片')));
+}
+
+/** Puts the copied pictures onto the canvas, in another project with copies of their files. */
+async function pasteCopiedImages(at?: Point): Promise<void> {
+  const scope = requireProject();
+  if (scope) await arriving(scope, pasteInto(scope, at));
+}
+
+async function pasteInto(scope: ProjectScope, at?: Point): Promise<void> {
+  await scope.loaded;
+  if (!scope.isOpen()) return;
+  const capture = beginCreationCapture();
+  const [x, y] = centerWorld();
+  const middle = at ?? { x: x + OFFSET, y: y + OFFSET };
+  const wished = { x: middle.x - origin.x, y: middle.y - origin.y };
+  const made: CanvasNode[] = [];
+  let way: Point | undefined;
+  let reason = '图片无法读取';
+  for (const image of copied) {
+    try {
+      const node = await paste(image, scope);
+      if (!scope.isOpen()) return;
+      // Each is in its place for good: until the last one has come, the user may have moved the first.
+      way ??= wayOf(node, wished);
+      node.move(way);
+      addToCapture(capture, node);
+      made.push(node);
+    } catch (failure) {
+      reason = failureText(failure, reason);
+    }
+  }
+  if (!scope.isOpen()) return;
+  if (!made.length) {
+    say(`粘贴失败：${reason}`, true);
+    return;
+  }
+  raise(made);
+  setSelection(made);
+  afterMutation(`已粘贴 ${made.length} 张`);
+  commitCreationCapture(capture, '粘贴图片');
+}
+
+/** How far all pictures go from where they were copied. Pasted once more, they would hide the ones before. */
+function wayOf(first: CanvasNode, wished: Point): Point {
+  const from = middleOf(first);
+  const to = ownMiddle({ x: from.x + wished.x, y: from.y + wished.y }, [first]);
+  return { x: to.x - from.x, y: to.y - from.y };
+}
+
+/** Makes a copy of one copied picture; fails with the reason why there is none. */
+async function paste({ record: original, projectPath }: CopiedImage, scope: ProjectScope): Promise<CanvasNode> {
+  const record: NodeRecord = { ...clonePlain(original), id: newImageId() };
+  // Which picture is the final one stays settled.
+  delete record.star;
+  const isAtHome = projectPath === scope.project.path;
+  if (!isAtHome) {
+    record.src = await fileFor(text(original.src) ?? '', projectPath, scope);
+    for (const field of BOUND_TO_PROJECT) delete record[field];
+  }
+  const present = isAtHome ? nodeById(original.id) : undefined;
+  const node = scope.isOpen() && (await instantiateNodeRecord(record, present));
+  if (!node) throw new Error('图片无法读取');
+  return node;
+}
+
+/** Where another project finds a picture: a stored file is copied there. */
+async function fileFor(src: string, projectPath: string, { project }: ProjectScope): Promise<string> {
+  if (!isStoredPicture(src)) return src;
+  const copy = await request('img:copy', {
+    sourceProjectPath: projectPath,
+    sourceName: src,
+    targetProjectPath: project.path,
+  });
+  if (!copy.ok) throw new Error(copy.msg);
+  rememberThumbs(project.path, copy.name, copy.thumbs);
+  return copy.name;
+}

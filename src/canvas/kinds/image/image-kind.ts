@@ -1,0 +1,149 @@
+import type { NodeRecord } from '../../../contract/canvas-state';
+import { KIND_TRAITS } from '../../cards/kind-traits';
+import { amount, filled, number } from '../../cards/record-fields';
+import { keepStored, storedUnlessChanged } from '../../cards/stored-record';
+import { isPicture, type Picture, placeholderPicture, type Size } from '../../stage/media/pictures';
+import { getSourcePreviewImage } from '../../stage/media/runtimes';
+import type { NodeKind } from '../../stage/node-kinds';
+import { imageBadges } from './image-badges';
+import { describeImage } from './image-description';
+import { buildImageNode, cardWidth, type ImageNode, imageMark } from './image-node';
+import { upscaleSummary } from './upscale-texts';
+import { openLightbox } from './viewer/lightbox';
+
+/** The size of a picture of which nothing is known yet. */
+const UNKNOWN_EDGE = 1024;
+
+/** What a node that is built with its picture shows first; sharper ones follow. */
+const FIRST_EDGE = 256;
+
+/** Nodes whose record does not say how large their picture is. */
+const guessed = new WeakSet<ImageNode>();
+
+export const imageKind: NodeKind<ImageNode> = {
+  ...KIND_TRAITS.image,
+  type: 'image',
+
+  build: (record, { deferMedia }) => (deferMedia || !record.src ? withPlaceholder(record) : withPicture(record)),
+
+  write: (node) => storedUnlessChanged(node, recordOf(node)),
+
+  remapIds: (record, newId) => ('source' in record ? { ...record, source: newId(record.source) } : record),
+
+  mark: imageMark,
+
+  badges: imageBadges,
+
+  open: openLightbox,
+
+  pictures: {
+    isMedia: true,
+
+    picture: ({ vdSrc }) => vdSrc ?? '',
+
+    fullSize: sizeOf,
+
+    element(node) {
+      const shown = node.image();
+      return isPicture(shown) ? shown : undefined;
+    },
+
+    showElement(node, picture) {
+      node.image(picture);
+      if (guessed.has(node)) takeFullSize(node, picture);
+    },
+
+    viewed: ({ vdLabel, vdUpscale }) => [{ label: vdLabel || '画布图片', detail: upscaleSummary(vdUpscale, true) }],
+
+    listed({ vdLabel, vdFileName, vdOw, vdOh }) {
+      const name = vdLabel || '图片';
+      return { title: name, detail: `原始 ${vdOw}×${vdOh}`, words: ['图片', vdFileName], fileName: name };
+    },
+  },
+
+  words: { describe: describeImage },
+};
+
+function sizeOf(node: ImageNode): Size | undefined {
+  return guessed.has(node) ? undefined : { width: node.vdOw, height: node.vdOh };
+}
+
+function recordOf(node: ImageNode): NodeRecord {
+  const { width: ow, height: oh } = sizeOf(node) ?? {};
+  const { x = 0, y = 0, rotation = 0, scaleX = 1, scaleY = 1, width = 0, height = 0 } = node.getAttrs();
+  return {
+    id: node.vdId,
+    type: node.vdType,
+    ...filled({
+      src: node.vdSrc,
+      label: node.vdLabel,
+      star: node.vdStar,
+      favorite: node.vdFavorite,
+      toolKind: node.vdToolKind,
+      upscale: node.vdUpscale,
+      source: node.vdSourceId,
+      generationContext: node.vdGenerationContext,
+      imageVersions: node.vdImageVersions.length && node.vdImageVersions,
+      confirmed: node.vdConfirmed,
+      room: node.vdRoom,
+      fileName: node.vdFileName,
+    }),
+    x: Math.round(x),
+    y: Math.round(y),
+    ...filled({
+      w: Math.round(width),
+      h: Math.round(height),
+      ow,
+      oh,
+      rotation: Math.round(rotation),
+      sx: scaleX !== 1 && scaleX,
+      sy: scaleY !== 1 && scaleY,
+      stack: node.vdStack,
+    }),
+  };
+}
+
+function withPlaceholder(record: NodeRecord): ImageNode {
+  const full = recordedSize(record);
+  const width = amount(record.ow) || amount(record.w) || UNKNOWN_EDGE;
+  const height = amount(record.oh) || amount(record.h) || UNKNOWN_EDGE;
+  const node = buildImageNode(record, placeholderPicture(), full ?? { width, height });
+  node.vdLodQuality = 'placeholder';
+  if (!full) guessed.add(node);
+  return asStored(node, record);
+}
+
+/** Fails when the picture cannot be read. */
+async function withPicture(record: NodeRecord): Promise<ImageNode> {
+  const picture = await getSourcePreviewImage(String(record.src), FIRST_EDGE);
+  if (!picture) throw new Error('图片加载失败');
+  const node = buildImageNode(record, picture, recordedSize(record));
+  node.vdLodQuality = FIRST_EDGE;
+  return asStored(node, record);
+}
+
+/** The size of the stored picture. A thumbnail's own is rounded, and a card made from it a little too wide. */
+function recordedSize({ ow, oh }: NodeRecord): Size | undefined {
+  const [width, height] = [amount(ow), amount(oh)];
+  return width && height ? { width, height } : undefined;
+}
+
+function asStored(node: ImageNode, record: NodeRecord): ImageNode {
+  if (record.sx || record.sy) node.scale({ x: number(record.sx) || 1, y: number(record.sy) || 1 });
+  keepStored(node, record, recordOf(node));
+  return node;
+}
+
+/**
+ * The first picture that knows how large its original is settles the card's width. That is no change of the user's:
+ * nothing is to be saved.
+ */
+function takeFullSize(node: ImageNode, { _vdNaturalWidth: width, _vdNaturalHeight: height }: Picture): void {
+  if (!width || !height) return;
+  const record = imageKind.write(node);
+  guessed.delete(node);
+  node.vdOw = width;
+  node.vdOh = height;
+  node.width(cardWidth(width, height));
+  keepStored(node, record, recordOf(node));
+}

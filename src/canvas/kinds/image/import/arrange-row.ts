@@ -1,0 +1,48 @@
+import type { Size } from '../../../stage/media/pictures';
+import type { Point } from '../../../stage/view/view';
+import { cardWidth, type ImageNode } from '../image-node';
+
+/** Between two pictures, in world units. */
+const GAP = 40;
+
+/** A picture narrower than half its height, such as a long screenshot, is a strip. */
+const STRIP = 0.5;
+
+/**
+ * Lays new pictures out side by side, the first of them centred on a world point: up to three in a row, as high as they
+ * are; more in two columns of one width. `sizes` are those of all that are expected: each picture that comes gets its
+ * place and its size for good, and one that fails leaves no gap.
+ */
+export function arrangeRow(sizes: readonly Size[], centre: Point): (image: ImageNode) => void {
+  const perRow = sizes.length > 3 ? 2 : Number.POSITIVE_INFINITY;
+  const shared = perRow === 2 ? columnWidth(sizes) : undefined;
+  const corner = { ...centre };
+  const next = { ...centre };
+  let count = 0;
+  let rowHeight = 0;
+  return (image) => {
+    const scale = shared ? shared / image.width() : 1;
+    const [width, height] = [image.width() * scale, image.height() * scale];
+    if (count === 0) {
+      corner.x -= width / 2;
+      corner.y -= height / 2;
+      Object.assign(next, corner);
+    } else if (count % perRow === 0) {
+      next.x = corner.x;
+      next.y += rowHeight + GAP;
+      rowHeight = 0;
+    }
+    // As it will be stored.
+    image.position({ x: Math.round(next.x), y: Math.round(next.y) });
+    image.scale({ x: scale, y: scale });
+    next.x += width + GAP;
+    rowHeight = Math.max(rowHeight, height);
+    count += 1;
+  };
+}
+
+/** That of the narrowest card. Next to a strip, every photograph would be a stamp: it counts only among its like. */
+function columnWidth(sizes: readonly Size[]): number {
+  const measures = sizes.filter(({ width, height }) => width >= STRIP * height);
+  return Math.min(...(measures.length ? measures : sizes).map(({ width, height }) => cardWidth(width, height)));
+}

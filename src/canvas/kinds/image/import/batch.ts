@@ -1,0 +1,139 @@
+import { failureText } from '../../../../contract/plain';
+import { request } from '../../../../desktop/seam';
+import {
+  addToCapture,
+  beginCreationCapture,
+  type CreationCapture,
+  commitCreationCapture,
+} from '../../../editing/history/creation';
+import { afterMutation } from '../../../stage/after-mutation';
+import { arriving } from '../../../stage/arrivals';
+import { type ProjectScope, requireProject } from '../../../stage/project-scope';
+import { say } from '../../../stage/say';
+import { isCulled } from '../../../stage/scene/scene-runtime';
+import { ownMiddle } from '../../../stage/view/free-place';
+import { centerWorld, type Point } from '../../../stage/view/view';
+import { prepareImage } from '../add-image';
+import { fullSizesOf } from '../full-size';
+import type { ImageNode } from '../image-node';
+import { type NewPicture, storeImage } from '../store-image';
+import { arrangeRow } from './arrange-row';
+
+/** A picture on its way to the canvas. */
+export interface Incoming {
+  /** What the user knows the file by; none for a picture that comes from no file. */
+  fileName?: string;
+  /** Its label on the canvas, asked for when its node is made. */
+  label?(): string;
+  picture: NewPicture;
+}
+
+interface Batch {
+  /** The world point that the first picture is centred on, asked for when it begins to come; else the middle of the view. */
+  at?(): Point | undefined;
+  /** What the undo step is called in the log. */
+  step: string;
+  /** What several pictures are announced with, and a single one. */
+  done?(count: number): string;
+  doneOne?: string;
+  /** Before the reason why one picture has not come. */
+  failed?: string;
+  /**
+   * Told of each new node. What is done with it belongs to the same undo step; edges that give way to it are told to the
+   * capture.
+   */
+  made?(node: ImageNode, capture: CreationCapture): void;
+}
+
+/** While one picture is decoded, so many after it are stored. */
+const AHEAD = 8;
+
+/** So many pictures settle how wide a column is: of thousands, the first would be long in coming. */
+const MEASURED = 60;
+
+/** So many files that fail for the same reason are named one by one. */
+const NAMED = 3;
+
+/**
+ * Brings pictures onto the canvas of the open project, in their order and side by side, as one undo step. Each is
+ * seen as soon as it is stored, in its place for good. One that fails keeps no other from coming, and is named in the
+ * end. Answers how many have come.
+ */
+export async function bringPictures(pictures: readonly Incoming[], batch: Batch): Promise<number> {
+  const scope = requireProject();
+  return scope ? arriving(scope, bringIn(scope, pictures, batch)) : 0;
+}
+
+async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch: Batch): Promise<number> {
+  await scope.loaded;
+  if (!scope.isOpen()) return 0;
+  const capture = beginCreationCapture();
+  const [x, y] = centerWorld();
+  const at = ownMiddle(batch.at?.() ?? { x, y });
+  // They come from the top to the bottom: after one that lies below the view, none is seen.
+  let last: ImageNode | undefined;
+  const isSeen = () => !last || !isCulled(last);
+  const coming = pictures.slice(0, AHEAD).map((picture) => begin(scope, picture, isSeen));
+  const place = arrangeRow(await fullSizesOf(pictures.slice(0, MEASURED).map(({ picture }) => picture)), at);
+  const failures = new Map<string, string[]>();
+  let count = 0;
+  for (const [index, picture] of pictures.entries()) {
+    const further = pictures[index + AHEAD];
+    if (further) coming.push(begin(scope, further, isSeen));
+    try {
+      const build = await coming.shift();
+      const node = build?.({ label: picture.label?.(), fileName: picture.fileName });
+      if (!scope.isOpen()) return count;
+      if (!node) continue;
+      count += 1;
+      addToCapture(capture, node);
+      place(node);
+      last = node;
+      batch.made?.(node, capture);
+      // Each picture is seen, and saved, as soon as it is there.
+      afterMutation();
+    } catch (failure) {
+      if (!scope.isOpen()) return count;
+      const reason = failureText(failure, '图片无法导入');
+      failures.set(reason, [...(failures.get(reason) ?? []), picture.fileName ?? '']);
+    }
+  }
+  tellFailures(failures, batch.failed);
+  if (!count) return 0;
+  commitCreationCapture(capture, batch.step);
+  afterMutation((count > 1 && batch.done?.(count)) || batch.doneOne || '图片已导入');
+  return count;
+}
+
+/** Names each file; of many that fail alike, the first: a telephone can bring forty that nobody here can read. */
+function tellFailures(failures: ReadonlyMap<string, string[]>, before = ''): void {
+  for (const [reason, names] of failures) {
+    const told = names.length > NAMED ? [`${names[0] || '图片'} 等 ${names.length} 个文件`] : names;
+    for (const name of told) say(`${before}${name && `${name}：`}${reason}`, true);
+  }
+}
+
+type Build = Awaited<ReturnType<typeof prepareImage>>;
+
+function begin(scope: ProjectScope, picture: Incoming, isSeen: () => boolean): Promise<Build | null> {
+  const coming = prepare(scope, picture, isSeen);
+  // Its failure is told when its turn comes.
+  coming.catch(() => {});
+  return coming;
+}
+
+/** Stores and decodes a picture. Null when another project has been opened meanwhile. */
+async function prepare(scope: ProjectScope, { picture }: Incoming, isSeen: () => boolean): Promise<Build | null> {
+  if (!scope.isOpen()) return null;
+  const { project } = scope;
+  const stored = await storeImage(project, picture);
+  if (!scope.isOpen()) return null;
+  if (!stored.ok) throw new Error(stored.msg);
+  try {
+    return await prepareImage(scope, stored.name, isSeen());
+  } catch (failure) {
+    // Some broken pictures are found out only now.
+    void request('img:delete', { projectPath: project.path, name: stored.name });
+    throw failure;
+  }
+}

@@ -1,0 +1,58 @@
+import { failureText } from '../../../../contract/plain';
+import { asDataURL } from '../../../../shell/workers/off-screen';
+import { originalOutputDataURL } from '../../../stage/media/outputs';
+import type { MenuEntry } from '../../../stage/menu/popup-menu';
+import type { CanvasNode } from '../../../stage/node-kinds';
+import { nodeById } from '../../../stage/node-list';
+import { say } from '../../../stage/say';
+import { copyImageSrcToClipboard, downloadForUser, ensureImageDataURL, revealImageInFolder } from '../file-actions';
+import { type LightboxItem, thumbAddress } from './gallery';
+
+/** What the viewer's own menu offers for the picture on view. */
+export function menuFor(item: LightboxItem): MenuEntry[] {
+  return [
+    { id: 'download', label: '下载图片', icon: 'import', run: () => downloadPicture(item) },
+    { id: 'copy', label: '复制图片', run: () => copyPicture(item) },
+    { id: 'folder', label: '在文件夹中显示', icon: 'external', run: () => revealPicture(item) },
+  ];
+}
+
+/** Lets the user save the original as the canvas turns it, or what there is of it. */
+export function downloadPicture(item: LightboxItem): Promise<void> {
+  const reading = originalOf(item).then((original) => original || smallCopyOf(item));
+  return downloadForUser(reading, item.label, '没有可下载的图片');
+}
+
+async function originalOf({ nodeId, resultIndex, src }: LightboxItem): Promise<string> {
+  const node = nodeById(nodeId);
+  const seen = await originalOutputDataURL(node, resultIndex === undefined ? {} : { resultIndex }).catch(unread);
+  return seen || ensureImageDataURL(src).catch(unread);
+}
+
+async function smallCopyOf(item: LightboxItem): Promise<string> {
+  const address = thumbAddress(item, 1024);
+  const read = async () => asDataURL(await (await fetch(address ?? '')).blob());
+  const dataURL = address ? await read().catch(unread) : '';
+  if (dataURL) say('原图暂时读不出来，已按当前预览导出（分辨率较低）');
+  return dataURL;
+}
+
+function unread(failure: unknown): string {
+  console.warn('[lightbox] a picture cannot be read', failure);
+  return '';
+}
+
+async function copyPicture({ src }: LightboxItem): Promise<void> {
+  try {
+    await copyImageSrcToClipboard(src);
+    say('图片已复制到剪贴板');
+  } catch (failure) {
+    say(`复制失败：${failureText(failure)}`, true);
+  }
+}
+
+async function revealPicture({ nodeId, src }: LightboxItem): Promise<void> {
+  const node: CanvasNode | undefined = nodeById(nodeId);
+  if (node) await revealImageInFolder(node, src);
+  else say('这张图没有对应的画布节点', true);
+}

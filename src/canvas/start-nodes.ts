@@ -1,0 +1,55 @@
+import { registerEngineUsage } from '../providers/settings/engine-choice';
+import { registerRuntimeStats } from '../shell/runtime-stats';
+import { modelUsage } from './cards/model-usage';
+import { startCards } from './cards/start-cards';
+import { startArranging } from './editing/arranging/start-arranging';
+import { startBadges } from './editing/badges/start-badges';
+import { startConnecting } from './editing/connecting/start-connecting';
+import { startCopies } from './editing/copies/start-copies';
+import { startDragging } from './editing/dragging/start-dragging';
+import { startEdges } from './editing/edges/start-edges';
+import { startDeletion } from './editing/history/start-deletion';
+import { startIsland } from './editing/island/start-island';
+import { startLineage } from './editing/lineage/start-lineage';
+import { startMenus } from './editing/menus/start-menus';
+import { startPanels } from './editing/panels/panels';
+import { startSelection } from './editing/selection/start-selection';
+import { startNodeEditors } from './editing/writing/node-editor';
+import { startRenaming } from './editing/writing/rename';
+import { publishEditing } from './editing/writing/window-objects';
+import { startGroups } from './kinds/groups/start-groups';
+import { startBackgroundRemoval } from './kinds/image/background/remove-background';
+import { imageKind } from './kinds/image/image-kind';
+import { startImport } from './kinds/image/import/import';
+import { publishKinds } from './kinds/image/window-objects';
+import { startNotes } from './kinds/note/start-notes';
+import { registerNodeKind } from './stage/node-kinds';
+import { selection } from './stage/selection';
+
+/** Makes the canvas know its kinds of nodes, and lets the user put pictures there and handle them. */
+export function startNodes(): void {
+  registerNodeKind(imageKind);
+  startSelection();
+  startDeletion();
+  startEdges();
+  startConnecting();
+  startDragging();
+  startBadges();
+  startCards();
+  startNodeEditors();
+  startRenaming();
+  startNotes();
+  startImport();
+  startCopies();
+  startMenus();
+  startLineage();
+  startArranging();
+  startGroups();
+  startIsland();
+  startBackgroundRemoval();
+  registerEngineUsage(() => modelUsage().map(({ engineId }) => engineId));
+  startPanels();
+  registerRuntimeStats(() => ({ selected: selection().length }));
+  publishEditing();
+  publishKinds();
+}

@@ -1,0 +1,46 @@
+import { html, type TemplateResult } from 'lit-html';
+import type { ImageNode } from '../../canvas/kinds/image/image-node';
+import { say } from '../../canvas/stage/say';
+import { guarded } from '../../shell/guarded';
+import { icon } from '../../shell/icons';
+import type { Recipe } from '../recipes/recipe';
+import { imageStatus } from './runs/images-at-work';
+import { runGenerate } from './runs/run-generate';
+
+/** Between the first press and the one that counts, in milliseconds. */
+const TO_CONFIRM = 4000;
+
+/** Until then, the next press starts the run: each costs money. */
+let armedUntil = 0;
+
+/** Has pictures made of the selected images, or says how that goes. `redraw` draws the panel anew. */
+export function generateButton(images: readonly ImageNode[], recipe: Recipe, redraw: () => void): TemplateResult {
+  const status = images.map(imageStatus).find((each) => each !== undefined);
+  const total = images.length * recipe.batch;
+  const isArmed = Date.now() < armedUntil;
+  const press = ({ detail }: MouseEvent) => {
+    // The second half of a double click: nobody has read yet what there is to confirm.
+    if (detail === 2) return;
+    if (Date.now() < armedUntil) {
+      armedUntil = 0;
+      void guarded(() => runGenerate(images, recipe));
+    } else {
+      armedUntil = Date.now() + TO_CONFIRM;
+      say('已就绪：请在 4 秒内再点一次「生成」按钮确认');
+      setTimeout(redraw, TO_CONFIRM);
+    }
+    redraw();
+  };
+  return html`
+    <button
+      id="gp-gen"
+      class="button primary ${isArmed ? 'armed' : ''}"
+      type="button"
+      ?disabled=${status !== undefined}
+      @click=${press}
+    >
+      ${icon('generate', 16)}
+      <span>${status ?? (isArmed ? `再点一次确认生成 ${total} 张` : `生成渲染 ×${total}`)}</span>
+    </button>
+  `;
+}

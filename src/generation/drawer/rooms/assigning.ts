@@ -1,0 +1,49 @@
+import { afterMutation } from '../../../canvas/stage/after-mutation';
+import { captureSpaceState, pushSpaceCommand } from '../../../canvas/stage/history/space-history';
+import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import { canvasNodes } from '../../../canvas/stage/node-list';
+import { nodeReferences, setNodeReferences } from '../../../canvas/stage/node-references';
+import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
+import { setCurrentRoom } from '../../../canvas/stage/state-sections';
+import { isVariantNode } from '../../variants/variant-node';
+import { roomReference, roomReferenceNode } from './room-references';
+
+/** These nodes, and the results made from them, belong to a room from now on; it is worked in. */
+export function applyRoomToSelection(listed: readonly CanvasNode[], room: string): void {
+  if (!listed.length) return;
+  const before = captureSpaceState();
+  const left = new Set(listed.flatMap(({ vdRoom }) => vdRoom || []));
+  const ids = new Set(listed.map(({ vdId }) => vdId));
+  const results = canvasNodes().filter((node) => isVariantNode(node) && ids.has(node.vdSourceId));
+  const [only = ''] = left;
+  if (left.size === 1) moveReference(only, room);
+  const anchor = roomReferenceNode(room);
+  setNodeReferences({ ...nodeReferences(), anchor: anchor?.vdId ?? null });
+  const moving = [...listed, ...results, ...(anchor ? [anchor] : [])];
+  redrawAround(moving, () => {
+    for (const node of moving) node.vdRoom = room;
+  });
+  setCurrentRoom(room);
+  pushSpaceCommand(before);
+  afterMutation(`已设置空间：${room}（${listed.length} 张）`);
+}
+
+/** The results in a room go by no picture any more. */
+export function clearRoomRef(room: string): void {
+  const reference = roomReference(room);
+  if (!reference) return;
+  const before = captureSpaceState();
+  const { anchor, rooms } = nodeReferences();
+  const { [room]: _cleared, ...others } = rooms;
+  setNodeReferences({ anchor: anchor === reference.nodeId ? null : anchor, rooms: others });
+  pushSpaceCommand(before);
+  afterMutation(`已清除「${room}」空间参考`);
+}
+
+/** A room that is renamed keeps its reference, unless the new name has one of its own. */
+function moveReference(from: string, to: string): void {
+  if (from === to || !roomReference(from) || roomReference(to)) return;
+  const { anchor, rooms } = nodeReferences();
+  const { [from]: moved, ...others } = rooms;
+  setNodeReferences({ anchor, rooms: { ...others, [to]: moved } });
+}

@@ -1,0 +1,99 @@
+import { render } from 'lit-html';
+import { beforeEach, expect, test } from 'vitest';
+import { cardShape } from '../../../canvas/editing/selection/card-on-stage';
+import { buildImageNode } from '../../../canvas/kinds/image/image-node';
+import { afterMutation } from '../../../canvas/stage/after-mutation';
+import { undo } from '../../../canvas/stage/history/history';
+import { placeholderPicture } from '../../../canvas/stage/media/pictures';
+import { nodeById } from '../../../canvas/stage/node-list';
+import { nodeReferences, setNodeReferences } from '../../../canvas/stage/node-references';
+import { currentRoom, setCurrentRoom } from '../../../canvas/stage/state-sections';
+import { openFreshProject, openTestNodes, toasts } from '../../../canvas/test-nodes';
+import { part } from '../../../shell/page-elements';
+import { startVariants } from '../../variants/start-variants';
+import { rebuildVariant } from '../../variants/variant-card';
+import { applyRoomToSelection } from './assigning';
+import { styleNodeFor } from './room-references';
+import { spaceBlock } from './space-block';
+
+openTestNodes();
+startVariants();
+
+const ANCHOR_GOLD = '#E8C468';
+
+const node = (id: string) => {
+  const found = nodeById(id);
+  if (!found) throw new Error(`${id} is not on the canvas`);
+  return found;
+};
+const roomsOf = (...ids: string[]) => ids.map((id) => node(id).vdRoom);
+const borderOf = (id: string) => cardShape(node(id))?.stroke();
+
+/** Two pictures in the living room, one of them with a result; one in the bedroom, one nowhere. */
+beforeEach(() => {
+  openFreshProject();
+  const rooms = { living: '客厅', other: '客厅', bedroom: '卧室', nowhere: '' };
+  for (const [id, room] of Object.entries(rooms)) buildImageNode({ id, type: 'image', room }, placeholderPicture());
+  const made = { type: 'variant', room: '客厅', source: 'living', results: [], styleName: '侘寂' };
+  rebuildVariant({ ...made, id: 'made', refVersion: 7 });
+  rebuildVariant({ ...made, id: 'earlier', source: 'other', refVersion: 6 });
+  setNodeReferences({ anchor: null, rooms: { 客厅: { nodeId: 'other', time: 1, version: 7 } } });
+  setCurrentRoom('客厅');
+  afterMutation();
+});
+
+const place = document.body.appendChild(document.createElement('div'));
+
+function shown(...ids: string[]): string {
+  render(spaceBlock(ids.map(node)), place);
+  return place.textContent.replace(/\s+/g, ' ');
+}
+
+test('pictures take their results and their room’s reference along; an undo brings the rooms back', async () => {
+  applyRoomToSelection([node('living')], '书房');
+  expect(roomsOf('living', 'made', 'other', 'earlier')).toEqual(['书房', '书房', '书房', '客厅']);
+  expect([currentRoom(), nodeReferences()]).toEqual([
+    '书房',
+    { anchor: 'other', rooms: { 书房: { nodeId: 'other', time: 1, version: 7 } } },
+  ]);
+  expect([toasts(), borderOf('other')]).toEqual([['已设置空间：书房（1 张）'], ANCHOR_GOLD]);
+
+  await undo();
+  expect(roomsOf('living', 'made', 'other')).toEqual(['客厅', '客厅', '客厅']);
+  expect([currentRoom(), nodeReferences()]).toEqual(['客厅', { anchor: null, rooms: {} }]);
+  expect(borderOf('other')).not.toBe(ANCHOR_GOLD);
+});
+
+test('pictures of several rooms leave the references where they are', () => {
+  applyRoomToSelection([node('living'), node('bedroom')], '书房');
+  expect(nodeReferences()).toMatchObject({ anchor: null, rooms: { 客厅: { nodeId: 'other' } } });
+});
+
+test('a result goes by its room’s reference, else by the anchor, and never by its own source', () => {
+  setNodeReferences({ ...nodeReferences(), anchor: 'bedroom' });
+  expect(['living', 'other', 'bedroom', 'nowhere'].map((id) => styleNodeFor(node(id))?.vdId)).toEqual([
+    'other',
+    undefined,
+    undefined,
+    'bedroom',
+  ]);
+  setNodeReferences({ anchor: 'bedroom', rooms: { 客厅: { nodeId: 'gone' } } });
+  expect(styleNodeFor(node('living'))?.vdId).toBe('bedroom');
+});
+
+test('the panel says what the room’s results go by, and lets it go', () => {
+  expect(shown('living')).toContain('已用于 1 张 · 1 张建议重新生成');
+  expect(shown('living', 'bedroom')).toContain('选中图片来自多个空间');
+  expect(shown('nowhere')).toMatch(/尚未归属空间；归入「客厅」.*归入后使用：参考图 · \d\d:\d\d/);
+  place.querySelector<HTMLElement>('#room-ref-clear')?.click();
+  expect([nodeReferences().rooms, toasts()]).toEqual([{}, ['已清除「客厅」空间参考']]);
+  expect(shown('nowhere')).toContain('未设置空间参考');
+});
+
+test('a name is applied with Enter; without one, the room is called unnamed', () => {
+  shown('nowhere');
+  const field = part('room-name', HTMLInputElement);
+  field.value = '  ';
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  expect(roomsOf('nowhere')).toEqual(['未命名空间']);
+});

@@ -1,0 +1,152 @@
+import {
+  addToCapture,
+  beginCreationCapture,
+  type CreationCapture,
+  commitCreationCapture,
+} from '../../../canvas/editing/history/creation';
+import { select } from '../../../canvas/editing/selection/selection';
+import { isUntouchedSince, selectionMoment } from '../../../canvas/editing/selection/untouched';
+import type { ImageNode } from '../../../canvas/kinds/image/image-node';
+import { afterMutation } from '../../../canvas/stage/after-mutation';
+import { nodes } from '../../../canvas/stage/node-list';
+import type { ProjectScope } from '../../../canvas/stage/project-scope';
+import { saveStatusText } from '../../../canvas/stage/save-indicator';
+import { say } from '../../../canvas/stage/say';
+import type { Point } from '../../../canvas/stage/view/view';
+import { failureText } from '../../../contract/plain';
+import { isErrorNode } from '../../../orders/failed/error-node';
+import { setGenBadge } from '../../../orders/failed/gen-badge';
+import { addCost } from '../../../orders/log/generation-log';
+import { type PendingVisual, startPendingVisual } from '../../../orders/pending/pending-visuals';
+import { drawerBody } from '../../../shell/chrome/drawers';
+import type { Recipe } from '../../recipes/recipe';
+import { askPatiently } from '../../runs/asking';
+import { makePictures, newTally, type PictureTask } from '../../runs/making';
+import { expectedGeneratorOutputSize } from '../../runs/output-size';
+import { resultColumn } from '../../runs/result-places';
+import { newVariant } from '../../variants/variant-record';
+import { roomReference, roomReferenceNode } from '../rooms/room-references';
+import { beginImageWork } from './images-at-work';
+import { recipeRequest } from './recipe-request';
+import { checkSize, giveUpSize } from './size-check';
+
+/** So long the reason stays on an image of which nothing could be asked for, in milliseconds. */
+const REASON_STAYS = 6000;
+const LONGEST_REASON = 30;
+
+/** Which of the images this is that follow each other, and where its first picture belongs if that is known. */
+interface Turn {
+  index: number;
+  total: number;
+  placement?: Point;
+}
+
+/** The pictures that are made of one image. */
+interface ImageRun {
+  /** How many are still to come. */
+  left(): number;
+  /** Has them made, one after the other. Never fails; answers how many have not come. */
+  carryOut(): Promise<number>;
+}
+
+/** Takes all that is needed from the canvas, and keeps a place for each picture. Nothing is asked for yet. */
+export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Recipe, turn: Turn): ImageRun {
+  const { index, total, placement } = turn;
+  const { engineId, model, batch } = recipe;
+  const prefix = total > 1 ? `第${index + 1}/${total}张 ` : '';
+  const tally = newTally();
+  const pressed = selectionMoment();
+  const capture = beginCreationCapture();
+  const variant = newVariant(image, recipe, roomReferenceNode(image.vdRoom) && roomReference(image.vdRoom));
+  const request = recipeRequest(image, recipe);
+  // When its turn comes, the user is told.
+  request.catch(() => {});
+  const begun = `${prefix}生成中 0/${batch}…`;
+  const work = beginImageWork(scope, image, begun);
+  const size = expectedGeneratorOutputSize(recipe, image);
+  const places = placement ? [placement] : resultColumn(image, batch, size);
+  const visuals = places.map((at, place) =>
+    startPendingVisual(image, place, batch, index + place === 0, { scope, recipe, ...size, placement: at }),
+  );
+
+  let clearBadge = () => {};
+  const show = (status: string, onImage = status) => {
+    work.say(status);
+    if (!scope.isOpen()) return;
+    saveStatusText(status);
+    clearBadge = setGenBadge(work.image() ?? null, onImage);
+  };
+
+  const taskOf = (visual: PendingVisual, place: number): PictureTask => {
+    const name = `第 ${place + 1}/${batch} 张`;
+    return {
+      name,
+      failure: `${name}异常`,
+      size,
+      visual,
+      async ask(signal, delivery) {
+        try {
+          return await askPatiently(engineId, { ...(await request), signal, delivery });
+        } catch (failure) {
+          giveUpSize(recipe, failure);
+          throw failure;
+        }
+      },
+      variant,
+      describe: () => ({
+        label: recipe.styleName,
+        room: (work.image() ?? image).vdRoom,
+        source: image.vdId,
+      }),
+      arrived(added) {
+        checkSize(recipe.size, added);
+        show(`${prefix}${name}已生成`, `${prefix}${name}`);
+        const isDrawerOpen = drawerBody('right').checkVisibility({ visibilityProperty: true });
+        // Whoever goes on with the recipe of the selected images is not taken away from them.
+        if (place === 0 && added.node && !isDrawerOpen && isUntouchedSince(pressed)) select(added.node);
+      },
+    };
+  };
+
+  const makeAll = async () => {
+    show(begun);
+    await request;
+    const tasks = visuals.map((visual, place) => taskOf(visual, place));
+    const run = { scope, signal: new AbortController().signal };
+    await makePictures(tasks, { run, tally, capture, what: recipe, atOnce: 1, tell() {} });
+    clearBadge();
+  };
+
+  const failAll = async (failure: unknown) => {
+    const message = failureText(failure);
+    tally.failed = batch;
+    say(`${prefix}生成失败：${message}`, true);
+    const reason = `生成失败：${message.slice(0, LONGEST_REASON)}`;
+    if (scope.isOpen()) setTimeout(setGenBadge(work.image() ?? null, reason, 'var(--danger)'), REASON_STAYS);
+    for (const visual of visuals) await visual.fail(failure);
+  };
+
+  return {
+    left: () => batch - tally.made - tally.failed,
+    async carryOut() {
+      await makeAll().catch(failAll);
+      const { made, failed } = tally;
+      work.end();
+      if (made) addCost(engineId, made, model);
+      const message = made ? `${prefix}已生成 ${made}/${batch} 张` : `生成失败 · 0/${batch} 张`;
+      takeErrorCards(capture, image.vdId);
+      commitCreationCapture(capture, '生成结果');
+      if (scope.isOpen()) afterMutation(message);
+      else say(`「${scope.project.name}」${message}`);
+      return failed;
+    },
+  };
+}
+
+/** What has failed goes with an undo, too; but not a card by which a picture can be had that has been paid for. */
+function takeErrorCards(capture: CreationCapture, imageId: string): void {
+  for (const { id, sceneNode: node } of nodes) {
+    const isNew = !capture.present.nodes.has(id);
+    if (isNew && isErrorNode(node) && node.vdSourceId === imageId && !node.vdOrderId) addToCapture(capture, node);
+  }
+}

@@ -1,0 +1,44 @@
+import { html, render } from 'lit-html';
+import { followMutations } from '../../canvas/stage/after-mutation';
+import { followSelection } from '../../canvas/stage/selection';
+import { drawerBody, toggleCanvasDrawer } from '../../shell/chrome/drawers';
+import { registerRailButton } from '../../shell/chrome/rail';
+import { letGoAfterMouse } from '../../shell/keys/after-mouse';
+import { registerCommand } from '../../shell/keys/commands';
+import { replaceRecipe } from '../recipes/current-recipe';
+import { renderGenPanel } from './recipe-panel';
+import { followImageWork } from './runs/images-at-work';
+
+/** In milliseconds. */
+const REST = 120;
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** Fills the right drawer with the live recipe, and keeps it up to date. */
+export function startRecipePanel(): void {
+  const drawer = drawerBody('right');
+  render(html`<h2>配方生成</h2><div id="gen-scroll"></div>`, drawer);
+  letGoAfterMouse(drawer);
+  // The engines can have been set up meanwhile.
+  drawer.addEventListener('pointerenter', drawSoon);
+  registerCommand({
+    id: 'drawer-right',
+    label: '配方生成',
+    icon: 'generate',
+    run: () => toggleCanvasDrawer('right'),
+  });
+  registerRailButton({ command: 'drawer-right', section: 'drawers' });
+  followSelection(drawSoon);
+  followMutations('list', drawSoon);
+  followImageWork(drawSoon);
+  addEventListener('project-opened', () => replaceRecipe(null));
+  for (const news of ['project-opened', 'project-ready', 'project-closed']) addEventListener(news, drawSoon);
+  renderGenPanel();
+}
+
+/** Changes come in bursts. A drawer that nobody sees waits for the end of each, and does not hold up a selection. */
+function drawSoon(): void {
+  const isSeen = drawerBody('right').checkVisibility({ visibilityProperty: true });
+  clearTimeout(timer);
+  timer = setTimeout(renderGenPanel, isSeen ? 0 : REST);
+}

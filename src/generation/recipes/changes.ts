@@ -1,0 +1,48 @@
+import { clonePlain } from '../../contract/plain';
+import { DESIGN_MODE_VISUAL, findStylePreset, normalizeDesignMode } from './design-modes';
+import type { GeneratorParams } from './generator-params';
+import type { StylePreset } from './style-presets';
+
+type Params = Partial<GeneratorParams>;
+
+/** The same parameters in another mode, with the style that was last chosen in it. */
+export function withMode(params: Params, mode: string): Params {
+  const [changed, designMode] = [clonePlain(params), normalizeDesignMode(mode)];
+  applyDesignModeStyle(changed, designMode);
+  const isSquare = designMode === DESIGN_MODE_VISUAL && (params.aspect ?? 'auto') === 'auto';
+  return { ...changed, designMode, ...(isSquare && { aspect: '1:1' }) };
+}
+
+/** The same parameters in another style, with the scene that suits it. */
+export function withStyle(params: Params, id: string): Params {
+  const { id: styleId, name: styleName, blocks } = findStylePreset(id, params.designMode);
+  const changed = { ...clonePlain(params), styleId, styleName, ...(blocks && { blocks }) };
+  rememberDesignModeStyle(changed, params.designMode);
+  return changed;
+}
+
+/** The style that is shown where the stored one is gone, with its scene; nothing where it is there. */
+export function settledStyle({ styleId, designMode }: Params): Params {
+  const { id, name, blocks } = findStylePreset(styleId, designMode);
+  return id === styleId ? {} : { styleId: id, styleName: name, ...(blocks && { blocks: { ...blocks } }) };
+}
+
+/** Keeps the chosen style for when the mode is chosen again. All modes but the visual one share theirs. */
+function rememberDesignModeStyle(params: Params, mode: unknown): void {
+  const { styleId, styleName } = params;
+  if (!styleId) return;
+  const isVisual = normalizeDesignMode(mode) === DESIGN_MODE_VISUAL;
+  params[isVisual ? 'visualStyleId' : 'spaceStyleId'] = styleId;
+  if (styleName) params[isVisual ? 'visualStyleName' : 'spaceStyleName'] = styleName;
+}
+
+/** Brings back the style that was last chosen in a mode, or its first one. The caller changes the mode itself. */
+export function applyDesignModeStyle(params: Params, next: unknown): StylePreset {
+  rememberDesignModeStyle(params, params.designMode);
+  const isVisual = normalizeDesignMode(next) === DESIGN_MODE_VISUAL;
+  const preset = findStylePreset(isVisual ? params.visualStyleId : params.spaceStyleId, next);
+  params.styleId = preset.id;
+  params.styleName = preset.name;
+  if (preset.blocks) params.blocks = { ...preset.blocks };
+  return preset;
+}

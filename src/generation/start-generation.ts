@@ -1,0 +1,42 @@
+import { registerRecipeEngine } from '../canvas/cards/model-usage';
+import { registerNodeKind } from '../canvas/stage/node-kinds';
+import { startHistoryList } from '../orders/log/history-list';
+import { startOrders } from '../orders/orders';
+import { startPendingVisuals } from '../orders/pending/pending-visuals';
+import { startRecovery } from '../orders/retrying/recovery';
+import { startErrorCards } from '../orders/retrying/start-error-cards';
+import { startComparing } from './comparing/start-comparing';
+import { startRecipeRuns } from './drawer/runs/start-recipe-runs';
+import { startRecipePanel } from './drawer/start-recipe-panel';
+import { offerGenerators } from './generator/menu-entries';
+import { generatorKind } from './panels/generator-kind';
+import { paramKind } from './panels/param-kind';
+import { startPictureControls } from './quick-bar/start-picture-controls';
+import { currentRecipe } from './recipes/current-recipe';
+import { offerContinueMark } from './results/continue-mark-offers';
+import { startRefinementLabels } from './results/refinement-labels';
+import { startRuns } from './runs/start-runs';
+import { startUpscaling } from './upscaling/start-upscaling';
+import { startVariants } from './variants/start-variants';
+
+/** Lets the user make pictures from pictures and words, on the canvas. */
+export function startGeneration(): void {
+  registerNodeKind(generatorKind);
+  registerNodeKind(paramKind);
+  registerRecipeEngine(() => currentRecipe()?.engineId ?? '');
+  offerGenerators();
+  startErrorCards();
+  startOrders();
+  startRecovery();
+  startPendingVisuals();
+  startRuns();
+  startHistoryList();
+  startRecipeRuns();
+  startRecipePanel();
+  startRefinementLabels();
+  startComparing();
+  startVariants();
+  offerContinueMark();
+  startUpscaling();
+  startPictureControls();
+}

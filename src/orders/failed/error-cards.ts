@@ -1,0 +1,86 @@
+import { discardNodes } from '../../canvas/editing/history/detached';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { deliver } from '../../canvas/stage/delivery';
+import { canvasNodes } from '../../canvas/stage/node-list';
+import type { ProjectScope } from '../../canvas/stage/project-scope';
+import { raise } from '../../canvas/stage/stacking';
+import type { Box } from '../../canvas/stage/view/boxes';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { randomBase36 } from '../../contract/ids';
+import { failureText } from '../../contract/plain';
+import { logBoot } from '../../shell/boot-log';
+import { Undelivered } from '../undelivered';
+import { buildErrorNode } from './error-kind';
+import { type ErrorNode, isErrorNode } from './error-node';
+import { explain } from './explanation';
+
+/** A picture that has not come. */
+interface Missing {
+  /** Where it was to be, asked for at the last moment. */
+  box(): Box;
+  failure: unknown;
+  /** What it was to be made from, and how. */
+  sourceId?: string;
+  recipe?: unknown;
+  /** Which one of its batch, counted from 0. */
+  index?: number;
+  total?: number;
+  shot?: Shot;
+}
+
+/** One of the pictures that a source works from, by its id, and the place of a result among those of it. */
+export interface Shot {
+  camera: string;
+  variant: number;
+}
+
+/** Leaves word of a picture that has not come, where it was to be: in its project, on the canvas or not. Answers its id. */
+export async function placeErrorCard(
+  scope: ProjectScope,
+  { box, failure, sourceId, recipe, index = 0, total = 1, shot }: Missing,
+): Promise<string> {
+  const raw = failureText(failure);
+  logBoot(`[gen] 失败原始信息：${raw.slice(0, 500)}`);
+  const id = `err${Date.now()}${randomBase36(3)}`;
+  const describe = (): NodeRecord => {
+    const { x, y, width, height } = box();
+    return {
+      id,
+      type: 'error',
+      x: Math.round(x),
+      y: Math.round(y),
+      w: Math.round(width),
+      h: Math.round(height),
+      message: explain(failure),
+      rawError: raw,
+      ...(sourceId && { source: sourceId }),
+      ...(recipe ? { recipe } : {}),
+      batchIndex: index,
+      batchTotal: total,
+      ...shot,
+      ...(failure instanceof Undelivered && { order: failure.order }),
+    };
+  };
+  const place = () => {
+    raise([buildErrorNode(describe())]);
+    afterMutation();
+  };
+  await deliver(scope, place, () => ({ nodes: [describe()], edges: [] }));
+  return id;
+}
+
+/**
+ * A source is asked again: what it has failed to make is told no more. A picture that has been paid for can still be had by
+ * its card, which stays.
+ */
+export function clearErrorCardsForSource(sourceId: string): void {
+  removeErrorCards((card) => card.vdSourceId === sourceId && !card.vdOrderId);
+}
+
+/** No undo step brings them back. */
+export function removeErrorCards(isLeaving: (card: ErrorNode) => boolean): void {
+  const leaving = canvasNodes().flatMap((node) => (isErrorNode(node) && isLeaving(node) ? node.vdId : []));
+  if (!leaving.length) return;
+  discardNodes(new Set(leaving));
+  afterMutation();
+}

@@ -1,0 +1,12 @@
+import { failureText } from '../contract/plain';
+import type { DeliveryId } from '../contract/services';
+
+/** The picture has been made, and is not in its project yet: it can be had without a new request. */
+export class Undelivered extends Error {
+  constructor(
+    readonly order: DeliveryId,
+    reason: unknown,
+  ) {
+    super(failureText(reason), { cause: reason });
+  }
+}
