@@ -7,11 +7,16 @@ const FLOORS = [
   ['contract'],
   ['desktop'],
   ['shell'],
-  ['providers', 'canvas/engine'],
+  ['providers', 'canvas/stage'],
   ['canvas/graph'],
-  ['canvas/nodes'],
+  ['canvas/cards'],
+  ['canvas/editing'],
+  ['canvas/kinds'],
+  ['canvas'],
+  ['orders'],
   ['storage', 'generation'],
-  ['materials', 'tools', 'deliverables', 'library'],
+  ['materials', 'tools'],
+  ['deliverables', 'library'],
   ['copilot', 'update-service'],
   ['page'],
 ];
@@ -22,6 +27,8 @@ const MAIN_PROCESS = /(^|\/)main(\/|\.ts$|$)/;
 /** A test may look at the finished page's markup and styles, and use the tools. */
 const TEST = /(\.test|(^|\/)test-[\w-]+)\.ts$/;
 const FOR_TESTS = /\.(css|html\?raw)$|^\.\.\/dev\//;
+/** A test of one part of the canvas puts up all of it. */
+const CANVAS = /^canvas\//;
 
 /** Every import of the application's sources that climbs, or that leads from one process into the other. */
 export function misplacedImports(folder = fileURLToPath(new URL('../src', import.meta.url))) {
@@ -43,6 +50,8 @@ export function refuse(from, to) {
   const [here, there] = [place(from), place(to)];
   if (!here) return `no floor is named for ${from}`;
   if (!there) return `no floor is named for ${to}`;
+  const putsUpCanvas = TEST.test(from) && CANVAS.test(from) && CANVAS.test(to);
+  if (putsUpCanvas) return null;
   if (there.floor > here.floor) return `${there.folder} stands on a higher floor`;
   if (there.floor === here.floor && there.folder !== here.folder) return `${there.folder} stands on the same floor`;
   if (SHARED.test(to) || SHARED.test(`${to}.ts`) || MAIN_PROCESS.test(from) === MAIN_PROCESS.test(to)) return null;

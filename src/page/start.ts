@@ -1,6 +1,6 @@
 import './styles/index.css';
 import { startGraph } from '../canvas/graph/start-graph';
-import { startEngine } from '../canvas/stage/start-engine';
+import { startStage } from '../canvas/stage/start-stage';
 import { startNodes } from '../canvas/start-nodes';
 import { startGeneration } from '../generation/start-generation';
 import { startProviders } from '../providers/start-providers';
@@ -12,7 +12,7 @@ import { startStorage } from '../storage/start-storage';
 // that they work whatever happens after them.
 startShell();
 startProviders();
-startEngine();
+startStage();
 startGraph();
 startNodes();
 startGeneration();

@@ -5,7 +5,7 @@ import { stage } from './stage';
 import { zoom } from './view/view';
 
 /** The engine's own figures of the open canvas. */
-export function engineStats(): Partial<RuntimeStats> {
+export function stageStats(): Partial<RuntimeStats> {
   const byType: Record<string, number> = {};
   for (const { type } of nodes) byType[type] = (byType[type] ?? 0) + 1;
   const { width, height } = stage().size();

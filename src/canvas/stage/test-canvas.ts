@@ -4,7 +4,7 @@ import { openTestDesktop } from '../../shell/test-desktop';
 import type { CanvasNode } from './node-kinds';
 import { nodes } from './node-list';
 import { layers } from './stage';
-import { startEngine } from './start-engine';
+import { startStage } from './start-stage';
 
 /** For tests: the parts of the page that the canvas stands in, of 800 × 600 pixels, with the engine running. The drawer beside it is closed. */
 export function openTestCanvas(): void {
@@ -22,7 +22,7 @@ export function openTestCanvas(): void {
     });
   }
   startKeyboard();
-  startEngine();
+  startStage();
 }
 
 /** For tests: a card without any behaviour, put on the canvas as a node of a kind that has no ports, or of this one. */

@@ -51,7 +51,7 @@ declare global {
   interface CanvasMembers extends Readonly<typeof CANVAS_MEMBERS> {}
 }
 
-export function publishEngine(): void {
+export function publishStage(): void {
   publish(OBJECTS);
   publishOnCanvas(CANVAS_MEMBERS);
 }

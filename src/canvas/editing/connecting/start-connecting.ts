@@ -1,5 +1,4 @@
 import { NODE_DEFS } from '../../graph/core';
-import { offerPictureInput } from '../../kinds/image/import/picture-input';
 import { registerNodeMenu } from '../../stage/menu/offers';
 import { selection } from '../../stage/selection';
 import { showAddNodeMenu, showAddUpstreamNodeMenu } from './add-node-menus';
@@ -9,7 +8,6 @@ import { canEnd, connectAll } from './pairs';
 /** Lets the user draw edges from one node to another, and make the node that is still missing. */
 export function startConnecting(): void {
   startConnectionDrag({ out: showAddNodeMenu, in: showAddUpstreamNodeMenu });
-  offerPictureInput();
   // The same without a drag, also by key.
   registerNodeMenu(Object.keys(NODE_DEFS), (end) => {
     const others = selection().filter((node) => node !== end);

@@ -1,11 +1,9 @@
 import { registerCommand } from '../../../shell/keys/commands';
-import { registerStar } from '../../kinds/image/star';
 import { selectedComparePair, swapCompareSelection } from '../selection/selected-media';
 import { registerIslandButton } from './acts';
 import { showIsland } from './island';
 
 export function startIsland(): void {
-  registerStar();
   registerCommand({
     id: 'swap',
     label: '交换参考顺序',

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
-import { selectedMediaInfo } from '../../editing/selection/selected-media';
 import { nodes } from '../../stage/node-list';
 import { changeProject } from '../../stage/project-scope';
 import { selection } from '../../stage/selection';
 import { setView } from '../../stage/view/view';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../test-nodes';
 import { addImageFromDataURL } from './add-from-data-url';
+import { selectedMediaInfo } from './media-info';
 import { saveProjectImageDataURL } from './store-image';
 
 const answers = openTestNodes();

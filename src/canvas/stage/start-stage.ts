@@ -21,17 +21,17 @@ import { startNodeReferences } from './node-references';
 import { forgetShadows } from './scene/card-shadow';
 import { startScene } from './scene/start-scene';
 import { colorTransformer, ensureStageSize, followLostDrawing, followScreenRatio, init, layers, mount } from './stage';
-import { engineStats } from './stage-stats';
+import { stageStats } from './stage-stats';
 import { startTextures } from './textures/start-textures';
 import { fitView } from './view/fitting';
 import { drawGrid, startGrid } from './view/grid';
 import { startNavigation } from './view/navigation';
 import { startPanelsWorld } from './view/panels-world';
 import { rafSync, scheduleViewportSettle } from './view/view';
-import { publishEngine } from './window-objects';
+import { publishStage } from './window-objects';
 
 /** Builds the canvas into the page, before any project is open, and lets the user move about on it. */
-export function startEngine(): void {
+export function startStage(): void {
   toastScriptErrors();
   logBoot('init() 开始');
   init();
@@ -55,7 +55,7 @@ export function startEngine(): void {
   registerCommand({ id: 'fit', label: '适应视图', icon: 'fit', keys: ['Shift+F'], run: fitView });
   registerRailButton({ command: 'fit', section: 'view' });
   registerCanvasMenu(() => [{ ...commandEntry('fit'), section: 'view' }]);
-  registerRuntimeStats(engineStats);
+  registerRuntimeStats(stageStats);
   new ResizeObserver(ensureStageSize).observe(mount());
   followMutations('overlays', rafSync);
   followTheme(drawAnew);
@@ -64,7 +64,7 @@ export function startEngine(): void {
     drawAnew();
     scheduleViewportSettle();
   });
-  publishEngine();
+  publishStage();
   logBoot(`init() 完成 · Konva ${Konva.version}`);
 }
 

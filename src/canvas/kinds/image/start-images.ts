@@ -1,0 +1,17 @@
+import { registerNodeKind } from '../../stage/node-kinds';
+import { startBackgroundRemoval } from './background/remove-background';
+import { imageKind } from './image-kind';
+import { startImport } from './import/import';
+import { offerPictureInput } from './import/picture-input';
+import { registerStar } from './star';
+import { startImageClipboard } from './start-image-clipboard';
+
+/** Lets the user bring pictures onto the canvas, and work with them. */
+export function startImages(): void {
+  registerNodeKind(imageKind);
+  startImport();
+  offerPictureInput();
+  startImageClipboard();
+  registerStar();
+  startBackgroundRemoval();
+}
