@@ -53,26 +53,29 @@ export class Browser {
   async open(page) {
     if (this.#started) {
       const process = await this.#started;
-      return this.#prepare(process, await this.#openBeside(process, page), page);
+      const tab = await Promise.race([this.#openBeside(process, page), process.ended]);
+      if (!tab) throw new Error('Chromium has ended');
+      return this.#prepare(process, tab, page);
     }
     const first = this.#ended.then(() => this.#start(page));
     const started = first.then(({ process }) => process);
     this.#started = started;
-    try {
-      const { process, tab } = await first;
-      process.once('ended', () => {
-        if (this.#started === started) this.#forget();
-      });
-      return await this.#prepare(process, tab, page, this.#isApp);
-    } catch (failure) {
+    const forget = () => {
       if (this.#started === started) this.#forget();
-      throw failure;
-    }
+    };
+    started.then((process) => process.once('ended', forget), forget);
+    const { process, tab } = await first;
+    return this.#prepare(process, tab, page, this.#isApp);
   }
 
   /** Whether the first page is given to Chromium as it starts, which then shows it without an address bar. */
   get #isApp() {
     return Boolean(this.#options.isOwn && !this.#options.isUnseen);
+  }
+
+  /** Whether a window that is not to be seen would be. @param {boolean} hidden */
+  #putsAway(hidden) {
+    return hidden && onScreen && !this.#options.isUnseen;
   }
 
   /** Starts Chromium with its first page. @param {Page} page */
@@ -122,7 +125,7 @@ export class Browser {
 
   /** @param {BrowserProcess} process @param {Page} page */
   #openBeside(process, { width, height, hidden }) {
-    const windowState = hidden && onScreen && !this.#options.isUnseen ? 'minimized' : 'normal';
+    const windowState = this.#putsAway(hidden) ? 'minimized' : 'normal';
     const next = this.#nextPage();
     const how = { url: 'about:blank', newWindow: true, width, height, windowState };
     process.send('Target.createTarget', how).catch(() => {});
@@ -139,9 +142,13 @@ export class Browser {
         return;
       }
       const opener = this.#tabs.get(openerId);
-      const take = opener ? undefined : this.#expecting.shift();
-      if (!opener && !take) {
+      const take = openerId ? undefined : this.#expecting.shift();
+      const refuse = () => {
+        this.#tabs.delete(targetId);
         closeUnloaded(process, targetId, sessionId).catch(() => {});
+      };
+      if (!opener && !take) {
+        refuse();
         return;
       }
       const tab = new Tab(process, targetId, sessionId);
@@ -153,7 +160,6 @@ export class Browser {
         return;
       }
       tab.begin = () => void tab.send('Runtime.runIfWaitingForDebugger').catch(() => {});
-      const refuse = () => closeUnloaded(process, targetId, sessionId).catch(() => {});
       opener?.emit('popup', { tab, refuse });
     });
     const how = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] };
@@ -161,14 +167,19 @@ export class Browser {
   }
 
   /** @param {BrowserProcess} process @param {Tab} tab @param {Page} page @param {boolean} [hasAddress] */
-  async #prepare(process, tab, { address, width, height }, hasAddress = false) {
-    await findWindow(tab);
-    // The main process reads the clipboard, which the browser reaches only from its page.
-    if (this.#options.isOwn) {
-      await process.send('Browser.setPermission', { permission: { name: 'clipboard-read' }, setting: 'granted' });
+  async #prepare(process, tab, { address, width, height, hidden }, hasAddress = false) {
+    try {
+      await findWindow(tab);
+      // The main process reads the clipboard, which the browser reaches only from its page.
+      if (this.#options.isOwn) {
+        await process.send('Browser.setPermission', { permission: { name: 'clipboard-read' }, setting: 'granted' });
+      }
+      // The application's window has no frame, and Chromium's has one. One that is put away has no size.
+      if (!this.#putsAway(hidden)) await tab.send('Browser.setContentsSize', { windowId: tab.windowId, width, height });
+    } catch (failure) {
+      tab.close();
+      throw failure;
     }
-    // The application's window has no frame, and Chromium's has one.
-    await tab.send('Browser.setContentsSize', { windowId: tab.windowId, width, height });
     tab.begin = () => {
       // The server holds back the application's first page until now. Any other could load before it is followed.
       tab

@@ -131,7 +131,12 @@ export class WebContents extends EventEmitter {
       this.emit('did-navigate-in-page', {}, inApplication(url), frameId === this.#mainFrame),
     );
     tab.on('Page.frameRequestedNavigation', ({ frameId, url }) => this.#askToLeave(frameId, inApplication(url)));
-    tab.on('Fetch.requestPaused', (request) => this.#letPass(tab, request).catch(() => {}));
+    tab.on('Fetch.requestPaused', (paused) => {
+      const fail = () => tab.send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' });
+      this.#letPass(tab, paused)
+        .catch(fail)
+        .catch(() => {});
+    });
     tab.on('Page.javascriptDialogOpening', ({ type }) => this.#answerDialog(tab, type));
     const watched = process.env.STAND_IN_WEB && !this.#preload ? {} : { resourceType: 'Document' };
     for (const [method, params] of /** @type {[string, object][]} */ ([
@@ -190,7 +195,10 @@ export class WebContents extends EventEmitter {
       await tab.send('Fetch.fulfillRequest', {
         requestId,
         responseCode: answer.status,
-        responseHeaders: Array.from(answer.headers, ([name, value]) => ({ name, value })),
+        // What was packed for the way has been unpacked.
+        responseHeaders: Array.from(answer.headers, ([name, value]) => ({ name, value })).filter(
+          ({ name }) => name !== 'content-encoding',
+        ),
         body: Buffer.from(await answer.arrayBuffer()).toString('base64'),
       });
     } else await tab.send('Fetch.continueRequest', { requestId });
