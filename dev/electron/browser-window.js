@@ -101,6 +101,7 @@ export class BrowserWindow extends EventEmitter {
     this.webContents.end();
     openWindows.delete(this);
     if (this.#tab) app.waitFor(this.#tab.close());
+    this.#refuseUse();
     this.emit('closed');
     app.windowClosed();
   }
@@ -111,9 +112,36 @@ export class BrowserWindow extends EventEmitter {
     if (this.#destroyed) this.#tab.close();
     tab.once('closed', () => this.destroy());
     tab.once('browser-gone', () => {
-      this.webContents.crash('killed');
+      if (!this.#destroyed) this.webContents.crash('killed');
       this.destroy();
     });
+  }
+
+  /** Nothing can be asked of a window that has gone but whether it has. */
+  #refuseUse() {
+    const refuse = () => {
+      throw new TypeError('Object has been destroyed');
+    };
+    const [page, ...names] = /** @type {const} */ ([
+      'webContents',
+      'loadURL',
+      'close',
+      'show',
+      'focus',
+      'minimize',
+      'maximize',
+      'unmaximize',
+      'restore',
+      'setFullScreen',
+      'setMinimumSize',
+      'isMaximized',
+      'isMinimized',
+      'isFullScreen',
+      'isVisible',
+      'getContentSize',
+    ]);
+    Object.defineProperty(this, page, { get: refuse });
+    for (const name of names) Object.defineProperty(this, name, { value: refuse });
   }
 
   /** A window that the page has opened goes with this one. */

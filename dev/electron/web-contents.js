@@ -64,6 +64,8 @@ export class WebContents extends EventEmitter {
   async loadURL(address) {
     this.#loading = true;
     this.#refusesToLeave = false;
+    // One that is still loading gives way.
+    this.emit('load-ended', 'ERR_ABORTED');
     /** @type {Promise<string>} */
     const end = new Promise((resolve) => this.once('load-ended', resolve));
     if (this.#tab) await this.#tab.send('Page.navigate', { url: inBrowser(address) });

@@ -83,6 +83,6 @@ function standInFor(address) {
 /** Whether a server of this machine answers for that one. @param {string} address */
 export function hasStandIn(address) {
   const { protocol, hostname } = new URL(address);
-  const isHere = ['localhost', '127.0.0.1', '[::1]'].includes(hostname);
+  const isHere = /(?:^|\.)localhost$|^127\.0\.0\.1$|^\[::1\]$/.test(hostname);
   return Boolean(process.env.STAND_IN_WEB) && !isHere && /^https?:$/.test(protocol);
 }
