@@ -10,6 +10,10 @@ import { readVersions, readWholeVersion, type StoredVersion, versionPath, versio
 const VERSION_MANUAL_KEEP = 100;
 /** For automatic versions and those that a restore has made, together. */
 const VERSION_AUTO_KEEP = 30;
+/** Work fills these places within hours. So many of them are left to what the latest restores have replaced … */
+const RESTORES_KEEP = 5;
+/** … and so many to the last version of a day. */
+const DAYS_KEEP = 10;
 
 /**
  * Keeps a whole canvas. When the newest version of that kind holds the same one already, it stands for the new one.
@@ -58,10 +62,20 @@ async function pruneVersions(projectPath: string, newest: string): Promise<void>
     const versions = await readVersions(projectPath);
     const surplus = [
       ...versions.filter(({ kind }) => kind === 'manual').slice(VERSION_MANUAL_KEEP),
-      ...versions.filter(({ kind }) => kind !== 'manual').slice(VERSION_AUTO_KEEP),
+      ...byWorth(versions.filter(({ kind }) => kind !== 'manual')).slice(VERSION_AUTO_KEEP),
     ];
     for (const { file } of surplus) if (file !== newest) await rm(file);
   } catch (failure) {
     console.warn('[versions] old versions could not be removed', failure);
   }
+}
+
+/** Versions that nobody has named, given newest first, in the order in which they are worth a place. */
+function byWorth(versions: readonly StoredVersion[]): StoredVersion[] {
+  const restores = versions.filter(({ kind }) => kind === 'restore');
+  const lastOfDays = new Map(
+    versions.toReversed().map((version) => [new Date(version.createdAt).toDateString(), version]),
+  );
+  const days = [...lastOfDays.values()].reverse();
+  return [...new Set([...restores.slice(0, RESTORES_KEEP), ...days.slice(0, DAYS_KEEP), ...versions])];
 }
