@@ -15,9 +15,12 @@ const RESTORES_KEEP = 5;
 /** … and so many to the last version of a day. */
 const DAYS_KEEP = 10;
 
+/** What a version is called to which the user has given no name. */
+const UNNAMED = '手动版本';
+
 /**
- * Keeps a whole canvas. When the newest version of that kind holds the same one already, it stands for the new one.
- * Needs the project's lock.
+ * Keeps a whole canvas. When the newest version of that kind holds the same one already, it stands for the new one, unless
+ * that has a name of its own. Needs the project's lock.
  */
 export async function createCanvasVersion(
   projectPath: string,
@@ -30,7 +33,7 @@ export async function createCanvasVersion(
   const text = JSON.stringify(state);
   const hash = createHash('sha256').update(text).digest('hex');
   const newest = (await readVersions(projectPath)).find((version) => version.id && version.kind === kind);
-  if (newest && (await holds(newest, text, hash))) {
+  if (newest && ['', UNNAMED, newest.label].includes(label) && (await holds(newest, text, hash))) {
     const { id, createdAt, stats, bytes } = newest;
     return { id, createdAt, label: newest.label, kind, hash, stats, bytes, unchanged: true };
   }
@@ -38,7 +41,7 @@ export async function createCanvasVersion(
   const createdAt = Date.now();
   const id = `${createdAt}-${randomBase36(4)}`;
   const stats = { nodes: state.nodes.length, edges: Array.isArray(state.edges) ? state.edges.length : 0 };
-  const meta = { id, createdAt, label: label || (kind === 'manual' ? '手动版本' : '自动版本'), kind, hash, stats };
+  const meta = { id, createdAt, label: label || (kind === 'manual' ? UNNAMED : '自动版本'), kind, hash, stats };
   const path = versionPath(projectPath, id);
   // The canvas comes last: the list reads only what stands before it.
   await replaceFile(path, `${JSON.stringify({ version: 1, ...meta }).slice(0, -1)},"state":${text}}`);

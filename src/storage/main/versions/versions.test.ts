@@ -87,10 +87,13 @@ test('of what an old version does not have, nothing of the present canvas remain
   expect(restored).toMatchObject({ ok: true, state: { nodes: state?.nodes, rooms: {}, materials: {} } });
 });
 
-test('an unchanged canvas is not kept twice in a row, unless the file that holds it is damaged', async () => {
+test('an unchanged canvas is not kept twice in a row, unless it gets another name or the file that holds it is damaged', async () => {
   await saveCanvas(project, canvasOf(card('a')));
   const first = await stored('一');
-  expect(await stored('二')).toMatchObject({ id: first.id, label: '一', unchanged: true });
+  for (const name of ['一', '手动版本', '']) {
+    expect(await stored(name)).toMatchObject({ id: first.id, label: '一', unchanged: true });
+  }
+  expect(await stored('二')).toMatchObject({ label: '二' });
   await move(1);
   await stored('三');
   await move(0);
@@ -101,6 +104,7 @@ test('an unchanged canvas is not kept twice in a row, unless the file that holds
   expect((await versions()).filter(({ kind }) => kind === 'manual').map(({ label }) => label)).toEqual([
     '五',
     '三',
+    '二',
     '一',
   ]);
 });
