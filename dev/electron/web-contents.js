@@ -4,6 +4,7 @@ import { app } from './app.js';
 import { preventable } from './event.js';
 import { Frames } from './frames.js';
 import { ipcMain } from './ipc.js';
+import { followConsole } from './page-console.js';
 import { capture, evaluate, printToPDF } from './page-output.js';
 import { pageScript } from './page-script.js';
 import { ANSWERS, answerSync } from './page-server.js';
@@ -128,6 +129,7 @@ export class WebContents extends EventEmitter {
         .catch(() => {});
     });
     tab.on('Page.javascriptDialogOpening', ({ type }) => this.#answerDialog(tab, type));
+    followConsole(tab, (message) => this.emit('console-message', message));
     for (const [method, params] of /** @type {const} */ ([
       ['Page.enable', {}],
       ['Page.setLifecycleEventsEnabled', { enabled: true }],

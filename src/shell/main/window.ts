@@ -4,6 +4,7 @@ import { applicationPath } from '../../desktop/main/files';
 import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
 import { send } from '../../desktop/main/seam';
 import { type CloseHandshake, closeHandshake } from './close-handshake';
+import { helpDevelopment } from './development';
 import { noteCloseQuestion } from './leaving';
 import { askToLoadAgain, pageRecovery } from './page-recovery';
 import { safeRenderMode } from './runtime-health';
@@ -71,6 +72,7 @@ export function createWindow(): void {
   followScreens(window);
   followShutdown(window);
   confinePage(window);
+  if (!app.isPackaged) helpDevelopment(page, load);
   load();
 }
 
