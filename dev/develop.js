@@ -12,6 +12,7 @@ let startsAgain = false;
 
 await orSayWhatIsMissing(async () => {
   const electron = await prepare();
+  process.env.VD_NO_SPLASH = '1';
   endTogether(electron, () => application);
   await followBuilds((change) => {
     if (!application) start(electron);

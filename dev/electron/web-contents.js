@@ -175,8 +175,10 @@ export class WebContents extends EventEmitter {
   /** @param {import('./tab.js').Tab} tab @param {string} type */
   #answerDialog(tab, type) {
     if (type !== 'beforeunload' && onScreen) return;
-    tab.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' && !onScreen }).catch(() => {});
-    if (type === 'beforeunload' && onScreen) this.emit('close-wanted');
+    // The application itself leaves a page without asking it.
+    const leaves = type === 'beforeunload' && (!onScreen || this.#loading);
+    tab.send('Page.handleJavaScriptDialog', { accept: leaves }).catch(() => {});
+    if (type === 'beforeunload' && !leaves) this.emit('close-wanted');
   }
 
   /** @param {{ name: string, payload: string, executionContextId: number }} call */

@@ -51,7 +51,8 @@ export function createWindow(): void {
   });
   const load = () => {
     if (window.isDestroyed()) return;
-    window.loadURL(`${PAGE_ORIGIN}/`).catch((failure) => console.error(`[window] ${failureText(failure)}`));
+    const address = `${PAGE_ORIGIN}/${process.env.VD_NO_SPLASH === '1' ? '?no-splash' : ''}`;
+    window.loadURL(address).catch((failure) => console.error(`[window] ${failureText(failure)}`));
   };
   const recover = pageRecovery({ load, askToLoad: () => askToLoadAgain(window), end: () => window.destroy() });
 
