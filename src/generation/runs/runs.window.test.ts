@@ -6,6 +6,7 @@ import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { historyDepth, undo } from '../../canvas/stage/history/history';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById, nodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
@@ -98,7 +99,8 @@ test.each<[string, () => Promise<GeneratorNode>, string]>([
   ['no key', () => putGenerator(1, { engineId: 'volc' }), '请先在设置中配置引擎 API Key'],
 ])('with %s nothing is asked', async (_, make, message) => {
   const generator = await make();
-  expect(await runGeneratorNode(generator)).toEqual({ ending: 'refused', ids: [], message, failed: 0 });
+  const outcome = await nodeKind('generator')?.work?.step?.(generator);
+  expect(outcome).toEqual({ ending: 'refused', ids: [], message, failed: 0 });
   expect([toasts(), engine.calls, workOn(generator)]).toEqual([[message], [], undefined]);
 });
 

@@ -73,6 +73,7 @@ export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recip
 
   signal.addEventListener('abort', () => {
     for (const visual of visuals) visual.cancel();
+    work.end();
   });
 
   let clearBadge = () => {};

@@ -10,7 +10,7 @@ import { selection } from '../../../canvas/stage/selection';
 import { fastVisualNodeRect, isWithin, sharedBox } from '../../../canvas/stage/view/boxes';
 import { seenWorld } from '../../../canvas/stage/view/on-screen';
 import { setView } from '../../../canvas/stage/view/view';
-import { workOn } from '../../../canvas/stage/work/node-work';
+import { cancelNodeWork, workOn, workOnCanvas } from '../../../canvas/stage/work/node-work';
 import { openFreshProject, openProject, openTestNodes, toasts } from '../../../canvas/test-nodes';
 import type { NewRecords } from '../../../contract/canvas-state';
 import { isErrorNode } from '../../../orders/failed/error-node';
@@ -176,6 +176,19 @@ test('pictures come into the project in which they were begun, also those of ima
     ['别墅', { nodes: [{ type: 'variant', source: 'a' }] }],
     ['别墅', { nodes: [{ type: 'variant', source: 'b' }] }],
   ]);
+});
+
+test('the run of one image can be cancelled, also before its turn; those of the others go on', async () => {
+  const images = [await photograph('a'), await photograph('b', 600), await photograph('c', 1200)];
+  let answer = () => {};
+  engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(1))))];
+  const run = runGenerate(images, { ...recipe, batch: 1 });
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  cancelNodeWork('b');
+  expect([places().length, workOnCanvas().map(({ nodeId }) => nodeId)]).toEqual([2, ['a', 'c']]);
+  answer();
+  expect(await run).toMatchObject({ ending: 'cancelled', ids: cards().map(({ vdId }) => vdId), failed: 0 });
+  expect([cards().map(({ vdSourceId }) => vdSourceId), errors()]).toEqual([['a', 'c'], []]);
 });
 
 test('a picture that outlives its page comes as the card that it was to be', async () => {
