@@ -41,9 +41,10 @@ function fadeRerolled(): void {
 }
 
 function showChips(): void {
-  const shown = rerolls().flatMap(({ nodeId: id, began, ...work }) => {
+  const shown = rerolls().flatMap((work) => {
     const node = work.node();
-    return node ? [{ id, node, seconds: Math.max(0, Math.floor((performance.now() - began) / 1000)) }] : [];
+    const seconds = Math.max(0, Math.floor((performance.now() - work.began) / 1000));
+    return node ? [{ id: work.nodeId, node, seconds }] : [];
   });
   if (!shown.length && !chips.firstElementChild) return;
   const scale = 1 / Math.max(0.05, zoom());

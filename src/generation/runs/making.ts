@@ -64,8 +64,13 @@ interface Making {
 }
 
 /** How many pictures have neither come nor failed. */
-export function pending(total: number, { made, waiting, failed }: Counted): number {
+export function stillToCome(total: number, { made, waiting, failed }: Counted): number {
   return total - made.length - waiting.length - failed;
+}
+
+/** What the user is told of pictures that have been paid for and wait to be stored; empty when there are none. */
+export function waitingWords({ waiting }: Counted): string {
+  return waiting.length ? `待取回 ${waiting.length} 张` : '';
 }
 
 /** A picture has not come. One that has been paid for only waits to be stored. */

@@ -1,5 +1,5 @@
 import { joined } from '../../shell/texts';
-import { newTally, type Tally } from './making';
+import { newTally, type Tally, waitingWords } from './making';
 
 /** How far a run is that goes from camera to camera. */
 export interface RunProgress extends Tally {
@@ -38,13 +38,13 @@ export function cancelledRun(progress: RunProgress): string {
 }
 
 export function endedRun(progress: RunProgress): string {
-  const { failed, waiting, skipped, sizes } = progress;
+  const { failed, skipped, sizes } = progress;
   const made = progress.made.length;
-  if (!made && !waiting.length && failed) return `生成失败 · ${failed} 张`;
+  if (!made && !progress.waiting.length && failed) return `生成失败 · ${failed} 张`;
   return joined(
     `已生成 ${made}/${total(progress)}`,
     failed && `失败 ${failed}`,
-    waiting.length && `待取回 ${waiting.length}`,
+    waitingWords(progress),
     shape(progress),
     skipped && `跳过 ${skipped} 张`,
     made && `${meanSeconds(progress)}s/张`,

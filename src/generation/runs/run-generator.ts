@@ -12,7 +12,7 @@ import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignM
 import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { type Again, cameraTasks } from './camera-tasks';
-import { makePictures, pending } from './making';
+import { makePictures, stillToCome, waitingWords } from './making';
 import { expandInputs, mergedInputs } from './merged-inputs';
 import { prepareRun, type ReadyRun } from './preparation';
 import { cancelledRun, endedRun, newProgress, preparing, type RunProgress, runUnderWay, total } from './progress';
@@ -61,7 +61,7 @@ export async function runGeneratorNode(node: GeneratorNode, failed?: ErrorNode):
   return startRun(node, {
     engineId: params.engineId,
     failed,
-    left: () => pending(total(progress), progress),
+    left: () => stillToCome(total(progress), progress),
     carryOut: (run) => carryOut(run, { node, params, mode, again }, progress),
   });
 }
@@ -128,7 +128,8 @@ function finish(run: OngoingWork, { engineId, model }: GeneratorParams, progress
   run.end(status);
   if (!made) return outcomeOf(progress, status, isCancelled);
   addCost(engineId, made, model);
-  const message = `生成节点已完成 ${made} 张${failed ? `，失败 ${failed} 张` : ''}`;
+  const missing = [failed && `失败 ${failed} 张`, waitingWords(progress)].filter(Boolean);
+  const message = [`生成节点已完成 ${made} 张`, ...missing].join('，');
   tellOfResults(run, message);
   return outcomeOf(progress, message, isCancelled);
 }

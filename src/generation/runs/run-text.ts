@@ -9,7 +9,7 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';
 import { newVariant } from '../variants/variant-record';
-import { newTally, pending } from './making';
+import { newTally, stillToCome, waitingWords } from './making';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultColumn } from './result-places';
 import { makeSeries } from './series';
@@ -29,7 +29,7 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
     engineId,
     missing: words ? '' : '请先在节点面板填写提示词',
     failed,
-    left: () => pending(count, tally),
+    left: () => stillToCome(count, tally),
     async carryOut(run) {
       const card = expectedGeneratorOutputSize(params);
       const status = () => `已生成 ${tally.made.length}/${count}`;
@@ -48,8 +48,7 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
       });
       const { aborted: isCancelled } = run.signal;
       if (isCancelled) run.end(`已取消 · ${status()}`);
-      else
-        run.end(tally.failed ? '生成失败' : joined(status(), tally.waiting.length && `待取回 ${tally.waiting.length}`));
+      else run.end(tally.failed ? '生成失败' : joined(status(), waitingWords(tally)));
       const made = tally.made.length;
       if (made) addCost(engineId, made, model);
       const message = `文生图节点已生成 ${made} 张`;

@@ -17,7 +17,7 @@ import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 import { readPicture, referenceEdge } from '../sent-pictures';
-import { newTally, pending, type Tally } from './making';
+import { newTally, stillToCome, type Tally } from './making';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
 import { NO_STYLE } from './run-inputs';
@@ -34,7 +34,7 @@ export async function runVisualGeneratorNode(node: GeneratorNode, failed?: Error
     engineId: params.engineId,
     missing: hasSubject || params.visualPrompt?.trim() ? '' : '视觉平面模式至少需要主体参考图或视觉要求',
     failed,
-    left: () => pending(count, tally),
+    left: () => stillToCome(count, tally),
     carryOut: (run) => carryOut(run, node, params, { count, tally, failed }),
   });
 }

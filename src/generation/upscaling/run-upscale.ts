@@ -22,7 +22,7 @@ import { readImageSize, uprightDataURL } from '../../providers/pictures/upload';
 import { upscale } from '../../providers/requests/upscale';
 import { lastingJobs } from '../../shell/lasting-work';
 import { joined } from '../../shell/texts';
-import { countFailure } from '../runs/making';
+import { countFailure, waitingWords } from '../runs/making';
 import {
   describeEnlarged,
   TWIN,
@@ -94,12 +94,8 @@ export async function runHdUpscale(
   };
   await lastingJobs(scope, () => left, carryOut());
 
-  const { made, waiting, failed } = count;
-  const summary = joined(
-    `完成 ${made.length} 张`,
-    failed && `失败 ${failed} 张`,
-    waiting.length && `待取回 ${waiting.length} 张`,
-  );
+  const { made, failed } = count;
+  const summary = joined(`完成 ${made.length} 张`, failed && `失败 ${failed} 张`, waitingWords(count));
   status(summary);
   commitCreationCapture(capture, '高清放大');
   if (!made.length) return outcomeOf(count, summary, isCancelled);

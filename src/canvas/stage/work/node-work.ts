@@ -9,7 +9,7 @@ import { refuse, refused, type WorkOutcome } from './work-outcome';
 
 /** Something that can be done for a node and takes long. */
 interface Job {
-  /** What whoever else wants to work for the node is told meanwhile. */
+  /** What whoever else wants to work for the node is told meanwhile, and the node's first words of it. */
   readonly busy: string;
 }
 
@@ -72,7 +72,7 @@ export function beginNodeWork(node: CanvasNode, job: Job): OngoingWork | WorkOut
     turned: now,
     controller,
     signal: controller.signal,
-    words: '',
+    words: job.busy,
     node: () => (scope.isOpen() ? nodeById(nodeId) : undefined),
     say(words) {
       if (words === work.words || !isActive(work)) return;

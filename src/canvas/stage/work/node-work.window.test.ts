@@ -59,7 +59,7 @@ test('a step says how it goes, keeps others away from its node, and ends with wh
   answer(['picture']);
   expect(await run).toEqual({ ending: 'made', ids: ['picture'], message: '想好了', failed: 0 });
   expect([workOn(oracle), kept]).toEqual([undefined, [['oracle', '想好了']]]);
-  expect(heard).toEqual(['oracle: ', 'oracle: 正在思考…', 'oracle: 正在思考…']);
+  expect(heard).toEqual(['oracle: 神谕正在思考', 'oracle: 正在思考…', 'oracle: 正在思考…']);
   unfollow();
 });
 

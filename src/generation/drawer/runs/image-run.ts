@@ -23,7 +23,7 @@ import { drawerBody } from '../../../shell/chrome/drawers';
 import { joined } from '../../../shell/texts';
 import type { Recipe } from '../../recipes/recipe';
 import { askPatiently } from '../../runs/asking';
-import { makePictures, newTally, type PictureTask, pending } from '../../runs/making';
+import { makePictures, newTally, type PictureTask, stillToCome, waitingWords } from '../../runs/making';
 import { expectedGeneratorOutputSize } from '../../runs/output-size';
 import { resultColumn } from '../../runs/result-places';
 import { newVariant } from '../../variants/variant-record';
@@ -133,15 +133,17 @@ export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recip
   };
 
   return {
-    left: () => (signal.aborted ? 0 : pending(batch, tally)),
+    left: () => (signal.aborted ? 0 : stillToCome(batch, tally)),
     async carryOut() {
-      await makeAll().catch(failAll);
+      await makeAll().catch((failure) => signal.aborted || failAll(failure));
       const made = tally.made.length;
       work.end();
       if (made) addCost(engineId, made, model);
       const status = `${prefix}已生成 ${made}/${batch} 张`;
-      const hasFailed = !made && !signal.aborted;
-      const message = hasFailed ? `生成失败 · 0/${batch} 张` : joined(signal.aborted && '已取消', status);
+      const hasFailed = !made && tally.failed > 0;
+      const message = hasFailed
+        ? `生成失败 · 0/${batch} 张`
+        : joined(signal.aborted && '已取消', status, waitingWords(tally));
       takeErrorCards(capture, image.vdId);
       commitCreationCapture(capture, '生成结果');
       if (scope.isOpen()) afterMutation(message);

@@ -9,6 +9,7 @@ import { loadConfigs } from '../../../providers/engine-configs';
 import { engineOf } from '../../../providers/registry/engines';
 import { lastingJobs } from '../../../shell/lasting-work';
 import type { Recipe } from '../../recipes/recipe';
+import { waitingWords } from '../../runs/making';
 import { beginImageRun } from './image-run';
 
 const GENERATING = { busy: '这张图还在生成' };
@@ -52,9 +53,10 @@ export async function runGenerate(
   };
   await lastingJobs(scope, left, carryOut());
   const isCancelled = runs.some(({ work }) => work.signal.aborted);
-  const missing = count.failed + count.waiting.length;
+  const missing = [count.failed && `其中 ${count.failed} 张结果失败`, waitingWords(count)].filter(Boolean);
   if (total > 1 && !isCancelled) {
-    say(missing ? `${total} 张图已依次生成，其中 ${missing} 张结果失败` : `全部 ${total} 张图生成完毕`, missing > 0);
+    const summary = missing.length ? `${total} 张图已依次生成` : `全部 ${total} 张图生成完毕`;
+    say([summary, ...missing].join('，'), missing.length > 0);
   }
   return outcomeOf(count, `已生成 ${count.made.length}/${total * own.batch} 张`, isCancelled);
 }

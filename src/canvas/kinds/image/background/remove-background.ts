@@ -48,7 +48,6 @@ async function runLocalRemoveBackground(node: CanvasNode): Promise<WorkOutcome> 
   const work = beginNodeWork(node, REMOVING);
   if ('ending' in work) return work;
   say('正在去除背景…');
-  work.say('正在去除背景…');
   try {
     return await lasting({ scope: work.scope, running: 1, job: '去除背景任务' }, remove(work, node));
   } catch (failure) {
