@@ -135,7 +135,7 @@ export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recip
   return {
     left: () => (signal.aborted ? 0 : stillToCome(batch, tally)),
     async carryOut() {
-      await makeAll().catch((failure) => signal.aborted || failAll(failure));
+      await makeAll().catch((failure) => (signal.aborted ? undefined : failAll(failure)));
       const made = tally.made.length;
       work.end();
       if (made) addCost(engineId, made, model);
