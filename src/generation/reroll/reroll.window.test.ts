@@ -1,11 +1,11 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { redo, undo } from '../../canvas/stage/history/history';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { canvasNodes, nodeIndex, nodes } from '../../canvas/stage/node-list';
-import { workOn } from '../../canvas/stage/work/node-work';
+import { canvasNodes, nodeById, nodeIndex, nodes } from '../../canvas/stage/node-list';
+import { cancelNodeWork, workOn } from '../../canvas/stage/work/node-work';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
@@ -121,4 +121,21 @@ test('a result that is locked while it is made anew is kept, and the new picture
   ];
   await rerollGeneratedImage(result);
   expect([result.vdSrc, nodes.at(-1)?.sceneNode.vdLabel]).toEqual([kept, '奶油风 · 机位 1 · 重绘']);
+});
+
+test('a result that leaves the canvas and is back is still seen to be made anew, until that is cancelled', async () => {
+  const [result] = await results(1);
+  if (!result) throw new Error('no result');
+  const before = result.vdSrc;
+  const asked = engine.calls.length;
+  engine.fates = [() => new Promise(() => {})];
+  const run = rerollGeneratedImage(result);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(asked + 1));
+  deleteNodes(new Set([result.vdId]));
+  await undo();
+  const again = nodeById(result.vdId);
+  expect([again?.opacity(), again && workOn(again)?.words]).toEqual([0.45, '正在重绘机位 1 · 暂无同组参考']);
+  cancelNodeWork(result.vdId);
+  expect(await run).toMatchObject({ ending: 'cancelled', ids: [] });
+  expect([again?.opacity(), result.vdSrc, canvasNodes().some(isErrorNode)]).toEqual([1, before, false]);
 });
