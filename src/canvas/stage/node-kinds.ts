@@ -5,6 +5,7 @@ import type { IconName } from '../../shell/icons';
 import type { Picture, Size } from './media/pictures';
 import type { NodeDef, PortType } from './port-types';
 import type { Box } from './view/box';
+import type { WorkOutcome } from './work/work-outcome';
 
 /** Longer sides that no thumbnail has: pictures of this size are made from their originals, for the few that fill the view. */
 export type SharpEdge = 2048 | 4096 | 8192 | 16384 | 32768;
@@ -30,8 +31,6 @@ export interface NodeFields {
   vdParams?: { readonly designMode?: unknown };
   /** The user has hidden the line from the node that this one was made from. */
   vdLineHidden?: boolean;
-  /** Something that takes long works for the node. */
-  vdRunning?: boolean;
   /** What the node shows is final. */
   vdStar?: boolean;
   /**
@@ -221,7 +220,14 @@ interface NodeWords<Live extends CanvasNode> {
 /** What a kind's nodes do for the user. */
 interface NodeWork<Live extends CanvasNode> {
   /** The id of the AI engine that the node works with; empty without one. */
-  engine(node: Live): string;
+  engine?(node: Live): string;
+  /**
+   * Carries out what the node is there for, as a step of a workflow: without a press, and wherever the user looks. Kinds
+   * without it have nothing that could be done for the user.
+   */
+  step?(node: Live): Promise<WorkOutcome>;
+  /** Keeps the last words of what was done for the node. */
+  keepWords?(node: Live, words: string): void;
 }
 
 /**
