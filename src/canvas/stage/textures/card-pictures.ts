@@ -7,7 +7,7 @@ import { isPicture, naturalSize, type Picture, pictureSize, placeholderPicture, 
 import { isUpright, type MediaTransform, mediaNodeSource, mediaNodeTransform } from '../media/sources';
 import { type CanvasNode, type NodeFields, picturesOf } from '../node-kinds';
 import { canvasNodes, nodeById } from '../node-list';
-import { drawPicture } from '../scene/card-drawing';
+import { drawPicture, endWithPixels } from '../scene/card-drawing';
 import { redrawNodes } from '../scene/redrawing-nodes';
 import { type Box, visualNodeRect } from '../view/boxes';
 import { showTexture } from './applying';
@@ -227,6 +227,7 @@ function draw(pen: CanvasRenderingContext2D, picture: CardPicture): void {
   const box = placeBox(picture);
   const seen = picture.place.seen?.() ?? box;
   pen.save();
+  endWithPixels(pen, box);
   pen.translate(-box.x, -box.y);
   pen.beginPath();
   pen.roundRect(box.x, box.y, box.width, box.height, picture.place.cornerRadius ?? 0);
