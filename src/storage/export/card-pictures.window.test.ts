@@ -109,6 +109,26 @@ test('what a node hands on leaves the canvas in place of its picture, and is mad
   expect(colorAt(await loadDataURLImage(await mediaOutputDataURL(node, 200)), 0.5, 0.5)).toBe('r');
 });
 
+test('a panorama is as sharp as the part of it that is seen, also in exports', async () => {
+  const card = await putNode({ id: 'card', type: 'cameras', x: 100, y: 100, shown: [] });
+  const sphere = await dataURLOf(await photographFile(4000, 3000, { type: 'image/png' }));
+  const widths: number[] = [];
+  putPicture(card as Parameters<typeof putPicture>[0], {
+    ...{ x: 0, y: 0, width: 400, height: 300, fit: 'cover' },
+    shows: () => ({ src: sphere }),
+    inside: {
+      times: () => 4,
+      paint(pen, picture) {
+        widths.push(picture.width);
+        pen.drawImage(picture, 0, 0, picture.width / 4, picture.height / 4, 0, 0, 400, 300);
+      },
+    },
+  });
+  await runExport({ ...USUAL_EXPORT, size: 1 });
+  expect(widths).toEqual([1600]);
+  expect(corners(await loadDataURLImage(exported.at(-1) ?? ''))).toEqual(Array(4).fill('g g g g'));
+});
+
 test('out of sight, nothing is read for a card', async () => {
   const shown = [{ src: photograph }];
   const cards = [

@@ -9,7 +9,7 @@ import { type CanvasNode, type NodeFields, picturesOf } from '../node-kinds';
 import { canvasNodes, nodeById } from '../node-list';
 import { drawPicture, endWithPixels } from '../scene/card-drawing';
 import { redrawNodes } from '../scene/redrawing-nodes';
-import { type Box, visualNodeRect } from '../view/boxes';
+import type { Box } from '../view/boxes';
 import { showTexture } from './applying';
 
 /** A picture as it is seen: the name of a stored file, or an address, and how it is turned and mirrored where it is. */
@@ -35,6 +35,16 @@ export interface PicturePlace extends Box {
   keep?(seen: SeenPicture): void;
   /** What is seen of the place, in the card's units, where something parts it. */
   seen?(): Box;
+  /** For a picture that is not laid down flat. */
+  inside?: InsideView;
+}
+
+/** A picture that is looked at from within, such as a panorama. */
+interface InsideView {
+  /** How many times longer all of it would be than its place. */
+  times(): number;
+  /** Draws what is seen of it, in the card's units. What would leave the place is cut off. */
+  paint(pen: CanvasRenderingContext2D, picture: Picture, turned: MediaTransform): void;
 }
 
 export type CardPicture = Konva.Image &
@@ -91,9 +101,9 @@ export function putPicture(card: Konva.Group & NodeFields, place: PicturePlace):
   return picture;
 }
 
-/** The pictures that were put on a card, in their order. */
+/** The pictures that were put on a card, in their order. One that is destroyed is there no more. */
 export function cardPictures(card: CanvasNode): readonly CardPicture[] {
-  return onCards.get(card) ?? NONE;
+  return onCards.get(card)?.filter(({ parent }) => parent) ?? NONE;
 }
 
 /** Nodes, and all pictures on their cards. */
@@ -108,8 +118,7 @@ export function withCardPictures(nodes: readonly CanvasNode[]): CanvasNode[] {
 export function pictureTransform(picture: CardPicture): Konva.Transform | undefined {
   const element = elementOf(picture);
   if (!element || element._vdCanvasPlaceholder) return undefined;
-  const [then, now] = [picture.looks.get(element), lookOf(picture)];
-  const { rotation, flipX, flipY } = then && then.source !== now.source ? then.turned : now.turned;
+  const { rotation, flipX, flipY } = turnedOf(picture, element);
   const size = pictureSize(element);
   const { x, y, width, height } = placeBox(picture);
   const scale = scaleIn(picture, turnedSize(size, rotation));
@@ -121,26 +130,21 @@ export function pictureTransform(picture: CardPicture): Konva.Transform | undefi
   return transform;
 }
 
+function turnedOf(picture: CardPicture, element: Picture): MediaTransform {
+  const [then, now] = [picture.looks.get(element), lookOf(picture)];
+  return then && then.source !== now.source ? then.turned : now.turned;
+}
+
 /** How many times longer the whole picture is than its place, as far as its size is known: what stands over counts, too. */
 export function overhang(picture: CardPicture): number {
+  const { inside } = picture.place;
+  if (inside) return inside.times();
   const element = elementOf(picture);
   const size = element && !element._vdCanvasPlaceholder ? naturalSize(element) : originalSize(picture);
   if (!size.width || !size.height) return 1;
   const seen = turnedSize(size, lookOf(picture).turned.rotation);
   const place = placeBox(picture);
   return (scaleIn(picture, seen) * Math.max(seen.width, seen.height)) / Math.max(place.width, place.height);
-}
-
-/** The part of the world that a picture on a card would take if all of it were seen. */
-export function cardPictureRect(picture: CardPicture): Box {
-  const { x, y, width, height } = visualNodeRect(picture);
-  const times = overhang(picture);
-  return {
-    x: x - ((times - 1) * width) / 2,
-    y: y - ((times - 1) * height) / 2,
-    width: width * times,
-    height: height * times,
-  };
 }
 
 /** Pictures on cards follow their nodes before anything is saved. */
@@ -236,7 +240,9 @@ function draw(pen: CanvasRenderingContext2D, picture: CardPicture): void {
   pen.rect(seen.x, seen.y, seen.width, seen.height);
   pen.clip();
   const transform = pictureTransform(picture);
-  if (transform) {
+  if (transform && picture.place.inside) {
+    picture.place.inside.paint(pen, element, turnedOf(picture, element));
+  } else if (transform) {
     const [a, b, c, d, e, f] = transform.getMatrix() as [number, number, number, number, number, number];
     pen.transform(a, b, c, d, e, f);
     const now = pen.getTransform();

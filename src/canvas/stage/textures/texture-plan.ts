@@ -1,4 +1,5 @@
 import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
+import type { Size } from '../media/pictures';
 import { indexedThumb } from '../media/runtimes';
 import { mediaNodeSource } from '../media/sources';
 import { type CanvasNode, nodeFromTarget } from '../node-kinds';
@@ -6,9 +7,9 @@ import { nodes } from '../node-list';
 import { isCulled } from '../scene/scene-runtime';
 import { selection } from '../selection';
 import { screenRatio } from '../stage';
-import { type Box, fastVisualNodeRect, grownBox, rectIntersects, stageBox } from '../view/boxes';
+import { type Box, fastVisualNodeRect, grownBox, rectIntersects, stageBox, visualNodeRect } from '../view/boxes';
 import { view } from '../view/view';
-import { type CardPicture, cardPictureRect, cardPictures } from './card-pictures';
+import { type CardPicture, cardPictures, overhang } from './card-pictures';
 import type { NearPlan, TexturePlan } from './plan-types';
 import { hasTexture, LARGEST_THUMB, SMALLEST_THUMB, tierFor } from './qualities';
 import { sharpen } from './sharpening';
@@ -39,11 +40,13 @@ export function planTextures(): TexturePlan[] {
     const node = picture ?? card;
     // Most nodes of a large canvas are far away and as they should be.
     if (!hasTexture(node) || (isCulled(card) && node.vdLodQuality === SMALLEST_THUMB)) return;
-    const box = onScreen(picture ? cardPictureRect(picture) : fastVisualNodeRect(card));
+    const box = onScreen(picture ? visualNodeRect(picture) : fastVisualNodeRect(card));
     const distance = (box.x + (box.width - inView.width) / 2) ** 2 + (box.y + (box.height - inView.height) / 2) ** 2;
     const isSelected = selected.has(card);
     if (isSelected || rectIntersects(box, around)) {
-      near.push({ node, distance, ...seenAs(node, box, isSelected, rectIntersects(box, inView)) });
+      const times = picture ? overhang(picture) : 1;
+      const whole = { width: box.width * times, height: box.height * times };
+      near.push({ node, distance, ...seenAs(node, whole, isSelected, rectIntersects(box, inView)) });
     } else if (isEasilySmall(node)) {
       far.push({ node, distance, quality: SMALLEST_THUMB, priority: 0 });
     }
@@ -57,10 +60,10 @@ export function planTextures(): TexturePlan[] {
   return [...near, ...far].filter(({ node, quality }) => node.vdLodQuality !== quality);
 }
 
-/** What a node should show in this box of the stage. */
+/** What a node should show whose picture takes so many pixels of the stage. */
 function seenAs(
   node: CanvasNode,
-  { width, height }: Box,
+  { width, height }: Size,
   isSelected: boolean,
   isInView: boolean,
 ): Omit<NearPlan, 'node' | 'distance'> {
