@@ -2,6 +2,7 @@ import type Konva from 'konva';
 import type { TemplateResult } from 'lit-html';
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-state';
 import type { IconName } from '../../shell/icons';
+import type { Incoming } from './media/new-pictures';
 import type { Picture, Size } from './media/pictures';
 import type { NodeDef, PortType } from './port-types';
 import type { Box } from './view/box';
@@ -211,6 +212,14 @@ interface NodeInGraph<Live extends CanvasNode> {
   hideLink?(node: Live, role: LineageLink['role'], isHidden: boolean): void;
 }
 
+/** Pictures that a node is given, in whatever way they come. */
+export interface GivenPictures {
+  /** Those of the canvas, which stay where they are. */
+  nodes: readonly CanvasNode[];
+  /** Those from outside: no file of the project yet, and not all of them need be pictures. */
+  incoming: readonly Incoming[];
+}
+
 /** What a kind's nodes are called. */
 interface NodeWords<Live extends CanvasNode> {
   describe(node: Live): NodeDescription;
@@ -253,8 +262,17 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   panel?: NodePanel<Live>;
   /** Shows the node large. A second click on it asks for this; kinds without it are selected by every click. */
   open?(node: Live): unknown;
-  /** A picture file that is dropped on the node becomes one of its inputs. */
-  takesFiles?: true;
+  /**
+   * Takes pictures that are let go on the node, pasted there, or handed over by another feature, as one undo step. `zone` is
+   * the part of its panel that they are meant for, by its `data-picture-zone`; empty for the node itself. Kinds without it
+   * take none.
+   */
+  takePictures?(node: Live, pictures: GivenPictures, zone: string): unknown;
+  /**
+   * Whether it would take a picture there now: one of these of the canvas or, without any, one from outside. It always
+   * would, unless told otherwise.
+   */
+  hasRoomForPictures?(node: Live, zone: string, nodes: readonly CanvasNode[]): boolean;
   /**
    * The node can be merged into a group's card: as a `member` that is chosen, or also as part of the `network` that is
    * merged with the one node that is.
