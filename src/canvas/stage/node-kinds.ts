@@ -220,6 +220,20 @@ export interface GivenPictures {
   incoming: readonly Incoming[];
 }
 
+/** How the menus offer a new node of a kind. */
+export interface NodeCreation {
+  /** What they call it. The menu of the canvas adds that it is a node. */
+  label: string;
+  icon?: IconName;
+  /** Its section at the loose end of an edge. */
+  section?: 'nodes' | 'tools';
+  /** Right before or after another entry, by its `id`. */
+  before?: string;
+  after?: string;
+  /** What its record says from the beginning; `from` feeds it. */
+  record?(from: readonly CanvasNode[]): Record<string, unknown>;
+}
+
 /** What a kind's nodes are called. */
 interface NodeWords<Live extends CanvasNode> {
   describe(node: Live): NodeDescription;
@@ -240,8 +254,8 @@ interface NodeWork<Live extends CanvasNode> {
 export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   type: string;
   /**
-   * Makes the live node from its record, puts it on the main layer and the node list, and binds its
-   * events. With `deferMedia` it shows a placeholder until `showElement` brings the picture.
+   * Makes the live node from its record, puts it on the main layer and the node list, and binds its events. With
+   * `deferMedia` it is there at once, and shows a placeholder until `showElement` brings the picture.
    */
   build(record: NodeRecord, options: { deferMedia: boolean }): Live | Promise<Live>;
   /** The node's record. The same node always gives the same text: keys in fixed order, empty ones left out. */
@@ -251,6 +265,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    * its own. Kinds without it name no others.
    */
   remapIds?(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord;
+  /** Without it, the menus offer none by themselves. */
+  create?: NodeCreation;
   /** Kinds without it glow like plain pictures. */
   glow?: GlowStyle;
   /** What the card's border tells while the node is not selected. That of most is a fine line. */
@@ -297,6 +313,11 @@ export function registerNodeKind(kind: NodeKind): void {
 /** The registered kind; undefined for one that this version cannot build. */
 export function nodeKind(type: string): NodeKind | undefined {
   return kinds.get(type);
+}
+
+/** All that are registered, in the order in which they were. */
+export function nodeKinds(): NodeKind[] {
+  return [...kinds.values()];
 }
 
 /** The node that a shape belongs to; null for the stage and for what lies between the nodes. */
