@@ -1,7 +1,6 @@
 import { registerEngineUsage } from '../providers/settings/engine-choice';
 import { modelUsage } from './cards/model-usage';
 import { startCards } from './cards/start-cards';
-import { offerNewNodes } from './editing/making/offer-new-nodes';
 import { startEditing } from './editing/start-editing';
 import { startGroups } from './kinds/groups/start-groups';
 import { startImages } from './kinds/image/start-images';
@@ -15,7 +14,6 @@ export function startNodes(): void {
   startImages();
   startNotes();
   startGroups();
-  offerNewNodes();
   registerEngineUsage(() => modelUsage().map(({ engineId }) => engineId));
   publishKinds();
 }

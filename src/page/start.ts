@@ -1,4 +1,5 @@
 import './styles/index.css';
+import { offerNewNodes } from '../canvas/editing/making/offer-new-nodes';
 import { startGraph } from '../canvas/graph/start-graph';
 import { startStage } from '../canvas/stage/start-stage';
 import { startNodes } from '../canvas/start-nodes';
@@ -17,4 +18,6 @@ startGraph();
 startNodes();
 startGeneration();
 startStorage();
+// New kinds come after what the features themselves have brought into the menus.
+offerNewNodes();
 showPublished();

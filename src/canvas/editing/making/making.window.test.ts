@@ -15,9 +15,11 @@ import { setView } from '../../stage/view/view';
 import { openFreshProject, openTestNodes, toasts } from '../../test-nodes';
 import { select, setSelection } from '../selection/selection';
 import { makeNode } from './make-node';
+import { offerNewNodes } from './offer-new-nodes';
 
 await page.viewport(800, 600);
 openTestNodes();
+offerNewNodes();
 
 /** A kind that nothing else knows of, as a newcomer would write it. */
 registerNodeKind({

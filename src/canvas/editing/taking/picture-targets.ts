@@ -58,7 +58,9 @@ export function markPictureTarget(next?: PictureTarget): void {
   marked?.element?.classList.remove('graph-drop-ready');
   next?.element?.classList.add('graph-drop-ready');
   marked = next;
-  glowAsOffered(next && !next.element ? [next.node] : []);
+  const isCard = !!next && !next.element;
+  mount().classList.toggle('over-taking-card', isCard);
+  glowAsOffered(isCard ? [next.node] : []);
 }
 
 /** Hands pictures over to what takes them. Answers whether it does; the user is told why not. */
