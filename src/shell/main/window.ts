@@ -4,8 +4,10 @@ import { applicationPath } from '../../desktop/main/files';
 import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
 import { send } from '../../desktop/main/seam';
 import { type CloseHandshake, closeHandshake } from './close-handshake';
+import { helpDevelopment } from './development';
 import { noteCloseQuestion } from './leaving';
 import { askToLoadAgain, pageRecovery } from './page-recovery';
+import { refusePermissions } from './permissions';
 import { safeRenderMode } from './runtime-health';
 import { followShutdown } from './uninterrupted';
 import { followScreens, windowSizes } from './window-size';
@@ -50,7 +52,8 @@ export function createWindow(): void {
   });
   const load = () => {
     if (window.isDestroyed()) return;
-    window.loadURL(`${PAGE_ORIGIN}/`).catch((failure) => console.error(`[window] ${failureText(failure)}`));
+    const address = `${PAGE_ORIGIN}/${process.env.VD_NO_SPLASH === '1' ? '?no-splash' : ''}`;
+    window.loadURL(address).catch((failure) => console.error(`[window] ${failureText(failure)}`));
   };
   const recover = pageRecovery({ load, askToLoad: () => askToLoadAgain(window), end: () => window.destroy() });
 
@@ -71,6 +74,7 @@ export function createWindow(): void {
   followScreens(window);
   followShutdown(window);
   confinePage(window);
+  if (!app.isPackaged) helpDevelopment(page, load);
   load();
 }
 
@@ -117,7 +121,5 @@ function confinePage(window: BrowserWindow): void {
   page.on('will-navigate', (event) => event.preventDefault());
   page.on('will-redirect', (event) => event.preventDefault());
   page.setWindowOpenHandler(() => ({ action: 'deny' }));
-  const allowed = 'clipboard-sanitized-write';
-  session.defaultSession.setPermissionRequestHandler((_page, permission, answer) => answer(permission === allowed));
-  session.defaultSession.setPermissionCheckHandler((_page, permission) => permission === allowed);
+  refusePermissions(session.defaultSession);
 }

@@ -72,8 +72,11 @@ function dropFiles(files: readonly File[], event: DragEvent, target: PictureTarg
   });
 }
 
-function targetOf({ target, clientX, clientY }: DragEvent): PictureTarget | undefined {
-  return target instanceof Element ? pictureTargetAt({ x: clientX, y: clientY }, target) : undefined;
+function targetOf(event: DragEvent): PictureTarget | undefined {
+  const { target: over, clientX, clientY } = event;
+  const target = over instanceof Element ? pictureTargetAt({ x: clientX, y: clientY }, over) : undefined;
+  // Whoever brings a file is told why there is no room for it.
+  return target && carriesPictures(event) && !hasRoom(target) ? undefined : target;
 }
 
 function holdsFolder({ dataTransfer }: DragEvent): boolean {
