@@ -2,6 +2,7 @@ import { publish, publishOnCanvas } from '../../shell/publishing';
 import { modelUsage } from '../cards/model-usage';
 import { givePictures } from '../editing/taking/picture-targets';
 import { nodeById } from '../stage/node-list';
+import { captureWorkflowTemplate } from './groups/workflow-template';
 import { addImageFromDataURL } from './image/add-from-data-url';
 import { importDataURLs, importFromDialog } from './image/import/import';
 import { mediaInfoOf, selectedMediaInfo, selectedMediaInfoFull } from './image/media-info';
@@ -11,6 +12,7 @@ import { addNoteAtCenter, addTextResultNode } from './note/add-note';
 const OBJECTS = { VD_doImport: importFromDialog };
 
 const CANVAS_MEMBERS = {
+  captureWorkflowTemplate,
   importDataURLs,
   saveProjectImageDataURL,
   addImageFromDataURL,
