@@ -27,7 +27,7 @@ export function offerTools(): void {
         run: () => createToolNode(kind, source, { at }),
       })),
   );
-  registerNodeMenu([ 'tool' ], (card) =>
+  registerNodeMenu(['tool'], (card) =>
     isToolNode(card)
       ? [
           {

@@ -1,5 +1,6 @@
 import { registerNodeKind } from '../canvas/stage/node-kinds';
 import { startStrokes } from './drawing/strokes';
+import { startMarking } from './marking/start-marking';
 import { offerTools } from './offers';
 import { toolKind } from './tool-kind';
 
@@ -7,5 +8,6 @@ import { toolKind } from './tool-kind';
 export function startTools(): void {
   registerNodeKind(toolKind);
   startStrokes();
+  startMarking();
   offerTools();
 }

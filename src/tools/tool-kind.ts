@@ -1,8 +1,10 @@
 import { KIND_TRAITS } from '../canvas/cards/kind-traits';
 import { storedUnlessChanged } from '../canvas/cards/stored-record';
+import { FED_WITH_PICTURES } from '../canvas/kinds/image/import/feed-pictures';
 import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
 import type { NodeKind } from '../canvas/stage/node-kinds';
 import { PORT } from '../canvas/stage/port-types';
+import { redrawAround } from '../canvas/stage/scene/redrawing-nodes';
 import { refuse } from '../canvas/stage/work/work-outcome';
 import { openToolFromNode } from './card/opening';
 import { buildToolCard, describeTool } from './card/tool-card';
@@ -21,6 +23,7 @@ export const toolKind: NodeKind<ToolNode> = {
     refinementParentResultId: newId(record.refinementParentResultId),
     ...toolOf(String(record.toolKind))?.remapIds?.(record, newId),
   }),
+  ...FED_WITH_PICTURES,
   open: openToolFromNode,
   turnWheel: (card, notches) => toolOf(card)?.turnWheel?.(card, notches) ?? false,
   pictures: {
@@ -52,5 +55,10 @@ export const toolKind: NodeKind<ToolNode> = {
   work: {
     engine: (card) => toolOf(card)?.engine?.(card) ?? '',
     step: async (card) => toolOf(card)?.step?.(card) ?? refuse('该工具需要人工输入'),
+    keepWords(card, words) {
+      redrawAround([card], () => {
+        card.vdModeText = words;
+      });
+    },
   },
 };

@@ -17,12 +17,10 @@ import { strokeOn } from '../drawing/strokes';
 import { sourceOf, type ToolNode } from '../tool-node';
 import { type Tool, toolOf } from '../tools';
 import { cardButton } from './buttons';
+import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from './measures';
 import { openToolFromNode } from './opening';
 
-const WIDTH = 430;
 const LAUNCHER_WIDTH = 240;
-const MARGIN = 12;
-const PICTURE_WIDTH = WIDTH - 2 * MARGIN;
 const GAP = 9;
 
 /** How high the place of a picture was on cards that did not tell, by their tool. */
@@ -46,7 +44,7 @@ export function buildToolCard(record: NodeRecord): ToolNode {
   const preview = tool ? storedPreviewHeight(record) : 0;
   const label = text(record.label) || toolOf(kind)?.label || '工作台工具';
   const card: ToolNode = buildCard(record, {
-    width: tool ? WIDTH : amount(record.w) || LAUNCHER_WIDTH,
+    width: tool ? CARD_WIDTH : amount(record.w) || LAUNCHER_WIDTH,
     height: tool ? toolCardHeight(tool, preview) : Math.max(amount(record.h) ?? 0, NODE_CARD_H),
     fields: {
       vdToolKind: kind,
@@ -109,7 +107,7 @@ function putPreview(card: ToolNode, tool: Tool): void {
     width: PICTURE_WIDTH,
     height: card.vdPreviewHeight,
     fit: 'contain',
-    shows: () => (card.vdSourceId ? { nodeId: card.vdSourceId } : undefined),
+    shows: () => ({ src: '', nodeId: card.vdSourceId }),
     ...tool.shows?.(card),
   });
   if (!tool.drawing) return;
@@ -147,7 +145,7 @@ function face(card: ToolNode, tool: Tool): Piece[] {
       title: card.vdToolLabel,
       detail: tool.detail?.(card) || card.vdToolSubtitle || tool.subtitle,
       icon: tool.icon,
-      width: tool.headWidth ?? WIDTH - 48 - MARGIN,
+      width: tool.headWidth ?? CARD_WIDTH - 48 - MARGIN,
     }),
     { ...place, radius: 8, fill: 'raised' },
     { ...place, y: top + place.height / 2 - 6, height: 13, text: state, tone: 'faint', align: 'center' },

@@ -1,5 +1,5 @@
 import { changeFields } from '../../canvas/editing/history/fields';
-import { type ToolNode } from '../tool-node';
+import type { ToolNode } from '../tool-node';
 import type { DrawOp, StoredOp } from './shapes';
 
 /** How the user draws on the pictures of a tool. */

@@ -36,7 +36,11 @@ export function paintOps(pen: CanvasRenderingContext2D, ops: readonly DrawOp[], 
 
 /** Lays the outline of an area down, to be filled or cut out. */
 export function layArea(pen: CanvasRenderingContext2D, { points }: DrawOp, onto: Konva.Transform): void {
-  layPath(pen, points.map((point) => onto.point(point)), true);
+  layPath(
+    pen,
+    points.map((point) => onto.point(point)),
+    true,
+  );
 }
 
 function drawPath(pen: CanvasRenderingContext2D, path: readonly Point[], isClosed: boolean, fill?: string): void {

@@ -38,7 +38,8 @@ const FINENESS = 1e5;
 export function storedOps(value: unknown): StoredOp[] {
   if (!Array.isArray(value)) return [];
   return value.filter(
-    (op) => isRecord(op) && TYPES.some((type) => type === op.type) && [op.points, [op.start], [op.end]].every(arePoints),
+    (op) =>
+      isRecord(op) && TYPES.some((type) => type === op.type) && [op.points, [op.start], [op.end]].every(arePoints),
   );
 }
 
@@ -46,7 +47,9 @@ function arePoints(value: unknown): boolean {
   if (value === undefined) return true;
   return (
     Array.isArray(value) &&
-    value.every((point) => point === undefined || (isRecord(point) && Number.isFinite(point.x) && Number.isFinite(point.y)))
+    value.every(
+      (point) => point === undefined || (isRecord(point) && Number.isFinite(point.x) && Number.isFinite(point.y)),
+    )
   );
 }
 
@@ -82,12 +85,22 @@ export function broughtOntoPicture(ops: readonly StoredOp[], source: CanvasNode,
   });
 }
 
-/** Leads from the parts of a node's picture, as it is stored, to a copy of this size that has left the canvas as the user sees it. */
-export function ontoCopy(source: CanvasNode, copy: Size): Konva.Transform {
-  const size = uprightSize(source);
-  const turned = mediaNodeTransform(source);
+/**
+ * Leads from the parts of a node's picture, as it is stored, to a copy of any size that has left the canvas as the user sees
+ * it now.
+ */
+export function ontoCopies(source: CanvasNode): (copy: Size) => Konva.Transform {
+  const [size, turned] = [uprightSize(source), mediaNodeTransform(source)];
   const seen = turnedSize(size, turned.rotation);
-  return laidDown({ x: 0, y: 0, ...copy }, size, turned, Math.min(copy.width / seen.width, copy.height / seen.height));
+  return (copy) => {
+    const scale = Math.min(copy.width / seen.width, copy.height / seen.height);
+    return laidDown({ x: 0, y: 0, ...sizeOf(copy) }, size, turned, scale);
+  };
+}
+
+/** Of whatever has one, such as a canvas. */
+function sizeOf({ width, height }: Size): Size {
+  return { width, height };
 }
 
 /** The shape of a node's picture as it is stored, in any unit. */

@@ -142,7 +142,9 @@ function around(points: readonly Point[], margin = AROUND): Box {
 
 function inWorld(card: ToolNode, { x, y, width, height }: Box): Box {
   const transform = card.getTransform();
-  const corners = [x, x + width].flatMap((across) => [y, y + height].map((down) => transform.point({ x: across, y: down })));
+  const corners = [x, x + width].flatMap((across) =>
+    [y, y + height].map((down) => transform.point({ x: across, y: down })),
+  );
   return around(corners, 0);
 }
 
