@@ -1,4 +1,5 @@
 import { makeNode } from '../canvas/editing/making/make-node';
+import { revealPersistentNodePanelIfClipped } from '../canvas/editing/panels/reveal';
 import { isComparableNode } from '../canvas/editing/selection/selection';
 import { toolPictures } from '../canvas/graph/connection-rules';
 import { isMediaConnectionSource } from '../canvas/graph/node-ports';
@@ -41,7 +42,9 @@ export function createToolNode(kind: string, source: CanvasNode, wanted: NewTool
   };
   const { at, made } = wanted;
   const message = wanted.message ?? `已创建：${record.label}`;
-  return makeNode(toolKind, { record, from, at, made, message, step: '创建工作台节点' });
+  const card = makeNode(toolKind, { record, from, at, made, message, step: '创建工作台节点' });
+  revealPersistentNodePanelIfClipped(card);
+  return card;
 }
 
 function shapeOf(source: CanvasNode) {

@@ -48,9 +48,7 @@ test('each camera is asked for with the rules that hold for its pictures', () =>
   expect(first).toContain('当前是同一空间的第 1 个机位。');
   expect(first).toContain(STRUCTURE_LOCK);
   expect(first).not.toContain(MATERIAL_BOUNDARY);
-  expect(marked).toContain('第 3 个机位');
-  expect(marked.startsWith(MARK_DIVISION)).toBe(true);
-  expect(marked.endsWith('换掉茶几')).toBe(true);
+  expect(marked).toBe(`${MARK_DIVISION}\n换掉茶几`);
 });
 
 test('one more picture of a group is asked for by the others, and not by the preset', () => {

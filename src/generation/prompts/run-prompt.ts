@@ -66,12 +66,14 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
   const reach = mode === DESIGN_MODE_PLAN ? 'plan' : 'room';
   const taking = normalizeMode(run.params.referenceMode);
   const colours = taking === 'atmosphere' ? run.appearance?.atmospherePrompt : run.appearance?.prompt;
-  const rules = [
-    camera.hasMarkPicture ? MARK_DIVISION : hasStyleReference && STYLE_DIVISION[reach][taking],
-    hasStyleReference && STRUCTURE_LOCK,
-    hasStyleReference && taking === 'material' && MATERIAL_BOUNDARY,
-    hasStyleReference && [REFERENCE_PRIORITY[taking], colours].filter(Boolean).join('\n'),
+  const styleRules = hasStyleReference && [
+    STYLE_DIVISION[reach][taking],
+    STRUCTURE_LOCK,
+    taking === 'material' && MATERIAL_BOUNDARY,
+    [REFERENCE_PRIORITY[taking], colours].filter(Boolean).join('\n'),
   ];
+  // The second picture is the marked one then, and what is marked may well go.
+  const rules = camera.hasMarkPicture ? [MARK_DIVISION] : styleRules || [];
   const materials = reach === 'plan' ? '' : run.materialText;
   const asked = siblings?.count
     ? [
@@ -81,7 +83,9 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
           materials,
         ),
       ]
-    : [
+    : isLocalChange(camera)
+      ? [materials, camera.markInstruction]
+      : [
         run.cameras.length > 1 && cameraLine(reach, camera.sourceIndex + 1),
         designPrompt(run, recipe),
         materials,
@@ -89,6 +93,11 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
         camera.markInstruction,
       ];
   return [...rules, ...asked].filter(Boolean).join('\n');
+}
+
+/** Only what is marked changes, and the user has said how: the design of the whole room is not asked for. */
+export function isLocalChange({ hasMarkPicture, markInstruction }: Partial<CameraFacts>): boolean {
+  return !!hasMarkPicture && !!markInstruction;
 }
 
 function designPrompt({ params, mode, hasStyleReference: referenceTakesOver }: RunFacts, recipe: RunRecipe): string {

@@ -1,7 +1,7 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, type ReferenceMode, referenceStrength } from '../../providers/registry/model-tuning';
-import { cameraPrompt, type RunFacts, runRecipe } from '../prompts/run-prompt';
+import { cameraPrompt, isLocalChange, type RunFacts, runRecipe } from '../prompts/run-prompt';
 import type { DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { RunRecipe } from '../recipes/recipe';
@@ -21,6 +21,8 @@ export interface ReadyCamera {
   sent: string;
   reference: string;
   referenceKind: '' | 'mark' | 'style';
+  /** Only what the user has marked is to change. */
+  isLocalChange: boolean;
   prompt: string;
 }
 
@@ -65,8 +67,8 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
   const [appearance, conditioned, siblings, exterior] = await Promise.all([
     analyze(style).catch(() => null),
     Promise.all(
-      readable.map(({ input, picture }) =>
-        style && !input.mark ? conditionImage(picture, style, { maxEdge: edge, strength }).catch(() => '') : '',
+      readable.map(({ picture, markPicture }) =>
+        style && !markPicture ? conditionImage(picture, style, { maxEdge: edge, strength }).catch(() => '') : '',
       ),
     ),
     inputs.siblings,
@@ -105,6 +107,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
       sent: conditioned[place] || picture,
       reference: markPicture || style,
       referenceKind: markPicture ? 'mark' : style ? 'style' : '',
+      isLocalChange: isLocalChange(facts.cameras[place] ?? {}),
       prompt: cameraPrompt(facts, recipe, facts.cameras[place] ?? { sourceIndex: input.sourceIndex }),
     })),
     skipped: all.filter(({ picture }) => !picture).map(({ input }) => input),
