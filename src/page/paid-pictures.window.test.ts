@@ -15,9 +15,9 @@ import { generationResultContext } from '../generation/results/generation-contex
 import { cancelGeneratorById } from '../generation/runs/active-runs';
 import { runGeneratorNode } from '../generation/runs/run-generator';
 import { startGeneration } from '../generation/start-generation';
-import { openTestEngine, picture } from '../generation/test-engine';
 import { isErrorNode } from '../orders/failed/error-node';
 import { retryErrorNode } from '../orders/retrying/retry';
+import { openTestEngine, picture } from '../orders/test-engine';
 import { workEnded } from '../shell/lasting-work';
 import { serialize } from '../storage/canvas/canvas-state';
 import { closeCanvas, openOnCanvas } from '../storage/canvas/loading';

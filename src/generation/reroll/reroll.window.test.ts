@@ -8,10 +8,10 @@ import { canvasNodes, nodeIndex, nodes } from '../../canvas/stage/node-list';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
+import { openTestEngine, picture } from '../../orders/test-engine';
 import { generationResultContext } from '../results/generation-context';
 import { runGeneratorNode } from '../runs/run-generator';
 import { startGeneration } from '../start-generation';
-import { openTestEngine, picture } from '../test-engine';
 import { putGenerator } from '../test-photographs';
 import { rerollBegan, rerollGeneratedImage } from './reroll';
 

@@ -5,9 +5,9 @@ import '../../page/styles/index.css';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { nodes } from '../../canvas/stage/node-list';
 import { openTestNodes, storePicture } from '../../canvas/test-nodes';
+import { openTestEngine, picture } from '../../orders/test-engine';
 import { buildGeneratorGroup } from '../generator/generator-node';
 import { startGeneration } from '../start-generation';
-import { openTestEngine, picture } from '../test-engine';
 import { button, openPanelProject } from '../test-panels';
 import { isRunning } from './active-runs';
 
