@@ -30,6 +30,8 @@ const SWITCHES = [
   '--disable-component-update',
   '--disable-default-apps',
   '--disable-extensions',
+  // In Electron, the application alone decides on the windows that its pages open.
+  '--disable-popup-blocking',
   `--disable-features=${UNWANTED}`,
   '--disable-search-engine-choice-screen',
   '--disable-sync',
@@ -41,13 +43,16 @@ const SWITCHES = [
 
 /**
  * One running Chromium. It is spoken to over a pipe and ends by itself when the pipe does: it never outlives this
- * process, however that ends. Its events are emitted by their names, with the parameters and the session.
+ * process, however that ends. Its events are emitted by their names, with the parameters; those of a session go to
+ * whoever follows that.
  */
 export class BrowserProcess extends EventEmitter {
   #child;
   #lastId = 0;
   /** @type {Map<number, { resolve: (result: any) => void, reject: (failure: Error) => void }>} */
   #waiting = new Map();
+  /** @type {Map<string, (event: string, params: any) => void>} */
+  #followers = new Map();
   /** @type {Buffer[]} */
   #parts = [];
   #over = false;
@@ -95,6 +100,11 @@ export class BrowserProcess extends EventEmitter {
     });
   }
 
+  /** @param {string} sessionId @param {(event: string, params: any) => void} receive */
+  follow(sessionId, receive) {
+    this.#followers.set(sessionId, receive);
+  }
+
   /** @param {Buffer} part */
   #read(part) {
     let start = 0;
@@ -111,7 +121,9 @@ export class BrowserProcess extends EventEmitter {
   /** @param {any} message */
   #receive({ id, method, params, sessionId, result, error }) {
     if (id === undefined) {
-      this.emit(method, params, sessionId);
+      if (method === 'Target.detachedFromTarget') this.#followers.delete(params.sessionId);
+      if (sessionId) this.#followers.get(sessionId)?.(method, params);
+      else this.emit(method, params);
       return;
     }
     const caller = this.#waiting.get(id);

@@ -1,7 +1,8 @@
 import { EventEmitter } from 'node:events';
 import { app } from './app.js';
+import { Browser, findWindow } from './browser.js';
 import { preventable } from './event.js';
-import { openTab } from './tab.js';
+import { session } from './session.js';
 import { WebContents } from './web-contents.js';
 import { openWindows } from './windows.js';
 
@@ -16,7 +17,7 @@ const ANNOUNCED = {
 };
 
 /**
- * The application's window: Chromium's window around one page. Others can be open beside it unseen.
+ * A window of the application: Chromium's window around one page.
  * @implements {Pick<Electron.BrowserWindow, 'isDestroyed' | 'isMaximized' | 'isMinimized' | 'isFullScreen' | 'isVisible' | 'getContentSize' | 'setMinimumSize' | 'minimize' | 'maximize' | 'unmaximize' | 'restore' | 'setFullScreen' | 'show' | 'focus' | 'loadURL' | 'close' | 'destroy'>}
  */
 export class BrowserWindow extends EventEmitter {
@@ -34,19 +35,17 @@ export class BrowserWindow extends EventEmitter {
   #size;
   #hidden;
 
-  /** @param {Electron.BrowserWindowConstructorOptions} options */
-  constructor({ width = 800, height = 600, show = true, webPreferences = {} } = {}) {
+  /** @param {Electron.BrowserWindowConstructorOptions} options @param {import('./tab.js').Tab} [opened] by a page */
+  constructor({ width = 800, height = 600, show = true, webPreferences = {} } = {}, opened) {
     super();
     app.refuseBeforeReady('BrowserWindow');
     this.#size = [width, height];
     this.#hidden = !show;
-    if (show && BrowserWindow.getAllWindows().some((window) => window.isVisible())) {
-      throw new Error('The stand-in shows one window');
-    }
     openWindows.add(this);
+    const browser = browserFor(webPreferences, show);
     this.webContents = new WebContents(webPreferences, async (address) => {
       try {
-        const tab = await openTab({ address, width, height, hidden: !show });
+        const tab = await browser.open({ address, width, height, hidden: !show });
         this.#follow(tab);
         return tab;
       } catch (failure) {
@@ -55,8 +54,12 @@ export class BrowserWindow extends EventEmitter {
         throw failure;
       }
     });
+    this.webContents.on('pop-up', (tab, popUp) => this.#adopt(tab, popUp));
     this.webContents.on('close-wanted', () => this.close());
     this.webContents.on('resize', () => this.#step((tab) => this.#readState(tab)));
+    if (!opened) return;
+    this.#follow(opened);
+    this.#step(findWindow);
   }
 
   /** @param {string} address */
@@ -76,7 +79,11 @@ export class BrowserWindow extends EventEmitter {
     if (enabled !== this.isFullScreen()) this.#change(enabled ? 'fullscreen' : 'normal');
   };
   setMinimumSize = () => {};
-  show = () => this.focus();
+  show = () => {
+    if (this.#hidden) this.#change('normal');
+    this.#hidden = false;
+    this.focus();
+  };
   focus = () => this.#step(async (tab) => tab.send('Page.bringToFront'));
 
   /** Closes the window unless the application holds it back. */
@@ -93,8 +100,8 @@ export class BrowserWindow extends EventEmitter {
     this.#destroyed = true;
     this.webContents.end();
     openWindows.delete(this);
-    this.#tab?.browser.send('Browser.close').catch(() => {});
-    if (this.#tab) app.waitFor(this.#tab.browser.ended);
+    if (this.#tab) app.waitFor(this.#tab.close());
+    this.#refuseUse();
     this.emit('closed');
     app.windowClosed();
   }
@@ -102,16 +109,49 @@ export class BrowserWindow extends EventEmitter {
   /** @param {import('./tab.js').Tab} tab */
   #follow(tab) {
     this.#tab = tab;
-    tab.browser.on('gpu-gone', (exitCode) =>
-      app.emit('child-process-gone', {}, { type: 'GPU', reason: exitCode === 9 ? 'killed' : 'crashed', exitCode }),
-    );
-    tab.browser.on('Target.detachedFromTarget', ({ targetId }) => {
-      if (targetId === tab.id) this.destroy();
-    });
-    tab.browser.on('ended', () => {
-      this.webContents.crash('killed');
+    if (this.#destroyed) this.#tab.close();
+    tab.once('closed', () => this.destroy());
+    tab.once('browser-gone', () => {
+      if (!this.#destroyed) this.webContents.crash('killed');
       this.destroy();
     });
+  }
+
+  /** Nothing can be asked of a window that has gone but whether it has. */
+  #refuseUse() {
+    const refuse = () => {
+      throw new TypeError('Object has been destroyed');
+    };
+    const [page, ...names] = /** @type {const} */ ([
+      'webContents',
+      'loadURL',
+      'close',
+      'show',
+      'focus',
+      'minimize',
+      'maximize',
+      'unmaximize',
+      'restore',
+      'setFullScreen',
+      'setMinimumSize',
+      'isMaximized',
+      'isMinimized',
+      'isFullScreen',
+      'isVisible',
+      'getContentSize',
+    ]);
+    Object.defineProperty(this, page, { get: refuse });
+    for (const name of names) Object.defineProperty(this, name, { value: refuse });
+  }
+
+  /** A window that the page has opened goes with this one. */
+  /** @param {import('./tab.js').Tab} tab @param {import('./web-contents.js').PopUp} popUp */
+  #adopt(tab, { details, decision }) {
+    const options = decision.overrideBrowserWindowOptions ?? {};
+    const window = new BrowserWindow(options, tab);
+    if (!decision.outlivesOpener) this.once('closed', () => window.destroy());
+    this.webContents.emit('did-create-window', window, { ...details, options });
+    window.webContents.follow(tab);
   }
 
   /** @param {State} state */
@@ -160,4 +200,15 @@ export class BrowserWindow extends EventEmitter {
         if (!this.#destroyed) console.warn(`[stand-in] ${failure.message}`);
       });
   }
+}
+
+/**
+ * A window of the application's own that nobody sees has a Chromium to itself, of which nothing stays.
+ * @param {Electron.WebPreferences} preferences @param {boolean} show
+ */
+function browserFor({ partition = '', session: given }, show) {
+  const shared =
+    /** @type {typeof session.defaultSession} */ (/** @type {unknown} */ (given)) ?? session.fromPartition(partition);
+  if (shared === session.defaultSession && !show) return new Browser({ isOwn: true, isUnseen: true });
+  return shared.browser;
 }

@@ -9,9 +9,12 @@ export async function capture(tab, region) {
   return new NativeImage(Buffer.from(data, 'base64'));
 }
 
-/** What the code answers in the page, once that has settled. @param {Tab} tab @param {string} expression */
-export async function evaluate(tab, expression) {
-  const how = { expression, awaitPromise: true, returnByValue: true };
+/**
+ * What the code answers in the page, once that has settled.
+ * @param {Tab} tab @param {string} expression @param {boolean} [userGesture] whether it runs as if the user had done it
+ */
+export async function evaluate(tab, expression, userGesture) {
+  const how = { expression, userGesture, awaitPromise: true, returnByValue: true };
   const { result, exceptionDetails } = await tab.send('Runtime.evaluate', how);
   if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
   return result.value;

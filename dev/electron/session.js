@@ -1,15 +1,36 @@
 import { lookup } from 'node:dns/promises';
+import { join } from 'node:path';
 import { app } from './app.js';
+import { Browser } from './browser.js';
 import { useProxy, usesProxy } from './web.js';
 
-const defaultSession = {
-  setPermissionRequestHandler() {},
-  setPermissionCheckHandler() {},
-  flushStorageData() {},
+/** What the windows of a session share: what their pages keep, and their way to the network. */
+class Session {
+  /** @param {Browser} browser */
+  constructor(browser) {
+    this.browser = browser;
+  }
 
-  resolveProxy: async () => (usesProxy() ? 'PROXY' : 'DIRECT'),
+  cookies = {
+    /** Chromium writes them every half minute and as it ends: this waits for an end that is under way. */
+    flushStore: () => this.browser.written(),
+  };
+
+  setPermissionRequestHandler() {}
+  setPermissionCheckHandler() {}
+  flushStorageData() {}
+}
+
+/** The session of the application's own pages and of the main process's requests. */
+class DefaultSession extends Session {
+  constructor() {
+    const folder = () => join(app.getPath('userData'), 'Chromium');
+    super(new Browser({ folder, isOwn: true, switches: () => app.commandLine.switches }));
+  }
+
+  resolveProxy = async () => (usesProxy() ? 'PROXY' : 'DIRECT');
   /** @param {string} host */
-  resolveHost: async (host) => ({ endpoints: await lookup(host, { all: true }) }),
+  resolveHost = async (host) => ({ endpoints: await lookup(host, { all: true }) });
 
   /** Only the first of several proxies is used. @param {Electron.ProxyConfig} config */
   async setProxy({ mode = 'fixed_servers', proxyRules = '', proxyBypassRules = '' }) {
@@ -20,12 +41,53 @@ const defaultSession = {
         (first.includes('://') ? first : `http://${first}`).replace(/^socks4?:/, 'socks5:'),
         proxyBypassRules,
       );
-  },
-};
+  }
+}
+
+/** Pages from elsewhere, which share nothing with the application's own. */
+class Partition extends Session {
+  /** @type {string[]} */
+  #proxy = [];
+
+  /** @param {string} name */
+  constructor(name) {
+    const [, kept] = /^persist:(.+)$/s.exec(name) ?? [];
+    const folder = kept && (() => join(app.getPath('userData'), 'Partitions', encodeURIComponent(kept)));
+    super(new Browser({ folder: folder || undefined, switches: () => [...sharedSwitches(), ...this.#proxy] }));
+  }
+
+  /** @param {Electron.ProxyConfig} config */
+  async setProxy({ mode = 'fixed_servers', proxyRules = '', proxyBypassRules = '' }) {
+    if (this.browser.isRunning) throw new Error('The stand-in gives a partition its proxy before it has a window');
+    if (mode === 'direct') this.#proxy = ['--no-proxy-server'];
+    else if (mode === 'system') this.#proxy = [];
+    else if (mode === 'fixed_servers')
+      this.#proxy = [`--proxy-server=${proxyRules}`, `--proxy-bypass-list=${proxyBypassRules}`];
+    else throw new Error(`The stand-in has no proxies by '${mode}'`);
+  }
+}
+
+/** Each Chromium needs a port of its own for whoever debugs its pages. */
+function sharedSwitches() {
+  return app.commandLine.switches.map((each) => each.replace(/^(--remote-debugging-port)=.*/, '$1=0'));
+}
+
+const defaultSession = new DefaultSession();
+/** @type {Map<string, Partition>} */
+const partitions = new Map();
 
 export const session = {
   get defaultSession() {
     app.refuseBeforeReady('session.defaultSession');
     return defaultSession;
+  },
+
+  /** @param {string} name */
+  fromPartition(name) {
+    app.refuseBeforeReady('session.fromPartition');
+    if (name === '') return defaultSession;
+    const partition = partitions.get(name) ?? new Partition(name);
+    partitions.set(name, partition);
+    return partition;
   },
 };

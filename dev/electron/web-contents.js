@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { app } from './app.js';
+import { Debugger } from './debugger.js';
 import { preventable } from './event.js';
 import { Frames } from './frames.js';
 import { ipcMain } from './ipc.js';
@@ -10,6 +11,9 @@ import { ANSWERS, answerSync } from './page-server.js';
 import { inApplication, inBrowser } from './protocol.js';
 import { onScreen } from './screen.js';
 import { valueCarrier } from './values.js';
+import { ask, hasStandIn } from './web.js';
+
+/** @typedef {{ details: Electron.HandlerDetails, decision: Electron.WindowOpenHandlerResponse }} PopUp */
 
 const BINDING = 'standIn';
 const { pack, unpack } = valueCarrier();
@@ -32,14 +36,17 @@ export class WebContents extends EventEmitter {
   #destroyed = false;
   /** The page itself wants to go elsewhere, and the application has been asked. */
   #refusesToLeave = false;
-  /** @type {(details: any) => { action: string }} */
-  #openWindow = () => ({ action: 'deny' });
+  /** @type {(details: Electron.HandlerDetails) => Electron.WindowOpenHandlerResponse} */
+  #openWindow = () => ({ action: 'allow' });
+  /** What has been decided of the windows that the page opens, until they come. @type {PopUp[]} */
+  #popUps = [];
 
   /** @param {{ preload?: string }} preferences @param {(address: string) => Promise<import('./tab.js').Tab>} open */
   constructor({ preload }, open) {
     super();
     this.#preload = preload ? readFileSync(preload, 'utf8') : '';
     this.#open = open;
+    this.debugger = new Debugger(() => this.#shownTab());
   }
 
   isDestroyed = () => this.#destroyed;
@@ -48,7 +55,7 @@ export class WebContents extends EventEmitter {
   isLoadingMainFrame = () => this.#loading;
   getURL = () => this.#frames?.address(this.#mainFrame) ?? '';
 
-  /** @param {(details: any) => { action: string }} decide */
+  /** @param {(details: Electron.HandlerDetails) => Electron.WindowOpenHandlerResponse} decide */
   setWindowOpenHandler(decide) {
     this.#openWindow = decide;
   }
@@ -57,10 +64,12 @@ export class WebContents extends EventEmitter {
   async loadURL(address) {
     this.#loading = true;
     this.#refusesToLeave = false;
+    // One that is still loading gives way.
+    this.emit('load-ended', 'ERR_ABORTED');
     /** @type {Promise<string>} */
     const end = new Promise((resolve) => this.once('load-ended', resolve));
     if (this.#tab) await this.#tab.send('Page.navigate', { url: inBrowser(address) });
-    else this.#follow(await this.#open(address));
+    else this.follow(await this.#open(address));
     const failure = await end;
     if (failure) throw new Error(`${failure} loading '${address}'`);
   }
@@ -73,8 +82,8 @@ export class WebContents extends EventEmitter {
 
   /** @param {Electron.Rectangle} [region] */
   capturePage = (region) => capture(this.#shownTab(), region);
-  /** @param {string} code */
-  executeJavaScript = (code) => evaluate(this.#shownTab(), code);
+  /** @param {string} code @param {boolean} [userGesture] */
+  executeJavaScript = (code, userGesture) => evaluate(this.#shownTab(), code, userGesture);
   /** @param {Electron.PrintToPDFOptions} options */
   printToPDF = (options) => printToPDF(this.#shownTab(), options);
 
@@ -89,6 +98,8 @@ export class WebContents extends EventEmitter {
   end() {
     if (this.#destroyed) return;
     this.#destroyed = true;
+    this.debugger.detach();
+    this.emit('load-ended', 'ERR_FAILED');
     this.emit('destroyed');
   }
 
@@ -107,38 +118,92 @@ export class WebContents extends EventEmitter {
     return this.#tab;
   }
 
-  /** @param {import('./tab.js').Tab} tab */
-  #follow(tab) {
+  /** Shows what is in the tab, and lets it load. @param {import('./tab.js').Tab} tab */
+  follow(tab) {
     this.#tab = tab;
     this.#mainFrame = tab.id;
     this.#frames = new Frames(tab);
     tab.on('Runtime.bindingCalled', (call) => this.#receive(call));
     tab.on('Inspector.targetCrashed', () => this.crash('crashed'));
     tab.on('Page.lifecycleEvent', (event) => this.#followLoading(event));
-    tab.on('Page.windowOpen', (details) => this.#openWindow({ ...details, url: inApplication(details.url) }));
+    tab.on('Page.windowOpen', (wish) => this.#popUps.push(this.#decide(wish)));
+    tab.on('popup', (popUp) => this.#openPopUp(popUp));
+    tab.on('Page.frameNavigated', ({ frame }) => this.#tellAddress(frame));
+    tab.on('Page.navigatedWithinDocument', ({ frameId, url }) =>
+      this.emit('did-navigate-in-page', {}, inApplication(url), frameId === this.#mainFrame),
+    );
     tab.on('Page.frameRequestedNavigation', ({ frameId, url }) => this.#askToLeave(frameId, inApplication(url)));
-    tab.on('Fetch.requestPaused', ({ requestId, frameId }) => {
-      const refused = this.#refusesToLeave && frameId === this.#mainFrame;
-      if (refused) this.#refusesToLeave = false;
-      tab
-        .send(refused ? 'Fetch.failRequest' : 'Fetch.continueRequest', {
-          requestId,
-          errorReason: refused ? 'Aborted' : undefined,
-        })
+    tab.on('Fetch.requestPaused', (paused) => {
+      const fail = () => tab.send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' });
+      this.#letPass(tab, paused)
+        .catch(fail)
         .catch(() => {});
     });
     tab.on('Page.javascriptDialogOpening', ({ type }) => this.#answerDialog(tab, type));
-    for (const [method, params] of /** @type {const} */ ([
+    const watched = process.env.STAND_IN_WEB && !this.#preload ? {} : { resourceType: 'Document' };
+    for (const [method, params] of /** @type {[string, object][]} */ ([
       ['Page.enable', {}],
       ['Page.setLifecycleEventsEnabled', { enabled: true }],
       ['Runtime.enable', {}],
-      ['Runtime.addBinding', { name: BINDING }],
-      ['Page.addScriptToEvaluateOnNewDocument', { source: this.#pageScript() }],
-      ['Fetch.enable', { patterns: [{ resourceType: 'Document' }] }],
+      ...(this.#preload
+        ? [
+            ['Runtime.addBinding', { name: BINDING }],
+            ['Page.addScriptToEvaluateOnNewDocument', { source: this.#pageScript() }],
+          ]
+        : []),
+      ['Fetch.enable', { patterns: [watched] }],
     ])) {
       tab.send(method, params).catch(() => {});
     }
     tab.begin();
+  }
+
+  /** @param {{ url: string, windowName: string, windowFeatures: string[] }} wish @returns {PopUp} */
+  #decide({ url, windowName, windowFeatures }) {
+    /** @type {Electron.HandlerDetails} */
+    const details = {
+      url: inApplication(url),
+      frameName: windowName,
+      features: windowFeatures.join(),
+      disposition: windowFeatures.includes('toolbar') ? 'foreground-tab' : 'new-window',
+      referrer: { url: this.getURL(), policy: 'default' },
+    };
+    return { details, decision: this.#openWindow(details) };
+  }
+
+  /** @param {{ tab: import('./tab.js').Tab, refuse: () => void }} popUp */
+  #openPopUp({ tab, refuse }) {
+    const decided = this.#popUps.shift();
+    if (decided?.decision.action === 'allow') this.emit('pop-up', tab, decided);
+    else refuse();
+  }
+
+  /** @param {{ id: string, url: string }} frame */
+  #tellAddress({ id, url }) {
+    if (id === this.#mainFrame && !url.startsWith('chrome-error:')) this.emit('did-navigate', {}, inApplication(url));
+  }
+
+  /**
+   * @param {import('./tab.js').Tab} tab
+   * @param {{ requestId: string, frameId: string, request: { url: string, method: string, headers: Record<string, string>, postData?: string }, resourceType: string }} paused
+   */
+  async #letPass(tab, { requestId, frameId, request, resourceType }) {
+    const { url, method, headers, postData: body } = request;
+    if (this.#refusesToLeave && frameId === this.#mainFrame && resourceType === 'Document') {
+      this.#refusesToLeave = false;
+      await tab.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    } else if (hasStandIn(url)) {
+      const answer = await ask(url, { method, headers, body, redirect: 'manual' });
+      await tab.send('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: answer.status,
+        // What was packed for the way has been unpacked.
+        responseHeaders: Array.from(answer.headers, ([name, value]) => ({ name, value })).filter(
+          ({ name }) => name !== 'content-encoding',
+        ),
+        body: Buffer.from(await answer.arrayBuffer()).toString('base64'),
+      });
+    } else await tab.send('Fetch.continueRequest', { requestId });
   }
 
   #pageScript() {
@@ -173,8 +238,16 @@ export class WebContents extends EventEmitter {
   /** @param {import('./tab.js').Tab} tab @param {string} type */
   #answerDialog(tab, type) {
     if (type !== 'beforeunload' && onScreen) return;
-    tab.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' && !onScreen }).catch(() => {});
-    if (type === 'beforeunload' && onScreen) this.emit('close-wanted');
+    tab.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' && this.#mayUnload() }).catch(() => {});
+    if (type === 'beforeunload' && onScreen && this.#preload) this.emit('close-wanted');
+  }
+
+  /** A page of the application's own holds every close on a screen; any other can ask to stay. */
+  #mayUnload() {
+    if (this.#preload) return !onScreen;
+    const event = preventable();
+    this.emit('will-prevent-unload', event);
+    return event.defaultPrevented;
   }
 
   /** @param {{ name: string, payload: string, executionContextId: number }} call */

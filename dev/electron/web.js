@@ -77,7 +77,12 @@ function nameOf(failure) {
 
 /** @param {string} address */
 function standInFor(address) {
-  const web = process.env.STAND_IN_WEB;
-  const isHere = ['localhost', '127.0.0.1', '[::1]'].includes(new URL(address).hostname);
-  return web && !isHere ? `${web}/${address}` : address;
+  return hasStandIn(address) ? `${process.env.STAND_IN_WEB}/${address}` : address;
+}
+
+/** Whether a server of this machine answers for that one. @param {string} address */
+export function hasStandIn(address) {
+  const { protocol, hostname } = new URL(address);
+  const isHere = /(?:^|\.)localhost$|^127\.0\.0\.1$|^\[::1\]$/.test(hostname);
+  return Boolean(process.env.STAND_IN_WEB) && !isHere && /^https?:$/.test(protocol);
 }

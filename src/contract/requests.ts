@@ -75,7 +75,7 @@ interface ProjectRequests {
   >;
 }
 
-/** With the project's id, a save is refused when another project lies in the folder. */
+/** With the project's id, a save or a restore is refused when another project lies in the folder. */
 interface SaveTarget {
   projectPath: string;
   projectId?: string;
@@ -96,9 +96,9 @@ interface CanvasRequests {
 }
 
 interface VersionRequests {
-  'version:create': Call<{ projectPath: string; label: string }, Outcome<{ meta: CreatedVersion }>>;
+  'version:create': Call<SaveTarget & { label: string }, Outcome<{ meta: CreatedVersion }>>;
   'version:list': Call<string, CanvasVersionMeta[]>;
-  'version:restore': Call<{ projectPath: string; id: string }, Outcome<RestoredVersion>>;
+  'version:restore': Call<SaveTarget & { id: string }, Outcome<RestoredVersion>>;
 }
 
 interface BackupRequests {

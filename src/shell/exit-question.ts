@@ -2,13 +2,17 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { failureText } from '../contract/plain';
 import { listen, request, tell } from '../desktop/seam';
 import { type Dialog, openDialog } from './dialogs';
+import { openLayer } from './keys/layers';
 import { DISK_PATIENCE, jobsInWords, saveAllWork, unsavedProjects } from './lasting-work';
 import { toast } from './toast';
 
 const MOST_WAITED = 1500;
 
+/** What is asked now. */
 let exitConfirmMask: Dialog | null = null;
 let exitConfirmBusy = false;
+/** Nothing is left to be asked: the application is ending in another way than by its window. */
+let isLeaving = false;
 
 /** Answers every close of the window: at once when nothing would be lost, else after asking. */
 export function startExitQuestion(): void {
@@ -20,14 +24,54 @@ export function startExitQuestion(): void {
 }
 
 async function handleWindowCloseRequest(): Promise<void> {
+  if (isLeaving) await keepTheRest();
+  else if (!(await mayLeave())) return;
+  await request('window:force-close');
+}
+
+/**
+ * Leaves the application by `then` instead of closing the window: asks and saves as a close does, and runs it when nothing
+ * holds the designer back. It has the main process end the application, and answers whether that will happen. Until it
+ * does, the page can only be looked at, so that nothing new is lost; the window can still be closed.
+ *
+ * Answers false, and leaves everything as it was, when the designer stays or `then` answers so. What it throws is thrown.
+ */
+export async function askToLeave(then: () => Promise<boolean>): Promise<boolean> {
+  const letGo = holdPage();
+  let leaves = false;
+  try {
+    if (!(await mayLeave())) return false;
+    isLeaving = true;
+    leaves = await then();
+    return leaves;
+  } finally {
+    if (!leaves) {
+      isLeaving = false;
+      letGo();
+    }
+  }
+}
+
+/** Keeps keys and pointer from all but the window's own buttons, without a change to what is seen. */
+function holdPage(): () => void {
+  const cover = document.createElement('div');
+  cover.className = 'modal-mask top';
+  cover.style.background = 'none';
+  document.body.append(cover);
+  const letGo = openLayer({ element: cover, kind: 'screen', isTop: true });
+  return () => {
+    cover.remove();
+    letGo();
+  };
+}
+
+/** Whether nothing is lost by an exit, or the designer wants it all the same. What can be saved has been saved then. */
+async function mayLeave(): Promise<boolean> {
   const dirtyNames = unsavedProjects();
   const jobs = jobsInWords();
-  if (dirtyNames.length > 0 || jobs) {
-    showExitConfirm(dirtyNames, jobs);
-    return;
-  }
+  if (dirtyNames.length > 0 || jobs) return showExitConfirm(dirtyNames, jobs);
   await keepTheRest();
-  await closeWindowNow();
+  return true;
 }
 
 /** Nobody is asked about the view, or about what lies before what: it is saved, unless a slow disk holds up the exit. */
@@ -37,20 +81,28 @@ async function keepTheRest(): Promise<void> {
   await Promise.race([saved, late]);
 }
 
-/** Closes the window without a further question. */
-function closeWindowNow(): Promise<boolean> {
-  return request('window:force-close');
-}
-
-/** Asks whether to leave although these projects are unsaved and these jobs are running. */
-function showExitConfirm(dirtyNames: string[], jobs: string): void {
+/** Asks whether to leave although these projects are unsaved and these jobs are running. Who is being asked already stays. */
+async function showExitConfirm(dirtyNames: string[], jobs: string): Promise<boolean> {
   // A window can be closed from the taskbar while it lies there.
   tell('window:show');
   if (exitConfirmMask) {
     focusCancel();
-    return;
+    return false;
   }
-  const draw = (status = '') => question(dirtyNames, jobs, status, leave);
+  let settle = (_leaves: boolean) => {};
+  const decision = new Promise<boolean>((resolve) => {
+    settle = resolve;
+  });
+  const answer = (leaves: boolean) => {
+    exitConfirmMask?.close();
+    exitConfirmMask = null;
+    exitConfirmBusy = false;
+    settle(leaves);
+  };
+  const cancel = () => {
+    if (!exitConfirmBusy) answer(false);
+  };
+  const draw = (status = '') => question(dirtyNames, jobs, status, cancel, leave);
 
   const leave = async (save: boolean) => {
     if (exitConfirmBusy) return;
@@ -65,8 +117,7 @@ function showExitConfirm(dirtyNames: string[], jobs: string): void {
     const late = setTimeout(say, DISK_PATIENCE, '保存还没有完成，完成后会自动退出。也可以取消，或不保存退出。', false);
     try {
       if (save && !(await saveAllWork())) throw new Error('项目保存失败');
-      if (asked === exitConfirmMask) await closeWindowNow();
-      say('', false);
+      if (asked === exitConfirmMask) answer(true);
     } catch (failure) {
       say(`${failureText(failure, '项目保存失败')}，已取消退出。`, false);
       focusCancel();
@@ -78,23 +129,20 @@ function showExitConfirm(dirtyNames: string[], jobs: string): void {
   exitConfirmMask = openDialog({ level: 'top', onBackdrop: cancel, onEscape: cancel, content: draw() });
   exitConfirmMask.element.id = 'exit-confirm-mask';
   requestAnimationFrame(focusCancel);
-}
-
-function dismissExitConfirm(): void {
-  exitConfirmMask?.close();
-  exitConfirmMask = null;
-  exitConfirmBusy = false;
-}
-
-function cancel(): void {
-  if (!exitConfirmBusy) dismissExitConfirm();
+  return decision;
 }
 
 function focusCancel(): void {
   exitConfirmMask?.element.querySelector('button')?.focus();
 }
 
-function question(dirtyNames: string[], jobs: string, status: string, leave: (save: boolean) => void): TemplateResult {
+function question(
+  dirtyNames: string[],
+  jobs: string,
+  status: string,
+  cancel: () => void,
+  leave: (save: boolean) => void,
+): TemplateResult {
   const unsaved = dirtyNames.length > 0;
   const running = jobs !== '';
   return html`

@@ -114,6 +114,13 @@ test('the window changes its state and says so; a close that is held back keeps 
   expect(running.log.slice(-end.length)).toEqual(end);
 });
 
+test('a second window has the same protocol and requests, and leaves the first one when it closes', async () => {
+  const { page } = running;
+  expect(await page.evaluate(() => window.ipc.invoke('second'))).toEqual(['fix://app/second', 500]);
+  await expect.poll(() => page.context().pages().length).toBe(1);
+  expect(await page.evaluate(() => window.ipc.invoke('sender'))).toBe('fix://app/start');
+});
+
 test('the page hears nothing of a press on what moves the window', async () => {
   const { page } = running;
   await page.evaluate(() => addEventListener('click', ({ target }) => console.log((target as Element).tagName)));

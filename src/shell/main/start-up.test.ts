@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { app, type BrowserWindow, dialog } from 'electron';
+import { app, BrowserWindow, dialog } from 'electron';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readJSON, userDataPath } from '../../desktop/main/files';
 import { startApplication } from './start-up';
@@ -68,17 +68,40 @@ test('a terminal that is closed while the application runs is no failure of it',
     expect(() => stream.emit('error', new Error('write EPIPE'))).not.toThrow();
 });
 
-test('a click on the Dock brings the window back, or opens one', async () => {
+test('a click on the Dock brings the window back, or opens one, whatever else is open', async () => {
   vi.spyOn(app, 'requestSingleInstanceLock').mockReturnValue(true);
   app.removeAllListeners('activate');
   await startApplication(parts);
   vi.spyOn(app, 'isReady').mockReturnValue(true);
   app.emit('activate', {}, false);
   expect(createWindow).toHaveBeenCalledOnce();
-  vi.mocked(mainWindow).mockReturnValue({} as BrowserWindow);
+  const isMinimized = vi.fn(() => false);
+  vi.mocked(mainWindow).mockReturnValue({ isMinimized } as unknown as BrowserWindow);
   app.emit('activate', {}, true);
   expect(showWindow).not.toHaveBeenCalled();
   app.emit('activate', {}, false);
+  expect(showWindow).toHaveBeenCalledTimes(1);
+  isMinimized.mockReturnValue(true);
+  app.emit('activate', {}, true);
+  expect(showWindow).toHaveBeenCalledTimes(2);
+  expect(createWindow).toHaveBeenCalledOnce();
+});
+
+test('a second start shows the window, or opens one when only other work is being ended', async () => {
+  vi.spyOn(app, 'requestSingleInstanceLock').mockReturnValue(true);
+  app.removeAllListeners('second-instance');
+  vi.mocked(createWindow).mockClear();
+  vi.mocked(showWindow).mockClear();
+  await startApplication(parts);
+  vi.mocked(mainWindow).mockReturnValue({} as BrowserWindow);
+  app.emit('second-instance');
   expect(showWindow).toHaveBeenCalledOnce();
+
+  vi.mocked(mainWindow).mockReturnValue(null);
+  // Nothing is open, and the process is about to end.
+  app.emit('second-instance');
+  expect(createWindow).not.toHaveBeenCalled();
+  vi.spyOn(BrowserWindow, 'getAllWindows').mockReturnValue([{} as BrowserWindow]);
+  app.emit('second-instance');
   expect(createWindow).toHaveBeenCalledOnce();
 });

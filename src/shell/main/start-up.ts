@@ -1,4 +1,4 @@
-import { app, dialog, Menu } from 'electron';
+import { app, BrowserWindow, dialog, Menu } from 'electron';
 import { failureText } from '../../contract/plain';
 import { applicationPath } from '../../desktop/main/files';
 import { type PageRoute, registerPageScheme, servePage } from '../../desktop/main/page-protocol';
@@ -74,11 +74,16 @@ function followPlatform(): void {
   quitWithLastWindow();
   app.on('activate', (_event, hasVisibleWindows) => {
     if (!app.isReady()) return;
-    if (!mainWindow()) createWindow();
+    const window = mainWindow();
+    if (!window) createWindow();
     // A click on the Dock's icon does not bring back by itself what was minimised there.
-    else if (!hasVisibleWindows) showWindow();
+    else if (!hasVisibleWindows || window.isMinimized()) showWindow();
   });
-  app.on('second-instance', showWindow);
+  app.on('second-instance', () => {
+    if (mainWindow()) showWindow();
+    // The main window has closed while a book is still being printed in another: the designer goes on here.
+    else if (BrowserWindow.getAllWindows().length > 0) createWindow();
+  });
 }
 
 /** The platform's usual menu has shortcuts that reload or zoom the page. macOS needs one for copy and paste. */

@@ -6,6 +6,7 @@ import { send } from '../../desktop/main/seam';
 import { type CloseHandshake, closeHandshake } from './close-handshake';
 import { noteCloseQuestion } from './leaving';
 import { askToLoadAgain, pageRecovery } from './page-recovery';
+import { refusePermissions } from './permissions';
 import { safeRenderMode } from './runtime-health';
 import { followShutdown } from './uninterrupted';
 import { followScreens, windowSizes } from './window-size';
@@ -117,7 +118,5 @@ function confinePage(window: BrowserWindow): void {
   page.on('will-navigate', (event) => event.preventDefault());
   page.on('will-redirect', (event) => event.preventDefault());
   page.setWindowOpenHandler(() => ({ action: 'deny' }));
-  const allowed = 'clipboard-sanitized-write';
-  session.defaultSession.setPermissionRequestHandler((_page, permission, answer) => answer(permission === allowed));
-  session.defaultSession.setPermissionCheckHandler((_page, permission) => permission === allowed);
+  refusePermissions(session.defaultSession);
 }

@@ -1,0 +1,82 @@
+import { app, BrowserWindow, session } from 'electron';
+import { applicationPath } from '../../desktop/main/files';
+import { refusePermissions } from './permissions';
+import { mainWindow } from './window';
+
+interface SideWindow {
+  title: string;
+  width: number;
+  height: number;
+  /** Names the cookies and all else that its pages keep, apart from the application's own. `persist:` keeps them for later runs. */
+  partition: string;
+  /** Whether the user sees it from the start; otherwise from `show()` on. */
+  show?: boolean;
+  /** Whether a page of `from` may open a window with this address. Without an answer here, any may. */
+  mayOpen?: (address: string, from: BrowserWindow) => boolean;
+  /** The window, or one that was opened from it, has come to this address. */
+  arrived?: (address: string, window: BrowserWindow) => void;
+}
+
+/**
+ * Opens a window for pages from elsewhere beside the main one, with which it closes. They reach nothing of the application.
+ * Windows that they open are treated alike, and close with the one that they come from.
+ */
+export function openSideWindow(options: SideWindow): BrowserWindow {
+  const { title, width, height, partition, show = true } = options;
+  const main = mainWindow();
+  // Whoever has asked for it closed the application meanwhile.
+  if (!main) throw new Error('应用窗口已关闭');
+  refusePermissions(session.fromPartition(partition));
+  const window = new BrowserWindow({
+    title,
+    width,
+    height,
+    show,
+    icon: applicationPath('resources', 'icon.png'),
+    webPreferences: { ...SEALED, partition },
+  });
+  const closeToo = () => window.destroy();
+  main.once('closed', closeToo);
+  window.once('closed', () => main.off('closed', closeToo));
+  // The title says what the window is for; its page's own would replace it.
+  window.on('page-title-updated', (event) => event.preventDefault());
+  follow(window, options);
+  return window;
+}
+
+const SEALED = { sandbox: true, contextIsolation: true, nodeIntegration: false, spellcheck: false };
+
+function follow(window: BrowserWindow, options: SideWindow): void {
+  const { mayOpen = () => true, arrived } = options;
+  const page = window.webContents;
+  page.on('did-navigate', (_event, address) => arrived?.(address, window));
+  page.on('did-navigate-in-page', (_event, address) => arrived?.(address, window));
+  page.setWindowOpenHandler(({ url }) =>
+    mayOpen(url, window)
+      ? { action: 'allow', overrideBrowserWindowOptions: { webPreferences: SEALED } }
+      : { action: 'deny' },
+  );
+  page.on('did-create-window', (opened) => follow(opened, options));
+  // A page that asks to stay would hold the window without a word to the user.
+  page.on('will-prevent-unload', (event) => event.preventDefault());
+  stayWhileAsked(window);
+}
+
+/**
+ * The platform closes all windows as soon as it is told to quit, while the main one still asks the designer, who may stay.
+ * When that one closes, this one does.
+ */
+function stayWhileAsked(window: BrowserWindow): void {
+  let isToQuit = false;
+  const noteQuit = () => {
+    isToQuit = true;
+    setImmediate(() => {
+      isToQuit = false;
+    });
+  };
+  app.on('before-quit', noteQuit);
+  window.on('close', (event) => {
+    if (isToQuit) event.preventDefault();
+  });
+  window.once('closed', () => app.off('before-quit', noteQuit));
+}
