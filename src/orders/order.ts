@@ -1,6 +1,7 @@
 import type { ImageFields, PictureToPlace } from '../canvas/kinds/image/add-image';
 import type { Size } from '../canvas/stage/media/pictures';
 import type { CanvasNode } from '../canvas/stage/node-kinds';
+import type { Point } from '../canvas/stage/view/view';
 import { isRecord, parseJSON } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
 import type { Step } from './steps';
@@ -47,7 +48,9 @@ export interface OrderedPictures extends Plans {
   /** What is told of them as long as nothing is known of the answer. */
   image: ImageFields;
   /** Where the first of them is to lie, asked for at the last moment: the others keep their places beside it. */
-  at?(): { x: number; y: number };
+  at?(): Point;
+  /** Is told of each as it comes. */
+  take?(added: Placed): void;
 }
 
 /** An order that has outlived whoever gave it. */

@@ -23,7 +23,7 @@ interface Brought {
 }
 
 /** How a picture comes while somebody waits for it: otherwise as its order says. */
-type Live = Partial<Pick<Ordered, 'describe' | 'place'>> & { at?(): Point };
+type Live = Partial<Pick<Ordered, 'describe' | 'place'>> & Pick<OrderedPictures, 'at' | 'take'>;
 
 /** An order of which something has come. */
 interface Begun {
@@ -74,10 +74,10 @@ export async function orderPicture(
  */
 export async function orderPictures(
   scope: ProjectScope,
-  { at, ...plans }: OrderedPictures,
+  { at, take, ...plans }: OrderedPictures,
   make: (id: DeliveryId) => Promise<unknown>,
 ): Promise<Brought> {
-  const brought = await followOrder(scope, { projectId: scope.project.id, ...plans }, make, { at });
+  const brought = await followOrder(scope, { projectId: scope.project.id, ...plans }, make, { at, take });
   if (!brought.placed.length) throw brought.failure ?? new EngineError('no-picture', '服务没有返回图片', true);
   return brought;
 }
@@ -112,8 +112,11 @@ async function note({ id, order }: Left): Promise<void> {
 /** The orders for a project of which something is not known to be saved there. */
 export async function ordersFor({ project }: ProjectScope): Promise<Left[]> {
   const deliveries = await request('delivery:list');
-  return deliveries.flatMap(({ id, note }) => {
-    const order = begun.get(id)?.order ?? orderIn(note);
+  const notes = new Map(deliveries.map(({ id, note }) => [id, note]));
+  // On a full disk there is no note of what this page still has.
+  const waiting = [...begun].flatMap(([id, { isWhole }]) => (isWhole ? [] : id));
+  return [...new Set([...notes.keys(), ...waiting])].flatMap((id) => {
+    const order = begun.get(id)?.order ?? orderIn(notes.get(id) ?? '');
     return order?.projectId === project.id ? { id, order } : [];
   });
 }
@@ -180,7 +183,7 @@ async function bringAll(
   scope: ProjectScope,
   left: Left,
   answered: AnsweredPictures,
-  { at, describe, place }: Live,
+  { at, take, describe, place }: Live,
 ): Promise<Brought> {
   const { id } = left;
   const state = begin(scope, left, answered);
@@ -197,17 +200,20 @@ async function bringAll(
   let waiting = missing > 0 ? new Undelivered(id, `还有 ${missing} 张图片暂时下载不了`) : null;
   for (const picture of coming) {
     const live = { describe: describe ?? ((stored) => moved(picture.describe(stored))), place } satisfies Live;
+    let added: Placed;
     try {
-      const added = await bring(scope, left, picture, live);
-      placed.push(added);
-      if (added.node) state.unsaved.add(picture.place);
-      else markDone(state, [picture.place]);
+      added = await bring(scope, left, picture, live);
     } catch (failure) {
-      if (failure instanceof EngineError && failure.failure === 'no-picture') {
-        refusal ??= failure;
-        markDone(state, [picture.place]);
-      } else waiting ??= new Undelivered(id, failure);
+      const isNone = failure instanceof EngineError && failure.failure === 'no-picture';
+      if (isNone) markDone(state, [picture.place]);
+      if (isNone) refusal ??= failure;
+      else waiting ??= new Undelivered(id, failure);
+      continue;
     }
+    placed.push(added);
+    if (added.node) state.unsaved.add(picture.place);
+    else markDone(state, [picture.place]);
+    take?.(added);
   }
   state.isWhole = !waiting;
   settle(id, state);

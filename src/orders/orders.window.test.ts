@@ -17,6 +17,7 @@ import {
   toasts,
 } from '../canvas/test-nodes';
 import type { NewRecords } from '../contract/canvas-state';
+import { asRecord, parseJSON } from '../contract/plain';
 import type { ServiceReply } from '../contract/services';
 import { EngineError } from '../providers/engine-error';
 import { generate } from '../providers/requests/generate';
@@ -42,8 +43,13 @@ startOrders();
 startRecovery();
 
 let scope: ProjectScope;
+/** Why the last step of a masked edit fails, and how often it has been tried. */
+let trouble: Error | null = null;
+let tries = 0;
 beforeEach(async () => {
+  trouble = null;
   openFreshProject();
+  tries = 0;
   answers['img:write'] = storePicture;
   await putNode({ id: 'room', type: 'image', x: 0, ow: 60, oh: 40, src: pictureURL(60, 40, '#ff0000'), label: '客厅' });
   const open = requireProject();
@@ -54,11 +60,17 @@ const card = { width: 600, height: 400 };
 const errors = () => canvasNodes().filter(isErrorNode);
 const labels = () => nodes.map(({ sceneNode }) => sceneNode.vdLabel);
 
-/** The application has ended: what it had ordered lies on the disk, and the page that comes next knows nothing of it. */
+/**
+ * The application has ended: what it had ordered lies on the disk, and the page that comes next knows nothing of it. This
+ * one does, so that orders and project have other names from now on.
+ */
 function restart(): void {
-  for (const [id, delivery] of [...engine.kept]) {
+  openProject(`${scope.project.name}'`);
+  scope = requireProject() ?? scope;
+  for (const [id, { note = '', reply }] of [...engine.kept]) {
+    const order = { ...asRecord(parseJSON(note)), projectId: scope.project.id };
     engine.kept.delete(id);
-    engine.kept.set(`${id}'`, delivery);
+    engine.kept.set(`${id}'`, { note: JSON.stringify(order), reply });
     for (const each of errors()) if (each.vdOrderId === id) each.vdOrderId += "'";
   }
   dispatchEvent(new Event('project-ready'));
@@ -70,8 +82,6 @@ interface Repaint extends Step {
   room: ShownPicture | null;
 }
 
-let trouble: Error | null = null;
-let tries = 0;
 registerFinish<Repaint>('test-repaint', async ({ room }, { scope: project, address }) => {
   tries += 1;
   if (trouble) throw trouble;
@@ -116,6 +126,16 @@ test('a picture whose last step fails is not shown as it was made, and is finish
   expect(await redness(mediaNodeSource(nodes[1]?.sceneNode))).toEqual([false, true]);
   tellOfSave(scope);
   await vi.waitFor(() => expect(engine.kept.size).toBe(0));
+});
+
+test('on a full disk, a picture waits for its last step as long as the application runs', async () => {
+  trouble = new Error('磁盘已满');
+  const failure = await repaint().catch((reason) => reason);
+  engine.kept.clear();
+  await placeErrorCard(scope, { box: () => ({ x: 900, y: 0, ...card }), failure, sourceId: 'room' });
+  trouble = null;
+  await retryErrorNode(errors()[0] as ErrorNode);
+  expect([labels(), errors(), engine.calls.length]).toEqual([['客厅', '局部重绘'], [], 1]);
 });
 
 test('a picture is finished with those of its own project, also when that has been left', async () => {

@@ -120,9 +120,8 @@ async function enlarge(job: Enlargement, wanted: WantedUpscale, take: (added: Pl
   const sent = picture && (await readImageSize(picture));
   if (!sent) throw new Error('来源图片读取失败');
   const input = { width: sent.w, height: sent.h };
-  const ordered = { ...asEnlarged(source, wanted, { input, at: place.position() }), card, at: place.position };
-  const { placed, failure } = await orderPictures(scope, ordered, (id) => askFor(picture, wanted, id));
-  placed.forEach(take);
+  const ordered = { ...asEnlarged(source, wanted, { input, at: place.position() }), card, at: place.position, take };
+  const { failure } = await orderPictures(scope, ordered, (id) => askFor(picture, wanted, id));
   place.stop();
   if (!failure) return;
   say(`另一张图片没有送到画布：${failureText(failure)}`, true);
