@@ -1,6 +1,7 @@
 import { publish, publishOnCanvas } from '../../shell/publishing';
 import { modelUsage } from '../cards/model-usage';
 import { nodeById } from '../stage/node-list';
+import { captureWorkflowTemplate } from './groups/workflow-template';
 import { addImageFromDataURL } from './image/add-from-data-url';
 import { feedFromOutside } from './image/import/file-input';
 import { importDataURLs, importFromDialog } from './image/import/import';
@@ -11,6 +12,7 @@ import { addNoteAtCenter, addTextResultNode } from './note/add-note';
 const OBJECTS = { VD_doImport: importFromDialog };
 
 const CANVAS_MEMBERS = {
+  captureWorkflowTemplate,
   importDataURLs,
   saveProjectImageDataURL,
   addImageFromDataURL,

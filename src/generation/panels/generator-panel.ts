@@ -1,4 +1,3 @@
-import '../controls/controls.css';
 import type { NodePanel, PanelContent } from '../../canvas/stage/node-kinds';
 import { graphInputNodeForPort } from '../connected';
 import { connectedParamNode, paramsFromNodes } from '../generator/effective-params';

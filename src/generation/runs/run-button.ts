@@ -11,7 +11,7 @@ import { structureInputs } from './run-inputs';
 
 /**
  * Starts a generator, and says what it will make: so many pictures, or something else; while it works, ends that. It is the
- * same button throughout, which keeps the focus. A second press of an impatient hand, or one that comes a moment too late,
+ * same button throughout, which keeps the focus; `data-generate` is on it while a press starts something. A second press of an impatient hand, or one that comes a moment too late,
  * neither ends a run nor pays for another.
  */
 export function runButton(node: GeneratorNode, label?: string): TemplateResult {
@@ -24,8 +24,9 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
   };
   return html`
     <button
-      class=${isBusy ? 'button' : 'button primary'}
+      class=${isBusy ? 'button' : 'button primary gen-cta'}
       type="button"
+      ?data-generate=${!isBusy}
       @click=${press}
     >
       ${isBusy ? '取消生成' : html`${icon('generate', 15)}${whatItMakes(node, label)}`}

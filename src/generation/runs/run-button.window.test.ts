@@ -44,9 +44,13 @@ test('a double click begins a run, and another one ends it; the button keeps the
   await nextFrame();
   let answer = () => {};
   engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(1))))];
+  // Tools press what starts a run, and would end it by the same button.
+  const starts = () => document.querySelectorAll('.generator-panel .gen-cta[data-generate]').length;
+  expect(starts()).toBe(1);
   await doubleClick(/生成 1 张/);
   await vi.waitFor(() => expect(engine.calls.length).toBe(1));
   await nextFrame();
+  expect(starts()).toBe(0);
   const pressed = button('取消生成').element() as HTMLElement;
   pressed.focus();
   answer();

@@ -1,4 +1,5 @@
 import './panels.css';
+import '../controls/controls.css';
 import { followConnections } from '../../graph/open-graph';
 import { followPorts } from '../../graph/ports/port-drawing';
 import { followMutations } from '../../stage/after-mutation';
