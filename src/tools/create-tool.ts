@@ -1,6 +1,5 @@
 import { makeNode } from '../canvas/editing/making/make-node';
 import { revealPersistentNodePanelIfClipped } from '../canvas/editing/panels/reveal';
-import { isComparableNode } from '../canvas/editing/selection/selection';
 import { toolPictures } from '../canvas/graph/connection-rules';
 import { isMediaConnectionSource } from '../canvas/graph/node-ports';
 import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
@@ -50,9 +49,4 @@ export function createToolNode(kind: string, source: CanvasNode, wanted: NewTool
 function shapeOf(source: CanvasNode) {
   const { w, h } = mediaNodeSizeForOutput(source);
   return w && h ? { width: w, height: h } : source.size();
-}
-
-/** Whether a tool can be put on a node. */
-export function canHaveTools(node: CanvasNode): boolean {
-  return isComparableNode(node) || isMediaConnectionSource(node);
 }

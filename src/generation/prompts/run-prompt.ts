@@ -86,12 +86,12 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
     : isLocalChange(camera)
       ? [materials, camera.markInstruction]
       : [
-        run.cameras.length > 1 && cameraLine(reach, camera.sourceIndex + 1),
-        designPrompt(run, recipe),
-        materials,
-        run.lightText,
-        camera.markInstruction,
-      ];
+          run.cameras.length > 1 && cameraLine(reach, camera.sourceIndex + 1),
+          designPrompt(run, recipe),
+          materials,
+          run.lightText,
+          camera.markInstruction,
+        ];
   return [...rules, ...asked].filter(Boolean).join('\n');
 }
 
