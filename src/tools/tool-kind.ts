@@ -1,8 +1,10 @@
 import { KIND_TRAITS } from '../canvas/cards/kind-traits';
 import { storedUnlessChanged } from '../canvas/cards/stored-record';
+import { tryConnect } from '../canvas/editing/connecting/pairs';
 import { FED_WITH_PICTURES } from '../canvas/kinds/image/import/feed-pictures';
 import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
 import type { NodeKind } from '../canvas/stage/node-kinds';
+import { nodeById } from '../canvas/stage/node-list';
 import { PORT } from '../canvas/stage/port-types';
 import { redrawAround } from '../canvas/stage/scene/redrawing-nodes';
 import { refuse } from '../canvas/stage/work/work-outcome';
@@ -41,6 +43,12 @@ export const toolKind: NodeKind<ToolNode> = {
     inputTypes: () => [PORT.MEDIA],
     inputAdded: (card, edge) => toolOf(card)?.inputAdded?.(card, edge),
     inputRemoved: (card, edge) => toolOf(card)?.inputRemoved?.(card, edge),
+    copied(card) {
+      for (const id of toolOf(card)?.sources?.(card) ?? [card.vdSourceId]) {
+        const source = nodeById(id);
+        if (source) tryConnect(source, card);
+      }
+    },
   },
   words: {
     describe(card) {

@@ -15,6 +15,7 @@ import {
   REFERENCE_PRIORITY,
   STRUCTURE_LOCK,
   STYLE_DIVISION,
+  UNSAID_CHANGE,
 } from './rules';
 
 /** What one run knows before its first prompt. */
@@ -38,14 +39,13 @@ export interface RunFacts {
 interface CameraFacts {
   /** Its place among all that are connected, also those that could not be read. */
   sourceIndex: number;
-  isMarked?: boolean;
   /** There is a picture with the user's marks on it. */
   hasMarkPicture?: boolean;
   markInstruction?: string;
 }
 
 /** The recipe of a run, which its results keep. */
-export function runRecipe({ params, mode, cameras, hasStyleReference, lightWeather }: RunFacts): RunRecipe {
+export function runRecipe({ params, mode, hasStyleReference, lightWeather }: RunFacts): RunRecipe {
   const preset = mode === DESIGN_MODE_PLAN ? planStyleFor(params) : findStylePreset(params.styleId, mode);
   const presetBlocks = 'blocks' in preset ? preset.blocks : undefined;
   const styleName = mode === DESIGN_MODE_PLAN ? preset.name : params.styleName || preset.name;
@@ -54,7 +54,7 @@ export function runRecipe({ params, mode, cameras, hasStyleReference, lightWeath
     styleName: hasStyleReference ? '参考图风格' : styleName,
     blocks: { ...presetBlocks, ...params.blocks },
     strength: params.strength || USUAL_STRENGTH,
-    structureLocked: hasStyleReference || cameras.some(({ isMarked }) => isMarked),
+    structureLocked: hasStyleReference,
     styleReferenceFirst: hasStyleReference,
   });
   return { ...recipe, weather: lightWeather || recipe.weather };
@@ -83,21 +83,23 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
           materials,
         ),
       ]
-    : isLocalChange(camera)
-      ? [materials, camera.markInstruction]
+    : camera.hasMarkPicture
+      ? localChange(run, materials, camera)
       : [
           run.cameras.length > 1 && cameraLine(reach, camera.sourceIndex + 1),
           designPrompt(run, recipe),
           materials,
           run.lightText,
-          camera.markInstruction,
+          camera.markInstruction && `以下修改优先于以上限制：${camera.markInstruction}`,
         ];
   return [...rules, ...asked].filter(Boolean).join('\n');
 }
 
-/** Only what is marked changes, and the user has said how: the design of the whole room is not asked for. */
-export function isLocalChange({ hasMarkPicture, markInstruction }: Partial<CameraFacts>): boolean {
-  return !!hasMarkPicture && !!markInstruction;
+/** For a picture with marks on it, the design of the whole room is not asked for. */
+function localChange({ params, mode }: RunFacts, materials: string | undefined, { markInstruction }: CameraFacts) {
+  const notes = { plan: params.planConstraint, concept: params.conceptNote, space: params.constraint };
+  const note = mode in notes ? notes[mode as keyof typeof notes]?.trim() : '';
+  return [note && `【补充要求】${note}`, materials, markInstruction || UNSAID_CHANGE];
 }
 
 function designPrompt({ params, mode, hasStyleReference: referenceTakesOver }: RunFacts, recipe: RunRecipe): string {

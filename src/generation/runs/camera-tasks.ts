@@ -107,7 +107,7 @@ async function askFor(camera: ReadyCamera, run: ReadyRun, signal: AbortSignal, d
     planMode: isPlan,
     conceptMode: run.mode === DESIGN_MODE_CONCEPT && !isMarked,
     materialReferenceDataURL: run.materialSheet,
-    exteriorReferenceDataURL: camera.isLocalChange ? '' : run.exterior,
+    exteriorReferenceDataURL: isMarked ? '' : run.exterior,
     planReferenceDataURLs: isPlan ? cameras.flatMap((other) => (other === camera ? [] : other.picture)) : [],
     additionalReferenceDataURLs: run.siblings,
     size: params.size,

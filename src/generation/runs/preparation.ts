@@ -1,7 +1,7 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, type ReferenceMode, referenceStrength } from '../../providers/registry/model-tuning';
-import { cameraPrompt, isLocalChange, type RunFacts, runRecipe } from '../prompts/run-prompt';
+import { cameraPrompt, type RunFacts, runRecipe } from '../prompts/run-prompt';
 import type { DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { RunRecipe } from '../recipes/recipe';
@@ -21,8 +21,6 @@ export interface ReadyCamera {
   sent: string;
   reference: string;
   referenceKind: '' | 'mark' | 'style';
-  /** Only what the user has marked is to change. */
-  isLocalChange: boolean;
   prompt: string;
 }
 
@@ -83,7 +81,6 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     mode,
     cameras: readable.map(({ input, markPicture }) => ({
       sourceIndex: input.sourceIndex,
-      isMarked: !!input.mark,
       hasMarkPicture: markPicture !== '',
       markInstruction: input.mark?.camera.instruction,
     })),
@@ -107,7 +104,6 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
       sent: conditioned[place] || picture,
       reference: markPicture || style,
       referenceKind: markPicture ? 'mark' : style ? 'style' : '',
-      isLocalChange: isLocalChange(facts.cameras[place] ?? {}),
       prompt: cameraPrompt(facts, recipe, facts.cameras[place] ?? { sourceIndex: input.sourceIndex }),
     })),
     skipped: all.filter(({ picture }) => !picture).map(({ input }) => input),
