@@ -3,6 +3,7 @@ import { startStrokes } from './drawing/strokes';
 import { startMarking } from './marking/start-marking';
 import { offerTools } from './offers';
 import { toolKind } from './tool-kind';
+import { publishTools } from './window-objects';
 
 /** Lets the user do something to pictures on the canvas: mark them, repaint parts, look around in panoramas. */
 export function startTools(): void {
@@ -10,4 +11,5 @@ export function startTools(): void {
   startStrokes();
   startMarking();
   offerTools();
+  publishTools();
 }
