@@ -41,6 +41,8 @@ test('a development build keeps its own user data; safe mode switches hardware a
   process.argv.pop();
   expect(software).toHaveBeenCalledOnce();
   expect(register).toHaveBeenCalledOnce();
+  // The protocol takes no other.
+  expect(app.userAgentFallback).toMatch(/VIRDAStudioDev\/[\x20-\x7e]+$/);
   expect(readJSON(join(folder, 'virda-studio-dev', 'runtime-health.json'))).toMatchObject({
     cleanExit: false,
     safeRenderMode: true,
