@@ -154,6 +154,15 @@ class App extends EventEmitter {
     this.emit('ready', {});
   }
 
+  /** Ends the application as Windows does when it shuts down: its windows are told, and nobody else. */
+  shutDown() {
+    const question = preventable();
+    for (const window of openWindows) window.emit('query-session-end', question);
+    if (question.defaultPrevented) return;
+    for (const window of openWindows) window.emit('session-end', {});
+    process.exit();
+  }
+
   /** The process does not end before this has settled. @param {Promise<unknown>} work */
   waitFor(work) {
     this.#lastWork.add(work);

@@ -7,3 +7,6 @@ register('./resolve.js', import.meta.url);
 app.run(process.argv[1] ?? '').catch(() => {});
 // Whoever starts the application with a channel to it, as a test does, takes it along when ending.
 process.once('disconnect', () => app.exit());
+process.on('message', (word) => {
+  if (word === 'shut down') app.shutDown();
+});

@@ -30,6 +30,8 @@ export interface Application {
   processes: { main: number; browser: number };
   /** Ends both processes at once, without a word to them. */
   kill(): Promise<void>;
+  /** The computer shuts down as Windows does, with the application open. */
+  shutDown(): Promise<void>;
   /** Presses the button that ends the application; fails when it is still there some time later. */
   leaveBy(selector: string): Promise<void>;
   /** The designer closes the window, with nothing to be asked. */
@@ -113,6 +115,10 @@ export async function runApplication({
       // The id of a process that has ended can be another's by now.
       if (main.exitCode === null && main.signalCode === null)
         for (const id of Object.values(processes)) killIfRunning(id);
+      await ended;
+    },
+    async shutDown() {
+      main.send('shut down');
       await ended;
     },
     leaveBy,
