@@ -66,6 +66,7 @@ async function serve(request, response) {
   const body = request.method === 'POST' ? await buffer(request) : undefined;
   const options = /** @type {RequestInit} */ ({ method: request.method, headers, body });
   const answer = await handler(new Request(address, options));
+  if (request.headers.range && answer.status === 200) throw new Error('Electron plays only what is answered by 206');
   response.writeHead(answer.status, Object.fromEntries(answer.headers));
   if (!answer.body) response.end();
   else await pipeline(Readable.fromWeb(/** @type {any} */ (answer.body)), response).catch(ignoreLeaving);
