@@ -31,9 +31,9 @@ const call = (more: Partial<ServiceCall> = {}, signal?: AbortSignal) =>
   callService({ engine: 'openai', url: openai('/images/generations'), body, limit: 20_000, ...more }, signal);
 
 const services = await openServices({});
-beforeEach(() => {
+beforeEach(async () => {
   const custom = { apiKey: 'custom-key-1', baseURL: `${services.address}/v1` };
-  saveEngineConfigs({ openai: { apiKey: KEY }, custom });
+  await saveEngineConfigs({ openai: { apiKey: KEY }, custom });
   return () => {
     vi.useRealTimers();
     vi.restoreAllMocks();
@@ -153,7 +153,7 @@ test.each([
   ['an unknown name', 'http://nobody.invalid/v1/models'],
 ])('%s: nothing was sent', async (_what, baseURL) => {
   vi.stubEnv('STAND_IN_WEB', '');
-  saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
+  await saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
   expect(await call({ engine: 'custom', url: baseURL })).toMatchObject({ ok: false, failure: 'unreachable' });
 });
 
@@ -161,7 +161,7 @@ test('a connection that breaks before it is secure has brought nothing to the se
   const server = createTcpServer((socket) => socket.once('data', () => socket.destroy()));
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const baseURL = `https://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
+  await saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
   expect(await call({ engine: 'custom', url: baseURL })).toMatchObject({ ok: false, failure: 'unreachable' });
   server.close();
 });
@@ -290,7 +290,7 @@ test.each([
   'http://169.254.169.254/latest',
   'file:///etc/passwd',
 ])('no service gets %s fetched', async (url) => {
-  saveEngineConfigs({});
+  await saveEngineConfigs({});
   vi.stubEnv('STAND_IN_WEB', '');
   expect(await fetchPicture({ url, limit: 5000 })).toEqual({
     ok: false,

@@ -43,7 +43,7 @@ test('a development build keeps its own user data; safe mode switches hardware a
   expect(register).toHaveBeenCalledOnce();
   // The protocol takes no other.
   expect(app.userAgentFallback).toMatch(/VIRDAStudioDev\/[\x20-\x7e]+$/);
-  expect(readJSON(join(folder, 'virda-studio-dev', 'runtime-health.json'))).toMatchObject({
+  expect(await readJSON(join(folder, 'virda-studio-dev', 'runtime-health.json'))).toMatchObject({
     cleanExit: false,
     safeRenderMode: true,
     reason: 'forced-safe-mode',
