@@ -4,6 +4,7 @@ import { app } from 'electron';
 import { parseJSON } from '../../contract/plain';
 import { turnsByKey } from '../../contract/turns';
 import { isMissing, patiently } from './disk-troubles';
+import { countDiskWork } from './disk-work';
 import { replaceWhole } from './whole-files';
 
 /*
@@ -11,8 +12,12 @@ import { replaceWhole } from './whole-files';
  * wants it waits, and the window is served meanwhile.
  */
 
-/** Each change of a file comes after the one before. */
-const { inTurn } = turnsByKey();
+const turns = turnsByKey();
+
+/** Each change of a file comes after the one before. The application does not end on the way. */
+function inTurn(path: string, change: () => Promise<void>): Promise<void> {
+  return countDiskWork(turns.inTurn(path, change));
+}
 
 /** The path of a file or folder in the user-data folder. */
 export function userDataPath(...parts: string[]): string {

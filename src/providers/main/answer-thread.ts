@@ -10,3 +10,4 @@ parentPort?.on('message', (body: Uint8Array) => {
     own.map(({ bytes }) => bytes.buffer as ArrayBuffer),
   );
 });
+parentPort?.postMessage('ready');

@@ -17,7 +17,8 @@ import {
 } from '../../../dev/services/index.js';
 import type { ReceivedPicture, ServiceCall, ServiceReply } from '../../contract/services';
 import { saveEngineConfigs } from '../../shell/main/engine-settings';
-import { receivedRoute } from './received-pictures';
+import { receivedPicture, receivedRoute } from './received-pictures';
+import { replyOf } from './reply';
 import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
 import { openServices } from './test-services';
@@ -55,6 +56,21 @@ test('a call carries the stored key, and a picture waits for the page below its 
   expect(picture && (await fetched(picture))).toBe('PNG');
   expect(services.requests).toMatchObject([{ host: 'https://api.openai.com', method: 'POST', key: KEY, body: large }]);
   expect(services.requests[0]?.headers.connection).toBe('close');
+});
+
+test('the window is served while a large answer is read', async () => {
+  const picture = Buffer.concat([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), Buffer.alloc(30_000_000, '客厅')]);
+  const content = `好的：![](data:image/png;base64,${picture.toString('base64')})`;
+  const answer = Buffer.from(JSON.stringify({ choices: [{ message: { content } }] }));
+  const begun = performance.now();
+  const answering = replyOf({ status: 200, type: 'application/json', body: answer });
+  // What the thread does takes far longer than what is done here before and after it.
+  const atOnce = performance.now() - begun;
+  const { text, pictures } = await answering;
+  expect(atOnce).toBeLessThan((performance.now() - begun) / 2);
+  expect(JSON.parse(text).choices[0].message.content).toBe(`好的：![](${pictures[0]?.address})`);
+  const [stored] = pictures.map(({ address }) => receivedPicture(address));
+  expect(stored?.equals(picture)).toBe(true);
 });
 
 test('a form arrives with its texts and files; without a body the call is a GET', async () => {

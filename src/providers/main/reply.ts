@@ -24,17 +24,26 @@ export async function replyOf({ status, type, body }: Answer): Promise<ServiceRe
 }
 
 async function readInThread(body: Buffer): Promise<ReadAnswer> {
+  const thread = rested.pop() ?? (await startThread());
+  // What has been paid for is read in any case.
+  if (!thread) return readAnswer(body);
+  thread.ref();
+  // The body goes there without being copied, and nobody here has it any more.
+  thread.postMessage(body, [body.buffer as ArrayBuffer]);
+  const [answer] = await once(thread, 'message');
+  thread.unref();
+  rested.push(thread);
+  return answer;
+}
+
+async function startThread(): Promise<Worker | null> {
   try {
-    const thread = rested.pop() ?? new Worker(program);
-    thread.ref();
-    thread.postMessage(body);
-    const [answer] = await once(thread, 'message');
-    thread.unref();
-    rested.push(thread);
-    return answer;
+    const thread = new Worker(program);
+    // It says that it is ready.
+    await once(thread, 'message');
+    return thread;
   } catch (failure) {
-    // What has been paid for is read in any case.
     console.warn('[services] there is no thread; the application waits for an answer to be read', failure);
-    return readAnswer(body);
+    return null;
   }
 }
