@@ -81,7 +81,7 @@ export class BrowserWindow extends EventEmitter {
   };
   setMinimumSize = () => {};
   show = () => {
-    if (this.#hidden) this.#change('normal');
+    if (this.#hidden && this.#state === 'normal') this.#change('normal');
     this.#hidden = false;
     this.focus();
   };

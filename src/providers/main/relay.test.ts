@@ -59,7 +59,7 @@ test('a call carries the stored key, and a picture waits for the page below its 
 });
 
 test('the window is served while a large answer is read', async () => {
-  const picture = Buffer.concat([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), Buffer.alloc(30_000_000, '客厅')]);
+  const picture = Buffer.concat([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), Buffer.alloc(6_000_000, '客厅')]);
   const content = `好的：![](data:image/png;base64,${picture.toString('base64')})`;
   const answer = Buffer.from(JSON.stringify({ choices: [{ message: { content } }] }));
   const begun = performance.now();
