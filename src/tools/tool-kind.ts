@@ -46,8 +46,9 @@ export const toolKind: NodeKind<ToolNode> = {
     inputTypes: () => [PORT.MEDIA],
     inputAdded: (card, edge) => toolOf(card)?.inputAdded?.(card, edge),
     inputRemoved: (card, edge) => toolOf(card)?.inputRemoved?.(card, edge),
+    cameras: (card) => toolOf(card)?.cameras?.(card),
     copied(card) {
-      for (const id of toolOf(card)?.sources?.(card) ?? [card.vdSourceId]) {
+      for (const id of toolOf(card)?.cameras?.(card) ?? [card.vdSourceId]) {
         const source = nodeById(id);
         if (source) tryConnect(source, card);
       }

@@ -85,7 +85,7 @@ export const markTool: Tool<Marks> = {
     if (vdSourceId === from && next) mark.vdSourceId = next.sourceId;
     return { putBack: (again) => Object.assign(again, { vdMarkCameras, vdMarksKept, vdSourceId }) };
   },
-  sources: ({ vdMarkCameras }) => vdMarkCameras.map(({ sourceId }) => sourceId),
+  cameras: ({ vdMarkCameras }) => vdMarkCameras.map(({ sourceId }) => sourceId),
   handedOn: handedOnPicture,
 };
 
