@@ -35,7 +35,7 @@ const { page } = studio;
 await page.setViewportSize(WINDOW);
 await studio.projectOpen('marks');
 await page.waitForTimeout(3000);
-console.log(`  ${await shownPictures()} of ${CARDS} cards have asked for their picture (target: 1, which is in view)`);
+console.log(`  ${await shownPictures()} of ${CARDS} cards have more than the colours of their picture (target: 1, which is in view)`);
 
 const card = await nodeOnScreen(page, 'mark0');
 await page.mouse.move(card.x - 150, card.y - 60);
@@ -71,6 +71,6 @@ declare global {
 function shownPictures(): Promise<number> {
   return page.evaluate(() => {
     const shown = window.Konva.stages[0]?.find((each: object) => 'vdPictures' in each && 'vdLodQuality' in each) ?? [];
-    return shown.filter((each) => Reflect.get(each, 'vdLodQuality') !== 'placeholder').length;
+    return shown.filter((each) => Reflect.get(each, 'vdLodQuality') > 32).length;
   });
 }
