@@ -35,7 +35,9 @@ const { page } = studio;
 await page.setViewportSize(WINDOW);
 await studio.projectOpen('marks');
 await page.waitForTimeout(3000);
-console.log(`  ${await shownPictures()} of ${CARDS} cards have more than the colours of their picture (target: 1, which is in view)`);
+console.log(
+  `  ${await shownPictures()} of ${CARDS} cards have more than the colours of their picture (target: 1, which is in view)`,
+);
 
 const card = await nodeOnScreen(page, 'mark0');
 await page.mouse.move(card.x - 150, card.y - 60);
