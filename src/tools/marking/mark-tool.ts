@@ -3,11 +3,13 @@ import { filled } from '../../canvas/cards/record-fields';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { say } from '../../canvas/stage/say';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { takeTextures } from '../../canvas/stage/textures/taking-over';
 import { canContinueMark } from '../../generation/results/continue-mark';
 import { buttonRow, cardButton } from '../card/buttons';
 import { MARGIN } from '../card/measures';
 import { clearDrawing, type Drawing, dropLastStroke } from '../drawing/drawing';
 import type { DrawOp } from '../drawing/shapes';
+import { sourceOf } from '../tool-node';
 import type { Tool } from '../tools';
 import {
   addCamera,
@@ -100,6 +102,8 @@ export function switchMarkCamera(mark: MarkNode, index: number): void {
     mark.vdSourceId = camera.sourceId;
   });
   afterMutation(undefined, [mark]);
+  const source = sourceOf(mark);
+  if (source) takeTextures([source], [mark]);
 }
 
 function cameraTabs(mark: MarkNode): Piece[] {
