@@ -1,6 +1,6 @@
 import { loadConfigs } from '../engine-configs';
-import { readModelCatalog } from './catalogue';
 import { PROVIDERS } from './engines';
+import { readModelCatalog } from './listed-models';
 import { aliasOf, realIdOf } from './model-names';
 import { MODEL_REGISTRY } from './model-registry';
 

@@ -19,7 +19,7 @@ export function modelFields(shown: ShownEngine, changed: () => void): TemplateRe
     return modelField(shown, changed, {
       field: 'model',
       label: '识别模型',
-      placeholder: '例如 gpt-5 / gpt-4.1',
+      placeholder: '例如 gpt-5.2',
       note: '用于空间材质视觉识别；填写你的账号可用视觉模型，不参与生图。',
     });
   }
@@ -47,7 +47,7 @@ export function relayVisionField(shown: ShownEngine, changed: () => void): Templ
   return modelField(shown, changed, {
     field: 'visionModel',
     label: '视觉识别模型',
-    placeholder: '例如 gpt-4o / gpt-4.1 / gemini-2.5-pro',
+    placeholder: '例如 gemini-2.5-flash / gemini-2.5-pro',
     note: '用于软装识图、材质识别、反推提示词和方案文案；不影响上方生图模型。',
   });
 }
