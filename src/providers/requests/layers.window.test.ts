@@ -46,10 +46,7 @@ test('a picture is taken apart by the first service that can do it', async () =>
     { b64_json: 'received/1' },
     { url: 'https://pictures.example/2.png', size: '640x480', z_index: '7', bounding_box: [1, 2], name: '沙发' },
   ];
-  answers = [
-    { text: '{"error":"no such model"}' },
-    layers(background, sofa, { b64_json: 'received/3' }),
-  ];
+  answers = [{ text: '{"error":"no such model"}' }, layers(background, sofa, { b64_json: 'received/3' })];
   const apart = await decomposeLayers({ imageDataURL, prompt: ' 沙发 ' });
   expect(calls.map(({ url }) => url)).toEqual([
     'https://relay.example/v1/images/generations',
