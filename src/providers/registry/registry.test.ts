@@ -139,7 +139,8 @@ test('lists of image models leave out what makes no pictures', () => {
   ];
   expect(filterImageModels([...relay, ...others], 'dazevi')).toEqual(relay);
   const own = ['step-1x', 'ideogram-3', 'sora-2', 'chat-image'];
-  expect(filterImageModels([...own, 'whisper-dream', 'dream-audio', 'my-model'], 'custom')).toEqual(own);
+  const unlikely = ['whisper-dream', 'sdxl-turbo', 'kling-v2'];
+  expect(filterImageModels([...unlikely, ...own], 'custom')).toEqual([...own, ...unlikely]);
 });
 
 test('a list shows each display name once, the preferred model first', () => {

@@ -355,8 +355,8 @@ test('pictures are numbered as they are sent, and those of graphic design are no
     '图2：风格参考。',
     '图3：同组已确认',
   ]);
-  const subjects = { imageDataURL: SOURCE, additionalReferenceDataURLs: [CLEAR], visualMode: true };
-  expect(await captions(subjects)).toEqual(['图1：画面主体，', '图2：画面主体，']);
+  const subjects = { ...STYLED, additionalReferenceDataURLs: [CLEAR], visualMode: true };
+  expect(await captions(subjects)).toEqual(['图1：画面主体，', '图2：画面主体，', '图3：风格参考。']);
 });
 
 test('a picture that is far smaller than ordered is kept, and the user learns of it', async () => {

@@ -14,16 +14,11 @@ type Row = [name: string, url: string | undefined, caption: (number: string) => 
 
 /** All pictures of a request, in the order in which they are sent. */
 export function sentPictures(request: PreparedImageRequest): SentPicture[] {
-  const { additionalReferenceDataURLs: further, planRefs } = request;
   const rows: Row[] = [
     ['structure', request.imageDataURL, structureCaption(request)],
     ['inpaint_region', request.inpaintOverlayDataURL, captions.region],
-    ['style', request.styleReferenceDataURL, captions.style],
-    ...further.map((url, place): Row => {
-      const caption = request.visualMode ? captions.subject : captions.resultOfTheSameGroup;
-      return [`${request.visualMode ? 'subject' : 'consistency'}_${place + 1}`, url, caption];
-    }),
-    ...planRefs.map((url, place): Row => {
+    ...looks(request),
+    ...request.planRefs.map((url, place): Row => {
       return [`floor_reference_${place + 1}`, url, () => captions.planOfAnotherFloor(place + 1)];
     }),
     ['exterior', request.exteriorReferenceDataURL, () => captions.EXTERIOR],
@@ -32,6 +27,18 @@ export function sentPictures(request: PreparedImageRequest): SentPicture[] {
   ];
   const sent = rows.flatMap(([name, url, caption]) => (url ? { name, url, caption } : []));
   return sent.map(({ caption, ...picture }, place) => ({ ...picture, caption: caption(`图${place + 1}`) }));
+}
+
+/** The style stands before other results of the group, and behind whatever a base image is about. */
+function looks({
+  additionalReferenceDataURLs: further,
+  styleReferenceDataURL,
+  visualMode,
+}: PreparedImageRequest): Row[] {
+  const style: Row = ['style', styleReferenceDataURL, captions.style];
+  return visualMode
+    ? [...further.map((url, place): Row => [`subject_${place + 2}`, url, captions.subject]), style]
+    : [style, ...further.map((url, place): Row => [`consistency_${place + 1}`, url, captions.resultOfTheSameGroup])];
 }
 
 function structureCaption({ visualMode, conceptMode, styleReferenceDataURL }: PreparedImageRequest): Row[2] {

@@ -100,6 +100,21 @@ test.each<[what: string, trouble: Trouble, message: string]>([
   await expect(generateWithRunningHub({}, openWindow().work)).rejects.toThrow(message);
 });
 
+test('a note that a task has made beside its pictures is none of them', async () => {
+  const [note, first, second] = ['1.txt?sign=1', '2.png', '3'].map((name) => `https://pictures.example/${name}`);
+  const results = [{ url: note, outputType: 'txt' }, { url: first, outputType: 'png' }, { url: second }];
+  services.next(say({ status: 'SUCCESS', results }), /query/);
+  expect(await generateWithRunningHub({}, openWindow().work)).toBe(first);
+  services.next(say({ status: 'SUCCESS', results: [{ url: note }, ...results] }), /query/);
+  const enlarged = await upscaleWithRunningHub({ imageDataURL: PNG }, openWindow().work);
+  expect(enlarged.urls).toEqual([first, second]);
+});
+
+test('all pictures of a request go along, in their order', async () => {
+  await generateWithRunningHub({ imageDataURL: PNG, furtherDataURLs: [PNG, PNG] }, openWindow().work);
+  expect(services.requests.find(({ path }) => path.includes('to-image'))?.body.imageUrls).toHaveLength(3);
+});
+
 test('a generation that is not taken on tells why', async () => {
   services.next(say({ errorCode: '1501', errorMessage: 'Too many requests' }));
   const message = 'RunningHub 未返回任务编号：Too many requests';

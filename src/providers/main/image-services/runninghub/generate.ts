@@ -7,7 +7,7 @@ import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText, type ServiceRecord } from '../service-record';
 import { submit } from '../submit';
-import { type Ask, type JobDialect, requestsOf, taskIdIn, uploadToRunningHub } from './request';
+import { type Ask, type JobDialect, requestsOf, resultsOf, taskIdIn, uploadToRunningHub } from './request';
 
 type Generate = ImageServiceRequests['runninghub:generate'];
 
@@ -72,7 +72,7 @@ function resultIn(task: ServiceRecord): string | undefined {
   }
   const isDone = ['SUCCESS', 'SUCCEEDED'].includes(state);
   if (!isDone && !task.results) return undefined;
-  const [url] = findAddresses(task.results ?? task, SEARCH);
+  const [url] = findAddresses(resultsOf(task), SEARCH);
   if (!url && isDone) throw new Error('任务已完成，但 RunningHub 没有返回图片链接');
   return url;
 }
