@@ -75,7 +75,7 @@ interface ProjectRequests {
   >;
 }
 
-/** With the project's id, a save is refused when another project lies in the folder. */
+/** With the project's id, a save or a restore is refused when another project lies in the folder. */
 interface SaveTarget {
   projectPath: string;
   projectId?: string;
@@ -96,9 +96,16 @@ interface CanvasRequests {
 }
 
 interface VersionRequests {
-  'version:create': Call<{ projectPath: string; label: string }, Outcome<{ meta: CreatedVersion }>>;
+  'version:create': Call<SaveTarget & { label: string }, Outcome<{ meta: CreatedVersion }>>;
   'version:list': Call<string, CanvasVersionMeta[]>;
-  'version:restore': Call<{ projectPath: string; id: string }, Outcome<RestoredVersion>>;
+  'version:restore': Call<SaveTarget & { id: string }, Outcome<RestoredVersion>>;
+}
+
+/** What is being edited on a node, as a text of its editor's own. */
+interface DraftRequests {
+  'draft:read': Call<{ projectPath: string; nodeId: string }, string | null>;
+  /** Null takes it away. */
+  'draft:write': Call<{ projectPath: string; nodeId: string; text: string | null }, true>;
 }
 
 interface BackupRequests {
@@ -194,6 +201,7 @@ export interface Requests
     ProjectRequests,
     CanvasRequests,
     VersionRequests,
+    DraftRequests,
     BackupRequests,
     ExportRequests,
     CaptureRequests,

@@ -238,6 +238,28 @@ test('whoever comes back to the window finds what another computer has changed m
   expect(toasts()).toEqual(['项目已在别处更改，已载入最新内容']);
 });
 
+test('what is saved while the files are looked at is not taken for another computer’s: it can still be undone', async () => {
+  await openOnCanvas(villa);
+  const looking = gate();
+  desktop.before = async (name) => {
+    if (name !== 'canvas:isCurrent') return;
+    await looking.wait;
+    // A synchronising program has touched them.
+    return false;
+  };
+  dispatchEvent(new Event('focus'));
+  pushUndo();
+  putCard('mine');
+  afterMutation();
+  await saveCanvasNow();
+  looking.open();
+  await vi.waitFor(() => expect(desktop.asked.at(-1)).toBe('canvas:load'));
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(toasts()).toEqual([]);
+  await undo();
+  expect(shown()).toEqual(['v1', 'v2']);
+});
+
 test('a picture on its way still arrives when the canvas gives way to a newer one from the disk', async () => {
   await openOnCanvas(villa);
   await openOnCanvas(flat);

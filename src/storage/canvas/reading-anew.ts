@@ -46,13 +46,7 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
   try {
     if (await request('canvas:isCurrent', { projectPath: project.path, revision: shown.revision })) return;
     const answer = await readFiles(scope, showing);
-    if (!answer) return;
-    if (!buildSaveDiff(snapshotState(shown.state), answer.state).hasChanges) {
-      // Somebody has only touched them: next time they need not be read.
-      shown.revision = answer.revision;
-      return;
-    }
-    if (showing.aborted) return;
+    if (!answer || !isNews(project, answer) || showing.aborted) return;
     // Until then, the files hold more than the canvas, and more than what its saves leave in memory.
     let isBehind = true;
     const leave = () => {
@@ -95,11 +89,22 @@ async function readFiles({ project }: ProjectScope, showing: AbortSignal) {
   return null;
 }
 
+/**
+ * Whether the files hold something else than this window has last read or written there: it may have saved while it looked
+ * at them. When they have only been touched, they need not be read next time.
+ */
+function isNews(project: ProjectRecord, { state, revision }: Pick<ProjectStateEntry, 'state' | 'revision'>): boolean {
+  const known = cachedProjectState(project);
+  if (!known || buildSaveDiff(snapshotState(known.state), state).hasChanges) return true;
+  known.revision = revision;
+  return false;
+}
+
 /** Shows what the files hold, in the view of now. False when something has been done or begun since the last save. */
 async function readAnew(scope: ProjectScope, showing: AbortSignal): Promise<boolean> {
   const { project } = scope;
   const answer = await readFiles(scope, showing);
-  if (showing.aborted || !answer) return true;
+  if (showing.aborted || !answer || !isNews(project, answer)) return true;
   if (isCanvasDirty() || isWorkedOn(scope)) return false;
   const { state, source, journalWarning, revision } = answer;
   if (!(await rebuildCanvas(showing, { ...state, stage: shownView() }))) return true;

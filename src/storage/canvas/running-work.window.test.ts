@@ -145,6 +145,16 @@ test('while a run looks for its nodes, neither a version nor a step of the whole
   expect(runningJobs(projectScope())).toBe(0);
 });
 
+test('no version is put over a new project that lies in the place of a deleted one', async () => {
+  const version = await request('version:create', { projectPath: villa.path, label: '' });
+  deleteNodes(new Set(['a']));
+  afterMutation();
+  expect(await saveCanvasNow()).toBe(true);
+  const restoring = restoreVersion({ ...villa, id: 'deleted' }, version.ok ? version.meta.id : '');
+  await expect(restoring).rejects.toThrow('项目文件夹已被移动、删除或替换');
+  expect((await disk.read(villa)).nodes.map(({ id }) => id)).toEqual(['g']);
+});
+
 test('a picture that the files cannot take says where it lies', async () => {
   const run = beginRun();
   await openOnCanvas(flat);

@@ -107,7 +107,7 @@ test('at double size, a picture has the detail that the screen cannot show', asy
 test.each<[Partial<ExportChoices>, string, number[]]>([
   [{}, 'image/png', [0, 0, 0, 0]],
   [{ format: 'jpg' }, 'image/jpeg', [255, 255, 255, 255]],
-  [{ format: 'jpg', watermark: 'on' }, 'image/png', [255, 255, 255, 255]],
+  [{ format: 'jpg', watermark: 'on' }, 'image/jpeg', [255, 255, 255, 255]],
 ])('an export with %o is of the type %s', async (choices, type, background) => {
   document.documentElement.style.setProperty('--bg', '#ffffff');
   await putPicture('picture', pictureURL(60, 40), 100, 100);

@@ -51,8 +51,7 @@ async function makePicture(region: Box, { range, size, format, watermark }: Expo
   const { width, height } = canvas;
   progress.say('正在生成图片文件');
   if (watermark === 'on') addWatermark(canvas, `${scope?.project.name || '岚筑'} · 岚筑 VIRDA`);
-  // What has a watermark is always a PNG.
-  const picture = await canvasDataURL(canvas, format === 'jpg' && watermark === 'off' ? 'image/jpeg' : 'image/png');
+  const picture = await canvasDataURL(canvas, format === 'jpg' ? 'image/jpeg' : 'image/png');
   // The memory would otherwise stay taken until the browser looks for what nobody uses any more.
   canvas.width = 0;
   return progress.isCancelled() ? null : { picture, width, height, reduced, unread };

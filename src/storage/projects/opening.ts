@@ -20,6 +20,9 @@ const READY_LIMIT = 15_000;
 
 let projectSwitchChain: Promise<unknown> = Promise.resolve();
 
+/** The tabs that have been asked for and are still to be shown, in this order. */
+const askedTabIds: string[] = [];
+
 /** Whatever opens or closes a project does so alone, in the order asked for. */
 export function afterOtherSwitches<Result>(task: () => Promise<Result>): Promise<Result> {
   const turn = projectSwitchChain.then(task);
@@ -43,10 +46,17 @@ export async function openProject(project: ProjectRecord, { activate = true } = 
 export function activateProjectTab(projectId: string): Promise<boolean> {
   // A project on a drive that does not answer keeps nobody from another one.
   const patience = tabList().currentProject?.id === projectId ? undefined : stopSlowLoading();
+  askedTabIds.push(projectId);
   return afterOtherSwitches(() => {
     clearTimeout(patience);
-    return activateProjectTabNow(projectId);
+    return activateProjectTabNow(projectId).finally(() => askedTabIds.shift());
   });
+}
+
+/** The tab that will be shown once all is done that was asked for. */
+export function comingTabId(): string | undefined {
+  const { switchingProjectTabId, currentProject } = tabList();
+  return askedTabIds.at(-1) ?? switchingProjectTabId ?? currentProject?.id;
 }
 
 /** The same for a task that has its turn. `skipSave` says that nothing of the open project is left to save. */

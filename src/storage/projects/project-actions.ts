@@ -1,3 +1,4 @@
+import type { ProjectRecord } from '../../contract/projects';
 import { request } from '../../desktop/seam';
 import { guarded } from '../../shell/guarded';
 import { account } from '../../shell/session';
@@ -11,8 +12,9 @@ import { openProject } from './opening';
 
 /** Makes a project in a folder that the user chooses, and opens it. Answers whether there is a new one. */
 export async function createProject(name: string): Promise<boolean> {
-  const answer = await request('project:create', { accountId: account()?.id ?? '', name });
-  if (answer.ok) void guarded(() => openProject(answer.project));
+  const accountId = account()?.id ?? '';
+  const answer = await request('project:create', { accountId, name });
+  if (answer.ok) openFor(accountId, [answer.project]);
   else if (answer.msg === 'cancel') toast('已取消');
   else toast(answer.msg, true);
   return answer.ok;
@@ -20,16 +22,23 @@ export async function createProject(name: string): Promise<boolean> {
 
 /** Opens the projects of the project files that the user chooses, and shows the last one. */
 export async function openProjectFiles(): Promise<void> {
-  const answer = await request('project:open', account()?.id ?? '');
+  const accountId = account()?.id ?? '';
+  const answer = await request('project:open', accountId);
   if (!answer.ok) {
     if (answer.msg !== 'cancel') toast(answer.msg, true);
     return;
   }
-  const { project, projects, skipped } = answer;
+  const { projects, skipped } = answer;
   if (skipped.length > 0) toast(`已跳过 ${skipped.length} 个无效工程文件`, true);
-  const last = projects.at(-1) ?? project;
+  openFor(accountId, projects);
+}
+
+/** The projects belong to the account that has asked for them; from a slow disk, they may come when another one is there. */
+function openFor(accountId: string, projects: readonly ProjectRecord[]): void {
+  const last = projects.at(-1);
   void guarded(async () => {
-    for (const other of projects) if (other !== last) await openProject(other, { activate: false });
-    await openProject(last);
+    for (const project of projects) {
+      if ((account()?.id ?? '') === accountId) await openProject(project, { activate: project === last });
+    }
   });
 }

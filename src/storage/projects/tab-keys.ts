@@ -1,7 +1,7 @@
 import { registerCommand } from '../../shell/keys/commands';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import { closeProjectTab } from './closing';
-import { activateProjectTab } from './opening';
+import { activateProjectTab, comingTabId } from './opening';
 import { openRenameProject } from './renaming';
 import { tabList } from './tab-list';
 
@@ -53,10 +53,11 @@ function closeCurrentTab(): unknown {
   return currentProject && closeProjectTab(currentProject.id);
 }
 
-/** A second press goes on from the tab that the first has asked for. */
+/** Each press goes on from the tab that the one before has asked for. */
 function activateNeighbour(step: 1 | -1): unknown {
-  const { projectTabs, currentProject, switchingProjectTabId } = tabList();
-  const from = projectTabs.findIndex(({ id }) => id === (switchingProjectTabId ?? currentProject?.id));
+  const { projectTabs } = tabList();
+  const wanted = comingTabId();
+  const from = projectTabs.findIndex(({ id }) => id === wanted);
   const next = projectTabs.at((Math.max(from, 0) + step) % projectTabs.length);
   return next && activateProjectTab(next.id);
 }

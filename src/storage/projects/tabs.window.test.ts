@@ -323,6 +323,17 @@ test('the strip by keyboard, and in the order that the user drags it into', asyn
   await vi.waitFor(() => expect(strip()).toBe('[样板间] 别墅 公寓 民宿'));
   press('Tab', { ctrlKey: true, shiftKey: true });
   await vi.waitFor(() => expect(strip()).toBe('样板间 别墅 公寓 [民宿]'));
+  const { before } = desktop;
+  const reading = gate();
+  desktop.before = (name, path) => (path === first.path ? reading.wait : before(name, path));
+  forgetProjectState(first);
+  // Four presses around a slow project end where they have begun.
+  for (let time = 1; time <= 4; time += 1) {
+    press('Tab', { ctrlKey: true });
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  reading.open();
+  await vi.waitFor(() => expect([strip(), shown()]).toEqual(['样板间 别墅 公寓 [民宿]', ['民宿']]));
   tab('民宿').focus();
   press('ArrowLeft', {}, tab('民宿'));
   expect(document.activeElement).toBe(tab('公寓'));

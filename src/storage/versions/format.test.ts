@@ -12,7 +12,9 @@ test.each([
   expect(formatVersionBytes(bytes)).toBe(text);
 });
 
-test('a time is shown to the minute, and none as dashes', () => {
-  expect(formatVersionTime(new Date(2024, 2, 5, 9, 7, 2).getTime())).toBe('03/05 09:07');
+test('a time is shown to the minute, with the year when it is another, and none as dashes', () => {
+  const year = new Date().getFullYear();
+  expect(formatVersionTime(new Date(year, 2, 5, 9, 7, 2).getTime())).toBe('03/05 09:07');
+  expect(formatVersionTime(new Date(year - 1, 2, 5, 9, 7).getTime())).toBe(`${year - 1}/03/05 09:07`);
   for (const time of [0, Number.NaN, Number.POSITIVE_INFINITY]) expect(formatVersionTime(time)).toBe('--');
 });

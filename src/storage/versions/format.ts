@@ -1,9 +1,12 @@
 const DAY_AND_MINUTE = { month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit' } as const;
 
-/** The day and minute of a version: 03/05 09:07. */
+/** The day and minute of a version: 03/05 09:07, and before them the year when it is another one. */
 export function formatVersionTime(time: number): string {
   // A stored version without a time has 0.
-  return time > 0 && Number.isFinite(time) ? new Date(time).toLocaleString('zh-CN', DAY_AND_MINUTE) : '--';
+  if (!(time > 0 && Number.isFinite(time))) return '--';
+  const date = new Date(time);
+  const isThisYear = date.getFullYear() === new Date().getFullYear();
+  return date.toLocaleString('zh-CN', isThisYear ? DAY_AND_MINUTE : { year: 'numeric', ...DAY_AND_MINUTE });
 }
 
 /** The size of a file or folder in words. */

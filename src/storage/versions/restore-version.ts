@@ -32,7 +32,7 @@ export function restoreRefusal(): string | null {
  * comes in between: it would add what is still on the screen to the version.
  */
 export function restoreVersion(project: ProjectRecord, id: string): Promise<Outcome<RestoredVersion>> {
-  const { path: projectPath } = project;
+  const { id: projectId, path: projectPath } = project;
   const scope = projectScope();
   const showing = scope?.project.path === projectPath ? scope.showing : null;
   return inTurn(projectPath, async () => {
@@ -41,7 +41,7 @@ export function restoreVersion(project: ProjectRecord, id: string): Promise<Outc
     // Should the project be loaded again meanwhile, it is read from the disk.
     doubtProjectState(project);
     try {
-      const answer = await request('version:restore', { projectPath, id });
+      const answer = await request('version:restore', { projectPath, projectId, id });
       if (answer.ok && showing && (await takeOver(project, showing, answer.state))) {
         const { state, revision } = answer;
         rememberProjectState(project, { state, source: 'primary', journalWarning: '', revision });

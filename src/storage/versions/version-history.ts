@@ -124,8 +124,8 @@ async function saveVersion(history: History): Promise<void> {
   if (name === null) return;
   await whileHistoryBusy(history, '保存版本失败', async () => {
     if (!(await saveWithPictures())) return;
-    const { path: projectPath } = history.project;
-    const answer = await request('version:create', { projectPath, label: name || '手动版本' });
+    const { id: projectId, path: projectPath } = history.project;
+    const answer = await request('version:create', { projectPath, projectId, label: name || '手动版本' });
     if (!answer.ok) toast(answer.msg || '保存版本失败', true);
     else toast(answer.meta.unchanged ? '内容未变化，已沿用现有版本' : '已保存版本');
     await refresh(history);

@@ -72,7 +72,7 @@ test('the dialog lists the versions with their sizes', async () => {
   await openVersionHistory();
   const text = document.querySelector('.dialog-card')?.textContent?.replace(/\s+/g, ' ');
   expect(text).toContain('自动 1/30 · 手动 1/100 · 占用 2.0 KB');
-  expect(text).toContain('客厅 <b>方案</b> 手动 · 03/05 09:07 · 2 节点 · 0 连线 · 1.5 KB');
+  expect(text).toContain('客厅 <b>方案</b> 手动 · 2024/03/05 09:07 · 2 节点 · 0 连线 · 1.5 KB');
   answers['version:list'] = [];
   await openVersionHistory();
   expect(document.querySelectorAll('.dialog-card')).toHaveLength(1);

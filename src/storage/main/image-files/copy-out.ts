@@ -1,10 +1,10 @@
 import { constants } from 'node:fs';
-import { copyFile, rename, rm } from 'node:fs/promises';
+import { copyFile, readFile, rename, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { asFileName } from '../../../contract/file-names';
 import type { Outcome } from '../../../contract/outcome';
 import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
-import { exists, makeFolder } from '../durable-files';
+import { exists, fileSize, makeFolder } from '../durable-files';
 import { contentPath, isBareFileName } from '../file-names';
 
 interface Item {
@@ -17,8 +17,8 @@ interface Item {
 const LONGEST_NAME = 70;
 
 /**
- * Copies stored pictures into a folder of the project, under names that say something to the user. The copies
- * of an earlier time with the same names are replaced.
+ * Copies stored pictures into a folder of the project, under names that say something to the user. What lies there already
+ * stays as it is: the user may have worked on it.
  */
 export async function exportImages(
   projectPath: string,
@@ -31,7 +31,7 @@ export async function exportImages(
     await makeFolder(dir);
     for (const { name, label } of items) {
       if (!isBareFileName(name) || !(await exists(contentPath(projectPath, name)))) continue;
-      await copyWhole(contentPath(projectPath, name), join(dir, freeName(name, label, taken)));
+      await copyOnce(contentPath(projectPath, name), dir, namesFor(name, label), taken);
     }
   } catch (failure) {
     return { ok: false, msg: `导出失败：${fileFailureText(failure)}` };
@@ -39,19 +39,32 @@ export async function exportImages(
   return { ok: true, dir, copied: taken.size, skipped: items.length - taken.size };
 }
 
-/** The copy's name, and takes it. Some disks do not tell capital letters from small ones. */
-function freeName(name: string, label: string, taken: Set<string>): string {
+/** What the copy can be called, the best name first. */
+function* namesFor(name: string, label: string): Iterable<string> {
   const extension = extname(name) || '.png';
   const base = asFileName((label || basename(name, extname(name))).replace(/\s+/g, ' '), LONGEST_NAME) || '图片';
-  for (let count = 1; ; count += 1) {
-    const free = `${base}${count > 1 ? `-${count}` : ''}${extension}`;
-    if (taken.has(free.toLowerCase())) continue;
-    taken.add(free.toLowerCase());
-    return free;
+  yield `${base}${extension}`;
+  for (let count = 2; ; count += 1) yield `${base}-${count}${extension}`;
+}
+
+/** Takes the first name under which nothing else lies. Some disks do not tell capital letters from small ones. */
+async function copyOnce(from: string, folder: string, names: Iterable<string>, taken: Set<string>): Promise<void> {
+  for (const name of names) {
+    if (taken.has(name.toLowerCase())) continue;
+    const to = join(folder, name);
+    const isFree = !(await exists(to));
+    if (!isFree && !(await haveSameContent(from, to))) continue;
+    if (isFree) await copyWhole(from, to);
+    taken.add(name.toLowerCase());
+    return;
   }
 }
 
-/** A copy that is cut off leaves the file that stood there. */
+async function haveSameContent(one: string, other: string): Promise<boolean> {
+  return (await fileSize(one)) === (await fileSize(other)) && (await readFile(one)).equals(await readFile(other));
+}
+
+/** A copy that is cut off leaves nothing that looks like a picture. */
 async function copyWhole(from: string, to: string): Promise<void> {
   const temporary = `${to}.tmp`;
   try {

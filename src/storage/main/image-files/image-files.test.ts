@@ -40,7 +40,7 @@ describe('copying pictures out', () => {
     expect(copied()).toEqual([name]);
   });
 
-  test('pictures of one name are numbered, what is missing is counted, and a second time replaces the first', async () => {
+  test('pictures of one name are numbered, what is missing is counted, and a second time leaves what the user has retouched', async () => {
     store('a.jpg');
     store('b.png');
     store('c.jpg');
@@ -49,10 +49,15 @@ describe('copying pictures out', () => {
     items.push({ name: 'bare', label: '客厅 a' });
     const answer = { ok: true, dir: out(), copied: 4, skipped: 2 };
     expect(await exportImages(project, items)).toEqual(answer);
-    writeFileSync(join(out(), '客厅 A.jpg'), 'an old copy');
-    expect(await exportImages(project, items)).toEqual(answer);
-    expect(copied()).toEqual(['客厅 A-2.jpg', '客厅 A.jpg', '客厅 A.png', '客厅 a-2.png']);
-    expect(readFileSync(join(out(), '客厅 A.jpg'), 'utf8')).toBe('a.jpg');
+    writeFileSync(join(out(), '客厅 A.jpg'), 'RETOUCHED');
+    for (let time = 2; time <= 3; time += 1) expect(await exportImages(project, items)).toEqual(answer);
+    expect(copied().map((name) => [name, readFileSync(join(out(), name), 'utf8')])).toEqual([
+      ['客厅 A-2.jpg', 'c.jpg'],
+      ['客厅 A-3.jpg', 'a.jpg'],
+      ['客厅 A.jpg', 'RETOUCHED'],
+      ['客厅 A.png', 'b.png'],
+      ['客厅 a-2.png', 'bare'],
+    ]);
   });
 
   test('a project that has been moved is not made again', async () => {

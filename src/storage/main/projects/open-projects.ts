@@ -5,6 +5,7 @@ import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { askForPaths } from '../open-dialog';
 import { findProjectFile, isBackup, projectName } from './project-file';
 import { listProjects, putProjectsFirst } from './registry';
+import { isStillThere } from './still-there';
 
 type Opened = Outcome<{ project: ProjectRecord; projects: ProjectRecord[]; skipped: string[] }>;
 
@@ -31,8 +32,8 @@ export async function openProjects(accountId: string): Promise<Opened> {
     }
     projects.push(project);
     // Beside its original, a backup goes by its folder's name and is not listed: nobody is to go on in it by mistake.
-    const hasOriginal = known.some(({ id, path }) => id === project.id && path !== project.path);
-    if (!hasOriginal || !(await isBackup(project.path))) continue;
+    const original = known.find(({ id, path }) => id === project.id && path !== project.path);
+    if (!original || !(await isBackup(project.path)) || !(await isStillThere(original))) continue;
     project.name = basename(project.path);
     copies.add(project);
   }

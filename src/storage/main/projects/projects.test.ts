@@ -13,7 +13,7 @@ import { openGuideProject } from './guide-project';
 import { openProjects } from './open-projects';
 import { projectCover } from './project-cover';
 import { BACKUP_INFO } from './project-file';
-import { changeProjectRecord, listProjects } from './registry';
+import { changeProjectRecord, listProjects, putProjectsFirst } from './registry';
 import { renameProject } from './rename-project';
 
 const ANNA = 'anna';
@@ -108,19 +108,24 @@ test('renaming changes the name in the list and in the project, and nothing on a
   const study = await created('Study');
   const elsewhere = await created('客厅');
   renameSync(elsewhere.path, join(folder, 'moved'));
+  const awayDrive = process.platform === 'win32' ? 'Q:\\' : '/Volumes/away';
+  putProjectsFirst(ANNA, [{ ...study, id: 'away', name: '阁楼', path: join(awayDrive, '阁楼') }]);
   for (const [project, name, msg] of [
     [bedroom, ' ', '项目名称不能为空'],
     [bedroom, 'x'.repeat(81), '项目名称不能超过 80 个字符'],
     [{ ...bedroom, id: 'nobody' }, '书房', '找不到要重命名的项目'],
     [{ ...bedroom, path: join(folder, 'a copy') }, '书房', '找不到要重命名的项目'],
     [bedroom, ' STUDY ', '已有同名项目，请换一个名称'],
+    [bedroom, '阁楼', '已有同名项目，请换一个名称'],
     [elsewhere, '餐厅', '项目文件不可用，无法重命名'],
   ] as const) {
     expect(await renameProject(ANNA, project, name)).toEqual({ ok: false, msg });
   }
   expect(await renameProject(ANNA, study, ' study ')).toEqual({ ok: true, project: { ...study, name: 'study' } });
-  expect(namesOf(listProjects(ANNA))).toEqual(['客厅', 'study', '卧室']);
+  expect(namesOf(listProjects(ANNA))).toEqual(['阁楼', '客厅', 'study', '卧室']);
   expect(readFile(study.path, 'project.vd')).toMatchObject({ name: 'study', updatedAt: expect.any(Number) });
+  // Nobody finds the other one under this name any more.
+  expect(await renameProject(ANNA, bedroom, '客厅')).toMatchObject({ ok: true });
 });
 
 test('opening project files enters them at the front, with the folder that they lie in now', async () => {
@@ -162,9 +167,12 @@ test('nobody goes on in a backup by mistake: its original stays in the list, and
   const copy = { id: study.id, name: basename(backup), path: backup };
   expect(await openProjects(ANNA)).toMatchObject({ ok: true, project: copy });
   expect(listProjects(ANNA)).toEqual([study]);
-  // On another computer, it is the project.
-  expect(await openProjects('berta')).toMatchObject({ ok: true, project: { name: '书房', path: backup } });
-  expect(namesOf(listProjects('berta'))).toEqual(['书房']);
+  // On another computer, it is the project, and here once there is no other.
+  renameSync(study.path, join(folder, 'gone'));
+  for (const account of ['berta', ANNA]) {
+    expect(await openProjects(account)).toMatchObject({ ok: true, project: { name: '书房', path: backup } });
+    expect(listProjects(account)).toMatchObject([{ name: '书房', path: backup }]);
+  }
 });
 
 test('the guide keeps its edits until the application brings another version of it', async () => {

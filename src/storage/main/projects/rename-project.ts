@@ -4,6 +4,7 @@ import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { projectFilePath, readProjectFile, writeProjectFile } from './project-file';
 import { changeProjectRecord, listProjects } from './registry';
+import { isStillThere } from './still-there';
 
 const MAX_LENGTH = 80;
 
@@ -19,8 +20,10 @@ export async function renameProject(
   const projects = listProjects(accountId);
   const project = projects.find(({ id, path }) => id === projectId && path === projectPath);
   if (!project) return { ok: false, msg: '找不到要重命名的项目' };
-  if (projects.some((other) => other.id !== projectId && sameName(other.name, name))) {
-    return { ok: false, msg: '已有同名项目，请换一个名称' };
+  for (const other of projects) {
+    if (other.id !== projectId && sameName(other.name, name) && (await isStillThere(other))) {
+      return { ok: false, msg: '已有同名项目，请换一个名称' };
+    }
   }
   return withCanvasLock(project.path, async () => {
     const file = await readProjectFile(projectFilePath(project.path));

@@ -10,10 +10,17 @@ import { readVersions, readWholeVersion, type StoredVersion, versionPath, versio
 const VERSION_MANUAL_KEEP = 100;
 /** For automatic versions and those that a restore has made, together. */
 const VERSION_AUTO_KEEP = 30;
+/** Work fills these places within hours. So many of them are left to what the latest restores have replaced … */
+const RESTORES_KEEP = 5;
+/** … and so many to the last version of a day. */
+const DAYS_KEEP = 10;
+
+/** What a version is called to which the user has given no name. */
+const UNNAMED = '手动版本';
 
 /**
- * Keeps a whole canvas. When the newest version of that kind holds the same one already, it stands for the new one.
- * Needs the project's lock.
+ * Keeps a whole canvas. When the newest version of that kind holds the same one already, it stands for the new one, unless
+ * that has a name of its own. Needs the project's lock.
  */
 export async function createCanvasVersion(
   projectPath: string,
@@ -26,7 +33,7 @@ export async function createCanvasVersion(
   const text = JSON.stringify(state);
   const hash = createHash('sha256').update(text).digest('hex');
   const newest = (await readVersions(projectPath)).find((version) => version.id && version.kind === kind);
-  if (newest && (await holds(newest, text, hash))) {
+  if (newest && ['', UNNAMED, newest.label].includes(label) && (await holds(newest, text, hash))) {
     const { id, createdAt, stats, bytes } = newest;
     return { id, createdAt, label: newest.label, kind, hash, stats, bytes, unchanged: true };
   }
@@ -34,7 +41,7 @@ export async function createCanvasVersion(
   const createdAt = Date.now();
   const id = `${createdAt}-${randomBase36(4)}`;
   const stats = { nodes: state.nodes.length, edges: Array.isArray(state.edges) ? state.edges.length : 0 };
-  const meta = { id, createdAt, label: label || (kind === 'manual' ? '手动版本' : '自动版本'), kind, hash, stats };
+  const meta = { id, createdAt, label: label || (kind === 'manual' ? UNNAMED : '自动版本'), kind, hash, stats };
   const path = versionPath(projectPath, id);
   // The canvas comes last: the list reads only what stands before it.
   await replaceFile(path, `${JSON.stringify({ version: 1, ...meta }).slice(0, -1)},"state":${text}}`);
@@ -58,10 +65,20 @@ async function pruneVersions(projectPath: string, newest: string): Promise<void>
     const versions = await readVersions(projectPath);
     const surplus = [
       ...versions.filter(({ kind }) => kind === 'manual').slice(VERSION_MANUAL_KEEP),
-      ...versions.filter(({ kind }) => kind !== 'manual').slice(VERSION_AUTO_KEEP),
+      ...byWorth(versions.filter(({ kind }) => kind !== 'manual')).slice(VERSION_AUTO_KEEP),
     ];
     for (const { file } of surplus) if (file !== newest) await rm(file);
   } catch (failure) {
     console.warn('[versions] old versions could not be removed', failure);
   }
+}
+
+/** Versions that nobody has named, given newest first, in the order in which they are worth a place. */
+function byWorth(versions: readonly StoredVersion[]): StoredVersion[] {
+  const restores = versions.filter(({ kind }) => kind === 'restore');
+  const lastOfDays = new Map(
+    versions.toReversed().map((version) => [new Date(version.createdAt).toDateString(), version]),
+  );
+  const days = [...lastOfDays.values()].reverse();
+  return [...new Set([...restores.slice(0, RESTORES_KEEP), ...days.slice(0, DAYS_KEEP), ...versions])];
 }

@@ -9,13 +9,20 @@ import { replaceCanvas } from '../canvas/save-canvas';
 import { createCanvasVersion } from './create-version';
 import { readWholeVersion, versionPath } from './version-files';
 
-/** Puts a version in the place of the project's canvas, which becomes a version itself first. */
-export async function restoreVersion(projectPath: string, id: string): Promise<Outcome<RestoredVersion>> {
+/**
+ * Puts a version in the place of the project's canvas, which becomes a version itself first. With its id, the project is not
+ * taken for another in its folder.
+ */
+export async function restoreVersion(
+  projectPath: string,
+  id: string,
+  projectId?: string,
+): Promise<Outcome<RestoredVersion>> {
   // It names a file, so it must not lead out of the folder.
   if (!/^\d+-[a-z0-9]+$/i.test(id)) return { ok: false, msg: '版本编号无效' };
   return withCanvasLock(projectPath, async () => {
     // Fails when the project has gone, which says more than a missing version.
-    const present = await entryToSave(projectPath, 'change');
+    const present = await entryToSave(projectPath, 'change', projectId);
     const version = await readWholeVersion(versionPath(projectPath, id));
     if (!version) return { ok: false, msg: '版本文件无效或已损坏' };
     try {

@@ -41,6 +41,11 @@ beforeEach(() => {
 const move = (x: number) => saveCanvasDiff(project, change({ nodeUpserts: [card('a', x)] }));
 const versions = () => withCanvasLock(project, () => listCanvasVersions(project));
 const files = () => readdirSync(versionsDir(project));
+const write = (createdAt: number, kind: string) =>
+  writeFileSync(
+    versionPath(project, `${createdAt}-0000`),
+    JSON.stringify({ version: 1, id: `${createdAt}-0000`, createdAt, label: '', kind, state: canvasOf() }),
+  );
 
 async function stored(label: string): Promise<CanvasVersionMeta> {
   const answer = await saveVersion(project, label);
@@ -82,10 +87,13 @@ test('of what an old version does not have, nothing of the present canvas remain
   expect(restored).toMatchObject({ ok: true, state: { nodes: state?.nodes, rooms: {}, materials: {} } });
 });
 
-test('an unchanged canvas is not kept twice in a row, unless the file that holds it is damaged', async () => {
+test('an unchanged canvas is not kept twice in a row, unless it gets another name or the file that holds it is damaged', async () => {
   await saveCanvas(project, canvasOf(card('a')));
   const first = await stored('一');
-  expect(await stored('二')).toMatchObject({ id: first.id, label: '一', unchanged: true });
+  for (const name of ['一', '手动版本', '']) {
+    expect(await stored(name)).toMatchObject({ id: first.id, label: '一', unchanged: true });
+  }
+  expect(await stored('二')).toMatchObject({ label: '二' });
   await move(1);
   await stored('三');
   await move(0);
@@ -96,6 +104,7 @@ test('an unchanged canvas is not kept twice in a row, unless the file that holds
   expect((await versions()).filter(({ kind }) => kind === 'manual').map(({ label }) => label)).toEqual([
     '五',
     '三',
+    '二',
     '一',
   ]);
 });
@@ -155,11 +164,6 @@ test('a hundred versions with a name are kept, and thirty others; damaged files 
   await saveCanvas(project, canvasOf(card('a')));
   await stored('最新');
   for (const name of files()) rmSync(join(versionsDir(project), name));
-  const write = (createdAt: number, kind: string) =>
-    writeFileSync(
-      versionPath(project, `${createdAt}-0000`),
-      JSON.stringify({ version: 1, id: `${createdAt}-0000`, createdAt, label: '', kind, state: canvasOf() }),
-    );
   for (let time = 1000; time < 1100; time++) write(time, 'manual');
   for (let time = 2000; time < 2031; time++) write(time, time % 2 ? 'auto' : 'restore');
   writeFileSync(versionPath(project, '3000-0000'), '{"version":1,"id":"3000-0000","createdAt":3000,"kin');
@@ -168,6 +172,21 @@ test('a hundred versions with a name are kept, and thirty others; damaged files 
   expect(names.filter((name) => name.startsWith('1')).sort()[0]).toBe('1001-0000.json');
   expect(names).toHaveLength(130);
   for (const removed of ['1000', '2000', '3000']) expect(names).not.toContain(`${removed}-0000.json`);
+});
+
+test('a long day of work pushes out neither what a restore has replaced in the morning nor the end of the day before', async () => {
+  await saveCanvas(project, canvasOf(card('a')));
+  await stored('一');
+  const at = (day: number, minute: number) => new Date(2024, 2, day, 9, minute).getTime();
+  const [evening, replaced] = [at(4, 480), at(5, 0)];
+  for (const time of [at(4, 470), evening]) write(time, 'auto');
+  write(replaced, 'restore');
+  for (let minute = 10; minute <= 480; minute += 10) write(at(5, minute), 'auto');
+  await move(1);
+  await stored('二');
+  const kept = (await versions()).filter(({ kind }) => kind !== 'manual').map(({ createdAt }) => createdAt);
+  expect(kept).toHaveLength(30);
+  expect(kept.slice(-2)).toEqual([replaced, evening]);
 });
 
 test('a new version stays, though thirty others were made while the clock was years ahead', async () => {

@@ -191,6 +191,24 @@ test('a restore counts as running, and ends in the account that has begun it', a
   expect([names(), jobsInWords()]).toEqual([[], '']);
 });
 
+test('projects that come slowly are not opened for the next account', async () => {
+  const reading = gate();
+  answers['project:create'] = reading.wait.then(() => ({ ok: true, project: first }));
+  answers['project:open'] = reading.wait.then(() => ({ ok: true, projects: [second, third], skipped: ['别的.vd'] }));
+  await enterApp();
+  dialog()?.querySelector<HTMLElement>('form button')?.click();
+  button('btn-open-proj')?.click();
+  await vi.waitFor(() => expect(desktop.asked).toEqual(expect.arrayContaining(['project:create', 'project:open'])));
+  expect(await leaveApp()).toBe(true);
+  answers['account:login'] = { ok: true, account: { id: 'def', email: 'd@e.f', name: '助理' } };
+  await signIn({});
+  await enterApp();
+  reading.open();
+  await vi.waitFor(() => expect(toasts()).toEqual(['已跳过 1 个无效工程文件']));
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(names()).toEqual([]);
+});
+
 test('the guide is offered once it can be written, and is never written into another project', async () => {
   await openWelcome();
   expect(button('btn-guide-foot')).toBeNull();

@@ -1,0 +1,22 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { ProjectRecord } from '../../../contract/projects';
+import { driveOf } from '../../../desktop/main/drives';
+import { exists } from '../durable-files';
+import { findProjectFile, projectFilePath } from './project-file';
+
+/** A drive that has not answered after so many milliseconds is away. */
+const PATIENCE = 4000;
+
+/** Whether a listed project is in its folder, as far as can be said now: its drive may only be away. */
+export function isStillThere(project: ProjectRecord): Promise<boolean> {
+  const late = pause(PATIENCE, true, { ref: false });
+  return Promise.race([mayBeThere(project).catch(() => true), late]);
+}
+
+async function mayBeThere({ id, path }: ProjectRecord): Promise<boolean> {
+  const projectFile = projectFilePath(path);
+  const content = await findProjectFile(projectFile);
+  if (content) return content.id === id;
+  const drive = driveOf(path);
+  return (await exists(projectFile)) || (drive !== path && !(await exists(drive)));
+}
