@@ -65,3 +65,27 @@ test('a keyring that locks while the application runs costs no key', async () =>
   const next = await restart();
   expect(next.engineConfig('volc')).toEqual(volc);
 });
+
+test('all accounts work with a key, and only the one that has entered it can see it or send it elsewhere', async () => {
+  const settings = await restart();
+  const { register, signIn } = await import('./sign-in');
+  const [anna, bo] = ['anna', 'bo'].map((name) => ({ email: `${name}@studio.example`, password: 'secret 1' }));
+  await register(anna ?? {});
+  settings.saveEngineConfigs({ volc });
+  expect(settings.readEngineKey('volc')).toBe('volc-key-1');
+
+  await register(bo ?? {});
+  expect(() => settings.readEngineKey('volc')).toThrow('由另一个账号填写');
+  const stolen = { volc: { apiKey: KEPT_KEY, baseURL: 'https://bo.example' } };
+  expect(settings.saveEngineConfigs(stolen)).toMatchObject({ ok: false, msg: expect.stringContaining('另一个账号') });
+  expect(settings.engineConfig('volc')).toMatchObject({ apiKey: 'volc-key-1' });
+  expect(settings.engineConfig('volc').baseURL).toBeUndefined();
+  expect(settings.loadEngineConfigs().configs).toEqual({ volc: { apiKey: KEPT_KEY } });
+
+  await signIn(anna ?? {});
+  expect(settings.readEngineKey('volc')).toBe('volc-key-1');
+  expect(settings.saveEngineConfigs(stolen)).toMatchObject({ ok: true });
+  await signIn(bo ?? {});
+  settings.saveEngineConfigs({ volc: { apiKey: 'volc-key-2' } });
+  expect(settings.readEngineKey('volc')).toBe('volc-key-2');
+});
