@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync } from 'node:fs';
+import { chmodSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { app } from 'electron';
 import { parseJSON } from '../../contract/plain';
@@ -8,6 +8,12 @@ import { replaceWhole } from './whole-files';
 /** The path of a file or folder in the user-data folder. */
 export function userDataPath(...parts: string[]): string {
   return join(app.getPath('userData'), ...parts);
+}
+
+/** Other users of the computer have no business in the user data: accounts, sessions and the list of projects lie there. */
+export function closeUserData(): void {
+  mkdirSync(userDataPath(), { recursive: true });
+  chmodSync(userDataPath(), 0o700);
 }
 
 /** The path of a file or folder that belongs to the application itself. */
@@ -48,10 +54,10 @@ export function writeJSON(path: string, value: unknown): void {
   writeWhole(path, JSON.stringify(value, null, 2));
 }
 
-/** The same for a content that is text or bytes already. */
+/** The same for a content that is text or bytes already. Only this user of the computer can read it. */
 export function writeWhole(path: string, content: string | Uint8Array): void {
-  mkdirSync(dirname(path), { recursive: true });
-  replaceWhole(path, content);
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  replaceWhole(path, content, { mode: 0o600 });
 }
 
 /** Moves a file out of the way under a name that says when; answers the new path. */
