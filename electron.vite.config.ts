@@ -3,10 +3,11 @@ import { defineConfig } from 'electron-vite';
 /** Three builds: the main process, the sandboxed preload script (one file, without modules), and the page. */
 export default defineConfig({
   main: {
-    build: { rollupOptions: { input: { index: 'src/main.ts' } } },
+    build: { sourcemap: true, rollupOptions: { input: { index: 'src/main.ts' } } },
   },
   preload: {
     build: {
+      sourcemap: true,
       externalizeDeps: false,
       rollupOptions: {
         input: { index: 'src/desktop/preload.ts' },
@@ -17,6 +18,6 @@ export default defineConfig({
   renderer: {
     root: 'src/page',
     base: './',
-    build: { rollupOptions: { input: 'src/page/index.html' }, assetsInlineLimit: 0 },
+    build: { sourcemap: true, rollupOptions: { input: 'src/page/index.html' }, assetsInlineLimit: 0 },
   },
 });

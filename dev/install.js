@@ -1,9 +1,22 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
 import { findChromium } from './chromium.js';
 
 /** Stops the command with a message that says what to do. */
 export class Missing extends Error {}
+
+/** Runs a command that says what it lacks, and fails then. @param {() => Promise<unknown>} command */
+export async function orSayWhatIsMissing(command) {
+  process.chdir(fileURLToPath(new URL('..', import.meta.url)));
+  try {
+    await command();
+  } catch (failure) {
+    if (!(failure instanceof Missing)) throw failure;
+    console.error(failure.message);
+    process.exitCode = 1;
+  }
+}
 
 /** Installs the npm packages that are missing or have another version than package-lock.json says. */
 export function ensurePackages() {

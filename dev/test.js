@@ -1,30 +1,15 @@
 /**
  * `npm test`: installs what is missing, checks types, lint and imports, builds, and runs all tests.
- * `npm test -- PATH…` builds and runs the tests below these paths only.
+ * `npm test -- PATH…` builds and runs the tests below these paths only; with `--watch`, again after each change.
  */
 import { spawnSync } from 'node:child_process';
 import { chmodSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { misplacedImports } from './floors.js';
+import { CHECKS } from './checks.js';
 import { ensureChromium, ensurePackages, Missing } from './install.js';
-import { build, runTool } from './run.js';
-
-const types = (/** @type {string} */ name) => runTool('typescript/bin/tsc', '-p', `tsconfig.${name}.json`);
-
-const CHECKS = {
-  build,
-  'types of the main process': () => types('main'),
-  'types of the window': () => types('window'),
-  'types of the tools': () => types('dev'),
-  'types of the tests': () => types('tests'),
-  'lint and format': () => runTool('@biomejs/biome/bin/biome', 'check', '--error-on-warnings'),
-  'imports between the folders': async () => {
-    const text = misplacedImports().join('\n');
-    return { passed: !text, text };
-  },
-};
+import { build } from './run.js';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 const paths = process.argv.slice(2);
@@ -37,7 +22,8 @@ try {
   finish(0, 1);
 }
 const folder = ownFolder();
-const failedChecks = await runChecks(paths.length > 0 ? { build } : CHECKS);
+const failedChecks = await runChecks(paths.length > 0 ? { build } : { build, ...CHECKS });
+if (paths.includes('--watch')) process.exit(runVitest().status ?? 1);
 const { passed, failed } = runTests();
 finish(passed, failed + failedChecks);
 
@@ -56,28 +42,22 @@ function ownFolder() {
   return folder;
 }
 
-/** A failed check counts like a failed test. @param {Partial<typeof CHECKS>} checks */
+/** A failed check counts like a failed test. @param {Record<string, () => Promise<import('./checks.js').Result>>} checks */
 async function runChecks(checks) {
   const results = await Promise.all(Object.entries(checks).map(async ([name, run]) => ({ name, ...(await run()) })));
   for (const { name, passed: sound, text } of results) console.log(sound ? `✓ ${name}` : `✗ ${name}\n${text}\n`);
   return results.filter((result) => !result.passed).length;
 }
 
+/** @param {string[]} how */
+function runVitest(...how) {
+  const words = ['run', '--silent=passed-only', ...how, ...paths];
+  return spawnSync(process.execPath, ['node_modules/vitest/vitest.mjs', ...words], { stdio: 'inherit' });
+}
+
 function runTests() {
   const report = join(folder, 'report.json');
-  const { status } = spawnSync(
-    process.execPath,
-    [
-      'node_modules/vitest/vitest.mjs',
-      'run',
-      '--silent=passed-only',
-      '--reporter=default',
-      '--reporter=json',
-      `--outputFile.json=${report}`,
-      ...paths,
-    ],
-    { stdio: 'inherit' },
-  );
+  const { status } = runVitest('--reporter=default', '--reporter=json', `--outputFile.json=${report}`);
   try {
     const { numPassedTests, numFailedTests, numFailedTestSuites } = JSON.parse(readFileSync(report, 'utf8'));
     // A file that could not be loaded, or an error outside of any test, fails the run without a failed test.

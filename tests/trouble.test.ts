@@ -66,3 +66,16 @@ test('a second start on the same user data shows the window that is there', asyn
   await expect(second).rejects.toThrow('ended with 0 before it opened its window');
   expect(await studio.page.locator('#screen-eula').isVisible()).toBe(true);
 });
+
+test('what fails in the page stands in the terminal once, with its place in the sources', async () => {
+  const { page, log, errors } = await startStudio();
+  await page.evaluate(() => {
+    setTimeout(() => window.VDProviders.urlCandidates('custom', null as never));
+    setTimeout(() => new Worker('/lost.js'));
+  });
+  const said = () => log.join('\n');
+  await expect.poll(said).toMatch(/^\[page\] TypeError: .*\n {4}at .*\(src\/providers\/addresses\.ts:\d+\)$/m);
+  await expect.poll(said).toMatch(/^\[page\] \/lost\.js is missing$/m);
+  expect(said()).not.toContain('Uncaught');
+  errors.length = 0;
+});

@@ -5,6 +5,7 @@ import { Debugger } from './debugger.js';
 import { preventable } from './event.js';
 import { Frames } from './frames.js';
 import { ipcMain } from './ipc.js';
+import { followConsole } from './page-console.js';
 import { capture, evaluate, printToPDF } from './page-output.js';
 import { pageScript } from './page-script.js';
 import { ANSWERS, answerSync } from './page-server.js';
@@ -140,6 +141,7 @@ export class WebContents extends EventEmitter {
         .catch(() => {});
     });
     tab.on('Page.javascriptDialogOpening', ({ type }) => this.#answerDialog(tab, type));
+    followConsole(tab, (message) => this.emit('console-message', message));
     const watched = process.env.STAND_IN_WEB && !this.#preload ? {} : { resourceType: 'Document' };
     for (const [method, params] of /** @type {[string, object][]} */ ([
       ['Page.enable', {}],
@@ -239,12 +241,12 @@ export class WebContents extends EventEmitter {
   #answerDialog(tab, type) {
     if (type !== 'beforeunload' && onScreen) return;
     tab.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' && this.#mayUnload() }).catch(() => {});
-    if (type === 'beforeunload' && onScreen && this.#preload) this.emit('close-wanted');
+    if (type === 'beforeunload' && onScreen && this.#preload && !this.#loading) this.emit('close-wanted');
   }
 
-  /** A page of the application's own holds every close on a screen; any other can ask to stay. */
+  /** On a screen, a page of the application's own lets nobody but the application close it; any other can ask to stay. */
   #mayUnload() {
-    if (this.#preload) return !onScreen;
+    if (this.#preload) return !onScreen || this.#loading;
     const event = preventable();
     this.emit('will-prevent-unload', event);
     return event.defaultPrevented;

@@ -101,6 +101,13 @@ interface VersionRequests {
   'version:restore': Call<SaveTarget & { id: string }, Outcome<RestoredVersion>>;
 }
 
+/** What is being edited on a node, as a text of its editor's own. */
+interface DraftRequests {
+  'draft:read': Call<{ projectPath: string; nodeId: string }, string | null>;
+  /** Null takes it away. */
+  'draft:write': Call<{ projectPath: string; nodeId: string; text: string | null }, true>;
+}
+
 interface BackupRequests {
   /** Whether a folder was made by `project:backup`. */
   'project:isBackup': Call<string, boolean>;
@@ -194,6 +201,7 @@ export interface Requests
     ProjectRequests,
     CanvasRequests,
     VersionRequests,
+    DraftRequests,
     BackupRequests,
     ExportRequests,
     CaptureRequests,

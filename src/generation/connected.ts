@@ -20,12 +20,6 @@ export function graphInputSource(node: CanvasNode): CanvasNode | undefined {
   return connectedTo(node, MAIN_INPUTS)[0];
 }
 
-/** The nodes that work with what a node gives. */
-export function fedBy({ vdId }: CanvasNode): CanvasNode[] {
-  const { edges, outgoing } = graphStore();
-  return [...(outgoing.get(vdId) ?? [])].flatMap((id) => nodeById(edges.get(id)?.to) ?? []);
-}
-
 /** The words that a tool has found for a picture; empty while it has none. */
 export function promptTextFromTool(tool: CanvasNode | null | undefined): string {
   return (tool && generatorInputs().prompt?.(tool)?.trim()) ?? '';

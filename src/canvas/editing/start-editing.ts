@@ -13,6 +13,7 @@ import { startMenus } from './menus/start-menus';
 import { startPanels } from './panels/panels';
 import { startSelection } from './selection/start-selection';
 import { publishEditing } from './window-objects';
+import { startDrafts } from './writing/drafts';
 import { startNodeEditors } from './writing/node-editor';
 import { startRenaming } from './writing/rename';
 
@@ -25,6 +26,7 @@ export function startEditing(): void {
   startDragging();
   startBadges();
   startNodeEditors();
+  startDrafts();
   startRenaming();
   startCopies();
   startMenus();

@@ -2,9 +2,11 @@ import type Konva from 'konva';
 import type { TemplateResult } from 'lit-html';
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-state';
 import type { IconName } from '../../shell/icons';
+import type { Incoming } from './media/new-pictures';
 import type { Picture, Size } from './media/pictures';
 import type { NodeDef, PortType } from './port-types';
 import type { Box } from './view/box';
+import type { WorkOutcome } from './work/work-outcome';
 
 /** Longer sides that no thumbnail has: pictures of this size are made from their originals, for the few that fill the view. */
 export type SharpEdge = 2048 | 4096 | 8192 | 16384 | 32768;
@@ -30,8 +32,6 @@ export interface NodeFields {
   vdParams?: { readonly designMode?: unknown };
   /** The user has hidden the line from the node that this one was made from. */
   vdLineHidden?: boolean;
-  /** Something that takes long works for the node. */
-  vdRunning?: boolean;
   /** What the node shows is final. */
   vdStar?: boolean;
   /**
@@ -41,6 +41,8 @@ export interface NodeFields {
   vdLodQuality?: LodQuality | 'placeholder';
   /** The higher, the further to the front; missing while the node has never been raised. In its record, `stack`. */
   vdStack?: number;
+  /** Of a picture that stands on a card, and is no node by itself: what a kind tells of its nodes. */
+  vdPictures?: NodePictures<CanvasNode>;
 }
 
 /** The scene object of one node on the main layer. */
@@ -156,6 +158,14 @@ export interface LostInput<Live extends CanvasNode = CanvasNode> {
   putBack(node: Live): void;
 }
 
+/** A picture that is made when it is wanted. */
+export interface MadePicture {
+  /** Another one for every other picture. */
+  version: string;
+  /** Makes it at its full size, of what the node was when it was asked: an address or a data URL. */
+  make(): Promise<string>;
+}
+
 /** What a kind whose nodes show pictures, or stand for one, tells of them. */
 interface NodePictures<Live extends CanvasNode> {
   /**
@@ -169,6 +179,13 @@ interface NodePictures<Live extends CanvasNode> {
   element?(node: Live): Picture | undefined;
   /** Shows the same picture sharper or less sharp. The first one settles the size of a card whose record has none. */
   showElement?(node: Live, picture: Picture): void;
+  /**
+   * What others get of the node in place of that picture, such as a photograph with all that was drawn on it: on their
+   * cards, and when it leaves the canvas. Undefined where the picture itself will do.
+   */
+  handedOn?(node: Live, resultIndex?: number): MadePicture | undefined;
+  /** Reads the picture with about so many pixels on its longer side, where `picture` is no place to read it from. */
+  read?(node: Live, pixels: number): Promise<Picture> | undefined;
   /** The node is a picture of its own, that can be compared with others, kept and handed on. */
   isMedia?: true;
   /** What the viewer shows of the node, the picture that the card shows first of all. Kinds without it are not in it. */
@@ -211,6 +228,28 @@ interface NodeInGraph<Live extends CanvasNode> {
   hideLink?(node: Live, role: LineageLink['role'], isHidden: boolean): void;
 }
 
+/** Pictures that a node is given, in whatever way they come. */
+export interface GivenPictures {
+  /** Those of the canvas, which stay where they are. */
+  nodes: readonly CanvasNode[];
+  /** Those from outside: no file of the project yet, and not all of them need be pictures. */
+  incoming: readonly Incoming[];
+}
+
+/** How the menus offer a new node of a kind. */
+export interface NodeCreation {
+  /** What they call it. The menu of the canvas adds that it is a node. */
+  label: string;
+  icon?: IconName;
+  /** Its section at the loose end of an edge. */
+  section?: 'nodes' | 'tools';
+  /** Right before or after another entry, by its `id`. */
+  before?: string;
+  after?: string;
+  /** What its record says from the beginning; `from` feeds it. */
+  record?(from: readonly CanvasNode[]): Record<string, unknown>;
+}
+
 /** What a kind's nodes are called. */
 interface NodeWords<Live extends CanvasNode> {
   describe(node: Live): NodeDescription;
@@ -221,7 +260,14 @@ interface NodeWords<Live extends CanvasNode> {
 /** What a kind's nodes do for the user. */
 interface NodeWork<Live extends CanvasNode> {
   /** The id of the AI engine that the node works with; empty without one. */
-  engine(node: Live): string;
+  engine?(node: Live): string;
+  /**
+   * Carries out what the node is there for, as a step of a workflow: without a press, and wherever the user looks. Kinds
+   * without it have nothing that could be done for the user.
+   */
+  step?(node: Live): Promise<WorkOutcome>;
+  /** Keeps the last words of what was done for the node. */
+  keepWords?(node: Live, words: string): void;
 }
 
 /**
@@ -231,8 +277,8 @@ interface NodeWork<Live extends CanvasNode> {
 export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   type: string;
   /**
-   * Makes the live node from its record, puts it on the main layer and the node list, and binds its
-   * events. With `deferMedia` it shows a placeholder until `showElement` brings the picture.
+   * Makes the live node from its record, puts it on the main layer and the node list, and binds its events. With
+   * `deferMedia` it is there at once, and shows a placeholder until `showElement` brings the picture.
    */
   build(record: NodeRecord, options: { deferMedia: boolean }): Live | Promise<Live>;
   /** The node's record. The same node always gives the same text: keys in fixed order, empty ones left out. */
@@ -242,6 +288,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    * its own. Kinds without it name no others.
    */
   remapIds?(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord;
+  /** Without it, the menus offer none by themselves. */
+  create?: NodeCreation;
   /** Kinds without it glow like plain pictures. */
   glow?: GlowStyle;
   /** What the card's border tells while the node is not selected. That of most is a fine line. */
@@ -253,8 +301,22 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   panel?: NodePanel<Live>;
   /** Shows the node large. A second click on it asks for this; kinds without it are selected by every click. */
   open?(node: Live): unknown;
-  /** A picture file that is dropped on the node becomes one of its inputs. */
-  takesFiles?: true;
+  /**
+   * Takes pictures that are let go on the node, pasted there, or handed over by another feature, as one undo step. `zone` is
+   * the part of its panel that they are meant for, by its `data-picture-zone`; empty for the node itself. Kinds without it
+   * take none.
+   */
+  takePictures?(node: Live, pictures: GivenPictures, zone: string): unknown;
+  /**
+   * Whether it would take a picture there now: one of these of the canvas or, without any, one from outside. It always
+   * would, unless told otherwise.
+   */
+  hasRoomForPictures?(node: Live, zone: string, nodes: readonly CanvasNode[]): boolean;
+  /**
+   * The wheel is turned over the node, at a point in its own units: so many notches nearer. Answers whether that was for the
+   * node; if not, and while the canvas is being moved, the canvas is zoomed.
+   */
+  turnWheel?(node: Live, notches: number, at: Pick<Box, 'x' | 'y'>): boolean;
   /**
    * The node can be merged into a group's card: as a `member` that is chosen, or also as part of the `network` that is
    * merged with the one node that is.
@@ -281,6 +343,16 @@ export function nodeKind(type: string): NodeKind | undefined {
   return kinds.get(type);
 }
 
+/** All that are registered, in the order in which they were. */
+export function nodeKinds(): NodeKind[] {
+  return [...kinds.values()];
+}
+
+/** What there is to know of a node's picture, or of one on a card. */
+export function picturesOf(node: CanvasNode): NodePictures<CanvasNode> | undefined {
+  return node.vdPictures ?? nodeKind(node.vdType)?.pictures;
+}
+
 /** The node that a shape belongs to; null for the stage and for what lies between the nodes. */
 export function nodeFromTarget(target: Konva.Node | null): CanvasNode | null {
   for (let at = target; at; at = at.getParent()) if (isCanvasNode(at)) return at;
@@ -288,5 +360,5 @@ export function nodeFromTarget(target: Konva.Node | null): CanvasNode | null {
 }
 
 function isCanvasNode(node: Konva.Node): node is CanvasNode {
-  return 'vdId' in node;
+  return 'vdId' in node && !('vdPictures' in node);
 }

@@ -54,8 +54,12 @@ export function registerPageScheme(): void {
   ]);
 }
 
-/** Serves the built page from `folder`, and what the routes answer beside it. */
-export function servePage(folder: string, routes: Record<string, PageRoute>): void {
+/** Serves the built page from `folder`, and what the routes answer beside it. `tellMissing` hears what the folder lacks. */
+export function servePage(
+  folder: string,
+  routes: Record<string, PageRoute>,
+  tellMissing: (path: string) => void = () => {},
+): void {
   protocol.handle(SCHEME, async (request) => {
     const { pathname } = new URL(request.url);
     try {
@@ -64,7 +68,10 @@ export function servePage(folder: string, routes: Record<string, PageRoute>): vo
       if (route) return await route(parts.slice(1), request);
       const path = normalize(join(folder, parts.join('/') || 'index.html'));
       if (!path.startsWith(folder + sep)) return notFound();
-      return await fileResponse(path);
+      return await fileResponse(path).catch((failure) => {
+        if (isMissing(failure)) tellMissing(pathname);
+        throw failure;
+      });
     } catch (failure) {
       if (!isMissing(failure)) console.warn(`[page] ${pathname}: ${failureText(failure)}`);
       return notFound();

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { labelledChoice, lockedBy, type Option } from '../../canvas/editing/controls/choice';
 import { say } from '../../canvas/stage/say';
 import { getAspects } from '../../providers/registry/capabilities';
 import { engineOf } from '../../providers/registry/engines';
@@ -7,7 +8,6 @@ import type { GeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { ParamNode } from '../recipes/param-node';
 import { USUAL_ENGINE } from '../recipes/recipe';
-import { labelledChoice, lockedBy, type Option } from './choice';
 import { changeParams } from './edits';
 import { modelPicker } from './model-picker';
 import {

@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit-html';
+import { labelledChoice, lockedBy, type Option } from '../../canvas/editing/controls/choice';
 import { isRegisteredModel, vendorMeta } from '../../providers/registry/capabilities';
 import { aliasOf, findModelEntry } from '../../providers/registry/model-names';
-import { labelledChoice, lockedBy, type Option } from './choice';
 
 interface Picker {
   engineId: string;

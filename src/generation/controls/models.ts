@@ -1,3 +1,4 @@
+import type { Option } from '../../canvas/editing/controls/choice';
 import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { getAspects } from '../../providers/registry/capabilities';
@@ -8,7 +9,6 @@ import { realIdOf } from '../../providers/registry/model-names';
 import { sizeOptions } from '../../providers/registry/size-options';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { USUAL_ENGINE } from '../recipes/recipe';
-import type { Option } from './choice';
 
 type Params = Partial<GeneratorParams>;
 

@@ -1,3 +1,4 @@
+import './shared-params.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { revealPersistentNodePanelIfClipped } from '../../canvas/editing/panels/reveal';
 import { select } from '../../canvas/editing/selection/selection';

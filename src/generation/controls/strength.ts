@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html';
+import { slider } from '../../canvas/editing/controls/fields';
 import { USUAL_STRENGTH } from '../recipes/recipe';
-import { slider } from './fields';
 
 export function strengthSlider(
   strength: number | undefined,

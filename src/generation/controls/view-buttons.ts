@@ -1,7 +1,7 @@
 import './view-buttons.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { choiceButtons } from '../../canvas/editing/controls/fields';
 import type { ViewChoice } from '../recipes/plan-presets';
-import { choiceButtons } from './fields';
 
 interface Views {
   name: string;

@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit-html';
+import { labelledChoice, lockedBy } from '../../canvas/editing/controls/choice';
+import { textField } from '../../canvas/editing/controls/fields';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
-import { labelledChoice, lockedBy } from './choice';
-import { textField } from './fields';
 import type { Lock } from './shared-params';
 
 /** How a base image for graphic design is laid out, and what it is to say. */

@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { choice, labelledChoice } from '../../canvas/editing/controls/choice';
+import { choiceButtons, slider, textField } from '../../canvas/editing/controls/fields';
 import type { ImageNode } from '../../canvas/kinds/image/image-node';
 import { say } from '../../canvas/stage/say';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { isRegisteredModel } from '../../providers/registry/capabilities';
 import { aliasOf } from '../../providers/registry/model-names';
 import { logBoot } from '../../shell/boot-log';
-import { choice, labelledChoice } from '../controls/choice';
-import { choiceButtons, slider, textField } from '../controls/fields';
 import { modelPicker } from '../controls/model-picker';
 import { imageEngines } from '../controls/models';
 import { BLOCK_DEFS, WEATHERS } from '../recipes/blocks';

@@ -1,4 +1,3 @@
-import '../controls/controls.css';
 import './recipe-panel.css';
 import { html, render, type TemplateResult } from 'lit-html';
 import { isImageNode } from '../../canvas/kinds/image/image-node';

@@ -1,11 +1,11 @@
 import './advanced.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { labelledChoice } from '../../canvas/editing/controls/choice';
+import { textField } from '../../canvas/editing/controls/fields';
 import { nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { openDialog } from '../../shell/dialogs';
-import { labelledChoice } from '../controls/choice';
 import { changeParams } from '../controls/edits';
-import { textField } from '../controls/fields';
 import { engineChange, imageEngines } from '../controls/models';
 import { sharedParams } from '../controls/shared-params';
 import { strengthSlider } from '../controls/strength';

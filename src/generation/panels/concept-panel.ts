@@ -1,9 +1,9 @@
 import { html } from 'lit-html';
+import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
 import type { PanelContent } from '../../canvas/stage/node-kinds';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
-import { choiceButtons, textField } from '../controls/fields';
 import { inlineInputFrameHTML } from '../controls/input-frames';
 import { leaveButton } from '../controls/leave-button';
 import { sharedParams, sharedParamsNote } from '../controls/shared-params';

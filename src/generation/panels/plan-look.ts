@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { choiceButtons } from '../../canvas/editing/controls/fields';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { changeParams } from '../controls/edits';
-import { choiceButtons } from '../controls/fields';
 import { sharedParams } from '../controls/shared-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { PLAN_COLOR_PRESETS, planColorPresetFor, planStyleFor, planStylePresetsFor } from '../recipes/plan-presets';

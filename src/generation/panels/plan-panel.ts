@@ -1,11 +1,11 @@
 import './plan-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { slider, textField } from '../../canvas/editing/controls/fields';
 import { MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
-import { slider, textField } from '../controls/fields';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
 import { leaveButton } from '../controls/leave-button';
 import { sharedParams, sharedParamsNote } from '../controls/shared-params';

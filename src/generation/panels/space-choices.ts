@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
+import { type Choice, choice, labelledChoice, lockedBy } from '../../canvas/editing/controls/choice';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { clonePlain } from '../../contract/plain';
-import { type Choice, choice, labelledChoice, lockedBy } from '../controls/choice';
 import { changeParams } from '../controls/edits';
 import { sharedParams } from '../controls/shared-params';
 import { effectiveGeneratorLight } from '../generator/effective-params';

@@ -1,5 +1,6 @@
 import './space-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
 import { currentRoom } from '../../canvas/stage/state-sections';
@@ -10,7 +11,6 @@ import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource, prompt
 import { changeParams, changePrompt, settleParams } from '../controls/edits';
 import { engineChoices, settledModel } from '../controls/engine-choices';
 import { swapGeneratorReferenceInputs } from '../controls/feeding';
-import { choiceButtons, textField } from '../controls/fields';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
 import { sharedParams, sharedParamsNote } from '../controls/shared-params';
 import { type GeneratorNode, generatorTitle } from '../generator/generator-node';

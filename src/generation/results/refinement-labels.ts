@@ -1,7 +1,7 @@
+import { fedBy } from '../../canvas/graph/fed-by';
 import { followMutations } from '../../canvas/stage/after-mutation';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
-import { fedBy } from '../connected';
 import { isGeneratorNode } from '../generator/generator-node';
 import { isContinuationMarkNode, type MarkTool, refinementDisplayForNode } from './refinement';
 

@@ -1,31 +1,32 @@
 import { html, type TemplateResult } from 'lit-html';
+import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/work/node-work';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
 import { batchOf } from '../recipes/recipe';
-import { cancelGeneratorById, hadJustTurned, isRunning } from './active-runs';
 import { runGeneratorNode } from './run-generator';
 import { structureInputs } from './run-inputs';
 
 /**
  * Starts a generator, and says what it will make: so many pictures, or something else; while it works, ends that. It is the
- * same button throughout, which keeps the focus. A second press of an impatient hand, or one that comes a moment too late,
+ * same button throughout, which keeps the focus; `data-generate` is on it while a press starts something. A second press of an impatient hand, or one that comes a moment too late,
  * neither ends a run nor pays for another.
  */
 export function runButton(node: GeneratorNode, label?: string): TemplateResult {
-  const isBusy = isRunning(node);
+  const isBusy = workOn(node) !== undefined;
   const press = ({ timeStamp }: Event) => {
     // By the time of the hand: a busy page hears of the press late.
     if (hadJustTurned(node, timeStamp)) return;
-    if (isBusy) cancelGeneratorById(node.vdId);
+    if (isBusy) cancelNodeWork(node.vdId);
     else void guarded(() => runGeneratorNode(node));
   };
   return html`
     <button
-      class=${isBusy ? 'button' : 'button primary'}
+      class=${isBusy ? 'button' : 'button primary gen-cta'}
       type="button"
+      ?data-generate=${!isBusy}
       @click=${press}
     >
       ${isBusy ? '取消生成' : html`${icon('generate', 15)}${whatItMakes(node, label)}`}

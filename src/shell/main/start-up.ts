@@ -4,6 +4,7 @@ import { applicationPath, closeUserData } from '../../desktop/main/files';
 import { type PageRoute, registerPageScheme, servePage } from '../../desktop/main/page-protocol';
 import { installCrashHooks } from './crash-log';
 import * as crashReports from './crash-reports';
+import { tellMissingFile } from './development';
 import { useDevelopmentIdentity } from './identity';
 import { quitWithLastWindow } from './leaving';
 import { holdQuitFor, type QuitStep } from './quitting';
@@ -57,7 +58,8 @@ async function begin(subsystems: Subsystems): Promise<void> {
     .whenReady()
     .then(() => {
       removeMenu();
-      servePage(applicationPath('out', 'renderer'), subsystems.routes);
+      const tellMissing = app.isPackaged ? undefined : tellMissingFile;
+      servePage(applicationPath('out', 'renderer'), subsystems.routes, tellMissing);
       createWindow();
       for (const start of subsystems.startSteps) guarded(start);
     })
@@ -98,6 +100,6 @@ function guarded(start: () => void): void {
   try {
     start();
   } catch (failure) {
-    console.error(`[start] ${failureText(failure)}`);
+    console.error('[start]', failure);
   }
 }

@@ -4,6 +4,7 @@ import { applicationPath } from '../../desktop/main/files';
 import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
 import { send } from '../../desktop/main/seam';
 import { type CloseHandshake, closeHandshake } from './close-handshake';
+import { helpDevelopment } from './development';
 import { noteCloseQuestion } from './leaving';
 import { askToLoadAgain, pageRecovery } from './page-recovery';
 import { refusePermissions } from './permissions';
@@ -51,7 +52,8 @@ export function createWindow(): void {
   });
   const load = () => {
     if (window.isDestroyed()) return;
-    window.loadURL(`${PAGE_ORIGIN}/`).catch((failure) => console.error(`[window] ${failureText(failure)}`));
+    const address = `${PAGE_ORIGIN}/${process.env.VD_NO_SPLASH === '1' ? '?no-splash' : ''}`;
+    window.loadURL(address).catch((failure) => console.error(`[window] ${failureText(failure)}`));
   };
   const recover = pageRecovery({ load, askToLoad: () => askToLoadAgain(window), end: () => window.destroy() });
 
@@ -72,6 +74,7 @@ export function createWindow(): void {
   followScreens(window);
   followShutdown(window);
   confinePage(window);
+  if (!app.isPackaged) helpDevelopment(page, load);
   load();
 }
 

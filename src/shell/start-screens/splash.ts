@@ -6,14 +6,16 @@ import { bundledFontsReady } from './fonts';
 import { showSignIn } from './sign-in';
 import { playSplashSound } from './splash-sound';
 
-const SHORTEST_MS = 3000;
+/** Whoever works on the application sees it start with every change. */
+const isSkipped = location.search === '?no-splash';
+const SHORTEST_MS = isSkipped ? 0 : 3000;
 const STEP_MS = 750;
 const STEPS = ['正在准备画布…', '正在读取项目…', '正在恢复工作区…', '即将就绪…'];
 
 /** Shows the splash for at least three seconds, then the app for a remembered session, else the sign-in. */
 export async function startSplash(): Promise<void> {
   show('screen-splash');
-  void playSplashSound();
+  if (!isSkipped) void playSplashSound();
   fillLine();
   const stopSteps = showSteps();
   const session = bootAnswer('登录状态读取失败', resumeSession(), false);

@@ -1,5 +1,6 @@
 import { registerBackupRequests } from './backups/backup-requests';
 import { registerCanvasRequests } from './canvas/canvas-requests';
+import { registerDraftRequests } from './drafts/draft-requests';
 import { registerExportRequests } from './export/export-requests';
 import { registerImageFileRequests } from './image-files/image-file-requests';
 import { registerImageRequests } from './images/image-requests';
@@ -19,6 +20,7 @@ export function registerStorageRequests(): void {
   registerProjectRequests();
   registerCanvasRequests();
   registerVersionRequests();
+  registerDraftRequests();
   registerBackupRequests();
   registerImageRequests();
   registerImageFileRequests();

@@ -13,6 +13,9 @@ import { nodeKind, registerNodeKind } from '../../stage/node-kinds';
 import { nodeById, nodeIndex, nodes } from '../../stage/node-list';
 import { selection } from '../../stage/selection';
 import { openFreshProject, openTestNodes, toasts } from '../../test-nodes';
+import { expandCollapsedCard } from './expand';
+import { isGroupNode } from './group-node';
+import { captureWorkflowTemplate } from './workflow-template';
 
 openTestNodes();
 registerNodeKind({
@@ -247,8 +250,11 @@ test('what cannot be made stays in a card, which says how many', async () => {
   const tool = nodeKind('tool');
   if (!tool) throw new Error('there is a tool');
   registerNodeKind({ ...tool, build: () => Promise.reject(new Error('broken')) });
-  await press();
-  await settled(3);
+  const merged = nodes[0]?.sceneNode;
+  const expanded = isGroupNode(merged) && expandCollapsedCard(merged);
+  // A second press while it is expanded.
+  expect(isGroupNode(merged) && (await expandCollapsedCard(merged))).toMatchObject({ ending: 'refused' });
+  expect(await expanded).toMatchObject({ ending: 'made', ids: ['photo', 'render'], failed: 1 });
   registerNodeKind(tool);
   expect(toasts()).toContain('1 个节点无法恢复，仍保留在合并卡片里');
   const card = nodes.find(({ type }) => type === 'collapsed');
@@ -281,4 +287,32 @@ test('what cannot be merged is refused with the reason', async () => {
     '先选择要合并的节点，或按 Q 选中一个连通网络',
     '至少选择两个节点，或选中一个连通的节点网络',
   ]);
+});
+
+test('a merged card that is selected alone gives its members as a workflow, and anything else itself', async () => {
+  expect(captureWorkflowTemplate()).toBeNull();
+  put('photo', 100);
+  put('mark', 1000, { type: 'tool', source: 'photo' });
+  put('outside', 2000);
+  connect({ id: 'e1', from: 'photo', to: 'mark', port: 'image' });
+  choose('photo', 'mark');
+  await press();
+  const members = () => captureWorkflowTemplate()?.nodes.map(({ id, x }) => [id, x]);
+  expect([members(), captureWorkflowTemplate()?.edges.length]).toEqual([
+    [
+      ['photo', 0],
+      ['mark', 900],
+    ],
+    1,
+  ]);
+  // It is a copy: whoever keeps it may change it.
+  captureWorkflowTemplate()?.nodes.pop();
+  expect(members()).toHaveLength(2);
+  const [card] = selection();
+  choose('outside', card?.vdId ?? '');
+  expect(
+    captureWorkflowTemplate()
+      ?.nodes.map(({ type }) => type)
+      .sort(),
+  ).toEqual(['collapsed', 'image']);
 });

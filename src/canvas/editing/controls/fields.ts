@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { type IconName, icon } from '../../shell/icons';
+import { type IconName, icon } from '../../../shell/icons';
 
 interface Text {
   name: string;

@@ -1,0 +1,117 @@
+import { html } from 'lit-html';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { changeFields } from '../../canvas/editing/history/fields';
+import { keepDraft } from '../../canvas/editing/writing/drafts';
+import { isNote, type NoteNode } from '../../canvas/kinds/note/note-node';
+import { undo } from '../../canvas/stage/history/history';
+import { nodeById } from '../../canvas/stage/node-list';
+import type { ProjectRecord } from '../../contract/projects';
+import { request } from '../../desktop/seam';
+import { openDialog } from '../../shell/dialogs';
+import { unsavedProjects } from '../../shell/lasting-work';
+import { closeCanvas, openOnCanvas } from './loading';
+import { saveCanvasNow, saveOpenProject } from './saving';
+import { openDesigner } from './test-designer';
+import { canvasOf } from './test-storage';
+
+const disk = await openDesigner();
+document.body.style.opacity = '1';
+
+/** Longer than any form. */
+const LONG = '客厅以暖木色为主。'.repeat(10_000);
+
+let villa: ProjectRecord;
+let flat: ProjectRecord;
+
+beforeEach(async () => {
+  const book = canvasOf([{ id: 'book', type: 'note', x: 0, y: 0, text: '封面' }]);
+  [villa, flat] = [await disk.project('别墅', book), await disk.project('公寓', book)];
+  await openOnCanvas(villa);
+});
+
+const book = () => nodeById('book') as NoteNode;
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const isAsked = (title: string) =>
+  vi.waitFor(() => expect(page.getByRole('dialog', { name: title }).query()).not.toBeNull());
+const kept = ({ path }: ProjectRecord) => request('draft:read', { projectPath: path, nodeId: 'book' });
+
+/** An editor of pages, as it could stand in any feature. */
+function editBook() {
+  const editor = {
+    pages: [book().vdText],
+    isOpen: true,
+    write: (_text: string) => {},
+    save: () => {},
+    leave: () => {},
+  };
+  keepDraft(book(), ({ changed, save, leave }) => {
+    const dialog = openDialog({ label: '画册', content: html``, onEscape: leave });
+    Object.assign(editor, { save, leave });
+    editor.write = (text) => {
+      editor.pages.push(text);
+      changed();
+    };
+    return {
+      content: () => editor.pages,
+      resume: (pages) => Object.assign(editor, { pages }),
+      save() {
+        const node = nodeById('book');
+        if (isNote(node)) changeFields(node, { vdText: editor.pages.join('\n') }, '画册已更新');
+      },
+      close() {
+        editor.isOpen = false;
+        dialog.close();
+      },
+    };
+  });
+  return editor;
+}
+
+test('hours of work in an editor outlast its page, are offered again there only, and reach the node', async () => {
+  const first = editBook();
+  expect(unsavedProjects()).toEqual([]);
+  first.write(LONG);
+  expect(unsavedProjects()).toEqual([villa.name]);
+  await vi.waitFor(async () => expect((await kept(villa))?.length).toBe(JSON.stringify(['封面', LONG]).length), 5000);
+
+  closeCanvas();
+  expect(first.isOpen).toBe(false);
+  await openOnCanvas(flat);
+  editBook().leave();
+  await openOnCanvas(villa);
+  expect(book().vdText).toBe('封面');
+  const second = editBook();
+  await isAsked('继续上次的编辑？');
+  await press('继续编辑');
+  await vi.waitFor(() => expect(second.pages.map(({ length }) => length)).toEqual([2, LONG.length]));
+
+  // As before another project, and before the window closes.
+  expect(await saveOpenProject()).toBe(true);
+  expect([second.isOpen, unsavedProjects(), book().vdText.length]).toEqual([false, [], LONG.length + 3]);
+  await saveCanvasNow();
+  expect(JSON.stringify(await disk.read(villa)).includes(LONG)).toBe(true);
+  await vi.waitFor(async () => expect(await kept(villa)).toBeNull());
+  await undo();
+  expect(book().vdText).toBe('封面');
+});
+
+test('closing asks when there is something to lose, and what is dropped does not come back', async () => {
+  const editor = editBook();
+  editor.write('第一页');
+  await vi.waitFor(async () => expect(await kept(villa)).not.toBeNull(), 5000);
+  editor.leave();
+  await isAsked('保存这次编辑？');
+  await press('继续编辑');
+  expect(editor.isOpen).toBe(true);
+  editor.leave();
+  await press('不保存');
+  await vi.waitFor(async () => expect([editor.isOpen, await kept(villa)]).toEqual([false, null]));
+  expect(book().vdText).toBe('封面');
+
+  const next = editBook();
+  next.write('第二页');
+  next.leave();
+  await press('保存');
+  expect([next.isOpen, book().vdText]).toEqual([false, '封面\n第二页']);
+});

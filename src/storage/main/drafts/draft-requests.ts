@@ -1,0 +1,44 @@
+import { createHash } from 'node:crypto';
+import { readFile, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { z } from 'zod';
+import { inBackground } from '../../../desktop/main/background';
+import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { handle } from '../../../desktop/main/seam';
+import { makeFolder, replaceFile } from '../durable-files';
+import { projectFolder } from '../projects/project-file';
+
+const target = { projectPath: projectFolder, nodeId: z.string() };
+
+/** What is written in large editors lies in files of its own: the canvas is saved often, and would carry all of it. */
+export function registerDraftRequests(): void {
+  handle('draft:read', z.object(target), ({ projectPath, nodeId }) => readDraft(draftPath(projectPath, nodeId)));
+  handle('draft:write', z.object({ ...target, text: z.string().nullable() }), ({ projectPath, nodeId, text }) =>
+    inBackground(projectPath, () => writeDraft(draftPath(projectPath, nodeId), text)),
+  );
+}
+
+async function readDraft(path: string): Promise<string | null> {
+  try {
+    return await patiently(() => readFile(path, 'utf8'));
+  } catch (failure) {
+    if (isMissing(failure)) return null;
+    throw failure;
+  }
+}
+
+async function writeDraft(path: string, text: string | null): Promise<true> {
+  if (text === null) {
+    await patiently(() => rm(path, { force: true }));
+  } else {
+    await makeFolder(dirname(path));
+    await replaceFile(path, text);
+  }
+  return true;
+}
+
+/** An id can hold anything, and differ from another one by capitals only. */
+function draftPath(projectPath: string, nodeId: string): string {
+  const name = createHash('sha256').update(nodeId).digest('hex').slice(0, 32);
+  return join(projectPath, 'Config', 'drafts', `${name}.json`);
+}
