@@ -7,15 +7,17 @@ import { canvasCache } from './canvas/canvas-cache';
 import { loadCanvasState } from './canvas/load-canvas';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from './canvas/save-canvas';
 import { canvasOf, card, change } from './canvas/test-canvas';
+import { registerDraftRequests } from './drafts/draft-requests';
 import { exportImages } from './image-files/copy-out';
 import { revealImage } from './image-files/file-manager';
 import { copyImage, deleteImage, listImages, readImage } from './images/image-store';
 import { writeImage } from './images/new-images';
 import { pictureRoute } from './images/picture-route';
 import { createProject } from './projects/create-project';
+import { rememberFolders } from './projects/known-folders';
 import { projectCover } from './projects/project-cover';
 import { renameProject } from './projects/rename-project';
-import { newUserData, userChooses } from './test-user-data';
+import { newUserData, pageRequests, userChooses } from './test-user-data';
 import { makeThumbnails } from './thumbnails/make-thumbnails';
 import { readThumbnail } from './thumbnails/read-thumbnail';
 import { buildThumbIndex } from './thumbnails/thumbnail-index';
@@ -59,6 +61,7 @@ beforeEach(async () => {
   await saveCanvas(project, canvasOf(labelled('里面', 1)));
   await saveCanvasDiff(project, change({ nodeUpserts: [labelled('里面', 2)] }));
   await exportImages(project, [{ name: picture, label: '里面' }]);
+  await pageRequests(registerDraftRequests)('draft:write', { projectPath: project, nodeId: 'a', text: '里面' });
   canvasCache.clear();
   return userData.remove;
 });
@@ -95,12 +98,18 @@ async function linkOut(name: string): Promise<void> {
 /** Does all that the application does with a project; answers what the page would be told. */
 async function useProject(path: string): Promise<string> {
   const answers: unknown[] = [];
+  rememberFolders([path]);
+  const draft = { projectPath: path, nodeId: 'a' };
+  const ask = pageRequests(registerDraftRequests);
   const items = [{ name: picture, label: '里面' }];
   const served = async (answer: Promise<Response>) =>
     Buffer.from(await (await answer).arrayBuffer()).toString('base64');
   const steps: Array<() => unknown> = [
     () => loadCanvasState(path),
     () => listCanvasVersions(path),
+    () => ask('draft:read', draft),
+    () => ask('draft:write', { ...draft, text: '改过' }),
+    () => ask('draft:write', { ...draft, text: null }),
     () => readImage(path, picture),
     () => served(pictureRoute([path, picture], new Request('virda://studio/'))),
     () => readThumbnail(path, picture, 256),
@@ -141,7 +150,18 @@ async function useProject(path: string): Promise<string> {
 }
 
 test.each([
-  ...['Content', 'Config', 'Config/versions', 'cache', 'cache/thumbs', '导出图片', 'Content/*', 'Config/versions/*'],
+  ...[
+    'Content',
+    'Config',
+    'Config/versions',
+    'cache',
+    'cache/thumbs',
+    '导出图片',
+    'Content/*',
+    'Config/versions/*',
+    'Config/drafts',
+    'Config/drafts/*',
+  ],
   ...['canvas.json', 'canvas.json.bak', 'canvas.json.tmp', 'canvas.journal.jsonl', 'canvas.journal.jsonl.tmp'].map(
     (name) => `Config/${name}`,
   ),
