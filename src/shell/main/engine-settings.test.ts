@@ -2,6 +2,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { safeStorage } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { KEPT_KEY } from '../../contract/engines';
+import services from '../../contract/service-settings.json';
 import { userDataPath } from '../../desktop/main/files';
 
 const volc = { apiKey: 'volc-key-1', model: 'seedream' };
@@ -77,7 +78,11 @@ test('all accounts work with a key, and only the one that has entered it can see
   await register(bo ?? {});
   expect(() => settings.readEngineKey('volc')).toThrow('由另一个账号填写');
   const stolen = { volc: { apiKey: KEPT_KEY, baseURL: 'https://bo.example' } };
-  expect(settings.saveEngineConfigs(stolen)).toMatchObject({ ok: false, msg: expect.stringContaining('另一个账号') });
+  expect(settings.saveEngineConfigs(stolen)).toMatchObject({ mode: 'refused' });
+  // What the page shows where no address is stored is the service's own, and comes with each save.
+  const usual = { volc: { apiKey: KEPT_KEY, baseURL: services.baseURLs.volc } };
+  expect(settings.saveEngineConfigs(usual)).toMatchObject({ ok: true });
+  settings.saveEngineConfigs({ volc: { apiKey: KEPT_KEY } });
   expect(settings.engineConfig('volc')).toMatchObject({ apiKey: 'volc-key-1' });
   expect(settings.engineConfig('volc').baseURL).toBeUndefined();
   expect(settings.loadEngineConfigs().configs).toEqual({ volc: { apiKey: KEPT_KEY } });

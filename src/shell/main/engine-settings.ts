@@ -5,6 +5,7 @@ import {
   type EngineSaveAnswer,
   KEPT_KEY,
 } from '../../contract/engines';
+import settings from '../../contract/service-settings.json';
 import { listAccounts } from './accounts';
 import { canEncrypt, loadEngineSecrets, NO_ENCRYPTION, saveEngineSecrets } from './engine-secrets';
 import { currentAccountId } from './sign-in';
@@ -13,6 +14,8 @@ import { currentAccountId } from './sign-in';
 interface OwnedConfig extends EngineConfig {
   keyOwner?: string;
 }
+
+const SERVICE_HOSTS = new Set(JSON.stringify(settings).match(/[\w-]+(?:\.[\w-]+)+/g));
 
 /** The settings with their keys, from the first look at them on. What the disk does not take lasts until the end. */
 let current: Record<string, OwnedConfig> | null = null;
@@ -29,14 +32,15 @@ export function loadEngineConfigs(): EngineLoadAnswer {
 
 /** Stores the settings as the window has them. */
 export function saveEngineConfigs(configs: EngineConfigs): EngineSaveAnswer {
-  const moved = Object.keys(configs).filter((engine) => wouldSendElsewhere(engine, configs[engine]));
-  current = eachConfig(configs, (config, engine) => withKey(config, engineConfig(engine), moved.includes(engine)));
+  if (Object.keys(configs).some((engine) => wouldSendElsewhere(engine, configs[engine]))) {
+    return { ok: false, mode: 'refused', msg: '密钥由另一个账号填写。要换接口地址，请同时填写自己的密钥' };
+  }
+  current = eachConfig(configs, (config, engine) => withKey(config, engineConfig(engine)));
   const saved = saveEngineSecrets(current);
   problem = saved.ok ? '' : saved.msg;
   if (!saved.ok) return { ...saved, mode: 'unavailable' };
   current = saved.stored;
-  if (moved.length === 0) return { ok: true, mode: 'encrypted' };
-  return { ok: false, mode: 'unavailable', msg: '密钥由另一个账号填写，接口地址没有更改。请先填写自己的密钥' };
+  return { ok: true, mode: 'encrypted' };
 }
 
 /** One engine's settings with its key, for calls to its service: also before the window has asked for any. */
@@ -61,14 +65,22 @@ function isOwnKey(engine: string): boolean {
 /** Whether another account's key would go to an address of the user's choice, where it can be read. */
 function wouldSendElsewhere(engine: string, { apiKey, baseURL = '' }: EngineConfig = {}): boolean {
   const stored = engineConfig(engine);
-  return apiKey === KEPT_KEY && !!stored.apiKey && baseURL !== (stored.baseURL ?? '') && !isOwnKey(engine);
+  if (apiKey !== KEPT_KEY || !stored.apiKey || isOwnKey(engine)) return false;
+  return baseURL !== '' && baseURL !== stored.baseURL && !isServiceAddress(baseURL);
 }
 
-function withKey(config: EngineConfig, stored: OwnedConfig, keepsAddress: boolean): OwnedConfig {
+/** Whether an address is one of those that the services have themselves. */
+function isServiceAddress(address: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const { protocol, hostname } = new URL(address);
+  return protocol === 'https:' && SERVICE_HOSTS.has(hostname.replace(/^www\./, ''));
+}
+
+function withKey(config: EngineConfig, stored: OwnedConfig): OwnedConfig {
   if (!config.apiKey) return config;
   const isNew = config.apiKey !== KEPT_KEY && config.apiKey !== stored.apiKey;
-  const { apiKey, keyOwner, baseURL } = isNew ? { ...config, keyOwner: currentAccountId() } : stored;
-  return { ...config, apiKey, ...(keyOwner && { keyOwner }), ...(keepsAddress && { baseURL }) };
+  const { apiKey, keyOwner } = isNew ? { ...config, keyOwner: currentAccountId() } : stored;
+  return { ...config, apiKey, ...(keyOwner && { keyOwner }) };
 }
 
 function forWindow({ keyOwner, ...config }: OwnedConfig): EngineConfig {
