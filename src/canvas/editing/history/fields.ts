@@ -1,4 +1,4 @@
-import { fedBy } from '../../graph/fed-by';
+import { fedBy } from '../../graph/connected';
 import { afterMutation } from '../../stage/after-mutation';
 import { pushUndoCommand } from '../../stage/history/history';
 import type { CanvasNode } from '../../stage/node-kinds';
