@@ -1,7 +1,8 @@
 import { graphStore } from '../canvas/graph/open-graph';
 import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { nodeById } from '../canvas/stage/node-list';
-import { generatorInputs } from './inputs';
+import { say } from '../canvas/stage/say';
+import { generatorInputs, type SentMaterials } from './inputs';
 
 /** Where a node gets the picture that it works on. */
 const MAIN_INPUTS = ['structure', 'image', 'source', 'images'];
@@ -31,15 +32,24 @@ export function materialConnectionRoom(node: CanvasNode): string {
   return (source && generatorInputs().materialRoom?.(source)) ?? '';
 }
 
-/** What an engine is told of a room's materials; empty when it has none. */
-export function materialTextOf(room: string, engineId: string, model = ''): string {
-  return (room && generatorInputs().materialText?.(room, engineId, model)) || '';
+/** The materials that are connected to a generator, in words alone; empty without any. */
+export function materialNamesOf(node: CanvasNode): string {
+  const room = materialConnectionRoom(node);
+  return (room && generatorInputs().materialNames?.(room)) || '';
 }
 
-/** The pictures of a room's materials on one sheet, as a data URL; empty when it has none, and when they cannot be had. */
-export async function materialSheetOf(room: string): Promise<string> {
-  const sheet = room ? generatorInputs().materialSheet?.(room) : undefined;
-  return (await sheet?.catch(() => '')) ?? '';
+const NO_MATERIALS: SentMaterials = { sheet: '', text: () => '', missing: [] };
+
+/**
+ * What goes along of a room's materials: nothing when it has none, or when they cannot be had. The user is told of pictures
+ * that cannot be read.
+ */
+export async function materialsOf(room: string): Promise<SentMaterials> {
+  const coming = room ? generatorInputs().materials?.(room) : undefined;
+  const materials = (await coming?.catch(() => undefined)) ?? NO_MATERIALS;
+  const missing = materials.missing.join('、');
+  if (missing) say(`材质参考图读取失败（${missing}），本次生成没有参照它`, true);
+  return materials;
 }
 
 function connectedTo({ vdId }: CanvasNode, ports: readonly string[]): CanvasNode[] {

@@ -55,7 +55,7 @@ test('each camera is asked for with the rules that hold for its pictures', () =>
 
 test('one more picture of a group is asked for by the others, and not by the preset', () => {
   const siblings = { context: { recipe: { constraint: '保留壁炉' } }, count: 2 };
-  const [asked = ''] = prompts({ siblings, materialText: '胡桃木地板' });
+  const [asked = ''] = prompts({ siblings, materials: { text: () => '胡桃木地板' } });
   expect(asked).toContain('额外提供的 2 张结果图');
   expect(asked).toContain('【明确材质：高于同组参考】胡桃木地板');
   expect(asked).toContain('【硬装约束】保留壁炉');

@@ -1,7 +1,8 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, type ReferenceMode, referenceStrength } from '../../providers/registry/model-tuning';
-import { cameraPrompt, type RunFacts, runRecipe } from '../prompts/run-prompt';
+import type { SentMaterials } from '../inputs';
+import { cameraPrompt, materialsFor, type RunFacts, runRecipe } from '../prompts/run-prompt';
 import type { DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { RunRecipe } from '../recipes/recipe';
@@ -22,6 +23,8 @@ export interface ReadyCamera {
   reference: string;
   referenceKind: '' | 'mark' | 'style';
   prompt: string;
+  /** What of it is about the materials. */
+  materialText: string;
 }
 
 /** What the requests of a run have in common. */
@@ -38,7 +41,7 @@ export interface ReadyRun {
   referenceMode: ReferenceMode;
   referenceStrength: number;
   appearance: ReferenceAppearance | null;
-  materialSheet: string;
+  materials: SentMaterials;
   exterior: string;
   /** Other results of the same group. */
   siblings: string[];
@@ -73,7 +76,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     inputs.exterior,
   ]);
   const started = performance.now();
-  const materialSheet = await inputs.materialSheet;
+  const materials = await inputs.materials;
   const materialTime = performance.now() - started;
 
   const facts: RunFacts = {
@@ -89,7 +92,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     appearance,
     lightWeather: inputs.light?.weather,
     lightText: inputs.lightText,
-    materialText: inputs.materialText,
+    materials,
     siblings: inputs.base && { context: inputs.base, count: siblings.length },
   };
   const recipe = runRecipe(facts);
@@ -105,16 +108,20 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
       sent: conditioned[place] || picture,
       reference: markPicture || style,
       referenceKind: markPicture ? 'mark' : style ? 'style' : '',
-      prompt: cameraPrompt(facts, recipe, facts.cameras[place] ?? { sourceIndex: input.sourceIndex }),
+      ...wordsFor(facts, recipe, facts.cameras[place] ?? { sourceIndex: input.sourceIndex }),
     })),
     skipped: all.filter(({ picture }) => !picture).map(({ input }) => input),
     isStyleMissing: !!inputs.style && isOwnReference && !style,
     referenceMode,
     referenceStrength: strength,
     appearance,
-    materialSheet,
+    materials,
     exterior,
     siblings,
     materialTime,
   };
+}
+
+function wordsFor(facts: RunFacts, recipe: RunRecipe, camera: RunFacts['cameras'][number]) {
+  return { prompt: cameraPrompt(facts, recipe, camera), materialText: materialsFor(facts, camera) };
 }

@@ -7,16 +7,11 @@ import { failureText } from '../../contract/plain';
 import { type LightConfig, renderLightPrompt } from '../../providers/prompts/light';
 import { logBoot } from '../../shell/boot-log';
 import { expandGeneratorStructureInputs, type MarkInfo } from '../cameras';
-import {
-  graphInputNodeForPort,
-  graphInputNodesForPort,
-  materialConnectionRoom,
-  materialSheetOf,
-  materialTextOf,
-} from '../connected';
+import { graphInputNodeForPort, graphInputNodesForPort, materialConnectionRoom, materialsOf } from '../connected';
 import type { ContinuationContext } from '../generator/continuation';
 import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
+import type { SentMaterials } from '../inputs';
 import { DESIGN_MODE_PLAN, type DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { type GenerationContext, generationResultContext } from '../results/generation-context';
@@ -44,8 +39,7 @@ export interface RunInputs {
   lightText: string;
   exterior: Promise<string>;
   materialRoom: string;
-  materialText: string;
-  materialSheet: Promise<string>;
+  materials: Promise<SentMaterials>;
   /** For a generator that refines a result: which one, how that was made, and what the next one is to go with. */
   baseId: string;
   base?: GenerationContext;
@@ -90,8 +84,7 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
     lightText: light ? renderLightPrompt(engineId, model, light, { includeWeather: false }) : '',
     exterior: readExterior(light?.exterior?.src),
     materialRoom,
-    materialText: materialTextOf(materialRoom, engineId, model),
-    materialSheet: materialSheetOf(materialRoom),
+    materials: materialsOf(materialRoom),
     baseId: continuation?.baseResultId ?? '',
     base,
     refinementRound: continuation?.refinementRound ?? 1,
