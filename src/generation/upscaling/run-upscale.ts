@@ -7,11 +7,12 @@ import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
-import { type ProjectScope, requireProject } from '../../canvas/stage/project-scope';
+import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
 import type { Point } from '../../canvas/stage/view/view';
+import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { failureText } from '../../contract/plain';
 import { bringTwin, orderPicture, type Placed } from '../../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../../orders/pending/pending-visuals';
@@ -20,6 +21,8 @@ import { EngineError } from '../../providers/engine-error';
 import { readImageSize, uprightDataURL } from '../../providers/pictures/upload';
 import { upscale } from '../../providers/requests/upscale';
 import { lastingJobs } from '../../shell/lasting-work';
+import { joined } from '../../shell/texts';
+import { countFailure, waitingWords } from '../runs/making';
 import {
   describeEnlarged,
   TWIN,
@@ -34,11 +37,6 @@ interface Options {
   engineId: UpscaleEngine;
   /** Asked before each picture. */
   shouldStop?: () => boolean;
-}
-
-interface UpscaleOutcome {
-  made: number;
-  failed: number;
 }
 
 const SERVICES: Record<UpscaleEngine, string> = { topaz302: '302.AI', runninghub: 'RunningHub' };
@@ -59,25 +57,25 @@ export async function runHdUpscale(
   resolution: Resolution,
   status: (text: string) => void,
   { engineId, shouldStop = () => false }: Options,
-): Promise<UpscaleOutcome> {
-  const scope = requireProject();
-  const outcome: UpscaleOutcome = { made: 0, failed: 0 };
-  if (!scope) return outcome;
-  if (!loadConfigs()[engineId]?.apiKey?.trim()) throw new Error(`请先在设置中填写 ${SERVICES[engineId]} API Key`);
+): Promise<WorkOutcome> {
+  const scope = projectScope();
+  if (!scope) return refuse('请先打开项目');
+  if (!loadConfigs()[engineId]?.apiKey?.trim()) return refuse(`请先在设置中填写 ${SERVICES[engineId]} API Key`);
   const capture = beginCreationCapture();
   const begun = selectionMoment();
   const jobs = nodes.map((node, index) => jobFor(scope, node, index, nodes.length));
-  let first = '';
+  const count = newCount();
   const take = ({ id, node }: Placed) => {
     if (node) addToCapture(capture, node);
-    first ||= id;
-    outcome.made += 1;
+    count.made.push(id);
   };
 
   let left = jobs.length;
+  let isCancelled = false;
   const carryOut = async () => {
     for (const [index, job] of jobs.entries()) {
       if (shouldStop()) {
+        isCancelled = true;
         for (const { place } of jobs) place.cancel();
         break;
       }
@@ -87,7 +85,7 @@ export async function runHdUpscale(
       try {
         await enlarge(job, { engineId, resolution }, take);
       } catch (failure) {
-        outcome.failed += 1;
+        countFailure(count, failure);
         say(`第 ${index + 1} 张放大失败：${failureText(failure)}`, true);
         await job.place.fail(failure);
       }
@@ -96,16 +94,19 @@ export async function runHdUpscale(
   };
   await lastingJobs(scope, () => left, carryOut());
 
-  status(`完成 ${outcome.made} 张${outcome.failed ? ` · 失败 ${outcome.failed} 张` : ''}`);
+  const { made, failed } = count;
+  const summary = joined(`完成 ${made.length} 张`, failed && `失败 ${failed} 张`, waitingWords(count));
+  status(summary);
   commitCreationCapture(capture, '高清放大');
-  if (!outcome.made) return outcome;
-  const message = `高清放大完成 ${outcome.made} 张`;
+  if (!made.length) return outcomeOf(count, summary, isCancelled);
+  const message = `高清放大完成 ${made.length} 张`;
+  const outcome = outcomeOf(count, message, isCancelled);
   if (!scope.isOpen()) {
     say(`「${scope.project.name}」${message}`);
     return outcome;
   }
   afterMutation(message);
-  const result = nodeById(first);
+  const result = nodeById(made[0]);
   if (result && isUntouchedSince(begun)) select(result);
   return outcome;
 }

@@ -113,7 +113,7 @@ test('a picture whose turn comes when another project is open is read from its o
   clearScene();
   openProject('茶室');
   answer();
-  expect(await run).toEqual({ made: 2, failed: 0 });
+  expect(await run).toMatchObject({ ending: 'made', ids: { length: 2 }, failed: 0 });
   read.mockRestore();
   expect(sent[1]).toBe(original);
   expect(written).toMatchObject([{ nodes: [{ source: '餐厅' }] }, { nodes: [{ source: '客厅' }] }]);
@@ -135,7 +135,7 @@ test('a sharpened picture comes along, and is not lost when it cannot be stored 
   const run = runHdUpscale([...selection()], '2k', () => {}, { engineId: 'runninghub' });
   // Who has selected the same picture again means that one, also by the next key.
   selectAll();
-  expect(await run).toEqual({ made: 1, failed: 0 });
+  expect(await run).toMatchObject({ ending: 'made', ids: { length: 1 }, failed: 0 });
   expect(selection().map(({ vdId }) => vdId)).toEqual(['客厅']);
   // Nothing is paid for by a press on a card that has promised to cost nothing.
   const [card] = canvasNodes().filter(isErrorNode);
