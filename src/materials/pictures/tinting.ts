@@ -12,10 +12,12 @@ import {
 } from '../store/entries';
 import { readPixels } from './reading';
 
+/** So many are kept of each, the latest ones. */
 const MOST = 32;
 
-/** The latest, the first that was made first, by all that makes them what they are. */
+/** By all that makes them what they are. */
 const made = new Map<string, Promise<string>>();
+const shown = new Map<string, Promise<string>>();
 
 /** A picture in another tone, as a data URL; empty when it cannot be made. */
 export function tintedMaterialReferenceDataURL(
@@ -27,37 +29,42 @@ export function tintedMaterialReferenceDataURL(
 ): Promise<string> {
   const edge = clamp(Math.round(wanted), 128, 1024);
   const key = JSON.stringify([source, color, strength.toFixed(2), edge, adjustments]);
-  const known = made.get(key);
-  if (known) return known;
-  const making = readPixels(source, edge)
-    .then((pixels) => tintImage(pixels, { color, strength, ...adjustments }))
-    .catch((failure) => {
-      console.warn('[materials] a picture could not be tinted', failure);
-      // It may be there the next time.
-      made.delete(key);
-      return '';
-    });
-  made.set(key, making);
-  for (const oldest of made.keys()) {
-    if (made.size <= MOST) break;
-    made.delete(oldest);
-  }
-  return making;
+  return kept(made, key, async () => {
+    const pixels = await readPixels(source, edge);
+    return tintImage(pixels, { color, strength, ...adjustments });
+  });
 }
 
-/** The picture of a material as it is sent, as a data URL; empty when it cannot be read. */
-export async function materialPictureURL(
-  ref: ImageRef,
-  entry: MaterialEntry | undefined,
-  edge: number,
-): Promise<string> {
-  const tinted = materialTintActive(entry) && (await tintedPicture(ref, entry, edge));
-  if (tinted) return tinted;
-  const picture = await getSourcePreviewImage(ref.src, edge).catch(() => null);
-  return picture ? thumbDataURLFromElement(picture, edge, 0.9) : '';
+/** What panels show of a material, as a data URL: the same promise for the same picture, which is not taken away then. */
+export function materialPictureURL(ref: ImageRef, entry: MaterialEntry | undefined, edge: number): Promise<string> {
+  if (materialTintActive(entry)) return tintedPicture(ref, entry, edge);
+  return kept(shown, `${edge} ${ref.src}`, () => plainPicture(ref, edge));
 }
 
+/** A picture in the tone that the user has set for it. */
 export function tintedPicture({ src }: ImageRef, entry: MaterialEntry | undefined, edge: number): Promise<string> {
   const adjustments = materialTintAdjustments(entry);
   return tintedMaterialReferenceDataURL(src, entry?.color ?? '', materialTintStrength(entry), edge, adjustments);
+}
+
+async function plainPicture({ src }: ImageRef, edge: number): Promise<string> {
+  const picture = await getSourcePreviewImage(src, edge);
+  return picture ? thumbDataURLFromElement(picture, edge, 0.9) : '';
+}
+
+/** What has been made already, or is being made. One that fails may be there the next time. */
+function kept(known: Map<string, Promise<string>>, key: string, make: () => Promise<string>): Promise<string> {
+  const present = known.get(key);
+  if (present) return present;
+  const making = make().catch((failure) => {
+    console.warn('[materials] a picture cannot be shown', failure);
+    known.delete(key);
+    return '';
+  });
+  known.set(key, making);
+  for (const oldest of known.keys()) {
+    if (known.size <= MOST) break;
+    known.delete(oldest);
+  }
+  return making;
 }

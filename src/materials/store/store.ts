@@ -4,6 +4,7 @@ import { afterMutation } from '../../canvas/stage/after-mutation';
 import { pushUndoCommand } from '../../canvas/stage/history/history';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
 import { registerSection } from '../../canvas/stage/state-sections';
 import { asRecord, isRecord } from '../../contract/plain';
 import { type MaterialEntry, type MaterialSet, readMaterialSet } from './entries';
@@ -66,6 +67,29 @@ export function materialPlace(room: string, slot: SlotKey): Settable<MaterialEnt
     read: () => materialsForRoom(room)?.[slot] ?? {},
     write: (fields) => put(room, { [slot]: { ...storedEntry(room, slot), ...fields } }),
     seenOn: () => showingMaterials(room),
+  };
+}
+
+/** Changes a material again and again while an editor of its own is open: one undo step, which holds what has changed. */
+export function editMaterial(room: string, slot: SlotKey) {
+  const place = materialPlace(room, slot);
+  const scope = projectScope();
+  const pick = (names: readonly string[]): MaterialEntry => {
+    const present: Record<string, unknown> = { ...place.read() };
+    return Object.fromEntries(names.map((name) => [name, present[name]]));
+  };
+  let before: MaterialEntry = {};
+  return {
+    write(fields: MaterialEntry): void {
+      before = { ...pick(Object.keys(fields)), ...before };
+      place.write(fields);
+      afterMutation(undefined, showingMaterials(room));
+    },
+    end(): void {
+      const after = pick(Object.keys(before));
+      if (!scope?.isOpen() || JSON.stringify(after) === JSON.stringify(before)) return;
+      pushUndoCommand({ undo: () => place.write(before), redo: () => place.write(after) });
+    },
   };
 }
 

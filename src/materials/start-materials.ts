@@ -1,0 +1,6 @@
+import { startSurfaces } from './start-surfaces';
+
+/** Lets the user say what rooms are made of, and how they are lit. */
+export function startMaterials(): void {
+  startSurfaces();
+}
