@@ -64,7 +64,7 @@ function recogniseButton(node: MaterialNode): TemplateResult {
   };
   return html`
     <button class="icon-button ${isBusy ? 'busy' : ''}" type="button" title=${tip} aria-label=${tip} @click=${press}>
-      ${icon(isBusy ? 'close' : 'recognise', 15)}
+      ${icon('recognise', 15)}
     </button>
   `;
 }

@@ -120,7 +120,8 @@ function reference(row: Row): TemplateResult {
     void guarded(() => chooseReference(node, slot));
   };
   const preview = ({ currentTarget }: Event) => {
-    if (ref && currentTarget instanceof Element) void showMaterialRefPreview(currentTarget, ref, entry);
+    const cell = currentTarget instanceof Element && currentTarget.parentElement;
+    if (ref && cell) void showMaterialRefPreview(cell, ref, entry);
   };
   return html`
     <span class="mat-ref" data-mat-ref-slot=${slot}>

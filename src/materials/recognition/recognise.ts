@@ -90,8 +90,10 @@ export function recogniseSoon(node: MaterialNode): void {
   const begin = () => {
     due.delete(vdId);
     const now = nodeById(vdId);
-    if (showing?.aborted || !isMaterialNode(now) || workOn(now) || !materialReferenceNodes(now).length) return;
-    void guarded(() => analyzeMaterialReferences(now, false));
+    if (showing?.aborted || !isMaterialNode(now) || !materialReferenceNodes(now).length) return;
+    // What is being recognised was asked for without it.
+    if (workOn(now)) recogniseSoon(now);
+    else void guarded(() => analyzeMaterialReferences(now, false));
   };
   due.set(vdId, window.setTimeout(begin, SETTLED));
 }
@@ -134,7 +136,8 @@ async function recognise(
   const crops = Object.values(filled).filter(({ ref }) => ref).length;
   const cut = crops ? `，自动裁出 ${crops} 张参考图` : '';
   changeMaterials(room, filled, `已识别 ${count} 项材质${cut}，可继续微调`);
-  const left = KNOWN.length - count;
+  const now = materialsForRoom(room);
+  const left = KNOWN.filter(({ key }) => !now?.[key]?.name).length;
   const rest = left ? `${left} 项未识别，可手动补充` : '点 ✦ 可重新识别';
   const message = [`自动识别完成：已填 ${count} 项`, crops && `自动裁图 ${crops} 张`, rest].filter(Boolean).join(' · ');
   return outcomeOf({ ...newCount(), made: [nodeId] }, message);
