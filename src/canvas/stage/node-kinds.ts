@@ -314,11 +314,6 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   /** Shows the node large. A second click on it asks for this; kinds without it are selected by every click. */
   open?(node: Live): unknown;
   /**
-   * The wheel is turned over the node, at a point in its own units: so many notches nearer. Answers whether that was for the
-   * node; if not, and while the canvas is being moved, the canvas is zoomed.
-   */
-  turnWheel?(node: Live, notches: number, at: Pick<Box, 'x' | 'y'>): boolean;
-  /**
    * Takes pictures that are let go on the node, pasted there, or handed over by another feature, as one undo step. `zone` is
    * the part of its panel that they are meant for, by its `data-picture-zone`; empty for the node itself. Kinds without it
    * take none.
@@ -329,6 +324,11 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    * would, unless told otherwise.
    */
   hasRoomForPictures?(node: Live, zone: string, nodes: readonly CanvasNode[]): boolean;
+  /**
+   * The wheel is turned over the node, at a point in its own units: so many notches nearer. Answers whether that was for the
+   * node; if not, and while the canvas is being moved, the canvas is zoomed.
+   */
+  turnWheel?(node: Live, notches: number, at: Pick<Box, 'x' | 'y'>): boolean;
   /**
    * The node can be merged into a group's card: as a `member` that is chosen, or also as part of the `network` that is
    * merged with the one node that is.
@@ -355,14 +355,14 @@ export function nodeKind(type: string): NodeKind | undefined {
   return kinds.get(type);
 }
 
-/** What there is to know of a node's picture, or of one on a card. */
-export function picturesOf(node: CanvasNode): NodePictures<CanvasNode> | undefined {
-  return node.vdPictures ?? nodeKind(node.vdType)?.pictures;
-}
-
 /** All that are registered, in the order in which they were. */
 export function nodeKinds(): NodeKind[] {
   return [...kinds.values()];
+}
+
+/** What there is to know of a node's picture, or of one on a card. */
+export function picturesOf(node: CanvasNode): NodePictures<CanvasNode> | undefined {
+  return node.vdPictures ?? nodeKind(node.vdType)?.pictures;
 }
 
 /** The node that a shape belongs to; null for the stage and for what lies between the nodes. */

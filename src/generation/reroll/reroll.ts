@@ -15,7 +15,8 @@ import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stag
 import { clonePlain } from '../../contract/plain';
 import { placeErrorCard } from '../../orders/failed/error-cards';
 import { explainShortly } from '../../orders/failed/explanation';
-import { type Ordered, orderPicture } from '../../orders/orders';
+import type { FinishedPicture, Ordered } from '../../orders/order';
+import { orderPicture } from '../../orders/orders';
 import { Undelivered } from '../../orders/undelivered';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { generate } from '../../providers/requests/generate';
@@ -107,8 +108,8 @@ async function reroll(
       generationContext: anew,
       ...(!isInPlace && { edge: { from: context.generatorId, port: 'source', role: 'result' } }),
     }),
-    async place(address) {
-      const placed = await placeAnew(scope, present, address, anew, moment);
+    async place(picture) {
+      const placed = await placeAnew(scope, present, picture, anew, moment);
       isInPlace = placed !== null;
       return placed;
     },
@@ -140,12 +141,12 @@ async function reroll(
 async function placeAnew(
   { project }: ProjectScope,
   present: () => ImageNode | undefined,
-  address: string,
+  picture: FinishedPicture,
   context: GenerationContext,
   moment: number,
 ): Promise<AddedImage | null> {
   if (!present()) return null;
-  const stored = await storeImage(project, address);
+  const stored = await storeImage(project, picture);
   if (!stored.ok) throw new Error(stored.msg || '重绘结果保存失败');
   const node = present();
   if (!node) return null;

@@ -9,10 +9,10 @@ import { cancelNodeWork, workOn } from '../../canvas/stage/work/node-work';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
+import { openTestEngine, picture } from '../../orders/test-engine';
 import { generationResultContext } from '../results/generation-context';
 import { runGeneratorNode } from '../runs/run-generator';
 import { startGeneration } from '../start-generation';
-import { openTestEngine, picture } from '../test-engine';
 import { putGenerator } from '../test-photographs';
 import { rerollGeneratedImage } from './reroll';
 

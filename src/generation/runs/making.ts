@@ -7,10 +7,12 @@ import { type Counted, newCount } from '../../canvas/stage/work/work-outcome';
 import { failureText, isRecord } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
 import { explainShortly } from '../../orders/failed/explanation';
-import { orderPicture, type Placed } from '../../orders/orders';
+import type { Placed } from '../../orders/order';
+import { orderPicture } from '../../orders/orders';
 import type { PendingVisual } from '../../orders/pending/pending-visuals';
 import { Undelivered } from '../../orders/undelivered';
 import { logBoot } from '../../shell/boot-log';
+import { asVariant } from '../variants/add-variant';
 import type { NewVariant } from '../variants/variant-record';
 
 /** One picture that a run makes. */
@@ -119,7 +121,7 @@ async function make(task: PictureTask, { run, tally, capture, what }: Making): P
   let answered = started;
   visual.activate();
   try {
-    const ordered = { describe, card: task.size, variant: task.variant };
+    const ordered = { describe, card: task.size, ...(task.variant && asVariant(task.variant)) };
     const added = await orderPicture(run.scope, ordered, async (delivery) => {
       const address = await task.ask(run.signal, delivery);
       answered = performance.now();

@@ -6,9 +6,9 @@ import { afterMutation } from '../../canvas/stage/after-mutation';
 import { nodes } from '../../canvas/stage/node-list';
 import { workOn } from '../../canvas/stage/work/node-work';
 import { openTestNodes, storePicture } from '../../canvas/test-nodes';
+import { openTestEngine, picture } from '../../orders/test-engine';
 import { buildGeneratorGroup } from '../generator/generator-node';
 import { startGeneration } from '../start-generation';
-import { openTestEngine, picture } from '../test-engine';
 import { button, openPanelProject } from '../test-panels';
 
 await page.viewport(1000, 800);

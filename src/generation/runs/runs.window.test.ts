@@ -16,12 +16,12 @@ import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes
 import { isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
 import { retryErrorNode } from '../../orders/retrying/retry';
+import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { runningJobs } from '../../shell/lasting-work';
 import { generatorStatus } from '../generator/changes';
 import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start-generation';
-import { openTestEngine, picture, refusal } from '../test-engine';
 import { putGenerator } from '../test-photographs';
 import { runGeneratorNode } from './run-generator';
 

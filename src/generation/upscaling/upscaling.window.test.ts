@@ -21,8 +21,8 @@ import { errorKind } from '../../orders/failed/error-kind';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { startRecovery } from '../../orders/retrying/recovery';
 import { retryErrorNode } from '../../orders/retrying/retry';
+import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
-import { openTestEngine } from '../test-engine';
 import { runHdUpscale } from './run-upscale';
 import { startUpscaling } from './start-upscaling';
 import { openHdUpscale } from './upscale-dialog';
@@ -182,7 +182,7 @@ test.each([
   const [[id, { note }] = ['', {}]] = [...engine.kept];
   const text = JSON.stringify({ data: [...pictures.keys()].map((url) => ({ url })) });
   engine.kept.delete(id);
-  engine.kept.set('left', { note, reply: { status: 200, type: 'application/json', text, pictures: [] } });
+  engine.kept.set(`${id} left`, { note, reply: { status: 200, type: 'application/json', text, pictures: [] } });
   const read = answers['delivery:read'];
   if (isHeld) {
     answers['delivery:read'] = () => {

@@ -3,7 +3,7 @@ import { clamp } from '../../../contract/numbers';
 import { logBoot } from '../../../shell/boot-log';
 import { absolute } from '../../../shell/workers/job-worker';
 import { type CanvasNode, picturesOf } from '../node-kinds';
-import { projectScope } from '../project-scope';
+import { type ProjectScope, projectScope } from '../project-scope';
 import { isTooLarge } from './decoding/aside';
 import { type Baking, bake, bakedSize, staysAsItIs } from './decoding/baking';
 import { oneOriginalAtATime } from './decoding/original-turns';
@@ -78,6 +78,26 @@ export function takeOriginal(node: Node, options: MediaOutputOptions | number = 
   if (made) return keep(async () => bakeOriginal(await made.make(), '', baking));
   const [shown, projectPath] = [mediaNodeSource(node), projectScope()?.project.path];
   return keep(async () => bakeOriginal(await readOriginal(src, projectPath), shown, baking));
+}
+
+/** What a node shows, and how it is turned, in plain data that can be kept. */
+export interface ShownPicture extends MediaTransform {
+  /** A stored file's name, or an address. */
+  source: string;
+}
+
+/** Null without a picture. */
+export function shownPicture(node: Node): ShownPicture | null {
+  const source = mediaNodeSource(node);
+  return node && source ? { source, ...mediaNodeTransform(node) } : null;
+}
+
+/** Its original from the project that it was taken in, on the canvas or not. Empty when that cannot be read. */
+export async function readShownPicture(
+  { project }: ProjectScope,
+  { source, ...turned }: ShownPicture,
+): Promise<string> {
+  return bakeOriginal(await readOriginal(source, project.path), source, { ...turned, maxEdge: 0 });
 }
 
 /** What an output is remembered by; `''` without a node. */

@@ -13,14 +13,15 @@ import { setView } from '../../../canvas/stage/view/view';
 import { cancelNodeWork, workOn, workOnCanvas } from '../../../canvas/stage/work/node-work';
 import { openFreshProject, openProject, openTestNodes, toasts } from '../../../canvas/test-nodes';
 import type { NewRecords } from '../../../contract/canvas-state';
+import { asRecord, parseJSON } from '../../../contract/plain';
 import { isErrorNode } from '../../../orders/failed/error-node';
 import { readCosts } from '../../../orders/log/generation-log';
 import { retryErrorNode } from '../../../orders/retrying/retry';
+import { openTestEngine, picture, refusal } from '../../../orders/test-engine';
 import { runningJobs } from '../../../shell/lasting-work';
 import { currentRecipe, replaceRecipe } from '../../recipes/current-recipe';
 import { wholeRecipe } from '../../recipes/recipe';
 import { startGeneration } from '../../start-generation';
-import { openTestEngine, picture, refusal } from '../../test-engine';
 import { putPhotograph } from '../../test-photographs';
 import { isVariantNode } from '../../variants/variant-node';
 import { runGenerate } from './run-generate';
@@ -191,12 +192,16 @@ test('the run of one image can be cancelled, also before its turn; those of the 
   expect([cards().map(({ vdSourceId }) => vdSourceId), errors()]).toEqual([['a', 'c'], []]);
 });
 
-test('a picture that outlives its page comes as the card that it was to be', async () => {
+test.each<[string, (order: Record<string, unknown>) => Record<string, unknown>]>([
+  ['its page', (order) => order],
+  ['an earlier version', ({ arrival, recipe: _, ...order }) => ({ ...order, variant: asRecord(arrival).card })],
+])('a picture that outlives %s comes as the card that it was to be', async (_, stored) => {
   await runGenerate([await photograph('a')], { ...recipe, batch: 1 });
   const [order] = engine.kept.values();
   await undo();
   engine.kept.clear();
-  engine.kept.set('later', { ...order });
+  const note = JSON.stringify(stored(asRecord(parseJSON(order?.note ?? ''))));
+  engine.kept.set('later', { ...order, note });
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(cards()).toMatchObject([{ vdId: 'later', vdSourceId: 'a', vdRoom: '客厅' }]));
   expect(cards()[0]?.vdRecipe).toMatchObject({ strength: 0, styleId: 'wabi' });
