@@ -54,7 +54,6 @@ export function materialRow(node: MaterialNode, set: MaterialSet, slot: SlotKey)
 
 function surface({ node, slot, entry, label }: Row): TemplateResult {
   if (slot !== 'custom') return html`<span class="mat-label">${label}</span>`;
-  const write = typing(node, slot, (surfaceLabel) => ({ surfaceLabel }));
   return html`
     <input
       class="field mat-label"
@@ -63,15 +62,13 @@ function surface({ node, slot, entry, label }: Row): TemplateResult {
       title="自定义材质部位"
       aria-label="自定义材质部位"
       autocomplete="off"
-      @input=${write}
-      @change=${write}
+      @input=${typing(node, slot, (surfaceLabel) => ({ surfaceLabel }))}
     />
   `;
 }
 
 function category({ node, slot, entry, label }: Row): TemplateResult {
   const list = `materials-${node.vdId}-${slot}`;
-  const write = typing(node, slot, (name) => ({ name }));
   return html`
     <input
       class="field"
@@ -82,19 +79,15 @@ function category({ node, slot, entry, label }: Row): TemplateResult {
       title=${entry.name || `${label}材质类别`}
       aria-label=${`${label}材质类别`}
       autocomplete="off"
-      @input=${write}
-      @change=${write}
+      @input=${typing(node, slot, (name) => ({ name }))}
     />
     <datalist id=${list}>${materialCategoryOptions(slot).map((name) => html`<option value=${name}></option>`)}</datalist>
   `;
 }
 
 function typing(node: MaterialNode, slot: SlotKey, fields: (text: string) => MaterialEntry) {
-  return ({ type, target }: Event) => {
-    if (!(target instanceof HTMLInputElement)) return;
-    // A blank at the end can be followed by the next word.
-    const text = type === 'input' ? target.value : target.value.trim();
-    typeInto(materialPlace(roomOf(node), slot), fields(text));
+  return ({ target }: Event) => {
+    if (target instanceof HTMLInputElement) typeInto(materialPlace(roomOf(node), slot), fields(target.value));
   };
 }
 

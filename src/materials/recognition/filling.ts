@@ -12,7 +12,7 @@ export interface ReadyMaterial extends FoundMaterial {
 export type MayFill = (slot: SlotKey, now: MaterialEntry | undefined) => boolean;
 
 /** Only surfaces that say nothing yet are filled by themselves. */
-export const isEmptySlot: MayFill = (_slot, now) => !now?.name && !now?.ref;
+export const isEmptySlot: MayFill = (_slot, now) => !now?.name?.trim() && !now?.ref;
 
 /** The user has asked for it: everything is filled that has not been changed since. */
 export function isAsBefore(before: MaterialSet): MayFill {

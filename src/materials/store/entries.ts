@@ -18,6 +18,7 @@ export interface ImageRef {
 
 /** The material of one surface. */
 export interface MaterialEntry {
+  /** As it is being written: a blank at the end can be followed by the next word. */
   name?: string;
   /** Which surface it is, where the slot itself does not say it. */
   surfaceLabel?: string;

@@ -127,5 +127,6 @@ function replace(room: string, set: StoredSet): void {
 /** Whether anything is left of a material, or of a picture. */
 function says(part: unknown): boolean {
   const { name, surfaceLabel, ref, src } = asRecord(part);
-  return !!(name || surfaceLabel || ref || src);
+  const words = [name, surfaceLabel].some((word) => String(word ?? '').trim());
+  return words || !!(ref || src);
 }
