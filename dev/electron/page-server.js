@@ -1,7 +1,9 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { Readable } from 'node:stream';
+import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
+import { app } from './app.js';
 import { handlerOf, inApplication, mayBeFetched } from './protocol.js';
 
 /** Below this path a page waits for the answer to a synchronous request. */
@@ -57,10 +59,14 @@ async function serve(request, response) {
     response.writeHead(403).end();
     return;
   }
-  const headers = /** @type {[string, string][]} */ (Object.entries(request.headers));
-  const sent = request.method === 'POST' ? { body: Readable.toWeb(request), duplex: 'half' } : {};
-  const options = /** @type {RequestInit} */ ({ method: request.method, headers, ...sent });
+  const headers = /** @type {[string, string][]} */ (
+    Object.entries({ ...request.headers, 'user-agent': app.userAgentFallback })
+  );
+  // As in Electron, the application hears of what is sent once all of it is in its memory.
+  const body = request.method === 'POST' ? await buffer(request) : undefined;
+  const options = /** @type {RequestInit} */ ({ method: request.method, headers, body });
   const answer = await handler(new Request(address, options));
+  if (request.headers.range && answer.status === 200) throw new Error('Electron plays only what is answered by 206');
   response.writeHead(answer.status, Object.fromEntries(answer.headers));
   if (!answer.body) response.end();
   else await pipeline(Readable.fromWeb(/** @type {any} */ (answer.body)), response).catch(ignoreLeaving);

@@ -46,7 +46,7 @@ export async function patiently<Result>(step: () => Result | Promise<Result>, de
   return step();
 }
 
-/** The same for the small files that are read and written without waiting. */
+/** The same where nobody else waits: in a thread for files, and while the application starts or ends. */
 export function patientlySync<Result>(step: () => Result): Result {
   for (const delay of HOLD_DELAYS) {
     try {

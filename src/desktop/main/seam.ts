@@ -61,12 +61,12 @@ export function receiveCancels(): void {
 export function handleSync<Name extends keyof SyncRequests>(
   name: Name,
   schema: ZodType<SyncRequests[Name]['payload']>,
-  run: (payload: SyncRequests[Name]['payload']) => SyncRequests[Name]['answer'],
+  run: (payload: SyncRequests[Name]['payload']) => Awaitable<SyncRequests[Name]['answer']>,
 ): void {
-  ipcMain.on(name, (event, payload) => {
+  ipcMain.on(name, async (event, payload) => {
     let reply: Reply;
     try {
-      reply = { answer: run(accept(name, event, schema, payload)) };
+      reply = { answer: await run(accept(name, event, schema, payload)) };
     } catch (failure) {
       reply = { failure: fileFailureText(failure) };
     }
@@ -78,11 +78,11 @@ export function handleSync<Name extends keyof SyncRequests>(
 export function receive<Name extends keyof Messages>(
   name: Name,
   schema: ZodType<Messages[Name]>,
-  run: (payload: Messages[Name]) => void,
+  run: (payload: Messages[Name]) => Awaitable<void>,
 ): void {
-  ipcMain.on(name, (event, payload) => {
+  ipcMain.on(name, async (event, payload) => {
     try {
-      run(accept(name, event, schema, payload));
+      await run(accept(name, event, schema, payload));
     } catch (failure) {
       console.warn(`[desktop] ${failureText(failure)}`);
     }

@@ -7,11 +7,19 @@ import { cannotFlush, patientlySync } from './disk-troubles';
  * nothing else to do.
  */
 
-/** Replaces a file's content in one step and makes it last. `prepare` runs when the new content is on the disk. */
-export function replaceWhole(path: string, content: string | Uint8Array, prepare = () => {}): void {
+/**
+ * Replaces a file's content in one step and makes it last. `prepare` runs when the new content is on the disk. `take` takes
+ * the steps that fail while another program holds the file.
+ */
+export function replaceWhole(
+  path: string,
+  content: string | Uint8Array,
+  prepare = () => {},
+  take = patientlySync,
+): void {
   const temporary = `${path}.tmp`;
   try {
-    const file = patientlySync(() => openSync(temporary, 'w'));
+    const file = take(() => openSync(temporary, 'w'));
     try {
       writeFileSync(file, content);
       flush(file, fsyncSync);
@@ -19,7 +27,7 @@ export function replaceWhole(path: string, content: string | Uint8Array, prepare
       closeSync(file);
     }
     prepare();
-    patientlySync(() => renameSync(temporary, path));
+    take(() => renameSync(temporary, path));
   } catch (failure) {
     rmSync(temporary, { force: true });
     throw failure;

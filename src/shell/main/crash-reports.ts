@@ -45,7 +45,7 @@ function withoutUser(text: string): string {
 }
 
 async function start(version: string): Promise<{ enabled: boolean }> {
-  const address = reportAddress(readJSON(applicationPath('update-config.json')));
+  const address = reportAddress(await readJSON(applicationPath('update-config.json')));
   if (!address) return { enabled: false };
   try {
     const client = await import('@sentry/electron/main');
@@ -56,6 +56,8 @@ async function start(version: string): Promise<{ enabled: boolean }> {
       sampleRate: 1,
       attachStacktrace: true,
       beforeSend: scrub,
+      // Otherwise each request of the main process gets a mark, also those to AI services.
+      tracePropagationTargets: [],
       ipcMode: client.IPCMode.Classic,
       integrations: (usual) => usual.filter(({ name }) => !UNWANTED.includes(name)),
     });

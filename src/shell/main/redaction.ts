@@ -1,3 +1,5 @@
+import { setImmediate } from 'node:timers/promises';
+
 const HIDDEN = '[已隐藏]';
 
 /** Names whose values are secrets, in whatever way the words are joined. */
@@ -12,6 +14,9 @@ const RULES: Array<[secret: RegExp, shown: string]> = [
   [new RegExp(`((?:${SECRET_NAME})["']?\\s*[:=]\\s*["']?)[^"'\\s,;}]+`, 'gi'), `$1${HIDDEN}`],
   [/([?&](?:key|token|api_key|access_token)=)[^&\s]+/gi, `$1${HIDDEN}`],
 ];
+
+/** So many bytes are looked through at once, whoever waits. */
+const LARGE = 2 ** 20;
 
 /** Shorter texts are no keys, and hiding them would hide words. */
 const SHORTEST_KEY = 8;
@@ -50,8 +55,14 @@ function writtenForms(key: string): string[] {
  * What a server has sent, without the keys of this run. What only looks like a key stays: among the letters of a picture
  * there can be anything.
  */
-export function withoutKnownKeys(body: Buffer): Buffer {
-  if (!remembered.some((key) => body.includes(key))) return body;
+export async function withoutKnownKeys(body: Buffer): Promise<Buffer> {
+  let isClean = true;
+  for (const key of remembered) {
+    isClean &&= !body.includes(key);
+    // To look through a large answer takes its time, and others wait.
+    if (body.length > LARGE) await setImmediate();
+  }
+  if (isClean) return body;
   return Buffer.from(remembered.reduce((text, key) => text.replaceAll(key, HIDDEN), body.toString()));
 }
 

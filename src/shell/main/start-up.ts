@@ -5,7 +5,7 @@ import { type PageRoute, registerPageScheme, servePage } from '../../desktop/mai
 import { installCrashHooks } from './crash-log';
 import * as crashReports from './crash-reports';
 import { tellMissingFile } from './development';
-import { useDevelopmentIdentity } from './identity';
+import { useDevelopmentIdentity, usePlainUserAgent } from './identity';
 import { quitWithLastWindow } from './leaving';
 import { holdQuitFor, type QuitStep } from './quitting';
 import { finishRuntimeHealth, safeRenderMode, startRuntimeHealth } from './runtime-health';
@@ -32,6 +32,7 @@ export function startApplication(subsystems: Subsystems): Promise<void> {
 
 async function begin(subsystems: Subsystems): Promise<void> {
   if (!app.isPackaged) useDevelopmentIdentity();
+  usePlainUserAgent();
   await crashReports.init(app);
   app.commandLine.appendSwitch('autoplay-policy', 'no-user-gesture-required');
   // The page's own measure of its memory is otherwise rounded and late.

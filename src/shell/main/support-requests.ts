@@ -10,8 +10,8 @@ import { mainWindow } from './window';
 
 /** What the settings pages for engines, proxy, performance and logs ask of the main process. */
 export function registerSupportRequests(): void {
-  handleSync('engines:loadSync', nothing, () => {
-    const answer = loadEngineConfigs();
+  handleSync('engines:loadSync', nothing, async () => {
+    const answer = await loadEngineConfigs();
     const page = mainWindow()?.webContents;
     if (page && hasMissedSecrets()) send(page, 'engines:unreadable');
     return answer;

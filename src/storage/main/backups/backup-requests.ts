@@ -40,7 +40,7 @@ async function restore(account: string): Promise<Outcome<{ project: ProjectRecor
   if (!destinationRoot) return CANCELLED;
   try {
     const restored = await restoreProjectBackup({ backupPath, destinationRoot });
-    putProjectsFirst(account, [restored.project]);
+    await putProjectsFirst(account, [restored.project]);
     return restored;
   } catch (failure) {
     return { ok: false, msg: fileFailureText(failure) };

@@ -126,7 +126,7 @@ async function stateOf(path: string) {
 }
 
 test('a backup holds the whole project but its thumbnails, and becomes a project of its own', async () => {
-  symlinkSync(destinationRoot, join(projectPath, 'link'));
+  symlinkSync(destinationRoot, join(projectPath, 'link'), 'junction');
   write(join(projectPath, 'backup-info.json'), { from: 'an earlier backup' });
   const backup = await backUp({ appVersion: '1.2.3' });
   expect(backup.path).toBe(join(destinationRoot, '客厅_餐厅-备份-20240305-090702'));
@@ -220,7 +220,7 @@ describe('says why it cannot be done, and leaves both sides whole:', () => {
     [
       'a backup through a link into the project',
       () => {
-        symlinkSync(join(projectPath, 'Content'), join(folder, 'link'));
+        symlinkSync(join(projectPath, 'Content'), join(folder, 'link'), 'junction');
         return backupInto(join(folder, 'link'));
       },
       '备份位置不能放在项目文件夹内部',
@@ -348,7 +348,7 @@ test('the user chooses the folders, and the restored project is the first of the
   const { path } = await ask('project:backup', { projectPath });
   userChooses(folder).mockResolvedValueOnce({ canceled: false, filePaths: [path] });
   const { project } = await ask('project:restoreBackup', { accountId: 'anna' });
-  expect(listProjects('anna')).toEqual([project]);
+  expect(await listProjects('anna')).toEqual([project]);
   const isBackup = [path, projectPath, project.path].map((place) => ask('project:isBackup', place));
   expect(await Promise.all(isBackup)).toEqual([true, false, false]);
 });

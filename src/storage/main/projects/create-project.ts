@@ -36,7 +36,7 @@ export async function createProject(
     const now = Date.now();
     const project: ProjectRecord = { id: randomUUID(), name, path, createdAt: now, lastOpened: now };
     await writeProjectFile(path, { version: 1, ...project });
-    putProjectsFirst(accountId, [project]);
+    await putProjectsFirst(accountId, [project]);
     return { ok: true, project };
   } catch (failure) {
     // Half a project would stand in the way of the next try.

@@ -17,7 +17,7 @@ const GUIDE = { id: 'guide-project-0000-0000', name: '新手使用说明书' };
 export async function openGuideProject(): Promise<Outcome<{ project: ProjectRecord; exists: boolean }>> {
   const path = userDataPath('guide-project');
   try {
-    const guideVersion = shippedVersion();
+    const guideVersion = await shippedVersion();
     let file = await readProjectFile(projectFilePath(path));
     if (!file || Number(file.guideVersion) !== guideVersion) {
       file = await withCanvasLock(path, () => makeGuideProject(path, guideVersion));
@@ -46,7 +46,7 @@ async function makeGuideProject(path: string, guideVersion: number) {
   return file;
 }
 
-function shippedVersion(): number {
-  const shipped = readJSON(applicationPath('assets', 'guide-project', 'guide-version.json'));
+async function shippedVersion(): Promise<number> {
+  const shipped = await readJSON(applicationPath('assets', 'guide-project', 'guide-version.json'));
   return (isRecord(shipped) && Number(shipped.version)) || 1;
 }

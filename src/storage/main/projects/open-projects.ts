@@ -17,7 +17,7 @@ export async function openProjects(accountId: string): Promise<Opened> {
     filters: [{ name: '岚筑工程', extensions: ['vd'] }],
   });
   if (!files) return { ok: false, msg: 'cancel' };
-  const known = listProjects(accountId);
+  const known = await listProjects(accountId);
   const projects: ProjectRecord[] = [];
   const copies = new Set<ProjectRecord>();
   const skipped: string[] = [];
@@ -39,7 +39,7 @@ export async function openProjects(accountId: string): Promise<Opened> {
   }
   const [project] = projects;
   if (!project) return { ok: false, msg };
-  putProjectsFirst(
+  await putProjectsFirst(
     accountId,
     projects.filter((other) => !copies.has(other)),
   );
