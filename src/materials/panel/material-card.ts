@@ -6,7 +6,7 @@ import { materialsForRoom } from '../store/store';
 import { type MaterialNode, roomOf } from './material-node';
 
 const TOP = 62;
-const ROW = 32;
+const ROW = 34;
 const SWATCH = 17;
 
 /** What a drawing of the canvas shows in place of the panel. */

@@ -26,6 +26,7 @@ export const materialKind: NodeKind<MaterialNode> = {
   create: {
     label: '空间材质',
     icon: 'material',
+    after: 'note',
     // Pictures for graphic design have no rooms.
     suits: (other) => designModeOfNode(other) !== DESIGN_MODE_VISUAL,
     record: async (_from, room) => {

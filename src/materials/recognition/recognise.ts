@@ -7,6 +7,7 @@ import { say } from '../../canvas/stage/say';
 import { beginNodeWork, type OngoingWork, workOn } from '../../canvas/stage/work/node-work';
 import { newCount, outcomeOf, refuse, refused, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { failureText } from '../../contract/plain';
+import { addCost } from '../../orders/log/generation-log';
 import { aside } from '../../providers/aside/aside';
 import { EngineError } from '../../providers/engine-error';
 import { chat } from '../../providers/requests/chat';
@@ -150,13 +151,18 @@ async function forModel(url: string): Promise<string> {
 
 /** The model's words. A service that has only another model of the kind names it, and is asked once more for that one. */
 async function ask({ engineId, model }: VisionTarget, pictures: readonly string[], signal: AbortSignal) {
-  const question = { messages: [{ role: 'user' as const, content: materialQuestion(pictures) }], signal };
+  const messages = [{ role: 'user' as const, content: materialQuestion(pictures) }];
+  const askFor = async (asked: string) => {
+    const words = await chat(engineId, { messages, signal, model: asked });
+    addCost(engineId, 0, asked, '材质识别');
+    return words;
+  };
   try {
-    return await chat(engineId, { ...question, model });
+    return await askFor(model);
   } catch (failure) {
     const other = engineId === 'deepseek' && otherModel(failureText(failure), model);
     if (!other || signal.aborted || (failure instanceof EngineError && failure.mayBeBilled)) throw failure;
-    return chat(engineId, { ...question, model: other });
+    return askFor(other);
   }
 }
 

@@ -4,6 +4,7 @@ import { undo } from '../../canvas/stage/history/history';
 import { openProject, toasts } from '../../canvas/test-nodes';
 import type { ServiceReply } from '../../contract/services';
 import { putPhotograph } from '../../generation/test-photographs';
+import { readCosts } from '../../orders/log/generation-log';
 import { openTestEngine, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { changeMaterials, materialsForRoom } from '../store/store';
@@ -47,6 +48,7 @@ test('connected pictures are looked at once, and fill only what says nothing yet
   see('two', node.vdId);
   await vi.waitFor(() => expect(toasts().at(-1)).toBe('已识别 2 项材质，自动裁出 1 张参考图，可继续微调'), 5000);
   expect(engine.calls).toHaveLength(1);
+  expect(readCosts().at(-1)).toMatchObject({ engine: 'deepseek', n: 0, what: '材质识别' });
   const { floor, wall, sofa } = materialsForRoom('客厅') ?? {};
   expect([floor, sofa]).toMatchObject([{ name: '我的地板' }, { name: '棕色皮沙发', ref: undefined }]);
   expect(wall).toMatchObject({ name: '木格栅', color: '#808080', ref: { name: 'AI · 墙面' } });
