@@ -1,3 +1,4 @@
+import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import { say } from '../../canvas/stage/say';
@@ -8,7 +9,6 @@ import { analyze } from '../../providers/colours/reference-analysis';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { generate } from '../../providers/requests/generate';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
-import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { visualPrompt } from '../prompts/visual-prompt';
@@ -112,9 +112,10 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const all = await Promise.all(reading);
   const [first, ...others] = all.filter(({ picture }) => picture);
   const appearance = style ? await analyze(style).catch(() => null) : null;
-  const facts = { hasSubject: !!first, hasStyleReference: style !== '', appearance };
+  const facts = { subjects: all.filter(({ picture }) => picture).length, hasStyleReference: style !== '', appearance };
   const asked = {
     prompt: visualPrompt(params, facts),
+    visualMode: true,
     imageDataURL: first?.picture,
     styleReferenceDataURL: style,
     additionalReferenceDataURLs: others.map(({ picture }) => picture),

@@ -1,7 +1,7 @@
 import type { Card } from '../../canvas/cards/card';
+import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { expandGeneratorStructureInputs } from '../../generation/cameras';
-import { graphInputNodesForPort } from '../../generation/connected';
 import type { SlotKey } from '../store/slots';
 import { UNNAMED_ROOM } from '../store/store';
 

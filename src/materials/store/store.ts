@@ -1,5 +1,5 @@
 import type { Settable } from '../../canvas/editing/history/typing';
-import { fedBy } from '../../canvas/graph/fed-by';
+import { fedBy } from '../../canvas/graph/connected';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { pushUndoCommand } from '../../canvas/stage/history/history';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
