@@ -13,6 +13,7 @@ import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE } from '../rec
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { GenerationContext } from '../results/generation-context';
 import { rerollConsistencyReferenceURLs } from '../results/siblings';
+import { lightToSend } from '../sent-light';
 import { composeRefs, readPicture } from '../sent-pictures';
 
 const REFERENCE_EDGE = 2048;
@@ -52,17 +53,19 @@ export async function rerollRequest(
   const strength = referenceStrength(engineId, model, takesMaterials ? 'material' : 'atmosphere');
   const room = takesMaterials ? '' : context.materialRoom;
   const materials = materialTextOf(room, engineId, model);
+  const light = await lightToSend(context.lightConfig, params);
+  const lit = { ...context, lightConfig: light.config };
   const appearance = isOwnReference ? await analyze(reference).catch(() => null) : null;
   const conditioned = isOwnReference
     ? await conditionImage(picture, reference, { maxEdge: REFERENCE_EDGE, strength }).catch(() => '')
     : '';
   const sent = conditioned || picture;
 
-  const inGroup = siblings.length > 0 && rerollConsistencyPrompt(context, siblings.length, materials);
+  const inGroup = siblings.length > 0 && rerollConsistencyPrompt(lit, siblings.length, materials);
   const asStored = inGroup || context.prompt.trim() || designPromptFor(params, materials);
   const prompt =
     isOwnReference && isSpace
-      ? `${inGroup || designPromptFor(params, materials, true)}\n${referenceRules(taking, appearance)}`
+      ? `${inGroup || designPromptFor(params, [materials, light.text].filter(Boolean).join('\n'), true)}\n${referenceRules(taking, appearance)}`
       : asStored;
   return {
     asked: {
@@ -70,6 +73,7 @@ export async function rerollRequest(
       imageDataURL: sent,
       styleReferenceDataURL: reference,
       composedReferenceDataURL: reference && (await composeRefs(sent, reference).catch(() => '')),
+      exteriorReferenceDataURL: light.exterior,
       materialReferenceDataURL: await materialSheetOf(room),
       additionalReferenceDataURLs: siblings,
       planMode: context.designMode === DESIGN_MODE_PLAN,

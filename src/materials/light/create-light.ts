@@ -1,8 +1,8 @@
 import { tryConnect } from '../../canvas/editing/connecting/pairs';
 import { makeNode } from '../../canvas/editing/making/make-node';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { Point } from '../../canvas/stage/view/view';
 import { lightKind } from './light-kind';
 import type { LightNode } from './light-node';

@@ -36,10 +36,7 @@ export const lightKind: NodeKind<LightNode> = {
 function buildLightGroup(record: NodeRecord): LightNode {
   const { id, type, x, y, stack } = record;
   // It is always as large as its panel, and never turned.
-  const node = buildPanelNode(
-    { id, type, x, y, stack },
-    { vdLight: storedLight(record.light), vdLabel: '光影参数' },
-  );
+  const node = buildPanelNode({ id, type, x, y, stack }, { vdLight: storedLight(record.light), vdLabel: '光影参数' });
   keepStored(node, record, recordOf(node));
   return node;
 }

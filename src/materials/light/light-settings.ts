@@ -5,7 +5,7 @@ import { type Daylight, LIGHT_MODES, LIGHT_PRESETS } from './light-tables';
 import { lightExteriorPresetFor } from './window-views';
 
 /** The light of a room, with the view out of its windows. */
-export interface LightSettings extends LightConfig, Daylight {
+export interface LightSettings extends Omit<LightConfig, keyof Daylight>, Daylight {
   /** The ready-made light that it was taken from: `custom` where it is the user's own, `weather` where that has set it. */
   presetId: string;
   weather: string;
@@ -37,7 +37,7 @@ export interface WindowPicture {
 }
 
 export function defaultLightConfig(): LightSettings {
-  const { id, name, intensity, temperature, softness, direction, weather } = LIGHT_PRESETS[0];
+  const [{ id, name, intensity, temperature, softness, direction, weather }] = LIGHT_PRESETS;
   return {
     presetId: id,
     name,

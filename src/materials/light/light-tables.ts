@@ -19,7 +19,7 @@ interface LightPreset extends Daylight {
   time?: string;
 }
 
-export const LIGHT_PRESETS: readonly LightPreset[] = [
+export const LIGHT_PRESETS: readonly [LightPreset, ...LightPreset[]] = [
   {
     id: 'day',
     name: '自然日光',

@@ -1,5 +1,5 @@
-import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import type { NewPicture } from '../../canvas/stage/media/new-pictures';
+import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import type { CanvasNode, GivenPictures } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';

@@ -1,12 +1,13 @@
-import { type NewPicture, storeImage } from '../../canvas/kinds/image/store-image';
+import { storeImage } from '../../canvas/kinds/image/store-image';
 import { arriving } from '../../canvas/stage/arrivals';
+import type { NewPicture } from '../../canvas/stage/media/new-pictures';
 import { pictureAddress } from '../../canvas/stage/media/pictures';
 import { nodeById } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
+import { clamp } from '../../contract/numbers';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze } from '../../providers/colours/reference-analysis';
 import { absolute } from '../../shell/workers/job-worker';
-import { clamp } from '../../contract/numbers';
 import { changeLight } from './edits';
 import { isLightNode, type LightNode } from './light-node';
 import type { LightSettings, WindowPicture } from './light-settings';

@@ -7,7 +7,7 @@ const STRUCTURE = '以图1为唯一空间结构、相机角度、物理造型、
 export function listedPrompt(recipe: PromptRecipe): string {
   const { styleName: style, blocks, weather, constraint = '', strength, structureLocked, styleReferenceFirst } = recipe;
   const base = structureLocked ? '图1' : '参考图';
-  const scene = blocks.filter(({ on }) => on).map(({ value }) => value);
+  const scene = blocks.filter(({ on, value }) => on && value).map(({ value }) => value);
   const clauses = [
     ...(styleReferenceFirst ? referenceClauses(recipe) : [`将${base}转换为${style}风格的写实室内效果图`]),
     isNotable(weather) && weatherPromptRule(weather, styleReferenceFirst).slice(0, -1),
