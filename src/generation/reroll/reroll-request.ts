@@ -38,7 +38,8 @@ export async function rerollRequest(
 ): Promise<RerollRequest | null> {
   const { engineId, model, size, aspect } = params;
   const isSpace = context.designMode === DESIGN_MODE_SPACE;
-  const [sourceSize, picture, reference, siblings] = await Promise.all([
+  const [light, sourceSize, picture, reference, siblings] = await Promise.all([
+    lightToSend(context.lightConfig, params),
     context.sourceSize.w ? context.sourceSize : readMediaNodeSize(source),
     readPicture(source, size === '4K' ? 3072 : REFERENCE_EDGE),
     readReference(context),
@@ -53,7 +54,6 @@ export async function rerollRequest(
   const strength = referenceStrength(engineId, model, takesMaterials ? 'material' : 'atmosphere');
   const room = takesMaterials ? '' : context.materialRoom;
   const materials = materialTextOf(room, engineId, model);
-  const light = await lightToSend(context.lightConfig, params);
   const lit = { ...context, lightConfig: light.config };
   const appearance = isOwnReference ? await analyze(reference).catch(() => null) : null;
   const conditioned = isOwnReference
