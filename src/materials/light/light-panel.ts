@@ -44,7 +44,7 @@ const KELVIN = { least: 2200, most: 8000, step: 50 };
 
 export const lightPanel: NodePanel<LightNode> = {
   class: () => 'light-panel',
-  size: () => ({ width: 320, height: Math.max(NODE_CARD_H, 580) }),
+  size: () => ({ width: 320, height: Math.max(NODE_CARD_H, 592) }),
 
   render(node) {
     const fed = fedBy(node).filter(({ vdType }) => vdType === 'generator').length;
