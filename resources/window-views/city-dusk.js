@@ -48,7 +48,10 @@ function surface({ wall, house }, point, direction) {
   if (!isGlass) return filtered(stone, light);
   if (chance < 0.045) return scaled(mix([1.4, 0.8, 0.36], [1, 0.85, 0.62], 22 * chance), 0.35 + 12 * chance);
   const mirrored = direction.map((value, place) => (wall[place] ? -value : value));
-  return added(filtered(stone, scaled(light, 0.45)), scaled(sky([mirrored[0], Math.abs(mirrored[1]) + 0.1, mirrored[2]]), 0.12));
+  return added(
+    filtered(stone, scaled(light, 0.45)),
+    scaled(sky([mirrored[0], Math.abs(mirrored[1]) + 0.1, mirrored[2]]), 0.12),
+  );
 }
 
 function air([x, , z]) {
@@ -62,7 +65,11 @@ function sunward(x, z) {
 function sky([x, y, z]) {
   const height = Math.max(0, y);
   const warm = sunward(x, z);
-  const clear = mix(mix(COLD, gradient(SKY, height), between(0, 0.3, height)), gradient(SKY, height), 0.35 + 0.65 * warm);
+  const clear = mix(
+    mix(COLD, gradient(SKY, height), between(0, 0.3, height)),
+    gradient(SKY, height),
+    0.35 + 0.65 * warm,
+  );
   const [u, v] = [x / (height + 0.1), z / (height + 0.1)];
   const cloud = between(0.5, 0.78, fbm(0.55 * u + 3, 1.5 * v + 8, 6)) * between(0.02, 0.12, height);
   const lit = mix([0.3, 0.22, 0.28], [1.1, 0.48, 0.3], warm * between(0.5, 0.05, height));

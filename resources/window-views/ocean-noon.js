@@ -14,7 +14,9 @@ export const view = {
     const far = Math.min(30000, EYE[1] / Math.max(1e-5, -y));
     const [px, pz] = [x * far, direction[2] * far];
     const out = pz - shore(px);
-    return out < 0 ? sand(px, pz, out) : mix(sea(direction, far, px, pz, out), [0.5, 0.7, 0.84], between(4000, 26000, far) * 0.55);
+    return out < 0
+      ? sand(px, pz, out)
+      : mix(sea(direction, far, px, pz, out), [0.5, 0.7, 0.84], between(4000, 26000, far) * 0.55);
   },
 };
 

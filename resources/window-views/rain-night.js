@@ -14,7 +14,7 @@ export const view = {
   lens: 0.74,
   pitch: -0.1,
   heading: 0.05,
-  exposure: 1.25,
+  exposure: 1.05,
   glow: 1.1,
   seen(direction, random) {
     const hit = meet(EYE, direction, 900);
@@ -67,7 +67,7 @@ function wall({ wall: facing, house }, point) {
   if (!isGlass) return stone;
   if (luck > 0.2 - 0.002 * floor) return [0.022, 0.03, 0.04];
   const curtain = 0.55 + 0.6 * noise(along * 2.3, y * 0.8);
-  return scaled(mix([0.95, 0.62, 0.33], [0.62, 0.7, 0.72], luck > 0.13 ? 1 : luck * 3), 0.75 * curtain);
+  return scaled(mix([0.95, 0.62, 0.33], [0.62, 0.7, 0.72], luck > 0.13 ? 1 : luck * 3), 0.5 * curtain);
 }
 
 /** Ground floors have shop windows, some of them with a lit sign above. */
@@ -80,11 +80,13 @@ function shop(house, along, y, stone) {
     [1.05, 0.72, 0.42],
     [0.85, 0.84, 0.78],
     [0.5, 0.72, 0.74],
-    [0.95, 0.45, 0.34],
+    [0.8, 0.5, 0.4],
   ][Math.floor(luck * 4)];
-  if (y > 3.3) return luck * 7 - Math.floor(luck * 7) > 0.45 ? scaled(tint, 0.95) : stone;
+  if (y > 3.3) return luck * 7 - Math.floor(luck * 7) > 0.45 ? scaled(tint, 0.55) : stone;
   if (y < 0.5 || luck < 0.22) return scaled(stone, 0.8);
-  return scaled(tint, 0.5 + 0.7 * fbm(along * 1.6, y * 1.9, 3));
+  // Goods in the window, lit from above.
+  const goods = between(0.4, 0.6, fbm(along * 2.2, y * 2.6, 4)) * between(2.6, 0.9, y);
+  return scaled(tint, (0.16 + 0.34 * between(0.6, 3.3, y)) * (1 - 0.7 * goods));
 }
 
 /** Wet asphalt is a dark mirror that draws every light out towards the eye. */
@@ -100,7 +102,12 @@ function street(point, direction, random) {
   const from = [x, 0.02, z];
   const hit = meet(from, away, 400);
   const far = hit?.far ?? 400;
-  const there = hit?.house ? wall(hit, from.map((value, place) => value + away[place] * far)) : sky(away);
+  const there = hit?.house
+    ? wall(
+        hit,
+        from.map((value, place) => value + away[place] * far),
+      )
+    : sky(away);
   const light = added(mix(there, AIR, 1 - Math.exp(-far / 330)), shining(from, away, far));
   const mirror = (0.1 + 0.75 * (1 - Math.abs(direction[1])) ** 4) * (0.55 + 0.45 * puddle);
   const line = !isPavement && Math.abs(x) < 0.09 && z % 7 < 3.6 ? 0.09 : 0;

@@ -36,7 +36,8 @@ export const view = {
     const [x, y, z] = point;
     const slope = slopeAt(land, x, z, far);
     const up = y - ground(x, z);
-    const isShaded = far > 1200 && meetLand(land, [x, y + 4, z], SUN, 2600, { first: 20, step: 0.03, fine: 0.7 }) !== null;
+    const isShaded =
+      far > 1200 && meetLand(land, [x, y + 4, z], SUN, 2600, { first: 20, step: 0.03, fine: 0.7 }) !== null;
     const sun = Math.max(0, slope[0] * SUN[0] + slope[1] * SUN[1] + slope[2] * SUN[2]) * (isShaded ? 0 : 1);
     const light = added(scaled([1.25, 1.16, 1.05], sun), scaled([0.17, 0.26, 0.43], 0.4 + 0.6 * slope[1]));
     return mix(filtered(surface(x, z, up, slope[1]), light), [0.42, 0.56, 0.76], 1 - Math.exp(-far / 21000));

@@ -1,9 +1,47 @@
+import type { ImageFields, PictureToPlace } from '../canvas/kinds/image/add-image';
 import { isRecord, parseJSON } from '../contract/plain';
 import type { DeliveryId, ServiceReply } from '../contract/services';
 import { request } from '../desktop/seam';
 import { EngineError } from '../providers/engine-error';
-import { pictureIn } from '../providers/requests/answers';
+import { pictureAt, pictureIn } from '../providers/requests/answers';
+import type { Left, Order } from './order';
+import { type Step, waysFor } from './steps';
 import { Undelivered } from './undelivered';
+
+/** One of the pictures in an answer. */
+export interface AnsweredPicture {
+  /** Its place in the answer, from 0 on: the same whenever that is read. */
+  place: number;
+  address: string;
+  describe(stored?: PictureToPlace): ImageFields;
+}
+
+export interface AnsweredPictures {
+  pictures: AnsweredPicture[];
+  /** So many more are paid for, and cannot be fetched now. */
+  missing: number;
+}
+
+/** How the answer to an order is understood. */
+interface Reading<Answer, Plan> {
+  /** What a kept answer says: the same as the one that `make` had. Pictures that it names are kept under the same id. */
+  read(reply: ServiceReply, delivery: DeliveryId): Promise<Answer>;
+  /** What each of its pictures is. */
+  describe(answer: Answer, plan: Plan): AnsweredPictures;
+}
+
+const readings = waysFor<Reading<unknown, Step>>();
+
+/** Whoever orders several pictures at once registers how their answer is understood, at once and after a crash. */
+export function registerAnswer<Answer, Plan extends Step>(step: Plan['step'], reading: Reading<Answer, Plan>): void {
+  readings.register(step, reading as Reading<unknown, Step>);
+}
+
+/** What `make` has answered, picture by picture. */
+export function describeAnswer(answer: unknown, { pictures: plan, image }: Order): AnsweredPictures {
+  if (plan) return readings.of(plan).describe(answer, plan);
+  return { pictures: [{ place: 0, address: String(answer), describe: () => image }], missing: 0 };
+}
 
 /** The answer to an order. Null when there is none and none will come; what cannot be had now is still owed. */
 export async function keptReply(id: DeliveryId): Promise<ServiceReply | null> {
@@ -13,20 +51,59 @@ export async function keptReply(id: DeliveryId): Promise<ServiceReply | null> {
   return kept.ok ? kept.reply : null;
 }
 
-/** The address of its picture. Null when there is none in the answer; fails when it cannot be fetched now. */
-export async function pictureOf(id: DeliveryId, reply: ServiceReply | null): Promise<string | null> {
+/** The pictures in the answer. Null when there are none; fails when they cannot be fetched now. */
+export async function picturesOf({ id, order }: Left, reply: ServiceReply | null): Promise<AnsweredPictures | null> {
   if (!reply) return null;
   try {
-    return (await pictureIn(reply, '服务', { delivery: id })).address;
+    const { pictures: plan } = order;
+    const answer = plan
+      ? await readings.of(plan).read(reply, id)
+      : (await pictureIn(reply, '服务', { delivery: id })).address;
+    const found = describeAnswer(answer, order);
+    return found.pictures.length || found.missing ? found : null;
   } catch (failure) {
-    if (failure instanceof EngineError && failure.failure !== 'broken') return null;
+    if (isEmpty(failure)) return null;
     throw new Undelivered(id, failure);
   }
 }
 
-/** All addresses that it names, one after the other. */
-export function namedIn(reply: ServiceReply | null): string[] {
-  const body = reply && parseJSON(reply.text);
-  const named = isRecord(body) && Array.isArray(body.data) ? body.data : [];
-  return named.flatMap((item) => (isRecord(item) && typeof item.url === 'string' ? item.url : []));
+/** The pictures that an answer names, or the one that it is, where nothing but their order tells what they are. */
+export interface NamedPictures {
+  pictures: Pick<AnsweredPicture, 'place' | 'address'>[];
+  missing: number;
 }
+
+export async function namedPictures(reply: ServiceReply, delivery: DeliveryId): Promise<NamedPictures> {
+  const body = parseJSON(reply.text);
+  const items = isRecord(body) && Array.isArray(body.data) ? body.data : [];
+  const named = items.flatMap((item) => (isRecord(item) && typeof item.url === 'string' ? item.url : []));
+  if (named.length < 2) {
+    const { address } = await pictureIn(reply, '服务', { delivery });
+    return { pictures: [{ place: 0, address }], missing: 0 };
+  }
+  const waiting = { delivery, isOneOfMany: true };
+  const fetched = await Promise.allSettled(named.map((address) => pictureAt(address, reply.pictures, waiting)));
+  const pictures = fetched.flatMap((each, place) =>
+    each.status === 'fulfilled' ? { place, address: each.value.address } : [],
+  );
+  const isLate = (each: PromiseSettledResult<unknown>) => each.status === 'rejected' && !isEmpty(each.reason);
+  return { pictures, missing: fetched.filter(isLate).length };
+}
+
+/** There is no picture, and never will be. */
+function isEmpty(failure: unknown): boolean {
+  return failure instanceof EngineError && failure.failure !== 'broken';
+}
+
+/** How earlier versions have ordered a picture that another one may come along with. */
+interface Twins extends Step {
+  step: 'twins';
+  images: ImageFields[];
+}
+registerAnswer<NamedPictures, Twins>('twins', {
+  read: namedPictures,
+  describe: ({ pictures, missing }, { images }) => ({
+    pictures: pictures.map((each) => ({ ...each, describe: () => images[each.place] ?? images.at(-1) ?? {} })),
+    missing,
+  }),
+});

@@ -1,125 +1,104 @@
-import { addImage, type ImageFields, type PictureToPlace } from '../canvas/kinds/image/add-image';
+import type { ImageFields } from '../canvas/kinds/image/add-image';
 import { newImageId } from '../canvas/kinds/image/image-node';
 import { followSaves } from '../canvas/stage/delivery';
-import type { Size } from '../canvas/stage/media/pictures';
-import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { nodeIndex } from '../canvas/stage/node-list';
 import type { ProjectScope } from '../canvas/stage/project-scope';
-import { failureText, isRecord, parseJSON } from '../contract/plain';
+import type { Point } from '../canvas/stage/view/view';
+import { failureText } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
 import { request } from '../desktop/seam';
-import { addVariant } from '../generation/variants/add-variant';
-import type { NewVariant } from '../generation/variants/variant-record';
 import { EngineError } from '../providers/engine-error';
-import { keptReply, namedIn, pictureOf } from './kept-answers';
+import { arrive } from './arriving';
+import { finished } from './finishing';
+import { type AnsweredPicture, type AnsweredPictures, describeAnswer, keptReply, picturesOf } from './kept-answers';
+import { type Left, nodeIdOf, type Order, type Ordered, type OrderedPictures, orderIn, type Placed } from './order';
 import { oweEdge, startOwedEdges } from './owed-edges';
 import { Undelivered } from './undelivered';
 
-/**
- * What is to become of a picture that a service makes. It lies on the disk from before the request until the picture is
- * saved in its project: what has been paid for outlives every crash. Its id is that of the picture's node, too.
- */
-export interface Order {
-  projectId: string;
-  /** Where the picture belongs, and how large its card is expected to be. */
-  image: ImageFields;
-  card: Size;
-  /** It comes as a card of results, and not as a plain picture. */
-  variant?: NewVariant;
-  /** Where the picture lies, for one that has come along with another. */
-  address?: string;
-  /** Where another one belongs that the service may send along. */
-  twin?: ImageFields;
+/** What has come of the pictures of one order. */
+interface Brought {
+  placed: Placed[];
+  /** Why others have not come: `Undelivered` when they still can. Null when there are no others. */
+  failure: unknown;
 }
 
-/** An order that has outlived whoever gave it. */
-export interface Left {
-  id: DeliveryId;
+/** How a picture comes while somebody waits for it: otherwise as its order says. */
+type Live = Partial<Pick<Ordered, 'describe' | 'place'>> & Pick<OrderedPictures, 'at' | 'take'>;
+
+/** An order of which something has come. */
+interface Begun {
+  scope: ProjectScope;
   order: Order;
-}
-
-/** Where a picture belongs is asked for at the last moment. */
-export interface Ordered {
-  describe(stored?: PictureToPlace): ImageFields;
-  card: Size;
-  variant?: NewVariant;
-  twin?: ImageFields;
-  /** Gives the picture a place on the canvas that is there already. Null when that cannot be any more. */
-  place?(address: string): Promise<Placed | null>;
-}
-
-/** A picture that lies in its project. */
-export interface Placed {
-  /** Of its node. */
-  id: string;
-  /** In pixels. */
-  w: number;
-  h: number;
-  /** Null while the project is not on the canvas. */
-  node: CanvasNode | null;
+  /** The places of its pictures that are on the canvas, and that the next save takes along. */
+  unsaved: Set<number>;
+  /** Where its pictures lie as long as the application runs: not every answer can be kept. */
+  answered: AnsweredPictures;
+  /** Nothing more is to come. */
+  isWhole: boolean;
+  /** Ends when the disk knows all this, as far as it can. */
+  noted: Promise<void>;
 }
 
 /** Those that somebody on this page waits for. */
 const awaited = new Set<DeliveryId>();
 
-/** Pictures on the canvas that the next save takes along. */
-const unsaved = new Map<DeliveryId, ProjectScope>();
-
-/** Where pictures lie that could not be brought into their projects, as long as the application runs. */
-const addresses = new Map<DeliveryId, string>();
+const begun = new Map<DeliveryId, Begun>();
 
 export function startOrders(): void {
   startOwedEdges();
   followSaves((saved) => {
-    for (const [id, scope] of unsaved) if (scope === saved) forgetOrder(id);
+    for (const [id, each] of begun) if (each.scope === saved && each.unsaved.size) markSaved(id, each);
   });
 }
 
 /**
  * Has a picture made and brings it into the project that it was begun for. `make` hands the id on to the engine as the
- * delivery's. Fails as `make` does, unless its answer was there all the same, and with `Undelivered` when that was in vain.
+ * delivery's. Fails as `make` does, unless its answer was there all the same; with `Undelivered` when the picture has been
+ * made and waits: nothing has to be made again then.
  */
 export async function orderPicture(
   scope: ProjectScope,
-  ordered: Ordered,
+  { describe, place, ...plans }: Ordered,
   make: (id: DeliveryId) => Promise<string>,
 ): Promise<Placed> {
-  const id = newImageId();
-  return followOrder(scope, { id, order: orderOf(scope, ordered) }, ordered, make);
+  const order = { projectId: scope.project.id, image: describe(), ...plans };
+  const { placed, failure } = await followOrder(scope, order, make, { describe, place });
+  const [only] = placed;
+  if (!only) throw failure;
+  return only;
 }
 
-/** Brings a picture that has come along with an ordered one, as an order of its own. `place` is its place in the answer. */
-export async function bringTwin(
+/**
+ * The same for an answer with several pictures. `make` answers what the reading of `ordered.pictures` describes. Fails only
+ * when none of them has come.
+ */
+export async function orderPictures(
   scope: ProjectScope,
-  { id, place, address }: { id: DeliveryId; place: number; address: string },
-  ordered: Ordered,
-): Promise<Placed> {
-  const left = { id: twinIdOf(id, place), order: { ...orderOf(scope, ordered), address } };
-  return followOrder(scope, left, ordered, async () => address);
-}
-
-function orderOf({ project }: ProjectScope, { describe, card, variant, twin }: Ordered): Order {
-  return { projectId: project.id, image: describe(), card, variant, twin };
-}
-
-function twinIdOf(id: DeliveryId, place: number): DeliveryId {
-  return `${id}-${place}`;
+  { at, take, ...plans }: OrderedPictures,
+  make: (id: DeliveryId) => Promise<unknown>,
+): Promise<Brought> {
+  const brought = await followOrder(scope, { projectId: scope.project.id, ...plans }, make, { at, take });
+  if (!brought.placed.length) throw brought.failure ?? new EngineError('no-picture', '服务没有返回图片', true);
+  return brought;
 }
 
 async function followOrder(
   scope: ProjectScope,
-  left: Left,
-  { describe, place }: Ordered,
-  make: (id: DeliveryId) => Promise<string>,
-): Promise<Placed> {
-  const { id } = left;
-  awaited.add(id);
+  order: Order,
+  make: (id: DeliveryId) => Promise<unknown>,
+  live: Live,
+): Promise<Brought> {
+  const left = { id: newImageId(), order };
+  awaited.add(left.id);
   try {
     await note(left);
-    const address = await make(id).catch((failure) => comeAllTheSame(id, failure));
-    return await bring(scope, left, address, describe, place);
+    const answered = await make(left.id).then(
+      (answer) => describeAnswer(answer, order),
+      (failure) => comeAllTheSame(left, failure),
+    );
+    return await bringAll(scope, left, answered, live);
   } finally {
-    awaited.delete(id);
+    awaited.delete(left.id);
   }
 }
 
@@ -130,117 +109,165 @@ async function note({ id, order }: Left): Promise<void> {
   );
 }
 
-/** The pictures that were ordered for a project and are not known to be saved there. */
+/** The orders for a project of which something is not known to be saved there. */
 export async function ordersFor({ project }: ProjectScope): Promise<Left[]> {
   const deliveries = await request('delivery:list');
-  return deliveries.flatMap(({ id, note }) => {
-    const order = orderIn(note);
+  const notes = new Map(deliveries.map(({ id, note }) => [id, note]));
+  // On a full disk there is no note of what this page still has.
+  const waiting = [...begun].flatMap(([id, { isWhole }]) => (isWhole ? [] : id));
+  return [...new Set([...notes.keys(), ...waiting])].flatMap((id) => {
+    const order = begun.get(id)?.order ?? orderIn(notes.get(id) ?? '');
     return order?.projectId === project.id ? { id, order } : [];
   });
 }
 
-/** Whether somebody on this page waits for a picture, and brings it. */
+/** Whether somebody on this page waits for an order, and brings what it has made. */
 export function isAwaited(id: DeliveryId): boolean {
   return awaited.has(id);
 }
 
 /**
- * Brings a picture that was ordered earlier into its project, once its service has answered. Null when no answer has come
- * and none will, or when it has no picture.
+ * Brings what was ordered earlier and is not in its project yet, once the service has answered; the first picture comes to
+ * `at`. Null when no answer has come and none will, or when it has no picture.
  */
-export async function collectPicture(
-  scope: ProjectScope,
-  { id, order }: Left,
-  describe: () => ImageFields,
-): Promise<Placed | null> {
-  awaited.add(id);
+export async function collectPictures(scope: ProjectScope, left: Left, at: () => Point): Promise<Brought | null> {
+  awaited.add(left.id);
   try {
-    const address = order.address ?? (await addressOf(id));
-    if (address) return await bring(scope, { id, order }, address, describe);
-    forgetOrder(id);
+    const answered = await answeredNow(left);
+    if (answered) return await bringAll(scope, left, answered, { at });
+    void forgetOrder(left.id);
     return null;
   } finally {
-    awaited.delete(id);
+    awaited.delete(left.id);
   }
 }
 
-/**
- * The other pictures of an answer that nobody has taken, each as an order of its own. Whoever asks collects the first one
- * next, and nobody else does meanwhile.
- */
-export async function leftTwins({ id, order: { twin, ...order } }: Left): Promise<Left[]> {
-  awaited.add(id);
-  if (!twin) return [];
-  const reply = await keptReply(id).catch((failure) => {
-    awaited.delete(id);
-    throw failure;
-  });
-  const named = namedIn(reply).map((address, place) => ({
-    id: twinIdOf(id, place),
-    order: { ...order, image: twin, address },
-  }));
-  const left = named.slice(1).filter((each) => !isAwaited(each.id) && !nodeIndex.has(each.id));
-  await Promise.all(left.map(note));
-  return left;
-}
-
-/** The picture lies in its project, or there will be none. */
-export function forgetOrder(id: DeliveryId): void {
-  unsaved.delete(id);
-  addresses.delete(id);
-  request('delivery:stored', id).catch((failure) =>
+/** All lies in its project, or there will be nothing. */
+export async function forgetOrder(id: DeliveryId): Promise<void> {
+  const noted = begun.get(id)?.noted;
+  begun.delete(id);
+  await noted;
+  await request('delivery:stored', id).catch((failure) =>
     console.warn('[generation] an order is still on the disk', failureText(failure)),
   );
 }
 
-/** The order that a note tells of; null for any other note. */
-function orderIn(note: string): Order | null {
-  const order = parseJSON(note);
-  return isRecord(order) && isRecord(order.image) && isRecord(order.card) ? (order as unknown as Order) : null;
-}
-
 /** A request can be cancelled, or fail on the way to its picture, when the service has answered already. */
-async function comeAllTheSame(id: DeliveryId, failure: unknown): Promise<string> {
-  const reply = await keptReply(id);
+async function comeAllTheSame(left: Left, failure: unknown): Promise<AnsweredPictures> {
+  const reply = await keptReply(left.id);
   // A picture that could not be fetched just now is not fetched again at once.
   if (reply && failure instanceof EngineError && failure.failure === 'broken') {
-    throw new Undelivered(id, failure.cause ?? failure);
+    throw new Undelivered(left.id, failure.cause ?? failure);
   }
-  const address = await pictureOf(id, reply);
-  if (address) return address;
-  forgetOrder(id);
+  const answered = await picturesOf(left, reply);
+  if (answered) return answered;
+  void forgetOrder(left.id);
   throw failure;
 }
 
-/** What is kept counts first: other pictures may have taken the place of the one that the page knows of. */
-async function addressOf(id: DeliveryId): Promise<string | null> {
-  const known = addresses.get(id) ?? null;
+/** What is kept counts first: other pictures may have taken the place of those that the page knows of. */
+async function answeredNow(left: Left): Promise<AnsweredPictures | null> {
+  const { id, order } = left;
+  if (order.address) return describeAnswer(order.address, order);
+  const known = begun.get(id)?.answered ?? null;
   try {
-    return (await pictureOf(id, await keptReply(id))) ?? known;
+    return (await picturesOf(left, await keptReply(id))) ?? known;
   } catch (failure) {
     if (!known) throw failure;
     return known;
   }
 }
 
+/** Brings those pictures that are not there yet, one after the other. One that fails keeps no other from coming. */
+async function bringAll(
+  scope: ProjectScope,
+  left: Left,
+  answered: AnsweredPictures,
+  { at, take, describe, place }: Live,
+): Promise<Brought> {
+  const { id } = left;
+  const state = begin(scope, left, answered);
+  const { done = [] } = state.order;
+  const coming = answered.pictures.filter(
+    (each) => !done.includes(each.place) && !nodeIndex.has(nodeIdOf(id, each.place)),
+  );
+  const moved = at ? movedTo(at, coming[0]?.describe()) : (fields: ImageFields) => fields;
+  const placed: Placed[] = [];
+  let refusal: unknown = null;
+  // What is saved is not missed, even if its service no longer has it.
+  const missing =
+    answered.missing - done.filter((saved) => !answered.pictures.some(({ place }) => place === saved)).length;
+  let waiting = missing > 0 ? new Undelivered(id, `还有 ${missing} 张图片暂时下载不了`) : null;
+  for (const picture of coming) {
+    const live = { describe: describe ?? ((stored) => moved(picture.describe(stored))), place } satisfies Live;
+    let added: Placed;
+    try {
+      added = await bring(scope, left, picture, live);
+    } catch (failure) {
+      const isNone = failure instanceof EngineError && failure.failure === 'no-picture';
+      if (isNone) markDone(state, [picture.place]);
+      if (isNone) refusal ??= failure;
+      else waiting ??= new Undelivered(id, failure);
+      continue;
+    }
+    placed.push(added);
+    if (added.node) state.unsaved.add(picture.place);
+    else markDone(state, [picture.place]);
+    take?.(added);
+  }
+  state.isWhole = !waiting;
+  settle(id, state);
+  return { placed, failure: waiting ?? refusal };
+}
+
+function begin(scope: ProjectScope, { id, order }: Left, answered: AnsweredPictures): Begun {
+  const { unsaved = new Set<number>(), noted = Promise.resolve() } = begun.get(id) ?? {};
+  const state = { scope, order, unsaved, answered, noted, isWhole: false };
+  begun.set(id, state);
+  return state;
+}
+
+/** Puts what is described around `first` around another place. */
+function movedTo(at: () => Point, first: ImageFields = {}): (fields: ImageFields) => ImageFields {
+  const { x: fromX = 0, y: fromY = 0 } = first;
+  return (fields) => {
+    const { x, y } = at();
+    return {
+      ...fields,
+      x: Math.round(x + (fields.x ?? fromX) - fromX),
+      y: Math.round(y + (fields.y ?? fromY) - fromY),
+    };
+  };
+}
+
 async function bring(
   scope: ProjectScope,
-  { id, order: { variant } }: Left,
-  address: string,
-  describe: Ordered['describe'],
-  place?: Ordered['place'],
+  left: Left,
+  { place, address }: AnsweredPicture,
+  live: Pick<Ordered, 'describe' | 'place'>,
 ): Promise<Placed> {
-  try {
-    const added =
-      (await place?.(address)) ??
-      (await (variant ? addVariant(scope, address, variant, describe, id) : addImage(scope, address, describe, id)));
-    const { edge } = describe();
-    if (added.node && edge) oweEdge(scope, { id: `edge-${id}`, to: added.id, ...edge });
-    if (added.node) unsaved.set(id, scope);
-    else forgetOrder(id);
-    return added;
-  } catch (failure) {
-    addresses.set(id, address);
-    throw new Undelivered(id, failure);
-  }
+  const id = nodeIdOf(left.id, place);
+  const { describe } = live;
+  const picture = await finished(scope, left, address);
+  const added = (await live.place?.(picture)) ?? (await arrive(left.order.arrival, { scope, picture, id, describe }));
+  const { edge } = describe();
+  if (added.node && edge) oweEdge(scope, { id: `edge-${id}`, to: added.id, ...edge });
+  return added;
+}
+
+function markSaved(id: DeliveryId, state: Begun): void {
+  markDone(state, state.unsaved);
+  state.unsaved.clear();
+  settle(id, state);
+}
+
+function markDone(state: Begun, places: Iterable<number>): void {
+  state.order = { ...state.order, done: [...(state.order.done ?? []), ...places] };
+}
+
+/** An order is over when all its pictures are saved. Until then, none of those that are comes a second time. */
+function settle(id: DeliveryId, state: Begun): void {
+  const { isWhole, unsaved, order } = state;
+  if (isWhole && !unsaved.size) void forgetOrder(id);
+  else if (!isWhole && order.done) state.noted = state.noted.then(() => note({ id, order }));
 }

@@ -4,6 +4,7 @@ import { followMutations } from '../canvas/stage/after-mutation';
 import { mediaNodeSource } from '../canvas/stage/media/sources';
 import { canvasNodes, nodes } from '../canvas/stage/node-list';
 import { projectScope, scopeOf } from '../canvas/stage/project-scope';
+import { cancelNodeWork } from '../canvas/stage/work/node-work';
 import { type Answers, pictureURL } from '../canvas/test-nodes';
 import type { CanvasState } from '../contract/canvas-state';
 import { clonePlain } from '../contract/plain';
@@ -12,12 +13,11 @@ import type { ServiceCall } from '../contract/services';
 import { isGeneratorNode } from '../generation/generator/generator-node';
 import { rerollGeneratedImage } from '../generation/reroll/reroll';
 import { generationResultContext } from '../generation/results/generation-context';
-import { cancelGeneratorById } from '../generation/runs/active-runs';
 import { runGeneratorNode } from '../generation/runs/run-generator';
 import { startGeneration } from '../generation/start-generation';
-import { openTestEngine, picture } from '../generation/test-engine';
 import { isErrorNode } from '../orders/failed/error-node';
 import { retryErrorNode } from '../orders/retrying/retry';
+import { openTestEngine, picture } from '../orders/test-engine';
 import { workEnded } from '../shell/lasting-work';
 import { serialize } from '../storage/canvas/canvas-state';
 import { closeCanvas, openOnCanvas } from '../storage/canvas/loading';
@@ -135,7 +135,7 @@ const EVENTS: Record<string, (work: Work, by: number) => unknown> = {
     const node = generators[by % generators.length];
     if (node) void runGeneratorNode(node);
   },
-  'cancel the run': (_, by) => cancelGeneratorById(by % 2 ? 'g' : 't'),
+  'cancel the run': (_, by) => cancelNodeWork(by % 2 ? 'g' : 't'),
   retry: () => {
     const card = canvasNodes().find(isErrorNode);
     if (card) void retryErrorNode(card);

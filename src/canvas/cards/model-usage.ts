@@ -11,7 +11,7 @@ export function registerRecipeEngine(read: () => string): void {
 /** How often the open canvas names each AI engine, the most used first. */
 export function modelUsage(): { engineId: string; count: number }[] {
   const counts = new Map<string, number>();
-  const named = nodes.map(({ type, sceneNode }) => nodeKind(type)?.work?.engine(sceneNode));
+  const named = nodes.map(({ type, sceneNode }) => nodeKind(type)?.work?.engine?.(sceneNode));
   for (const engine of [recipeEngine(), ...named]) if (engine) counts.set(engine, (counts.get(engine) ?? 0) + 1);
   return [...counts].map(([engineId, count]) => ({ engineId, count })).sort((one, other) => other.count - one.count);
 }

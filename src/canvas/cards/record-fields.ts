@@ -1,3 +1,6 @@
+import { isRecord } from '../../contract/plain';
+import { isUpright, type MediaTransform } from '../stage/media/sources';
+
 // Records come from files, where anything can stand: what is not of the right type counts as missing.
 
 export function text(value: unknown): string | undefined {
@@ -11,6 +14,13 @@ export function number(value: unknown): number | undefined {
 /** A size or a count: never below 0. */
 export function amount(value: unknown): number | undefined {
   return typeof value === 'number' && value >= 0 ? value : undefined;
+}
+
+/** How a picture is turned and mirrored; undefined where it is as it is stored. */
+export function storedTransform(value: unknown): MediaTransform | undefined {
+  if (!isRecord(value)) return undefined;
+  const turned = { rotation: number(value.rotation) || 0, flipX: value.flipX === true, flipY: value.flipY === true };
+  return isUpright(turned) ? undefined : turned;
 }
 
 /** The fields that say something: a written record leaves out what is empty, 0, false or not set. */

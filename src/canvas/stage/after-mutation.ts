@@ -6,6 +6,7 @@ import { say } from './say';
 /** What follows every persistent change, in this order. */
 const STEPS = [
   'index',
+  'pictures',
   'graph',
   'labels',
   'badges',

@@ -6,6 +6,7 @@ import type { Incoming } from './media/new-pictures';
 import type { Picture, Size } from './media/pictures';
 import type { NodeDef, PortType } from './port-types';
 import type { Box } from './view/box';
+import type { WorkOutcome } from './work/work-outcome';
 
 /** Longer sides that no thumbnail has: pictures of this size are made from their originals, for the few that fill the view. */
 export type SharpEdge = 2048 | 4096 | 8192 | 16384 | 32768;
@@ -31,8 +32,6 @@ export interface NodeFields {
   vdParams?: { readonly designMode?: unknown };
   /** The user has hidden the line from the node that this one was made from. */
   vdLineHidden?: boolean;
-  /** Something that takes long works for the node. */
-  vdRunning?: boolean;
   /** What the node shows is final. */
   vdStar?: boolean;
   /**
@@ -42,6 +41,8 @@ export interface NodeFields {
   vdLodQuality?: LodQuality | 'placeholder';
   /** The higher, the further to the front; missing while the node has never been raised. In its record, `stack`. */
   vdStack?: number;
+  /** Of a picture that stands on a card, and is no node by itself: what a kind tells of its nodes. */
+  vdPictures?: NodePictures<CanvasNode>;
 }
 
 /** The scene object of one node on the main layer. */
@@ -157,6 +158,14 @@ export interface LostInput<Live extends CanvasNode = CanvasNode> {
   putBack(node: Live): void;
 }
 
+/** A picture that is made when it is wanted. */
+export interface MadePicture {
+  /** Another one for every other picture. */
+  version: string;
+  /** Makes it at its full size, of what the node was when it was asked: an address or a data URL. */
+  make(): Promise<string>;
+}
+
 /** What a kind whose nodes show pictures, or stand for one, tells of them. */
 interface NodePictures<Live extends CanvasNode> {
   /**
@@ -170,6 +179,13 @@ interface NodePictures<Live extends CanvasNode> {
   element?(node: Live): Picture | undefined;
   /** Shows the same picture sharper or less sharp. The first one settles the size of a card whose record has none. */
   showElement?(node: Live, picture: Picture): void;
+  /**
+   * What others get of the node in place of that picture, such as a photograph with all that was drawn on it: on their
+   * cards, and when it leaves the canvas. Undefined where the picture itself will do.
+   */
+  handedOn?(node: Live, resultIndex?: number): MadePicture | undefined;
+  /** Reads the picture with about so many pixels on its longer side, where `picture` is no place to read it from. */
+  read?(node: Live, pixels: number): Promise<Picture> | undefined;
   /** The node is a picture of its own, that can be compared with others, kept and handed on. */
   isMedia?: true;
   /** What the viewer shows of the node, the picture that the card shows first of all. Kinds without it are not in it. */
@@ -244,7 +260,14 @@ interface NodeWords<Live extends CanvasNode> {
 /** What a kind's nodes do for the user. */
 interface NodeWork<Live extends CanvasNode> {
   /** The id of the AI engine that the node works with; empty without one. */
-  engine(node: Live): string;
+  engine?(node: Live): string;
+  /**
+   * Carries out what the node is there for, as a step of a workflow: without a press, and wherever the user looks. Kinds
+   * without it have nothing that could be done for the user.
+   */
+  step?(node: Live): Promise<WorkOutcome>;
+  /** Keeps the last words of what was done for the node. */
+  keepWords?(node: Live, words: string): void;
 }
 
 /**
@@ -290,6 +313,11 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    */
   hasRoomForPictures?(node: Live, zone: string, nodes: readonly CanvasNode[]): boolean;
   /**
+   * The wheel is turned over the node, at a point in its own units: so many notches nearer. Answers whether that was for the
+   * node; if not, and while the canvas is being moved, the canvas is zoomed.
+   */
+  turnWheel?(node: Live, notches: number, at: Pick<Box, 'x' | 'y'>): boolean;
+  /**
    * The node can be merged into a group's card: as a `member` that is chosen, or also as part of the `network` that is
    * merged with the one node that is.
    */
@@ -320,6 +348,11 @@ export function nodeKinds(): NodeKind[] {
   return [...kinds.values()];
 }
 
+/** What there is to know of a node's picture, or of one on a card. */
+export function picturesOf(node: CanvasNode): NodePictures<CanvasNode> | undefined {
+  return node.vdPictures ?? nodeKind(node.vdType)?.pictures;
+}
+
 /** The node that a shape belongs to; null for the stage and for what lies between the nodes. */
 export function nodeFromTarget(target: Konva.Node | null): CanvasNode | null {
   for (let at = target; at; at = at.getParent()) if (isCanvasNode(at)) return at;
@@ -327,5 +360,5 @@ export function nodeFromTarget(target: Konva.Node | null): CanvasNode | null {
 }
 
 function isCanvasNode(node: Konva.Node): node is CanvasNode {
-  return 'vdId' in node;
+  return 'vdId' in node && !('vdPictures' in node);
 }

@@ -3,6 +3,7 @@ import { historyDepth } from './history/history';
 import { nodes } from './node-list';
 import { stage } from './stage';
 import { zoom } from './view/view';
+import { workOnCanvas } from './work/node-work';
 
 /** The engine's own figures of the open canvas. */
 export function stageStats(): Partial<RuntimeStats> {
@@ -12,7 +13,7 @@ export function stageStats(): Partial<RuntimeStats> {
   return {
     nodes: nodes.length,
     byType,
-    running: nodes.filter(({ sceneNode }) => sceneNode.vdRunning).length,
+    running: workOnCanvas().length,
     bitmapCache: nodes.filter(({ sceneNode }) => sceneNode.isCached()).length,
     ...historyDepth(),
     zoom: Math.round(zoom() * 100),

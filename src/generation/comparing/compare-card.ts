@@ -4,10 +4,9 @@ import { paintPieces } from '../../canvas/cards/painting';
 import { filled } from '../../canvas/cards/record-fields';
 import { keepStored } from '../../canvas/cards/stored-record';
 import { colorOf } from '../../canvas/cards/tones';
-import type { Box } from '../../canvas/stage/view/boxes';
+import { type PicturePlace, putPicture } from '../../canvas/stage/textures/card-pictures';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { COMPARE_IMG_H, type CompareNode, comparedOf, compareFooterText, compareWidth } from './compare-node';
-import { type ComparedSide, comparedPicture, drawCovering } from './pictures';
 
 const HANDLE = 14;
 
@@ -19,20 +18,21 @@ export function buildCompareGroup(record: NodeRecord): CompareNode {
     fields: { vdCompare: comparedOf(record) },
     face: () => [],
   });
-  card.add(new Konva.Shape({ listening: false, sceneFunc: (context) => drawPair(context._context, card) }));
+  for (const side of ['ref', 'gen'] as const) putPicture(card, placeOf(card, side));
+  card.add(new Konva.Shape({ listening: false, sceneFunc: (context) => drawSplit(context._context, card) }));
   keepStored(card, record, describeCompare(card));
   return card;
 }
 
 export function describeCompare(card: CompareNode): NodeRecord {
-  const { split, refLinkHidden, genLinkHidden, ...compared } = card.vdCompare;
+  const { split, refLinkHidden, genLinkHidden, refTurned, genTurned, ...compared } = card.vdCompare;
   return {
     ...cardRecord(card),
     w: card.width(),
     h: COMPARE_IMG_H,
     split,
     ...compared,
-    ...filled({ refLinkHidden, genLinkHidden }),
+    ...filled({ refLinkHidden, genLinkHidden, refTurned, genTurned }),
   };
 }
 
@@ -42,15 +42,31 @@ export function isOnSplit(card: CompareNode, { x, y }: { x: number; y: number })
   return from <= 5 || Math.hypot(from, y - COMPARE_IMG_H / 2) <= HANDLE;
 }
 
-function drawPair(pen: CanvasRenderingContext2D, card: CompareNode): void {
+/** Both pictures fill the card, and each is seen on its own side of the line. */
+function placeOf(card: CompareNode, side: 'ref' | 'gen'): PicturePlace {
+  const whole = { x: 0, y: 0, width: card.width(), height: COMPARE_IMG_H };
+  const { vdCompare } = card;
+  const at = () => vdCompare.split * whole.width;
+  return {
+    ...whole,
+    fit: 'cover',
+    cornerRadius: 12,
+    shows: () => ({ nodeId: vdCompare[`${side}Id`], src: vdCompare[`${side}Src`], turned: vdCompare[`${side}Turned`] }),
+    keep({ src, turned }) {
+      vdCompare[`${side}Src`] = src;
+      vdCompare[`${side}Turned`] = turned;
+    },
+    seen: () => (side === 'gen' ? { ...whole, width: at() } : { ...whole, x: at(), width: whole.width - at() }),
+  };
+}
+
+function drawSplit(pen: CanvasRenderingContext2D, card: CompareNode): void {
   const box = { x: 0, y: 0, width: card.width(), height: COMPARE_IMG_H };
   const at = card.vdCompare.split * box.width;
   pen.save();
   pen.beginPath();
   pen.roundRect(0, 0, box.width, box.height, 12);
   pen.clip();
-  drawSide(pen, card, 'ref', { ...box, x: at, width: box.width - at });
-  drawSide(pen, card, 'gen', { ...box, width: at });
   pen.fillStyle = colorOf('accent');
   pen.fillRect(at - 1, 0, 2, box.height);
   pen.restore();
@@ -74,22 +90,6 @@ function drawPair(pen: CanvasRenderingContext2D, card: CompareNode): void {
     ],
     Math.hypot(a, b),
   );
-}
-
-/** One of the two pictures, as far as it is seen; or why there is none. */
-function drawSide(pen: CanvasRenderingContext2D, card: CompareNode, side: ComparedSide, seen: Box): void {
-  const { picture, missing } = comparedPicture(card, side);
-  pen.save();
-  pen.beginPath();
-  pen.rect(seen.x, seen.y, seen.width, seen.height);
-  pen.clip();
-  if (picture) drawCovering(pen, picture, { x: 0, y: 0, width: card.width(), height: COMPARE_IMG_H });
-  else if (missing) {
-    const { a, b } = pen.getTransform();
-    const line = { x: seen.x + 16, y: seen.height / 2 + 24, width: Math.max(0, seen.width - 32), height: 40 };
-    paintPieces(pen, [{ ...line, text: missing, tone: 'sub', align: 'center', lineHeight: 1.5 }], Math.hypot(a, b));
-  }
-  pen.restore();
 }
 
 function drawHandle(pen: CanvasRenderingContext2D, x: number, y: number): void {

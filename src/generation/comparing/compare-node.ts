@@ -1,14 +1,17 @@
 import type { Card } from '../../canvas/cards/card';
-import { amount, number, text } from '../../canvas/cards/record-fields';
+import { amount, number, storedTransform, text } from '../../canvas/cards/record-fields';
+import type { MediaTransform } from '../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 
 /** Two pictures in one card, with the line that parts them. */
 interface Compared {
-  /** Their stored files, for when their nodes have gone. */
+  /** Their stored files, and how they were turned, for when their nodes have gone. */
   refSrc: string;
   genSrc: string;
+  refTurned: MediaTransform | undefined;
+  genTurned: MediaTransform | undefined;
   refLabel: string;
   genLabel: string;
   refRole: string;
@@ -36,6 +39,8 @@ export function comparedOf(record: NodeRecord): Compared {
   return {
     refSrc: word('refSrc'),
     genSrc: word('genSrc'),
+    refTurned: storedTransform(record.refTurned),
+    genTurned: storedTransform(record.genTurned),
     refLabel: word('refLabel'),
     genLabel: word('genLabel'),
     refRole: word('refRole') || '参考',

@@ -1,10 +1,11 @@
 import './compare-viewer.css';
 import { html, nothing, render } from 'lit-html';
-import { galleryItemsOf, type LightboxItem, storedItem } from '../../canvas/kinds/image/viewer/gallery';
+import { galleryItemsOf, type LightboxItem, looseItem } from '../../canvas/kinds/image/viewer/gallery';
 import { createPictureFrame } from '../../canvas/kinds/image/viewer/picture-frame';
 import { createZooming, dragComparison, zoomAtPointer } from '../../canvas/kinds/image/viewer/zooming';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
+import type { SeenPicture } from '../../canvas/stage/textures/card-pictures';
 import { clamp } from '../../contract/numbers';
 import { failureText } from '../../contract/plain';
 import type { Command } from '../../shell/keys/commands';
@@ -37,22 +38,24 @@ export function closeComparePanel(): void {
 }
 
 function openCompareNodeFull({ vdCompare }: CompareNode): void {
-  const { refId, genId, refSrc, genSrc } = vdCompare;
+  const { refId, genId, refSrc, genSrc, refTurned, genTurned } = vdCompare;
   const [refLabel, genLabel] = [vdCompare.refLabel || '参考图', vdCompare.genLabel || '生成图'];
   openViewer({
-    reference: seenPicture(refId, refSrc, refLabel),
-    generated: seenPicture(genId, genSrc, genLabel),
+    reference: pictureOf(refId, { src: refSrc, turned: refTurned }, refLabel),
+    generated: pictureOf(genId, { src: genSrc, turned: genTurned }, genLabel),
     refLabel,
     genLabel,
   });
 }
 
-/** The picture as its node shows it, or as it is stored when the node has gone. Null without one. */
-function seenPicture(id: string, src: string, label: string): LightboxItem | null {
+/** The picture as its node shows it, or as the card has kept it when the node has gone. Null without one. */
+function pictureOf(id: string, kept: SeenPicture, label: string): LightboxItem | null {
   const node = nodeById(id);
   const [shown] = node ? galleryItemsOf(node) : [];
   if (shown?.src) return { ...shown, label };
-  return src ? storedItem(src, label) : null;
+  if (!kept.src) return null;
+  const item = looseItem({ src: kept.src, title: label });
+  return { ...item, turned: kept.turned ?? item.turned };
 }
 
 interface Viewed {

@@ -2,20 +2,20 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { showAddNodeMenu } from '../../canvas/editing/connecting/add-node-menus';
 import { setSelection } from '../../canvas/editing/selection/selection';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import { undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodes } from '../../canvas/stage/node-list';
+import { cardPictures, pictureTransform } from '../../canvas/stage/textures/card-pictures';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import { runCommand } from '../../shell/keys/commands';
 import { part } from '../../shell/page-elements';
 import { startVariants } from '../variants/start-variants';
-import { buildCompareGroup } from './compare-card';
 import { isCompareNode } from './compare-node';
 import { closeComparePanel } from './compare-viewer';
 import { createCompareNode } from './create-compare';
-import { comparedPicture } from './pictures';
 import { startComparing } from './start-comparing';
 
 const answers = openTestNodes();
@@ -90,8 +90,29 @@ test('a result is called by its style, and is still compared when the other pict
 });
 
 test('a picture whose file is gone too says so on its side of the card', async () => {
-  const other = pictureURL(60, 40);
-  const card = buildCompareGroup({ id: 'c', type: 'compare', refSrc: 'content-gone.png', genSrc: other });
-  await expect.poll(() => comparedPicture(card, 'ref').missing).toBe('找不到图片文件，可能已被移动或删除');
-  await expect.poll(() => comparedPicture(card, 'gen').picture?.width).toBe(60);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const refSrc = 'content-gone.png';
+  const card = await putNode({ id: 'c', type: 'compare', refSrc, genSrc: pictureURL(60, 40) });
+  const [gone, other] = cardPictures(card);
+  await expect
+    .poll(() => gone?.image())
+    .toMatchObject({ src: expect.stringContaining('找不到图片文件，可能已被移动或删除') });
+  await expect.poll(() => other?.image()).toMatchObject({ width: 60 });
+});
+
+test('a card keeps a picture as it was turned, also in another project, once its node has gone', async () => {
+  const before = await put('现状', 0, '#804020');
+  const card = await createCompareNode(before, await put('方案', 700, '#204080'));
+  before.rotation(90);
+  afterMutation();
+  setSelection([before]);
+  await userEvent.keyboard('{Delete}');
+  const record = card && nodeKind('compare')?.write(card);
+  expect(record).toMatchObject({ refTurned: { rotation: 90, flipX: false, flipY: false } });
+  expect(record).not.toHaveProperty('genTurned');
+  const copy = await putNode({ ...record, id: 'copy', type: 'compare' });
+  const [shown] = cardPictures(copy);
+  // Its left upper corner is seen on the right.
+  const corner = () => shown && pictureTransform(shown)?.point({ x: 0, y: 0 });
+  await expect.poll(() => Math.round(corner()?.x ?? 0)).toBe(560);
 });

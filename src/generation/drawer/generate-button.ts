@@ -1,10 +1,10 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { ImageNode } from '../../canvas/kinds/image/image-node';
 import { say } from '../../canvas/stage/say';
+import { workOn } from '../../canvas/stage/work/node-work';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import type { Recipe } from '../recipes/recipe';
-import { imageStatus } from './runs/images-at-work';
 import { runGenerate } from './runs/run-generate';
 
 /** Between the first press and the one that counts, in milliseconds. */
@@ -15,7 +15,7 @@ let armedUntil = 0;
 
 /** Has pictures made of the selected images, or says how that goes. `redraw` draws the panel anew. */
 export function generateButton(images: readonly ImageNode[], recipe: Recipe, redraw: () => void): TemplateResult {
-  const status = images.map(imageStatus).find((each) => each !== undefined);
+  const status = images.map((image) => workOn(image)?.words).find((each) => each !== undefined);
   const total = images.length * recipe.batch;
   const isArmed = Date.now() < armedUntil;
   const press = ({ detail }: MouseEvent) => {

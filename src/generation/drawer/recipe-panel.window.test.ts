@@ -9,11 +9,11 @@ import { setNodeReferences } from '../../canvas/stage/node-references';
 import { changeProject } from '../../canvas/stage/project-scope';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import { buildErrorNode } from '../../orders/failed/error-kind';
+import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { part } from '../../shell/page-elements';
 import { editedRecipe, replaceRecipe } from '../recipes/current-recipe';
 import { startGeneration } from '../start-generation';
-import { openTestEngine } from '../test-engine';
 import { rebuildVariant } from '../variants/variant-card';
 
 openTestEngine(openTestNodes());

@@ -1,13 +1,13 @@
 import { html, render } from 'lit-html';
 import { followMutations } from '../../canvas/stage/after-mutation';
-import { followSelection } from '../../canvas/stage/selection';
+import { followSelection, selection } from '../../canvas/stage/selection';
+import { followNodeWork } from '../../canvas/stage/work/node-work';
 import { drawerBody, toggleCanvasDrawer } from '../../shell/chrome/drawers';
 import { registerRailButton } from '../../shell/chrome/rail';
 import { letGoAfterMouse } from '../../shell/keys/after-mouse';
 import { registerCommand } from '../../shell/keys/commands';
 import { replaceRecipe } from '../recipes/current-recipe';
 import { renderGenPanel } from './recipe-panel';
-import { followImageWork } from './runs/images-at-work';
 
 /** In milliseconds. */
 const REST = 120;
@@ -30,7 +30,10 @@ export function startRecipePanel(): void {
   registerRailButton({ command: 'drawer-right', section: 'drawers' });
   followSelection(drawSoon);
   followMutations('list', drawSoon);
-  followImageWork(drawSoon);
+  followNodeWork((work) => {
+    const node = work.node();
+    if (node && selection().includes(node)) drawSoon();
+  });
   addEventListener('project-opened', () => replaceRecipe(null));
   for (const news of ['project-opened', 'project-ready', 'project-closed']) addEventListener(news, drawSoon);
   renderGenPanel();

@@ -3,8 +3,10 @@ import { storedUnlessChanged } from '../../canvas/cards/stored-record';
 import { PORT } from '../../canvas/graph/core';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { GENERATOR_TAKES } from '../controls/feeding';
+import { showStatus } from '../generator/changes';
 import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from '../generator/generator-node';
 import { generatorSummary, textToImageSummary } from '../generator/summary';
+import { runGeneratorNode } from '../runs/run-generator';
 import { generatorPanel } from './generator-panel';
 
 export const generatorKind: NodeKind<GeneratorNode> = {
@@ -25,5 +27,9 @@ export const generatorKind: NodeKind<GeneratorNode> = {
       return { short, full: `${short} · 参数面板即节点，可拖动标题移动`, status: '图片生成节点 · 参数面板即节点' };
     },
   },
-  work: { engine: ({ vdParams }) => vdParams.engineId },
+  work: {
+    engine: ({ vdParams }) => vdParams.engineId,
+    step: (node) => runGeneratorNode(node),
+    keepWords: showStatus,
+  },
 };

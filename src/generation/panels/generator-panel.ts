@@ -1,5 +1,6 @@
 import type { NodePanel, PanelContent } from '../../canvas/stage/node-kinds';
 import { graphInputNodeForPort } from '../connected';
+import { generatorStatus } from '../generator/changes';
 import { connectedParamNode, paramsFromNodes } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { generatorSize } from '../generator/panel-size';
@@ -7,7 +8,6 @@ import { conceptViewFor } from '../recipes/concept-views';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { planProjectionFor } from '../recipes/plan-presets';
-import { generatorStatus } from '../runs/active-runs';
 import { runButton } from '../runs/run-button';
 import { renderConceptNodePanel } from './concept-panel';
 import { renderPlanNodePanel } from './plan-panel';

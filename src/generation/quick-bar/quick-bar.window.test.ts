@@ -10,9 +10,9 @@ import { undo } from '../../canvas/stage/history/history';
 import { transformer } from '../../canvas/stage/stage';
 import { visualNodeRect } from '../../canvas/stage/view/boxes';
 import { openTestNodes, toasts } from '../../canvas/test-nodes';
+import { openTestEngine, picture } from '../../orders/test-engine';
 import { buildGeneratorGroup } from '../generator/generator-node';
 import { startGeneration } from '../start-generation';
-import { openTestEngine, picture } from '../test-engine';
 import { button, openPanelProject } from '../test-panels';
 import { putPhotograph } from '../test-photographs';
 

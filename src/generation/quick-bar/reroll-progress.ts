@@ -1,13 +1,18 @@
 import { html, render } from 'lit-html';
-import { nodeById } from '../../canvas/stage/node-list';
+import { followMutations } from '../../canvas/stage/after-mutation';
+import { canvasNodes } from '../../canvas/stage/node-list';
 import { seenRect } from '../../canvas/stage/scene/hand';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { panelsWorld } from '../../canvas/stage/view/panels-world';
 import { followView, zoom } from '../../canvas/stage/view/view';
+import { followNodeWork, type OngoingWork, workOnCanvas } from '../../canvas/stage/work/node-work';
 import { repeat } from '../../shell/repeat';
-import { rerollsUnderWay } from '../reroll/reroll';
+import { REROLLING } from '../reroll/reroll';
 
 /** How often the seconds are looked at, in milliseconds. */
 const TICK = 250;
+
+const FADED = 0.45;
 
 const chips = document.createElement('div');
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -17,12 +22,29 @@ export function startRerollProgress(): void {
   chips.className = 'reroll-progress';
   panelsWorld().append(chips);
   followView('frame', showChips);
+  followNodeWork(({ job }) => job === REROLLING && fadeRerolled());
+  followMutations('badges', fadeRerolled);
+}
+
+function rerolls(): OngoingWork[] {
+  return workOnCanvas().filter(({ job }) => job === REROLLING);
+}
+
+/** The old picture is seen through while the new one is made, also when it has left the canvas and is back. */
+function fadeRerolled(): void {
+  const faded = new Set(rerolls().map(({ nodeId }) => nodeId));
+  const others = canvasNodes().filter((node) => (node.opacity() === FADED) !== faded.has(node.vdId));
+  if (!others.length) return;
+  redrawAround(others, () => {
+    for (const node of others) node.opacity(faded.has(node.vdId) ? FADED : 1);
+  });
 }
 
 function showChips(): void {
-  const shown = [...rerollsUnderWay()].flatMap(([id, began]) => {
-    const node = nodeById(id);
-    return node ? [{ id, node, seconds: Math.max(0, Math.floor((performance.now() - began) / 1000)) }] : [];
+  const shown = rerolls().flatMap((work) => {
+    const node = work.node();
+    const seconds = Math.max(0, Math.floor((performance.now() - work.began) / 1000));
+    return node ? [{ id: work.nodeId, node, seconds }] : [];
   });
   if (!shown.length && !chips.firstElementChild) return;
   const scale = 1 / Math.max(0.05, zoom());

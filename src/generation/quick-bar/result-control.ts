@@ -4,10 +4,11 @@ import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { seenRect } from '../../canvas/stage/scene/hand';
-import { rafSync, shownView } from '../../canvas/stage/view/view';
+import { shownView } from '../../canvas/stage/view/view';
+import { followNodeWork, workOn } from '../../canvas/stage/work/node-work';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
-import { rerollBegan, rerollGeneratedImage } from '../reroll/reroll';
+import { rerollGeneratedImage } from '../reroll/reroll';
 import { generationResultContext } from '../results/generation-context';
 import { collapseMediaQuickBar, fitOf, standOnPicture } from './quick-bar';
 
@@ -23,12 +24,13 @@ let result: ImageNode | null = null;
 export function startResultControl(): void {
   Object.assign(control, { id: 'vd-generated-result-control', role: 'group', ariaLabel: '生成结果' });
   standOnPicture(control, syncGeneratedResultControl, place);
+  followNodeWork(syncGeneratedResultControl);
 }
 
 /** Whether a result can be made anew now. */
 function canRerollGeneratedImage(node: CanvasNode): boolean {
   const isLocked = isImageNode(node) && node.vdConfirmed;
-  return !isLocked && rerollBegan(node) === undefined && generationResultContext(node) !== null;
+  return !isLocked && !workOn(node) && generationResultContext(node) !== null;
 }
 
 function syncGeneratedResultControl(): void {
@@ -77,11 +79,7 @@ function toggleLock(node: ImageNode): void {
 
 async function reroll(node: ImageNode): Promise<void> {
   collapseMediaQuickBar();
-  const ended = rerollGeneratedImage(node);
-  syncGeneratedResultControl();
-  rafSync();
-  await ended;
-  syncGeneratedResultControl();
+  await rerollGeneratedImage(node);
 }
 
 function place(): void {

@@ -5,17 +5,18 @@ import { afterMutation } from '../../canvas/stage/after-mutation';
 import { historyMoment } from '../../canvas/stage/history/history';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
-import { type ProjectScope, requireProject } from '../../canvas/stage/project-scope';
+import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
-import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
-import { rafSync } from '../../canvas/stage/view/view';
+import { beginNodeWork, type OngoingWork } from '../../canvas/stage/work/node-work';
+import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { clonePlain } from '../../contract/plain';
 import { placeErrorCard } from '../../orders/failed/error-cards';
 import { explainShortly } from '../../orders/failed/explanation';
-import { type Ordered, orderPicture } from '../../orders/orders';
+import type { FinishedPicture, Ordered } from '../../orders/order';
+import { orderPicture } from '../../orders/orders';
 import { Undelivered } from '../../orders/undelivered';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { generate } from '../../providers/requests/generate';
@@ -29,64 +30,52 @@ import {
   generationResultContext,
   rerollParamsFromContext,
 } from '../results/generation-context';
+import { countFailure } from '../runs/making';
 import { withoutPrompts } from '../runs/result-record';
 import { replacePicture } from './replace-picture';
 import { type RerollRequest, rerollRequest } from './reroll-request';
 
-const FADED = 0.45;
-
 /** Between a result and the new one, where that cannot take its place. */
 const GAP = 48;
 
-/** When the results began that are being made anew, by their ids. */
-const underWay = new Map<string, number>();
-
-/** The results that are being made anew, by their ids, with when that began on the page's clock. */
-export function rerollsUnderWay(): ReadonlyMap<string, number> {
-  return underWay;
-}
-
-/** Since when a result is being made anew, on the page's clock; undefined when it is not. */
-export function rerollBegan({ vdId }: CanvasNode): number | undefined {
-  return underWay.get(vdId);
-}
+/** The work on a result that is being made anew. */
+export const REROLLING = { busy: '这张图片正在重绘' };
 
 /** Makes one result anew, in its place. The earlier picture stays in the project. */
-export async function rerollGeneratedImage(result: CanvasNode): Promise<void> {
+export async function rerollGeneratedImage(result: CanvasNode): Promise<WorkOutcome> {
   const context = generationResultContext(result);
-  if (!context || !isImageNode(result)) {
-    say('这张图片没有可用的生成上下文', true);
-    return;
-  }
-  const scope = requireProject();
+  if (!context || !isImageNode(result)) return refuse('这张图片没有可用的生成上下文');
   const source = nodeById(context.sourceNodeId);
-  if (!scope || underWay.has(result.vdId)) return;
-  if (!source) {
-    say('这张图片的原始结构节点已不存在', true);
-    return;
-  }
+  if (!source) return refuse('这张图片的原始结构节点已不存在');
+  const work = beginNodeWork(result, REROLLING);
+  if ('ending' in work) return work;
   const generator = nodeById(context.generatorId);
   const current = { ...context, materialRoom: generator ? materialConnectionRoom(generator) : '' };
-  underWay.set(result.vdId, performance.now());
-  fade(scope, result.vdId, true);
+  const count = newCount();
   try {
-    await lasting({ scope, running: 1 }, reroll(scope, result, source, current));
+    return await lasting({ scope: work.scope, running: 1 }, reroll(work, result, source, current));
   } catch (failure) {
-    const message = explainShortly(failure);
-    say(`单张重绘失败：${message}`, true);
-    saveStatusText('重绘失败', message);
+    countFailure(count, failure);
+    if (work.signal.aborted && count.failed) {
+      saveStatusText('已取消重绘');
+      return outcomeOf(newCount(), '已取消重绘', true);
+    }
+    const reason = explainShortly(failure);
+    const message = `单张重绘失败：${reason}`;
+    say(message, true);
+    saveStatusText('重绘失败', reason);
+    return outcomeOf(count, message);
   } finally {
-    underWay.delete(result.vdId);
-    fade(scope, result.vdId, false);
+    work.end();
   }
 }
 
 async function reroll(
-  scope: ProjectScope,
+  { scope, signal, say: tell }: OngoingWork,
   { vdId, vdLabel = '' }: ImageNode,
   source: CanvasNode,
   context: GenerationContext,
-): Promise<void> {
+): Promise<WorkOutcome> {
   const params = rerollParamsFromContext(context);
   const moment = historyMoment();
   const present = () => {
@@ -96,11 +85,14 @@ async function reroll(
   };
   const before = present();
   const request = before && (await rerollRequest(before, source, context, params));
+  signal.throwIfAborted();
   if (!request) throw new Error('原始结构图读取失败');
   const group = request.siblings ? ` · 同组参考 ${request.siblings} 张` : '';
   const number = context.cameraNumber;
-  saveStatusText('单张重绘中…', `正在重绘机位 ${number}${group || ' · 暂无同组参考'}`);
-  const made = madeAnew(context, params, request);
+  const status = `正在重绘机位 ${number}${group || ' · 暂无同组参考'}`;
+  tell(status);
+  saveStatusText('单张重绘中…', status);
+  const anew = madeAnew(context, params, request);
   const { x, y, width, height } = fastVisualNodeRect(before);
   const card = { width, height };
   const beside = findFreeNodePlacement({ x: x + width + GAP, y }, width, height);
@@ -113,17 +105,19 @@ async function reroll(
       ...beside,
       room: before.vdRoom,
       source: context.generatorId,
-      generationContext: made,
+      generationContext: anew,
       ...(!isInPlace && { edge: { from: context.generatorId, port: 'source', role: 'result' } }),
     }),
-    async place(address) {
-      const placed = await placeAnew(scope, present, address, made, moment);
+    async place(picture) {
+      const placed = await placeAnew(scope, present, picture, anew, moment);
       isInPlace = placed !== null;
       return placed;
     },
   };
+  const made: string[] = [];
   try {
-    await orderPicture(scope, ordered, (delivery) => generate(params.engineId, { ...request.asked, delivery }));
+    const ask = (delivery: string) => generate(params.engineId, { ...request.asked, delivery, signal });
+    made.push((await orderPicture(scope, ordered, ask)).id);
   } catch (failure) {
     // By a card of its own, it can be had without being made again.
     if (failure instanceof Undelivered) {
@@ -141,17 +135,18 @@ async function reroll(
   const generator = scope.isOpen() ? nodeById(context.generatorId) : undefined;
   if (isGeneratorNode(generator)) showStatus(generator, message);
   if (scope.isOpen()) afterMutation(message);
+  return outcomeOf({ ...newCount(), made }, message);
 }
 
 async function placeAnew(
   { project }: ProjectScope,
   present: () => ImageNode | undefined,
-  address: string,
+  picture: FinishedPicture,
   context: GenerationContext,
   moment: number,
 ): Promise<AddedImage | null> {
   if (!present()) return null;
-  const stored = await storeImage(project, address);
+  const stored = await storeImage(project, picture);
   if (!stored.ok) throw new Error(stored.msg || '重绘结果保存失败');
   const node = present();
   if (!node) return null;
@@ -181,12 +176,4 @@ function madeAnew(context: GenerationContext, params: GeneratorParams, request: 
     rerollCount: (context.rerollCount ?? 0) + 1,
     lastRerollAt: new Date().toISOString(),
   };
-}
-
-/** The old picture is seen through while the new one is made. */
-function fade(scope: ProjectScope, id: string, isFaded: boolean): void {
-  const node = liveResult(scope, id);
-  if (!node) return;
-  redrawAround([node], () => node.opacity(isFaded ? FADED : 1));
-  rafSync();
 }

@@ -1,19 +1,20 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { redo, undo } from '../../canvas/stage/history/history';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { canvasNodes, nodeIndex, nodes } from '../../canvas/stage/node-list';
+import { canvasNodes, nodeById, nodeIndex, nodes } from '../../canvas/stage/node-list';
+import { cancelNodeWork, workOn } from '../../canvas/stage/work/node-work';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
+import { openTestEngine, picture } from '../../orders/test-engine';
 import { generationResultContext } from '../results/generation-context';
 import { runGeneratorNode } from '../runs/run-generator';
 import { startGeneration } from '../start-generation';
-import { openTestEngine, picture } from '../test-engine';
 import { putGenerator } from '../test-photographs';
-import { rerollBegan, rerollGeneratedImage } from './reroll';
+import { rerollGeneratedImage } from './reroll';
 
 const answers = openTestNodes();
 const engine = openTestEngine(answers);
@@ -42,7 +43,7 @@ test('a result is made anew in its place, to go with the others of its run', asy
   if (!result) throw new Error('no result');
   const [before, middle] = [result.vdSrc, result.x() + result.width() / 2];
   size = { w: 100, h: 100 };
-  await rerollGeneratedImage(result);
+  expect(await rerollGeneratedImage(result)).toMatchObject({ ending: 'made', ids: [result.vdId] });
   expect(lastPrompt()).toContain('额外提供的 2 张结果图');
   expect([result.width(), result.x() + result.width() / 2, result.opacity()]).toEqual([408, middle, 1]);
   expect(result.vdSrc).not.toBe(before);
@@ -74,8 +75,9 @@ test('a new picture that cannot be stored is not paid for again: it comes by its
   const before = [result.vdSrc, engine.calls.length];
   const { 'img:write': write } = answers;
   answers['img:write'] = () => ({ ok: false, msg: '保存失败：磁盘空间不足' });
-  await rerollGeneratedImage(result);
+  const outcome = await rerollGeneratedImage(result);
   const card = canvasNodes().find(isErrorNode);
+  expect(outcome).toMatchObject({ ending: 'waiting', ids: [card?.vdOrderId] });
   expect(card?.vdError).toContain('不会重复计费');
   answers['img:write'] = write as never;
   if (card) await retryErrorNode(card);
@@ -91,7 +93,7 @@ test('a failure leaves the result as it was; one that is deleted meanwhile does 
   const before = result.vdSrc;
   engine.fates = [async () => ({ ok: false, msg: '连接中断', failure: 'broken' })];
   await rerollGeneratedImage(result);
-  expect([result.vdSrc, rerollBegan(result), result.opacity()]).toEqual([before, undefined, 1]);
+  expect([result.vdSrc, workOn(result), result.opacity()]).toEqual([before, undefined, 1]);
   expect(toasts().at(-1)).toMatch(/^单张重绘失败：/);
 
   engine.fates = [
@@ -119,4 +121,21 @@ test('a result that is locked while it is made anew is kept, and the new picture
   ];
   await rerollGeneratedImage(result);
   expect([result.vdSrc, nodes.at(-1)?.sceneNode.vdLabel]).toEqual([kept, '奶油风 · 机位 1 · 重绘']);
+});
+
+test('a result that leaves the canvas and is back is still seen to be made anew, until that is cancelled', async () => {
+  const [result] = await results(1);
+  if (!result) throw new Error('no result');
+  const before = result.vdSrc;
+  const asked = engine.calls.length;
+  engine.fates = [() => new Promise(() => {})];
+  const run = rerollGeneratedImage(result);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(asked + 1));
+  deleteNodes(new Set([result.vdId]));
+  await undo();
+  const again = nodeById(result.vdId);
+  expect([again?.opacity(), again && workOn(again)?.words]).toEqual([0.45, '正在重绘机位 1 · 暂无同组参考']);
+  cancelNodeWork(result.vdId);
+  expect(await run).toMatchObject({ ending: 'cancelled', ids: [] });
+  expect([again?.opacity(), result.vdSrc, canvasNodes().some(isErrorNode)]).toEqual([1, before, false]);
 });

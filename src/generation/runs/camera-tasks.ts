@@ -1,11 +1,11 @@
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { Point } from '../../canvas/stage/view/view';
+import type { OngoingWork } from '../../canvas/stage/work/node-work';
 import type { DeliveryId } from '../../contract/services';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import { announceConceptOnce } from '../generator/concept-notice';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../recipes/design-modes';
 import { composeRefs } from '../sent-pictures';
-import type { GeneratorRun } from './active-runs';
 import { askPatiently } from './asking';
 import type { PictureTask } from './making';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
@@ -24,7 +24,7 @@ export interface Again {
 }
 
 interface Batch {
-  run: GeneratorRun;
+  run: OngoingWork;
   runId: string;
   /** Pictures for each camera. */
   batch: number;
@@ -71,7 +71,7 @@ function shotAgain({ cameras }: ReadyRun, { cameraId, variant, index, total }: A
 }
 
 function taskFor(generator: CanvasNode, { camera, variant }: ReadyShot, ready: ReadyRun, { run, runId, batch }: Batch) {
-  const { generatorId } = run;
+  const { nodeId: generatorId } = run;
   const number = camera.input.sourceIndex + 1;
   const name = ready.mode === DESIGN_MODE_PLAN ? `楼层 ${number}F` : `机位 ${number}`;
   return {
@@ -85,7 +85,7 @@ function taskFor(generator: CanvasNode, { camera, variant }: ReadyShot, ready: R
     describe: () => ({
       label: resultLabel(ready, camera, variant, batch),
       // Where it has gone meanwhile, its results are for the room that it was in.
-      room: (run.generator() ?? generator).vdRoom ?? '',
+      room: (run.node() ?? generator).vdRoom ?? '',
       source: generatorId,
       generationContext: resultContext(ready, camera, variant, { generatorId, runId }),
       edge: { from: generatorId, port: 'source', role: 'result' },

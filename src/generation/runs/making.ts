@@ -2,15 +2,18 @@ import { addToCapture, type CreationCapture } from '../../canvas/editing/history
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import type { Size } from '../../canvas/stage/media/pictures';
 import { say } from '../../canvas/stage/say';
+import type { OngoingWork } from '../../canvas/stage/work/node-work';
+import { type Counted, newCount } from '../../canvas/stage/work/work-outcome';
 import { failureText, isRecord } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
 import { explainShortly } from '../../orders/failed/explanation';
-import { orderPicture, type Placed } from '../../orders/orders';
+import type { Placed } from '../../orders/order';
+import { orderPicture } from '../../orders/orders';
 import type { PendingVisual } from '../../orders/pending/pending-visuals';
 import { Undelivered } from '../../orders/undelivered';
 import { logBoot } from '../../shell/boot-log';
+import { asVariant } from '../variants/add-variant';
 import type { NewVariant } from '../variants/variant-record';
-import type { GeneratorRun } from './active-runs';
 
 /** One picture that a run makes. */
 export interface PictureTask {
@@ -32,11 +35,9 @@ export interface PictureTask {
 }
 
 /** What is counted while a run goes on. */
-export interface Tally {
+export interface Tally extends Counted {
   /** Requests under way. */
   active: number;
-  made: number;
-  failed: number;
   /** Why, as the user has been told. */
   reasons: Set<string>;
   /** How long each picture took that has been made, in milliseconds. */
@@ -46,11 +47,11 @@ export interface Tally {
 }
 
 export function newTally(): Tally {
-  return { active: 0, made: 0, failed: 0, reasons: new Set(), times: [], sizes: new Set() };
+  return { ...newCount(), active: 0, reasons: new Set(), times: [], sizes: new Set() };
 }
 
 interface Making {
-  run: Pick<GeneratorRun, 'scope' | 'signal'>;
+  run: Pick<OngoingWork, 'scope' | 'signal'>;
   tally: Tally;
   /** Takes note of each picture that comes onto the canvas. */
   capture: CreationCapture;
@@ -62,6 +63,22 @@ interface Making {
   endsWithFailure?: boolean;
   /** The tally has changed, or a second has passed. */
   tell(): void;
+}
+
+/** How many pictures have neither come nor failed. */
+export function stillToCome(total: number, { made, waiting, failed }: Counted): number {
+  return total - made.length - waiting.length - failed;
+}
+
+/** What the user is told of pictures that have been paid for and wait to be stored; empty when there are none. */
+export function waitingWords({ waiting }: Counted): string {
+  return waiting.length ? `待取回 ${waiting.length} 张` : '';
+}
+
+/** A picture has not come. One that has been paid for only waits to be stored. */
+export function countFailure(count: Counted, failure: unknown): void {
+  if (failure instanceof Undelivered) count.waiting.push(failure.order);
+  else count.failed += 1;
 }
 
 /** Makes pictures in this order, some at a time, and brings each into the project of the run as soon as it is there. */
@@ -81,7 +98,7 @@ export async function makePictures(tasks: readonly PictureTask[], making: Making
       await make(task, making);
       tally.active -= 1;
       tell();
-      if (tally.failed && endsWithFailure) break;
+      if (endsWithFailure && (tally.failed || tally.waiting.length)) break;
     }
   };
   try {
@@ -104,7 +121,7 @@ async function make(task: PictureTask, { run, tally, capture, what }: Making): P
   let answered = started;
   visual.activate();
   try {
-    const ordered = { describe, card: task.size, variant: task.variant };
+    const ordered = { describe, card: task.size, ...(task.variant && asVariant(task.variant)) };
     const added = await orderPicture(run.scope, ordered, async (delivery) => {
       const address = await task.ask(run.signal, delivery);
       answered = performance.now();
@@ -114,7 +131,7 @@ async function make(task: PictureTask, { run, tally, capture, what }: Making): P
     visual.stop();
     if (added.node) addToCapture(capture, added.node);
     task.arrived?.(added);
-    tally.made += 1;
+    tally.made.push(added.id);
     tally.times.push(answered - started);
     tally.sizes.add(`${added.w}×${added.h}`);
     const [asking, saving] = [answered - started, performance.now() - answered].map(Math.round);
@@ -126,7 +143,7 @@ async function make(task: PictureTask, { run, tally, capture, what }: Making): P
       logBoot(`[gen] ${name} 已取消`);
       return;
     }
-    tally.failed += 1;
+    countFailure(tally, failure);
     logBoot(`[gen] ${name} 失败 · ${failureText(failure)}`);
     const reason = explainShortly(failure);
     // The cards that follow say the same.

@@ -1,5 +1,5 @@
 import { joined } from '../../shell/texts';
-import { newTally, type Tally } from './making';
+import { newTally, type Tally, waitingWords } from './making';
 
 /** How far a run is that goes from camera to camera. */
 export interface RunProgress extends Tally {
@@ -22,22 +22,29 @@ export function preparing({ cameras, batch, isPlan }: RunProgress): string {
 
 /** `seconds` have passed since the first request. */
 export function runUnderWay(progress: RunProgress, seconds: number): string {
-  const { made, active, failed } = progress;
+  const { active, failed } = progress;
   const mean = meanSeconds(progress);
   const pace = mean >= 1 ? `${mean}s/张` : seconds >= 1 && `${Math.round(seconds)}s`;
-  return joined(`已生成 ${made}/${total(progress)}`, active && `进行中 ${active}`, failed && `失败 ${failed}`, pace);
+  return joined(
+    `已生成 ${progress.made.length}/${total(progress)}`,
+    active && `进行中 ${active}`,
+    failed && `失败 ${failed}`,
+    pace,
+  );
 }
 
 export function cancelledRun(progress: RunProgress): string {
-  return joined(`已取消 · 已完成 ${progress.made}/${total(progress)}`, shape(progress));
+  return joined(`已取消 · 已完成 ${progress.made.length}/${total(progress)}`, shape(progress));
 }
 
 export function endedRun(progress: RunProgress): string {
-  const { made, failed, skipped, sizes } = progress;
-  if (!made && failed) return `生成失败 · ${failed} 张`;
+  const { failed, skipped, sizes } = progress;
+  const made = progress.made.length;
+  if (!made && !progress.waiting.length && failed) return `生成失败 · ${failed} 张`;
   return joined(
     `已生成 ${made}/${total(progress)}`,
     failed && `失败 ${failed}`,
+    waitingWords(progress),
     shape(progress),
     skipped && `跳过 ${skipped} 张`,
     made && `${meanSeconds(progress)}s/张`,

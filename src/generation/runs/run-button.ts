@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from 'lit-html';
+import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/work/node-work';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
 import { batchOf } from '../recipes/recipe';
-import { cancelGeneratorById, hadJustTurned, isRunning } from './active-runs';
 import { runGeneratorNode } from './run-generator';
 import { structureInputs } from './run-inputs';
 
@@ -15,11 +15,11 @@ import { structureInputs } from './run-inputs';
  * neither ends a run nor pays for another.
  */
 export function runButton(node: GeneratorNode, label?: string): TemplateResult {
-  const isBusy = isRunning(node);
+  const isBusy = workOn(node) !== undefined;
   const press = ({ timeStamp }: Event) => {
     // By the time of the hand: a busy page hears of the press late.
     if (hadJustTurned(node, timeStamp)) return;
-    if (isBusy) cancelGeneratorById(node.vdId);
+    if (isBusy) cancelNodeWork(node.vdId);
     else void guarded(() => runGeneratorNode(node));
   };
   return html`

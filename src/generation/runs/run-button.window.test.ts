@@ -4,12 +4,12 @@ import { nextFrame } from '../../canvas/stage/test-canvas';
 import '../../page/styles/index.css';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { nodes } from '../../canvas/stage/node-list';
+import { workOn } from '../../canvas/stage/work/node-work';
 import { openTestNodes, storePicture } from '../../canvas/test-nodes';
+import { openTestEngine, picture } from '../../orders/test-engine';
 import { buildGeneratorGroup } from '../generator/generator-node';
 import { startGeneration } from '../start-generation';
-import { openTestEngine, picture } from '../test-engine';
 import { button, openPanelProject } from '../test-panels';
-import { isRunning } from './active-runs';
 
 await page.viewport(1000, 800);
 const answers = openTestNodes();
@@ -54,17 +54,17 @@ test('a double click begins a run, and another one ends it; the button keeps the
   const pressed = button('取消生成').element() as HTMLElement;
   pressed.focus();
   answer();
-  await vi.waitFor(() => expect(isRunning(generator)).toBe(false));
+  await vi.waitFor(() => expect(workOn(generator)).toBeUndefined());
   await nextFrame();
   expect(document.activeElement).toBe(pressed);
   // Meant for the run that has just ended.
   click(pressed);
-  expect([isRunning(generator), nodes.length]).toEqual([false, 2]);
+  expect([workOn(generator), nodes.length]).toEqual([undefined, 2]);
 
   engine.fates = [() => new Promise(() => undefined)];
   for (const isBusy of [true, false]) {
     time += 600;
     await doubleClick(isBusy ? /生成 1 张/ : '取消生成');
-    expect(isRunning(generator)).toBe(isBusy);
+    expect(workOn(generator) !== undefined).toBe(isBusy);
   }
 });

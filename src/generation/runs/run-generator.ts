@@ -1,5 +1,7 @@
 import { beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
 import { say } from '../../canvas/stage/say';
+import type { OngoingWork } from '../../canvas/stage/work/node-work';
+import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { randomBase36 } from '../../contract/ids';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { addCost } from '../../orders/log/generation-log';
@@ -9,16 +11,15 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
-import type { GeneratorRun, RunOutcome } from './active-runs';
 import { type Again, cameraTasks } from './camera-tasks';
-import { makePictures } from './making';
+import { makePictures, stillToCome, waitingWords } from './making';
 import { expandInputs, mergedInputs } from './merged-inputs';
 import { prepareRun, type ReadyRun } from './preparation';
 import { cancelledRun, endedRun, newProgress, preparing, type RunProgress, runUnderWay, total } from './progress';
 import { NO_STYLE, structureInputs, takeInputs } from './run-inputs';
 import { runTextToImageNode } from './run-text';
 import { runVisualGeneratorNode } from './run-visual';
-import { refuse, startRun, tellOfResults } from './starting';
+import { startRun, tellOfResults } from './starting';
 
 /** Requests under way for one run. */
 const MOST_AT_ONCE = 4;
@@ -36,8 +37,9 @@ interface Wanted {
  * project in which it was started, wherever that is by then. One that works already is left alone. `failed` asks for a
  * single picture once more.
  */
-export async function runGeneratorNode(node: GeneratorNode, failed?: ErrorNode): Promise<RunOutcome> {
-  if (mergedInputs(node).length > 0) await expandInputs(node);
+export async function runGeneratorNode(node: GeneratorNode, failed?: ErrorNode): Promise<WorkOutcome> {
+  const unexpanded = mergedInputs(node).length > 0 && (await expandInputs(node));
+  if (unexpanded) return unexpanded;
   if (node.vdTextOnly) return runTextToImageNode(node, failed);
   const params = effectiveGeneratorParams(node);
   const mode = normalizeDesignMode(params.designMode);
@@ -59,12 +61,12 @@ export async function runGeneratorNode(node: GeneratorNode, failed?: ErrorNode):
   return startRun(node, {
     engineId: params.engineId,
     failed,
-    left: () => total(progress) - progress.made - progress.failed,
+    left: () => stillToCome(total(progress), progress),
     carryOut: (run) => carryOut(run, { node, params, mode, again }, progress),
   });
 }
 
-async function carryOut(run: GeneratorRun, wanted: Wanted, progress: RunProgress): Promise<RunOutcome> {
+async function carryOut(run: OngoingWork, wanted: Wanted, progress: RunProgress): Promise<WorkOutcome> {
   const { node, params, again } = wanted;
   const capture = beginCreationCapture();
   const runId = `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
@@ -118,14 +120,16 @@ function tellMissing({ skipped, isStyleMissing }: ReadyRun, isPlan: boolean): vo
   logBoot(`[gen] 跳过无法读取的输入 · ${JSON.stringify(names)}`);
 }
 
-function finish(run: GeneratorRun, { engineId, model }: GeneratorParams, progress: RunProgress): RunOutcome {
-  const { made, failed } = progress;
+function finish(run: OngoingWork, { engineId, model }: GeneratorParams, progress: RunProgress): WorkOutcome {
+  const { failed } = progress;
+  const made = progress.made.length;
   const { aborted: isCancelled } = run.signal;
   const status = isCancelled ? cancelledRun(progress) : endedRun(progress);
   run.end(status);
-  if (!made) return { made, failed, message: status, isCancelled };
+  if (!made) return outcomeOf(progress, status, isCancelled);
   addCost(engineId, made, model);
-  const message = `生成节点已完成 ${made} 张${failed ? `，失败 ${failed} 张` : ''}`;
+  const missing = [failed && `失败 ${failed} 张`, waitingWords(progress)].filter(Boolean);
+  const message = [`生成节点已完成 ${made} 张`, ...missing].join('，');
   tellOfResults(run, message);
-  return { made, failed, message, isCancelled };
+  return outcomeOf(progress, message, isCancelled);
 }

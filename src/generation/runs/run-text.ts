@@ -1,21 +1,22 @@
+import { outcomeOf, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { addCost } from '../../orders/log/generation-log';
 import { generate } from '../../providers/requests/generate';
+import { joined } from '../../shell/texts';
 import { graphInputNodeForPort, materialConnectionRoom, materialTextOf, promptTextFromTool } from '../connected';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';
 import { newVariant } from '../variants/variant-record';
-import type { RunOutcome } from './active-runs';
-import { newTally } from './making';
+import { newTally, stillToCome, waitingWords } from './making';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultColumn } from './result-places';
 import { makeSeries } from './series';
 import { startRun, tellOfResults } from './starting';
 
 /** Has a generator make pictures from words alone, one after the other. `failed` asks for a single one once more. */
-export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode): Promise<RunOutcome> {
+export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode): Promise<WorkOutcome> {
   const params = effectiveGeneratorParams(node);
   const { engineId, model = '', size, aspect } = params;
   const words = promptTextFromTool(graphInputNodeForPort(node, 'prompt')) || node.vdPrompt.trim();
@@ -28,10 +29,11 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
     engineId,
     missing: words ? '' : '请先在节点面板填写提示词',
     failed,
-    left: () => count - tally.made,
+    left: () => stillToCome(count, tally),
     async carryOut(run) {
       const card = expectedGeneratorOutputSize(params);
-      run.signal.addEventListener('abort', () => run.end(`已取消 · 已生成 ${tally.made}/${count}`));
+      const status = () => `已生成 ${tally.made.length}/${count}`;
+      run.signal.addEventListener('abort', () => run.end(`已取消 · ${status()}`));
       await makeSeries(run, node, {
         params,
         name: '文生图',
@@ -42,16 +44,16 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
         ask: (signal, delivery) => generate(engineId, { prompt, size, aspect, model, signal, delivery }),
         describe: () => ({ label: `文生图 · ${params.styleName}`, room: node.vdRoom, source: node.vdId }),
         variant: newVariant(node, recipe),
-        tell: () => run.say(tally.made ? `已生成 ${tally.made}/${count}` : `生成中 0/${count}…`),
+        tell: () => run.say(tally.made.length ? status() : `生成中 0/${count}…`),
       });
       const { aborted: isCancelled } = run.signal;
-      const { made } = tally;
-      if (isCancelled) run.end(`已取消 · 已生成 ${made}/${count}`);
-      else run.end(tally.failed ? '生成失败' : `已生成 ${made}/${count}`);
+      if (isCancelled) run.end(`已取消 · ${status()}`);
+      else run.end(tally.failed ? '生成失败' : joined(status(), waitingWords(tally)));
+      const made = tally.made.length;
       if (made) addCost(engineId, made, model);
       const message = `文生图节点已生成 ${made} 张`;
       if (made) tellOfResults(run, message);
-      return { made, failed: tally.failed, message, isCancelled };
+      return outcomeOf(tally, message, isCancelled);
     },
   });
 }

@@ -1,6 +1,8 @@
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import { say } from '../../canvas/stage/say';
+import type { OngoingWork } from '../../canvas/stage/work/node-work';
+import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { analyze } from '../../providers/colours/reference-analysis';
 import { normalizeMode } from '../../providers/registry/model-tuning';
@@ -15,16 +17,15 @@ import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 import { readPicture, referenceEdge } from '../sent-pictures';
-import type { GeneratorRun, RunOutcome } from './active-runs';
-import { newTally, type Tally } from './making';
+import { newTally, stillToCome, type Tally } from './making';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
 import { NO_STYLE } from './run-inputs';
 import { makeSeries } from './series';
-import { refuse, startRun, tellOfResults } from './starting';
+import { startRun, tellOfResults } from './starting';
 
 /** Has a generator make base images for graphic design, one after the other. `failed` asks for a single one once more. */
-export async function runVisualGeneratorNode(node: GeneratorNode, failed?: ErrorNode): Promise<RunOutcome> {
+export async function runVisualGeneratorNode(node: GeneratorNode, failed?: ErrorNode): Promise<WorkOutcome> {
   const params = effectiveGeneratorParams(node);
   const hasSubject = graphInputNodeForPort(node, 'structure') !== undefined;
   const count = failed ? 1 : batchOf(params);
@@ -33,19 +34,19 @@ export async function runVisualGeneratorNode(node: GeneratorNode, failed?: Error
     engineId: params.engineId,
     missing: hasSubject || params.visualPrompt?.trim() ? '' : '视觉平面模式至少需要主体参考图或视觉要求',
     failed,
-    left: () => count - tally.made,
+    left: () => stillToCome(count, tally),
     carryOut: (run) => carryOut(run, node, params, { count, tally, failed }),
   });
 }
 
 async function carryOut(
-  run: GeneratorRun,
+  run: OngoingWork,
   node: GeneratorNode,
   params: GeneratorParams,
   { count, tally, failed }: { count: number; tally: Tally; failed?: ErrorNode },
-): Promise<RunOutcome> {
+): Promise<WorkOutcome> {
   const end = () => {
-    const status = `视觉底图已生成 ${tally.made}/${count}`;
+    const status = `视觉底图已生成 ${tally.made.length}/${count}`;
     run.end(run.signal.aborted ? `已取消 · ${status}` : `${status} · 可在版式输出中添加文字`);
   };
   run.signal.addEventListener('abort', () => {
@@ -77,15 +78,15 @@ async function carryOut(
         toolKind: 'visual-plane',
         generationContext: contextOf(node, params, asked.prompt, summary),
       }),
-      tell: () => run.say(`正在生成视觉底图 ${Math.min(count, tally.made + 1)}/${count}…`),
+      tell: () => run.say(`正在生成视觉底图 ${Math.min(count, tally.made.length + 1)}/${count}…`),
     });
   }
   end();
-  const { made } = tally;
+  const made = tally.made.length;
   const { aborted: isCancelled } = run.signal;
   const message = `视觉平面已生成 ${made}/${count} 张底图`;
   if (made) tellOfResults(run, tally.failed || isCancelled ? undefined : message);
-  return { made, failed: tally.failed, message, isCancelled };
+  return outcomeOf(tally, message, isCancelled);
 }
 
 /** What the requests of a run have in common. */

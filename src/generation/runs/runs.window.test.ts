@@ -1,26 +1,28 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { select, setSelection } from '../../canvas/editing/selection/selection';
-import { runningNodes } from '../../canvas/graph/edges/running';
 import { connect, disconnect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { historyDepth, undo } from '../../canvas/stage/history/history';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById, nodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
+import { cancelNodeWork, workOn, workOnCanvas } from '../../canvas/stage/work/node-work';
+import type { WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
 import { retryErrorNode } from '../../orders/retrying/retry';
+import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { runningJobs } from '../../shell/lasting-work';
+import { generatorStatus } from '../generator/changes';
 import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start-generation';
-import { openTestEngine, picture, refusal } from '../test-engine';
 import { putGenerator } from '../test-photographs';
-import { cancelGeneratorById, generatorStatus, isRunning } from './active-runs';
 import { runGeneratorNode } from './run-generator';
 
 const answers = openTestNodes();
@@ -37,6 +39,12 @@ beforeEach(() => {
 const results = () => canvasNodes().filter(isResult);
 const isResult = (node: (typeof nodes)[number]['sceneNode']): node is ImageNode =>
   isImageNode(node) && node.vdSourceId === 'generator';
+/** How a run has ended: with how many pictures, and how many that have failed. */
+async function ended(run: Promise<WorkOutcome>): Promise<unknown[]> {
+  const { ending, ids, failed } = await run;
+  return [ending, ids.length, failed];
+}
+
 const errors = () => canvasNodes().filter(isErrorNode);
 const labels = () =>
   results()
@@ -46,8 +54,16 @@ const labels = () =>
 test('two cameras become four pictures beside their generator, as one undo step', async () => {
   const generator = await putGenerator(2, { batch: 2, concurrency: 1 });
   const run = runGeneratorNode(generator);
-  expect([isRunning(generator), runningJobs(projectScope())]).toEqual([true, 4]);
-  expect(await run).toEqual({ made: 4, failed: 0, message: '生成节点已完成 4 张', isCancelled: false });
+  expect([workOn(generator)?.words, runningJobs(projectScope())]).toEqual([
+    '正在准备 4 张参考图（2 个机位 × 2 张）…',
+    4,
+  ]);
+  expect(await run).toEqual({
+    ending: 'made',
+    ids: results().map(({ vdId }) => vdId),
+    message: '生成节点已完成 4 张',
+    failed: 0,
+  });
   expect(labels()).toEqual([
     '奶油风 · 机位 1 · 变体 1',
     '奶油风 · 机位 1 · 变体 2',
@@ -83,8 +99,9 @@ test.each<[string, () => Promise<GeneratorNode>, string]>([
   ['no key', () => putGenerator(1, { engineId: 'volc' }), '请先在设置中配置引擎 API Key'],
 ])('with %s nothing is asked', async (_, make, message) => {
   const generator = await make();
-  expect(await runGeneratorNode(generator)).toMatchObject({ made: 0, message });
-  expect([toasts(), engine.calls, isRunning(generator)]).toEqual([[message], [], false]);
+  const outcome = await nodeKind('generator')?.work?.step?.(generator);
+  expect(outcome).toEqual({ ending: 'refused', ids: [], message, failed: 0 });
+  expect([toasts(), engine.calls, workOn(generator)]).toEqual([[message], [], undefined]);
 });
 
 /** The file of a picture has gone. */
@@ -109,11 +126,11 @@ test('a service that was asked too often is asked once more; what may have been 
   // Each way to the engine is tried before.
   engine.fates = Array.from({ length: 20 }, () => async () => refusal(429, 'slow down'));
   setTimeout(() => engine.fates.splice(0), 1500);
-  expect(await runGeneratorNode(generator)).toMatchObject({ made: 1 });
+  expect(await ended(runGeneratorNode(generator))).toEqual(['made', 1, 0]);
   const asked = engine.calls.length;
 
   engine.fates = [async () => ({ ok: false, msg: '连接中断，429', failure: 'broken' })];
-  expect(await runGeneratorNode(generator)).toMatchObject({ made: 0, failed: 1 });
+  expect(await ended(runGeneratorNode(generator))).toEqual(['nothing', 0, 1]);
   expect(engine.calls.length).toBe(asked + 1);
   const [card] = errors();
   expect(card).toMatchObject({ vdSourceId: 'generator', vdBatchTotal: 1 });
@@ -175,18 +192,18 @@ test('a cancelled run ends at once, keeps what it has, and the next one works', 
   const never = new Promise<never>(() => {});
   engine.fates = [async () => picture(1), () => never, () => never];
   const run = runGeneratorNode(generator);
-  expect(await runGeneratorNode(generator)).toMatchObject({ made: 0 });
+  expect(await runGeneratorNode(generator)).toMatchObject({ ending: 'refused', message: '生成节点正在运行' });
   await vi.waitFor(() => expect([results().length, engine.calls.length]).toEqual([1, 3]));
   expect(document.querySelectorAll('.pending-visual').length).toBe(3);
 
-  cancelGeneratorById('generator');
-  expect([isRunning(generator), document.querySelectorAll('.pending-visual').length]).toEqual([false, 0]);
+  cancelNodeWork('generator');
+  expect([workOn(generator), document.querySelectorAll('.pending-visual').length]).toEqual([undefined, 0]);
   expect(generatorStatus(generator)).toBe('已取消 · 已完成 1/4 · 4 机位 × 1 张');
-  expect(await run).toMatchObject({ made: 1, failed: 0, isCancelled: true });
+  expect(await ended(run)).toEqual(['cancelled', 1, 0]);
   expect([results().length, errors().length]).toEqual([1, 0]);
 
-  cancelGeneratorById('generator');
-  expect(await runGeneratorNode(generator)).toMatchObject({ made: 4 });
+  cancelNodeWork('generator');
+  expect(await ended(runGeneratorNode(generator))).toEqual(['made', 4, 0]);
 });
 
 test('what still follows of a cancelled run says nothing of the next one', async () => {
@@ -200,11 +217,11 @@ test('what still follows of a cancelled run says nothing of the next one', async
   const first = runGeneratorNode(generator);
   await vi.waitFor(() => expect(engine.kept.size).toBe(1));
   await vi.waitFor(() => expect(generatorStatus(generator)).toContain('进行中'));
-  cancelGeneratorById('generator');
+  cancelNodeWork('generator');
   answers['img:write'] = write as never;
   await runGeneratorNode(generator);
   stored();
-  expect(await first).toMatchObject({ made: 1, isCancelled: true });
+  expect(await ended(first)).toEqual(['cancelled', 1, 0]);
   expect(generatorStatus(generator)).toMatch(/^已生成 1\/1/);
 });
 
@@ -223,8 +240,8 @@ test('what had come when the run was cancelled is kept', async () => {
   ];
   const run = runGeneratorNode(generator);
   await vi.waitFor(() => expect(engine.calls.length).toBe(1));
-  cancelGeneratorById('generator');
-  expect(await run).toMatchObject({ made: 1, isCancelled: true });
+  cancelNodeWork('generator');
+  expect(await ended(run)).toEqual(['cancelled', 1, 0]);
   late();
   expect(results().length).toBe(1);
 });
@@ -248,8 +265,10 @@ test('a result that comes while its generator is away is connected to it when it
 test('a picture that cannot be stored has a card by which it comes without a new request', async () => {
   const generator = await putGenerator(1);
   answers['img:write'] = () => ({ ok: false, msg: '保存失败：磁盘空间不足' });
-  expect(await runGeneratorNode(generator)).toMatchObject({ made: 0, failed: 1 });
+  const outcome = await runGeneratorNode(generator);
   const [card] = errors();
+  expect(outcome).toMatchObject({ ending: 'waiting', ids: [card?.vdOrderId], failed: 0 });
+  expect(generatorStatus(generator)).toContain('待取回 1');
   expect(card?.vdError).toContain('图片已经生成，但没有送到画布：保存失败：磁盘空间不足');
   if (!card) return;
   await retryErrorNode(card);
@@ -279,7 +298,7 @@ test('without a picture, words are enough: one after the other, until one fails'
   });
   afterMutation();
   engine.fates = [async () => picture(1), async () => refusal(400, 'safety system')];
-  expect(await runGeneratorNode(generator)).toMatchObject({ made: 1, failed: 1 });
+  expect(await ended(runGeneratorNode(generator))).toEqual(['made', 1, 1]);
   expect([errors().length, document.querySelectorAll('.pending-visual').length]).toEqual([1, 0]);
   expect(nodes.filter(({ type }) => type === 'variant').length).toBe(1);
   expect(errors()[0]?.vdError).toMatch(/^内容没有通过服务商的审核/);
@@ -290,7 +309,7 @@ test('without a picture, words are enough: one after the other, until one fails'
 
 test('a base image for graphic design is asked for in its own words, and stands alone', async () => {
   const generator = await putGenerator(1, { designMode: 'visual', batch: 2, visualPalette: '雾蓝' });
-  expect(await runGeneratorNode(generator)).toMatchObject({ made: 2, message: '视觉平面已生成 2/2 张底图' });
+  expect(await runGeneratorNode(generator)).toMatchObject({ ending: 'made', message: '视觉平面已生成 2/2 张底图' });
   const made = canvasNodes().filter((node) => node.vdToolKind === 'visual-plane');
   expect(made.map(({ vdLabel }) => vdLabel)).toEqual(['视觉平面 · 杂志编辑 · 1', '视觉平面 · 杂志编辑 · 2']);
   expect(generationResultContext(made[0])).toBeNull();
@@ -304,7 +323,7 @@ test('without its subject, no base image is paid for', async () => {
   const generator = await putGenerator(1, { designMode: 'visual' });
   losePicture('camera 0');
   const message = '主体参考图全部读取失败，请检查图片文件是否还在项目里';
-  expect(await runGeneratorNode(generator)).toMatchObject({ made: 0, message });
+  expect(await runGeneratorNode(generator)).toMatchObject({ ending: 'refused', message });
   expect([engine.calls, toasts(), generatorStatus(generator)]).toEqual([[], [message], message]);
 });
 
@@ -313,7 +332,7 @@ test('the user hears of a style reference that could not be read', async () => {
   disconnect(({ from }) => from === 'camera 1');
   connect({ from: 'camera 1', to: 'generator', port: 'style' });
   losePicture('camera 1');
-  expect(await runGeneratorNode(generator)).toMatchObject({ made: 1 });
+  expect(await ended(runGeneratorNode(generator))).toEqual(['made', 1, 0]);
   expect(toasts()[0]).toBe('风格参考图读取失败，本次生成没有参照它');
 });
 
@@ -334,11 +353,11 @@ test('a generator that is merged while it works is connected with its results on
 
   select(group?.sceneNode ?? null);
   await toggleCollapseSelection();
-  expect([numbers(), runningNodes()]).toEqual([[1, 1], []]);
+  expect([numbers(), workOnCanvas()]).toEqual([[1, 1], []]);
   await undo();
   expect(graphStore().serialize()).toEqual(merged);
   await undo();
-  expect([numbers(), runningNodes()]).toEqual([[1, 1], []]);
+  expect([numbers(), workOnCanvas()]).toEqual([[1, 1], []]);
 });
 
 test('what is merged into a group comes back for the run that needs it', async () => {
@@ -346,6 +365,6 @@ test('what is merged into a group comes back for the run that needs it', async (
   setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeById(id) ?? []));
   toggleCollapseSelection();
   select(generator);
-  expect(await runGeneratorNode(generator)).toMatchObject({ made: 2 });
+  expect(await ended(runGeneratorNode(generator))).toEqual(['made', 2, 0]);
   expect([labels(), selection()]).toEqual([['奶油风 · 机位 1', '奶油风 · 机位 2'], [generator]]);
 });

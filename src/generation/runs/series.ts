@@ -2,11 +2,11 @@ import { beginCreationCapture, commitCreationCapture } from '../../canvas/editin
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { Point } from '../../canvas/stage/view/view';
+import type { OngoingWork } from '../../canvas/stage/work/node-work';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import type { GeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { NewVariant } from '../variants/variant-record';
-import type { GeneratorRun } from './active-runs';
 import { makePictures, type PictureTask, type Tally } from './making';
 
 /** Pictures that a generator makes one after the other, until one fails. */
@@ -25,7 +25,7 @@ interface Series {
   tell(): void;
 }
 
-export async function makeSeries(run: GeneratorRun, node: GeneratorNode, series: Series): Promise<void> {
+export async function makeSeries(run: OngoingWork, node: GeneratorNode, series: Series): Promise<void> {
   const { params, name, failure, size, places, tally, ask, describe, variant, tell } = series;
   const capture = beginCreationCapture();
   const tasks = places.map((placement, index): PictureTask => {

@@ -1,12 +1,15 @@
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { say } from '../../canvas/stage/say';
+import { beginNodeWork, type OngoingWork } from '../../canvas/stage/work/node-work';
+import { refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { clearErrorCardsForSource, removeErrorCards } from '../../orders/failed/error-cards';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { loadConfigs } from '../../providers/engine-configs';
 import { engineOf } from '../../providers/registry/engines';
 import { lastingJobs } from '../../shell/lasting-work';
 import type { GeneratorNode } from '../generator/generator-node';
-import { beginRun, type GeneratorRun, type RunOutcome } from './active-runs';
+
+const GENERATING = { busy: '生成节点正在运行' };
 
 interface Start {
   engineId: string;
@@ -16,20 +19,19 @@ interface Start {
   failed?: ErrorNode;
   /** How many pictures are still to come. */
   left(): number;
-  carryOut(run: GeneratorRun): Promise<RunOutcome>;
+  carryOut(run: OngoingWork): Promise<WorkOutcome>;
 }
 
 /** Lets a generator work, unless it does already or its engine is not set up. The run counts as one from its first step. */
 export async function startRun(
   node: GeneratorNode,
   { engineId, missing, failed, left, carryOut }: Start,
-): Promise<RunOutcome> {
+): Promise<WorkOutcome> {
   if (!engineOf(engineId)?.image) return refuse(`「${engineId}」不能生成图片，请在节点上换一个模型商`);
   if (!loadConfigs()[engineId]?.apiKey) return refuse('请先在设置中配置引擎 API Key');
   if (missing) return refuse(missing);
-  const run = beginRun(node);
-  if (!run && failed) return refuse('生成节点正在运行，完成后再重试这一张');
-  if (!run) return { made: 0, failed: 0, message: '生成节点正在运行', isCancelled: false };
+  const run = beginNodeWork(node, GENERATING);
+  if ('ending' in run) return run;
   if (failed) removeErrorCards((card) => card === failed);
   else clearErrorCardsForSource(node.vdId);
   try {
@@ -41,13 +43,7 @@ export async function startRun(
 }
 
 /** The results of a run are there: they are saved, and the user hears of them, in another project too. */
-export function tellOfResults({ scope }: GeneratorRun, message?: string): void {
+export function tellOfResults({ scope }: OngoingWork, message?: string): void {
   if (scope.isOpen()) afterMutation(message);
   else if (message) say(`「${scope.project.name}」的${message}`);
-}
-
-/** Nothing is asked for, and the user is told why. */
-export function refuse(message: string): RunOutcome {
-  say(message, true);
-  return { made: 0, failed: 0, message, isCancelled: false };
 }

@@ -5,6 +5,9 @@ import type { Size } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { Point } from '../../canvas/stage/view/view';
 import { isRecord } from '../../contract/plain';
+import { type NamedPictures, namedPictures, registerAnswer } from '../../orders/kept-answers';
+import type { OrderedPictures } from '../../orders/order';
+import type { Step } from '../../orders/steps';
 import { hdEdgePixels, hdScaleLabel, type Resolution } from './resolutions';
 
 export type UpscaleEngine = 'topaz302' | 'runninghub';
@@ -17,6 +20,7 @@ export interface WantedUpscale {
 /** A picture as it is when its enlargement is begun: the canvas can be another one when its turn comes. */
 export interface UpscaleSource {
   node: CanvasNode;
+  id: string;
   label: string;
   room: string;
   /** How it was enlarged itself. */
@@ -28,11 +32,45 @@ export interface UpscaleSource {
 const CHANNELS: Record<UpscaleEngine, string> = { topaz302: 'Topaz via 302.AI', runninghub: 'RunningHub' };
 
 /** Between a picture and its sharpened twin. */
-export const TWIN = 40;
+const TWIN = 40;
+
+/** What each enlarged picture is, as orders on the disk say it. */
+interface ToEnlarged extends WantedUpscale, Step {
+  step: 'enlarged';
+  source: Pick<UpscaleSource, 'id' | 'label' | 'room' | 'before'>;
+  /** What was sent. */
+  input: Size;
+  at: Point;
+}
+
+/** A service can send a sharpened picture along with the enlarged one. */
+export function startEnlargedAnswers(): void {
+  registerAnswer<NamedPictures, ToEnlarged>('enlarged', {
+    read: namedPictures,
+    describe: ({ pictures, missing }, plan) => ({
+      pictures: pictures.map((each) => ({
+        ...each,
+        describe: (stored) => describeEnlarged(plan, each.place, stored),
+      })),
+      missing,
+    }),
+  });
+}
+
+/** What an order says of its enlarged pictures. */
+export function asEnlarged(
+  { id, label, room, before }: UpscaleSource,
+  wanted: WantedUpscale,
+  sent: { input: Size; at: Point },
+): Pick<OrderedPictures, 'pictures' | 'image'> {
+  const pictures: ToEnlarged = { step: 'enlarged', ...wanted, source: { id, label, room, before }, ...sent };
+  return { pictures, image: describeEnlarged(pictures, 0) };
+}
 
 export function takeSource(node: CanvasNode): UpscaleSource {
   return {
     node,
+    id: node.vdId,
     label: node.vdLabel || '图片',
     room: node.vdRoom ?? '',
     before: isImageNode(node) ? node.vdUpscale : null,
@@ -40,21 +78,13 @@ export function takeSource(node: CanvasNode): UpscaleSource {
   };
 }
 
-interface Enlarged extends WantedUpscale {
-  source: UpscaleSource;
-  /** What was sent. */
-  input: Size;
-  at: Point;
-  /** Which one of them this is, counted from 0. */
-  twin: number;
-}
-
-/** The node of an enlarged picture, with where it is from. */
-export function describeEnlarged(
-  { source, input, at, twin, engineId, resolution }: Enlarged,
+/** The node of an enlarged picture, with where it is from. `twin` is its place among those that came together. */
+function describeEnlarged(
+  { source, input, at, engineId, resolution }: ToEnlarged,
+  twin: number,
   { id: nodeId = '', w: outputWidth = 0, h: outputHeight = 0 }: Partial<PictureToPlace> = {},
 ): ImageFields {
-  const { node, label, room, before } = source;
+  const { id, label, room, before } = source;
   const edge = hdEdgePixels(resolution);
   const step = {
     provider: engineId,
@@ -70,21 +100,21 @@ export function describeEnlarged(
   const chain = isRecord(before) && Array.isArray(before.chain) ? before.chain : [];
   return {
     label: `高清放大 ${hdScaleLabel(resolution)} · 短边${edge} · ${label}${twin ? ' · 锐化版' : ''}`,
-    x: Math.round(at.x),
-    y: Math.round(at.y),
+    x: Math.round(at.x + twin * TWIN),
+    y: Math.round(at.y + twin * TWIN),
     room,
-    source: node.vdId,
+    source: id,
     toolKind: 'upscale',
     upscale: {
       version: 1,
       ...step,
       requestedScale: hdScaleLabel(resolution),
       variant: twin ? 'sharpened' : 'standard',
-      sourceNodeId: node.vdId,
+      sourceNodeId: id,
       sourceLabel: label,
-      sourceUpscaleId: before ? node.vdId : '',
+      sourceUpscaleId: before ? id : '',
       chain: [...chain, { ...step, outputWidth, outputHeight, actualScale, nodeId }].slice(-8),
     },
-    edge: { from: node.vdId, port: 'source', role: 'flow' },
+    edge: { from: id, port: 'source', role: 'flow' },
   };
 }

@@ -1,44 +1,36 @@
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
 import { select } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
-import type { PictureToPlace } from '../../canvas/kinds/image/add-image';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
-import { type ProjectScope, requireProject } from '../../canvas/stage/project-scope';
+import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
-import type { Point } from '../../canvas/stage/view/view';
+import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { failureText } from '../../contract/plain';
-import { bringTwin, orderPicture, type Placed } from '../../orders/orders';
+import { placeBeside, placeErrorCard } from '../../orders/failed/error-cards';
+import type { NamedPictures } from '../../orders/kept-answers';
+import type { Placed } from '../../orders/order';
+import { orderPictures } from '../../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../../orders/pending/pending-visuals';
 import { loadConfigs } from '../../providers/engine-configs';
 import { EngineError } from '../../providers/engine-error';
 import { readImageSize, uprightDataURL } from '../../providers/pictures/upload';
 import { upscale } from '../../providers/requests/upscale';
 import { lastingJobs } from '../../shell/lasting-work';
-import {
-  describeEnlarged,
-  TWIN,
-  takeSource,
-  type UpscaleEngine,
-  type UpscaleSource,
-  type WantedUpscale,
-} from './enlarged';
+import { joined } from '../../shell/texts';
+import { countFailure, waitingWords } from '../runs/making';
+import { asEnlarged, takeSource, type UpscaleEngine, type UpscaleSource, type WantedUpscale } from './enlarged';
 import { hdEdgePixels, type Resolution } from './resolutions';
 
 interface Options {
   engineId: UpscaleEngine;
   /** Asked before each picture. */
   shouldStop?: () => boolean;
-}
-
-interface UpscaleOutcome {
-  made: number;
-  failed: number;
 }
 
 const SERVICES: Record<UpscaleEngine, string> = { topaz302: '302.AI', runninghub: 'RunningHub' };
@@ -59,25 +51,25 @@ export async function runHdUpscale(
   resolution: Resolution,
   status: (text: string) => void,
   { engineId, shouldStop = () => false }: Options,
-): Promise<UpscaleOutcome> {
-  const scope = requireProject();
-  const outcome: UpscaleOutcome = { made: 0, failed: 0 };
-  if (!scope) return outcome;
-  if (!loadConfigs()[engineId]?.apiKey?.trim()) throw new Error(`请先在设置中填写 ${SERVICES[engineId]} API Key`);
+): Promise<WorkOutcome> {
+  const scope = projectScope();
+  if (!scope) return refuse('请先打开项目');
+  if (!loadConfigs()[engineId]?.apiKey?.trim()) return refuse(`请先在设置中填写 ${SERVICES[engineId]} API Key`);
   const capture = beginCreationCapture();
   const begun = selectionMoment();
   const jobs = nodes.map((node, index) => jobFor(scope, node, index, nodes.length));
-  let first = '';
+  const count = newCount();
   const take = ({ id, node }: Placed) => {
     if (node) addToCapture(capture, node);
-    first ||= id;
-    outcome.made += 1;
+    count.made.push(id);
   };
 
   let left = jobs.length;
+  let isCancelled = false;
   const carryOut = async () => {
     for (const [index, job] of jobs.entries()) {
       if (shouldStop()) {
+        isCancelled = true;
         for (const { place } of jobs) place.cancel();
         break;
       }
@@ -87,7 +79,7 @@ export async function runHdUpscale(
       try {
         await enlarge(job, { engineId, resolution }, take);
       } catch (failure) {
-        outcome.failed += 1;
+        countFailure(count, failure);
         say(`第 ${index + 1} 张放大失败：${failureText(failure)}`, true);
         await job.place.fail(failure);
       }
@@ -96,16 +88,19 @@ export async function runHdUpscale(
   };
   await lastingJobs(scope, () => left, carryOut());
 
-  status(`完成 ${outcome.made} 张${outcome.failed ? ` · 失败 ${outcome.failed} 张` : ''}`);
+  const { made, failed } = count;
+  const summary = joined(`完成 ${made.length} 张`, failed && `失败 ${failed} 张`, waitingWords(count));
+  status(summary);
   commitCreationCapture(capture, '高清放大');
-  if (!outcome.made) return outcome;
-  const message = `高清放大完成 ${outcome.made} 张`;
+  if (!made.length) return outcomeOf(count, summary, isCancelled);
+  const message = `高清放大完成 ${made.length} 张`;
+  const outcome = outcomeOf(count, message, isCancelled);
   if (!scope.isOpen()) {
     say(`「${scope.project.name}」${message}`);
     return outcome;
   }
   afterMutation(message);
-  const result = nodeById(first);
+  const result = nodeById(made[0]);
   if (result && isUntouchedSince(begun)) select(result);
   return outcome;
 }
@@ -123,54 +118,27 @@ async function enlarge(job: Enlargement, wanted: WantedUpscale, take: (added: Pl
   const { scope, source, size: card, place } = job;
   const original = (await source.read().catch(() => '')) || (await mediaOutputDataURL(source.node, 2048));
   const picture = original && (await uprightDataURL(original));
-  const input = picture && (await readImageSize(picture));
-  if (!input) throw new Error('来源图片读取失败');
-  const describe = (twin: number, at: () => Point) => (stored?: PictureToPlace) =>
-    describeEnlarged({ ...wanted, source, input: { width: input.w, height: input.h }, at: at(), twin }, stored);
-  const twins: Promise<Placed | null>[] = [];
-
-  const besidePlace = (twin: number) => {
-    const { x, y } = place.position();
-    return { x: x + twin * TWIN, y: y + twin * TWIN };
-  };
-  const bringAlong = async (id: string, address: string, twin: number) => {
-    const placement = besidePlace(twin);
-    const beside = startPendingVisual(source.node, 0, 1, true, { scope, verb: '放大中', ...card, placement });
-    try {
-      const ordered = { describe: describe(twin, beside.position), card };
-      const added = await bringTwin(scope, { id, place: twin, address }, ordered);
-      beside.stop();
-      return added;
-    } catch (failure) {
-      say(`锐化版没有送到画布：${failureText(failure)}`, true);
-      await beside.fail(failure);
-      return null;
-    }
-  };
-
-  const ordered = { describe: describe(0, place.position), twin: describe(1, () => besidePlace(1))(), card };
-  try {
-    const made = await orderPicture(scope, ordered, async (id) => {
-      const [first = '', ...others] = await askFor(picture, wanted, id);
-      twins.push(...others.map((address, index) => bringAlong(id, address, index + 1)));
-      return first;
-    });
-    take(made);
-    place.stop();
-  } finally {
-    for (const twin of await Promise.all(twins)) if (twin) take(twin);
-  }
+  const sent = picture && (await readImageSize(picture));
+  if (!sent) throw new Error('来源图片读取失败');
+  const input = { width: sent.w, height: sent.h };
+  const ordered = { ...asEnlarged(source, wanted, { input, at: place.position() }), card, at: place.position, take };
+  const { failure } = await orderPictures(scope, ordered, (id) => askFor(picture, wanted, id));
+  place.stop();
+  if (!failure) return;
+  say(`另一张图片没有送到画布：${failureText(failure)}`, true);
+  const box = () => placeBeside(scope, { ...place.position(), ...card });
+  await placeErrorCard(scope, { box, failure, sourceId: source.id });
 }
 
-/** Answers the addresses of all that the service has made. */
+/** All that the service has made. */
 async function askFor(
   imageDataURL: string,
   { engineId, resolution }: WantedUpscale,
   delivery: string,
-): Promise<readonly string[]> {
+): Promise<NamedPictures> {
   const answer = await upscale(engineId, { imageDataURL, resolution, delivery });
   if (!answer.ok) throw new Error(answer.message || '放大服务没有返回图片');
   const addresses = 'urls' in answer ? answer.urls : [answer.dataURL];
   if (!addresses[0]) throw new EngineError('no-picture', '放大服务没有返回图片', true);
-  return addresses;
+  return { pictures: addresses.map((address, place) => ({ place, address })), missing: 0 };
 }

@@ -5,10 +5,12 @@ import { isComparableNode, select } from '../../canvas/editing/selection/selecti
 import { removeErrorCards } from '../../orders/failed/error-cards';
 import { registerRetry } from '../../orders/retrying/retry';
 import { registerCommand } from '../../shell/keys/commands';
+import { startEnlargedAnswers } from './enlarged';
 import { hdUpscaleSources, openHdUpscale } from './upscale-dialog';
 
 /** Lets the user have pictures enlarged by a service. */
 export function startUpscaling(): void {
+  startEnlargedAnswers();
   registerCommand({
     id: 'hd',
     label: '高清放大',

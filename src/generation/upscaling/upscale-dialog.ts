@@ -116,13 +116,17 @@ export function openHdUpscale(begun = () => {}): void {
     isRunning = true;
     draw();
     begun();
-    try {
-      await runHdUpscale(sources, resolution, tell, { engineId });
-      if (dialog === opened) close();
-    } catch (failure) {
+    const fail = (reason: string) => {
       hasFailed = true;
       isRunning = false;
-      tell(`失败：${failureText(failure)}`);
+      tell(`失败：${reason}`);
+    };
+    try {
+      const { ending, message } = await runHdUpscale(sources, resolution, tell, { engineId });
+      if (ending === 'refused') fail(message);
+      else if (dialog === opened) close();
+    } catch (failure) {
+      fail(failureText(failure));
       say(`高清放大失败：${failureText(failure)}`, true);
     }
   }

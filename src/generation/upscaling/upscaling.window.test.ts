@@ -21,8 +21,8 @@ import { errorKind } from '../../orders/failed/error-kind';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { startRecovery } from '../../orders/retrying/recovery';
 import { retryErrorNode } from '../../orders/retrying/retry';
+import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
-import { openTestEngine } from '../test-engine';
 import { runHdUpscale } from './run-upscale';
 import { startUpscaling } from './start-upscaling';
 import { openHdUpscale } from './upscale-dialog';
@@ -113,7 +113,7 @@ test('a picture whose turn comes when another project is open is read from its o
   clearScene();
   openProject('茶室');
   answer();
-  expect(await run).toEqual({ made: 2, failed: 0 });
+  expect(await run).toMatchObject({ ending: 'made', ids: { length: 2 }, failed: 0 });
   read.mockRestore();
   expect(sent[1]).toBe(original);
   expect(written).toMatchObject([{ nodes: [{ source: '餐厅' }] }, { nodes: [{ source: '客厅' }] }]);
@@ -135,7 +135,7 @@ test('a sharpened picture comes along, and is not lost when it cannot be stored 
   const run = runHdUpscale([...selection()], '2k', () => {}, { engineId: 'runninghub' });
   // Who has selected the same picture again means that one, also by the next key.
   selectAll();
-  expect(await run).toEqual({ made: 1, failed: 0 });
+  expect(await run).toMatchObject({ ending: 'made', ids: { length: 1 }, failed: 0 });
   expect(selection().map(({ vdId }) => vdId)).toEqual(['客厅']);
   // Nothing is paid for by a press on a card that has promised to cost nothing.
   const [card] = canvasNodes().filter(isErrorNode);
@@ -182,7 +182,7 @@ test.each([
   const [[id, { note }] = ['', {}]] = [...engine.kept];
   const text = JSON.stringify({ data: [...pictures.keys()].map((url) => ({ url })) });
   engine.kept.delete(id);
-  engine.kept.set('left', { note, reply: { status: 200, type: 'application/json', text, pictures: [] } });
+  engine.kept.set(`${id} left`, { note, reply: { status: 200, type: 'application/json', text, pictures: [] } });
   const read = answers['delivery:read'];
   if (isHeld) {
     answers['delivery:read'] = () => {

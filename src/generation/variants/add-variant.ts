@@ -1,20 +1,42 @@
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
-import { storeImage } from '../../canvas/kinds/image/store-image';
+import { type NewPicture, storeImage } from '../../canvas/kinds/image/store-image';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { deliver } from '../../canvas/stage/delivery';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { raise } from '../../canvas/stage/stacking';
+import { registerArrival } from '../../orders/arriving';
+import type { Ordered } from '../../orders/order';
+import type { Step } from '../../orders/steps';
 import { rebuildVariant } from './variant-card';
 import type { VariantNode } from './variant-node';
 import { type NewVariant, variantRecord } from './variant-record';
+
+/** What becomes of an ordered picture, as orders on the disk say it. */
+interface ToVariant extends Step {
+  step: 'variant';
+  card: NewVariant;
+}
+
+/** Lets ordered pictures come as cards of results. */
+export function startVariantArrivals(): void {
+  registerArrival<ToVariant>('variant', ({ card }, { scope, picture, describe, id }) =>
+    addVariant(scope, picture, card, describe, id),
+  );
+}
+
+/** For an order whose picture is to be a card of results. */
+export function asVariant(card: NewVariant): Pick<Ordered, 'arrival' | 'recipe'> {
+  const arrival: ToVariant = { step: 'variant', card };
+  return { arrival, recipe: card.recipe };
+}
 
 /**
  * Stores a picture in the project that it was made for and puts it there as a card of results, wherever the project is by
  * then. `describe` is asked at the last moment. No undo step: the caller makes one of all that it creates.
  */
-export async function addVariant(
+async function addVariant(
   scope: ProjectScope,
-  picture: string,
+  picture: NewPicture,
   card: NewVariant,
   describe: () => Pick<ImageFields, 'x' | 'y' | 'room'>,
   id: string,

@@ -5,6 +5,7 @@ import { type NodeEntry, registerNodeMenu } from '../../canvas/stage/menu/offers
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { selection } from '../../canvas/stage/selection';
 import { registerCommand } from '../../shell/keys/commands';
+import { startVariantArrivals } from './add-variant';
 import { promoteCard } from './promote';
 import { showResult } from './show-result';
 import { variantKind } from './variant-kind';
@@ -13,6 +14,7 @@ import { isVariantNode, type VariantNode } from './variant-node';
 /** Lets the user choose among the results of one recipe. */
 export function startVariants(): void {
   registerNodeKind(variantKind);
+  startVariantArrivals();
   registerCommand({
     id: 'promote',
     label: '选为正稿',

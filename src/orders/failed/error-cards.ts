@@ -3,8 +3,10 @@ import { afterMutation } from '../../canvas/stage/after-mutation';
 import { deliver } from '../../canvas/stage/delivery';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { raise } from '../../canvas/stage/stacking';
 import type { Box } from '../../canvas/stage/view/boxes';
+import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { randomBase36 } from '../../contract/ids';
 import { failureText } from '../../contract/plain';
@@ -13,6 +15,8 @@ import { Undelivered } from '../undelivered';
 import { buildErrorNode } from './error-kind';
 import { type ErrorNode, isErrorNode } from './error-node';
 import { explain } from './explanation';
+
+const GAP = 40;
 
 /** A picture that has not come. */
 interface Missing {
@@ -75,6 +79,17 @@ export async function placeErrorCard(
  */
 export function clearErrorCardsForSource(sourceId: string): void {
   removeErrorCards((card) => card.vdSourceId === sourceId && !card.vdOrderId);
+}
+
+/** Where a card can stand for pictures that have not come when others have, which lie from there on. */
+export function placeBeside(scope: ProjectScope, box: Box): Box {
+  return { ...box, ...(scope.isOpen() ? freePlaceAt(box) : { y: box.y + box.height + GAP }) };
+}
+
+/** Something else has come in the card's place, and the card still stands for more. */
+export function moveAside(card: ErrorNode): void {
+  redrawAround([card], () => card.position(freePlaceAt({ ...card.position(), ...card.size() })));
+  afterMutation();
 }
 
 /** No undo step brings them back. */

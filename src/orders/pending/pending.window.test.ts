@@ -10,14 +10,15 @@ import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openTestNodes } from '../../canvas/test-nodes';
-import { startGeneration } from '../../generation/start-generation';
 import { runtimeStats } from '../../shell/runtime-stats';
 import { clearGenBadge, setGenBadge } from '../failed/gen-badge';
-import { startPendingVisual } from './pending-visuals';
+import { startErrorCards } from '../retrying/start-error-cards';
+import { startPendingVisual, startPendingVisuals } from './pending-visuals';
 
 await page.viewport(800, 600);
 openTestNodes();
-startGeneration();
+startErrorCards();
+startPendingVisuals();
 
 beforeEach(() => {
   openFreshProject();

@@ -6,10 +6,11 @@ import { asRecord, isRecord } from '../../contract/plain';
 import { EngineError } from '../../providers/engine-error';
 import { guarded } from '../../shell/guarded';
 import { lasting } from '../../shell/lasting-work';
-import { placeErrorCard, removeErrorCards, type Shot } from '../failed/error-cards';
-import { isErrorNode } from '../failed/error-node';
+import { moveAside, placeBeside, placeErrorCard, removeErrorCards, type Shot } from '../failed/error-cards';
+import { type ErrorNode, isErrorNode } from '../failed/error-node';
 import { addCost } from '../log/generation-log';
-import { collectPicture, forgetOrder, isAwaited, type Left, leftTwins, ordersFor } from '../orders';
+import type { Left } from '../order';
+import { collectPictures, forgetOrder, isAwaited, ordersFor } from '../orders';
 import { startPendingVisual } from '../pending/pending-visuals';
 
 /** Whatever a page or an application that has ended had ordered comes into its project when that is opened. */
@@ -20,44 +21,56 @@ export function startRecovery(): void {
     for (const left of await ordersFor(scope)) {
       if (isAwaited(left.id)) continue;
       // It was saved, and nobody had the time to say so.
-      if (nodeIndex.has(left.id)) forgetOrder(left.id);
+      if (!left.order.pictures && nodeIndex.has(left.id)) void forgetOrder(left.id);
       else void guarded(() => lasting({ scope, running: 1 }, recover(scope, left)));
     }
   });
 }
 
 /** Brings what was ordered earlier, or leaves a card that can be asked for it. */
-export async function recover(scope: ProjectScope, left: Left): Promise<void> {
+async function recover(scope: ProjectScope, left: Left): Promise<void> {
   const { id, order } = left;
-  const { image, card, variant } = order;
-  const recipe = variant?.recipe;
-  const teller = () => canvasNodes().find((node) => isErrorNode(node) && node.vdOrderId === id);
+  const { image, card, recipe } = order;
+  const teller = () => canvasNodes().find((node): node is ErrorNode => isErrorNode(node) && node.vdOrderId === id);
   const placement = teller()?.position() ?? freePlaceAt({ x: image.x ?? 0, y: image.y ?? 0, ...card });
   const source = teller() ? undefined : nodeById(image.source);
   const shot = shotOf(image.generationContext);
   const visual = source && startPendingVisual(source, 0, 1, true, { scope, ...card, placement, shot, recipe });
-  let twins: Array<Promise<void>> = [];
+  let came = 0;
   try {
-    twins = (await leftTwins(left)).map((twin) => recover(scope, twin));
-    const place = () => visual?.position() ?? teller()?.position() ?? placement;
-    const added = await collectPicture(scope, left, () => ({ ...image, ...place() }));
-    if (!added) throw new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
+    const at = () => visual?.position() ?? teller()?.position() ?? placement;
+    const brought = await collectPictures(scope, left, at);
+    if (!brought) throw new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
+    came = brought.placed.length;
+    if (came) {
+      logMade(image.generationContext ?? recipe, came);
+      say(`已取回上次生成的${came > 1 ? ` ${came} 张图片` : `「${image.label ?? '图片'}」`}`);
+    }
+    if (brought.failure) throw brought.failure;
     removeErrorCards(({ vdOrderId }) => vdOrderId === id);
-    logMade(image.generationContext ?? recipe);
-    say(`已取回上次生成的「${image.label ?? '图片'}」`);
   } catch (failure) {
-    if (visual) await visual.fail(failure);
-    else if (!teller()) await placeErrorCard(scope, { box: () => ({ ...placement, ...card }), failure });
+    const told = teller();
+    if (told && came) moveAside(told);
+    if (told) return;
+    if (visual && !came) return await visual.fail(failure);
+    visual?.stop();
+    const box = { ...placement, ...card };
+    await placeErrorCard(scope, {
+      box: () => (came ? placeBeside(scope, box) : box),
+      failure,
+      sourceId: source?.vdId,
+      recipe,
+      shot,
+    });
   } finally {
     visual?.stop();
-    await Promise.all(twins);
   }
 }
 
 /** The run that it belongs to has not come to its end. */
-function logMade(context: unknown): void {
-  const { engineId, model } = asRecord(context);
-  if (typeof engineId === 'string') addCost(engineId, 1, String(model ?? ''));
+function logMade(recipe: unknown, count: number): void {
+  const { engineId, model } = asRecord(recipe);
+  if (typeof engineId === 'string') addCost(engineId, count, String(model ?? ''));
 }
 
 function shotOf(context: unknown): Shot | undefined {

@@ -7,10 +7,10 @@ import { say } from '../../canvas/stage/say';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
-import { removeErrorCards } from '../failed/error-cards';
+import { moveAside, removeErrorCards } from '../failed/error-cards';
 import type { ErrorNode } from '../failed/error-node';
-import { collectPicture, isAwaited, leftTwins, ordersFor } from '../orders';
-import { recover } from './recovery';
+import { collectPictures, isAwaited, ordersFor } from '../orders';
+import { Undelivered } from '../undelivered';
 
 /** Answers how to ask once more for the picture that a card stands for; null when it came on another road. */
 type Road = (card: ErrorNode, source: CanvasNode) => (() => unknown) | null;
@@ -27,7 +27,8 @@ export async function retryErrorNode(card: ErrorNode): Promise<void> {
   const scope = projectScope();
   if (!scope) return;
   if (card.vdOrderId) {
-    if (!(await lasting({ scope, running: 1 }, isCollected(scope, card)))) giveUpOrder(card);
+    const reason = await lasting({ scope, running: 1 }, collect(scope, card));
+    if (reason) giveUpOrder(card, reason);
     return;
   }
   const source = nodeById(card.vdSourceId);
@@ -44,39 +45,43 @@ export async function retryErrorNode(card: ErrorNode): Promise<void> {
   say('请在来源节点上重新生成', true);
 }
 
+const GONE = '图片已经取不回来了';
+
 /** The card has promised that nothing is charged: whoever wants the picture made again says so once more. */
-function giveUpOrder(card: ErrorNode): void {
+function giveUpOrder(card: ErrorNode, reason: string): void {
   redrawAround([card], () => {
     card.vdOrderId = '';
-    card.vdError = '图片已经取不回来了。\n再选「重试生成」会重新生成，并重新计费。';
+    card.vdError = `${reason}。\n再选「重试生成」会重新生成，并重新计费。`;
   });
   afterMutation();
-  say('图片已经取不回来了，再选「重试生成」会重新生成，并重新计费', true);
+  say(`${reason}，再选「重试生成」会重新生成，并重新计费`, true);
 }
 
-/** False when the picture can no longer be had: it has to be made again. */
-async function isCollected(scope: ProjectScope, card: ErrorNode): Promise<boolean> {
+/** Brings what a card still stands for. Answers why that can no longer be had, and has to be made again. */
+async function collect(scope: ProjectScope, card: ErrorNode): Promise<string> {
   const capture = beginCreationCapture();
   const left = (await ordersFor(scope)).find(({ id }) => id === card.vdOrderId);
-  if (!left) return false;
+  if (!left) return GONE;
   // It has come while the menu was open.
-  if (nodeIndex.has(left.id)) return true;
+  if (!left.order.pictures && nodeIndex.has(left.id)) return '';
   if (isAwaited(left.id)) {
     say('这张图片正在送来，请稍候');
-    return true;
+    return '';
   }
-  const place = () => ({ x: Math.round(card.x()), y: Math.round(card.y()) });
   try {
-    const twins = await leftTwins(left);
-    const added = await collectPicture(scope, left, () => ({ ...left.order.image, ...place() }));
-    if (!added) return false;
-    removeErrorCards(({ vdOrderId }) => vdOrderId === left.id);
-    if (added.node) addToCapture(capture, added.node);
+    const brought = await collectPictures(scope, left, () => card.position());
+    if (!brought) return GONE;
+    const { placed, failure } = brought;
+    for (const { node } of placed) if (node) addToCapture(capture, node);
     commitCreationCapture(capture, '取回生成结果');
+    const waits = failure instanceof Undelivered;
+    if (failure && !waits && !placed.length) return failureText(failure);
+    if (waits && placed.length) moveAside(card);
+    if (waits) throw failure;
+    removeErrorCards(({ vdOrderId }) => vdOrderId === left.id);
     say('已取回生成的图片');
-    await Promise.all(twins.map((twin) => recover(scope, twin)));
   } catch (failure) {
     say(`图片还没有送到画布：${failureText(failure)}`, true);
   }
-  return true;
+  return '';
 }

@@ -68,14 +68,9 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
     const node = nodeFromTarget(shape);
     if (!node) return draw;
     if (!isSeenIn(node, region)) return () => {};
-    try {
-      const prepared = await prepareDrawing(node, pixelsOf(node, pixelRatio, options.quality));
-      return () => prepared(draw);
-    } catch (failure) {
-      console.warn('[export]', failure);
-      unread += 1;
-      return draw;
-    }
+    const prepared = await prepareDrawing(node, pixelsOf(node, pixelRatio, options.quality));
+    unread += prepared.unread;
+    return () => prepared.run(draw);
   };
 
   const shapes = Object.values(layers()).flatMap((layer) => (layer.isVisible() ? layer.getChildren() : []));

@@ -1,7 +1,8 @@
-import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';
+import { cardPictures } from '../../canvas/stage/textures/card-pictures';
 import { seenWorld } from '../../canvas/stage/view/on-screen';
 import type { ExportRange } from './choices';
 import { isSeenIn } from './region';
@@ -25,7 +26,7 @@ export function prepareExportQuality(range: ExportRange): Quality {
     sel: (node) => selected.has(node),
     all: () => true,
   };
-  const media = canvasNodes().filter((node) => nodeKind(node.vdType)?.pictures?.showElement && taken[range](node));
+  const media = canvasNodes().filter((node) => hasPictures(node) && taken[range](node));
   if (range === 'all' && media.length > SHARP) {
     media.length = SHARP;
     say(`大项目导出：仅前 ${SHARP} 个媒体节点按高清准备，其余保持预览质量`);
@@ -37,4 +38,8 @@ export function prepareExportQuality(range: ExportRange): Quality {
     if (place === undefined) return PREVIEW_PIXELS;
     return place < SHARPEST ? Number.POSITIVE_INFINITY : SHARP_PIXELS;
   };
+}
+
+function hasPictures(node: CanvasNode): boolean {
+  return !!picturesOf(node)?.showElement || cardPictures(node).length > 0;
 }

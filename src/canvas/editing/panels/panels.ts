@@ -13,6 +13,7 @@ import { followVisibility, isCulled } from '../../stage/scene/scene-runtime';
 import { followSelection, selection } from '../../stage/selection';
 import { panelsWorld } from '../../stage/view/panels-world';
 import { followView, rafSync, zoom } from '../../stage/view/view';
+import { followNodeWork } from '../../stage/work/node-work';
 import { fitDensity } from './density';
 import { type OpenPanel, persistentNodePanels } from './open-panels';
 import { takePanelSize } from './panel-node';
@@ -35,6 +36,10 @@ export function startPanels(): void {
   panelsWorld().append(layer);
   followMutations('overlays', (_message, seenOn) => invalidatePersistentPanels(seenOn));
   followConnections(invalidatePersistentPanels);
+  followNodeWork((work) => {
+    const node = work.node();
+    if (node) invalidatePersistentPanels([node]);
+  });
   followView('frame', showPanels);
   for (const moment of ['frame', 'settled'] as const) followView(moment, clearHintsSoon);
   for (const follow of [followVisibility, followClear]) follow(rafSync);

@@ -1,5 +1,6 @@
 import { nodesInHand } from '../../stage/scene/hand';
 import { selection } from '../../stage/selection';
+import { workOn } from '../../stage/work/node-work';
 import { markedEdges } from './edge-marks';
 import type { LineOnCanvas } from './edges-on-canvas';
 import type { LineLook } from './line-drawing';
@@ -37,7 +38,7 @@ export function focusedNode() {
 
 /** Whether something works at an end of the edge. One to a finished result has nothing more to carry. */
 export function isEdgeRunning({ edge, from, to }: LineOnCanvas): boolean {
-  return !!edge && !!(from.vdRunning || to.vdRunning) && edge.role !== 'result' && edge.port !== 'source';
+  return !!edge && !!(workOn(from) || workOn(to)) && edge.role !== 'result' && edge.port !== 'source';
 }
 
 /** Whether the user drags a node at its end. */

@@ -1,12 +1,12 @@
 import Konva from 'konva';
 import { addOccasional, layers } from '../../stage/stage';
 import { followView, isMoving, zoom } from '../../stage/view/view';
+import { workOnCanvas } from '../../stage/work/node-work';
 import type { Curve } from './curves';
 import { edgeLooks, isEdgeRunning, isInHand, PLAIN } from './edge-looks';
 import { edgesOfNodes } from './edges-on-canvas';
 import { drawFlowingLine, type Flow } from './flow-drawing';
 import { linesGloballyHidden } from './line-visibility';
-import { runningNodes } from './running';
 
 /** In milliseconds: the dashes for one world unit, the dot for its whole way. */
 const DASHES_PER_UNIT = 38;
@@ -45,14 +45,14 @@ export function startFlow(): void {
 }
 
 function isAnythingMade(): boolean {
-  return runningNodes().length > 0 || coming.some((lines) => lines().length > 0);
+  return workOnCanvas().length > 0 || coming.some((lines) => lines().length > 0);
 }
 
 function draw({ _context: pen }: Konva.Context): void {
   if (linesGloballyHidden()) return;
   const [now, scale, look] = [performance.now(), zoom(), edgeLooks()];
   const flow = { dashes: now / DASHES_PER_UNIT, dot: (now / DOT_WAY) % 1 };
-  for (const edge of edgesOfNodes(new Set(runningNodes()))) {
+  for (const edge of edgesOfNodes(new Set(workOnCanvas().flatMap((work) => work.node() ?? [])))) {
     if (isEdgeRunning(edge) && !isInHand(edge)) drawFlowingLine(pen, edge.curve, look(edge), flow, scale);
   }
   for (const { curve, isFlowing } of coming.flatMap((lines) => lines())) {

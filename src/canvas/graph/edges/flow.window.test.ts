@@ -1,13 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clearScene } from '../../stage/clearing';
 import type { CanvasNode } from '../../stage/node-kinds';
+import { changeProject } from '../../stage/project-scope';
 import { emptyHand, takeInHand } from '../../stage/scene/hand';
 import { layers } from '../../stage/stage';
 import { openTestCanvas, putCard } from '../../stage/test-canvas';
 import { previewView, setView } from '../../stage/view/view';
+import { beginNodeWork } from '../../stage/work/node-work';
 import { connect, newGraphStore } from '../open-graph';
 import { startGraph } from '../start-graph';
-import { setNodeRunning } from './running';
 
 openTestCanvas();
 startGraph();
@@ -15,7 +16,11 @@ startGraph();
 let generator: CanvasNode;
 let material: CanvasNode;
 
+const ends: (() => void)[] = [];
+
 beforeEach(() => {
+  changeProject({ id: '别墅', name: '别墅', path: '/projects/别墅', createdAt: 1, lastOpened: 1 });
+  for (const end of ends.splice(0)) end();
   clearScene();
   newGraphStore();
   setView({ x: 0, y: 0, scale: 1 });
@@ -34,27 +39,35 @@ function isDrawn(layer: 'main' | 'flow', x: number, y: number): boolean {
   return (layers()[layer].getContext().getImageData(x, y, 1, 1).data[3] ?? 0) > 60;
 }
 
+/** Something begins to work for a node; the function answered ends it. */
+function begin(node: CanvasNode): () => void {
+  const work = beginNodeWork(node, { busy: '' });
+  if ('ending' in work) throw new Error(work.message);
+  ends.push(work.end);
+  return work.end;
+}
+
 const photoFlows = () => isDrawn('flow', 200, 150);
 
 test('edges flow while something works at one of their ends, and are drawn with all others before and after', async () => {
   const flowing = () => [photoFlows(), isDrawn('flow', 500, 150), isDrawn('main', 200, 150)];
   expect(flowing()).toEqual([false, false, true]);
-  setNodeRunning(generator, true);
+  const first = begin(generator);
   // What goes to a finished result stays as it is.
   await vi.waitFor(() => expect(flowing()).toEqual([true, false, false]));
-  setNodeRunning(material, true);
-  setNodeRunning(generator, false);
+  const second = begin(material);
+  first();
   await vi.waitFor(() => expect(flowing()).toEqual([false, false, true]));
   expect(isDrawn('flow', 200, 250)).toBe(true);
-  setNodeRunning(material, false);
+  second();
   await vi.waitFor(() => expect(isDrawn('flow', 200, 250)).toBe(false));
   // A second run flows again.
-  setNodeRunning(generator, true);
+  begin(generator);
   await vi.waitFor(() => expect(photoFlows()).toBe(true));
 });
 
 test('nothing is drawn for the flow during a zoom, nor for an edge in the hand, nor while lines are hidden', async () => {
-  setNodeRunning(generator, true);
+  begin(generator);
   await vi.waitFor(() => expect(photoFlows()).toBe(true));
   takeInHand([generator]);
   await vi.waitFor(() => expect(photoFlows()).toBe(false));

@@ -14,13 +14,13 @@ import { projectScope } from '../../stage/project-scope';
 import { say } from '../../stage/say';
 import { restack } from '../../stage/stacking';
 import { type Box, fastVisualNodeRect, sharedBox } from '../../stage/view/boxes';
+import { refuse, refused, type WorkOutcome } from '../../stage/work/work-outcome';
 import { exchangeSide, pushExchange } from './exchange';
 import { findFreeWorldSpot } from './free-spot';
 import { rebuildCollapsedNode } from './group-card';
 import {
   type GroupNode,
   groupsOnCanvas,
-  isGroupNode,
   keepForMembers,
   partFromCopies,
   proxyEdges,
@@ -34,30 +34,29 @@ let collapsedBusy = false;
  * Puts the members of a group back in the place of its card, connected as they were, and selects them. What cannot be made
  * stays in a card.
  */
-export async function expandCollapsedCard(card?: CanvasNode | null): Promise<void> {
+export async function expandCollapsedCard(card: GroupNode): Promise<WorkOutcome> {
   const scope = projectScope();
-  if (!card || !isGroupNode(card) || !scope || collapsedBusy) return;
-  if (card.vdCollapsedTemplate.nodes.length === 0) {
-    say('合并卡片里没有可恢复的节点', true);
-    return;
-  }
+  if (!scope) return refuse('请先打开项目');
+  if (collapsedBusy) return refused('正在展开合并节点');
+  if (card.vdCollapsedTemplate.nodes.length === 0) return refuse('合并卡片里没有可恢复的节点');
   collapsedBusy = true;
   try {
-    await arriving(scope, expand(card, scope.showing));
+    return await arriving(scope, expand(card, scope.showing));
   } finally {
     collapsedBusy = false;
   }
 }
 
-async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
+async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcome> {
   partFromCopies(card);
   const { nodes: records, edges } = card.vdCollapsedTemplate;
   const { x, y } = card.position();
   const made: CanvasNode[] = [];
+  const givenUp: WorkOutcome = { ending: 'cancelled', ids: [], message: '合并节点没有展开', failed: 0 };
   const unmade: NodeRecord[] = [];
   for (const record of records) {
     const node = await build({ ...clonePlain(record), x: x + (number(record.x) ?? 0), y: y + (number(record.y) ?? 0) });
-    if (showing.aborted) return;
+    if (showing.aborted) return givenUp;
     if (node) made.push(node);
     else unmade.push(record);
   }
@@ -66,11 +65,12 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
   // The card may have been deleted meanwhile, and its members with it.
   if (!card.getStage()) {
     discardNodes(ids);
-    return;
+    return givenUp;
   }
   if (made.length === 0) {
-    say(`展开失败：${unmade.length} 个节点无法恢复，合并卡片保持不变`, true);
-    return;
+    const message = `展开失败：${unmade.length} 个节点无法恢复，合并卡片保持不变`;
+    say(message, true);
+    return { ...givenUp, ending: 'nothing', message, failed: unmade.length };
   }
   bringHome(made, card);
   makeRoom(made, card);
@@ -92,10 +92,12 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<void> {
   const refused = bringBack(own, groupsOnCanvas().flatMap(proxyEdges).filter(isIn));
   pushExchange(old, came);
   setSelection(made, true);
-  afterMutation(`已展开 ${made.length} 个节点`);
+  const message = `已展开 ${made.length} 个节点`;
+  afterMutation(message);
   if (lost > 0) say(`${lost} 条直接连到合并卡片的连线已断开，请重新连接到节点`, true);
   if (refused > 0) say(`${refused} 条连线没有恢复：输入端已接入其他节点`, true);
   if (unmade.length > 0) say(`${unmade.length} 个节点无法恢复，仍保留在合并卡片里`, true);
+  return { ending: 'made', ids: [...ids], message, failed: unmade.length };
 }
 
 /** Connects the members again, each input in its old place. Answers how many edges have no room any more. */

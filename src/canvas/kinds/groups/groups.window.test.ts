@@ -13,6 +13,8 @@ import { nodeKind, registerNodeKind } from '../../stage/node-kinds';
 import { nodeById, nodeIndex, nodes } from '../../stage/node-list';
 import { selection } from '../../stage/selection';
 import { openFreshProject, openTestNodes, toasts } from '../../test-nodes';
+import { expandCollapsedCard } from './expand';
+import { isGroupNode } from './group-node';
 import { captureWorkflowTemplate } from './workflow-template';
 
 openTestNodes();
@@ -248,8 +250,11 @@ test('what cannot be made stays in a card, which says how many', async () => {
   const tool = nodeKind('tool');
   if (!tool) throw new Error('there is a tool');
   registerNodeKind({ ...tool, build: () => Promise.reject(new Error('broken')) });
-  await press();
-  await settled(3);
+  const merged = nodes[0]?.sceneNode;
+  const expanded = isGroupNode(merged) && expandCollapsedCard(merged);
+  // A second press while it is expanded.
+  expect(isGroupNode(merged) && (await expandCollapsedCard(merged))).toMatchObject({ ending: 'refused' });
+  expect(await expanded).toMatchObject({ ending: 'made', ids: ['photo', 'render'], failed: 1 });
   registerNodeKind(tool);
   expect(toasts()).toContain('1 个节点无法恢复，仍保留在合并卡片里');
   const card = nodes.find(({ type }) => type === 'collapsed');

@@ -9,7 +9,7 @@ import { registerNodeKind } from '../../stage/node-kinds';
 import { toggleCollapseSelection } from './collapse';
 import { expandCollapsedCard } from './expand';
 import { groupKind } from './group-kind';
-import { keepForMembers } from './group-node';
+import { isGroupNode, keepForMembers } from './group-node';
 
 /** Lets the user merge nodes into one card, and expand it again. */
 export function startGroups(): void {
@@ -30,7 +30,7 @@ export function startGroups(): void {
   });
   registerKeyHint({ section: 'arranging', keys: html`<kbd>Q</kbd>`, text: '合并 / 展开' });
   registerNodeMenu([groupKind.type], (card) => [
-    { section: 'node', id: 'expand', label: '展开合并节点', run: () => expandCollapsedCard(card) },
+    { section: 'node', id: 'expand', label: '展开合并节点', run: () => isGroupNode(card) && expandCollapsedCard(card) },
     deleteEntry(card, '删除合并节点'),
   ]);
 }

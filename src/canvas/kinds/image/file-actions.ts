@@ -66,7 +66,7 @@ export async function copyImageSrcToClipboard(source: string): Promise<void> {
 }
 
 /** Shows the file of a node's picture in the system's file manager, or that of another of its results. */
-export async function revealImageInFolder(node: CanvasNode, source = mediaNodeSource(node)): Promise<void> {
+export async function revealImageInFolder(node: CanvasNode | undefined, source = mediaNodeSource(node)): Promise<void> {
   const refusal = await reveal(source);
   say(refusal ?? '已在文件夹中定位', refusal !== null);
 }

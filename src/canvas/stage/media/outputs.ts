@@ -2,8 +2,8 @@ import Konva from 'konva';
 import { clamp } from '../../../contract/numbers';
 import { logBoot } from '../../../shell/boot-log';
 import { absolute } from '../../../shell/workers/job-worker';
-import { type CanvasNode, nodeKind } from '../node-kinds';
-import { projectScope } from '../project-scope';
+import { type CanvasNode, picturesOf } from '../node-kinds';
+import { type ProjectScope, projectScope } from '../project-scope';
 import { isTooLarge } from './decoding/aside';
 import { type Baking, bake, bakedSize, staysAsItIs } from './decoding/baking';
 import { oneOriginalAtATime } from './decoding/original-turns';
@@ -49,7 +49,8 @@ interface OutputSize {
 const BAKING_PATIENCE = 120_000;
 
 /**
- * The one way by which a node's picture leaves the canvas: the original, turned and mirrored as the canvas shows it.
+ * The one way by which a node's picture leaves the canvas: the original, turned and mirrored as the canvas shows it, or
+ * what its kind hands on instead.
  * Empty when there is none. Of a file that cannot be read now, it is what the canvas still shows.
  */
 export async function mediaOutputDataURL(node: Node, options: MediaOutputOptions | number = {}): Promise<string> {
@@ -69,12 +70,34 @@ export async function originalOutputDataURL(node: Node, options: MediaOutputOpti
  * has left the canvas by then.
  */
 export function takeOriginal(node: Node, options: MediaOutputOptions | number = {}): () => Promise<string> {
-  const { src, key, maxEdge, quality } = mediaOutputCacheContext(node, options);
-  if (!node || !src) return async () => '';
+  const { src, made, key, maxEdge, quality } = mediaOutputCacheContext(node, options);
+  if (!node || !(src || made)) return async () => '';
   const baking = { ...mediaNodeTransform(node), maxEdge, quality };
+  const keep = (make: () => Promise<string>) => async () =>
+    rememberedMediaOutput(key) ?? rememberMediaOutput(key, make());
+  if (made) return keep(async () => bakeOriginal(await made.make(), '', baking));
   const [shown, projectPath] = [mediaNodeSource(node), projectScope()?.project.path];
-  const make = async () => bakeOriginal(await readOriginal(src, projectPath), shown, baking);
-  return async () => rememberedMediaOutput(key) ?? rememberMediaOutput(key, make());
+  return keep(async () => bakeOriginal(await readOriginal(src, projectPath), shown, baking));
+}
+
+/** What a node shows, and how it is turned, in plain data that can be kept. */
+export interface ShownPicture extends MediaTransform {
+  /** A stored file's name, or an address. */
+  source: string;
+}
+
+/** Null without a picture. */
+export function shownPicture(node: Node): ShownPicture | null {
+  const source = mediaNodeSource(node);
+  return node && source ? { source, ...mediaNodeTransform(node) } : null;
+}
+
+/** Its original from the project that it was taken in, on the canvas or not. Empty when that cannot be read. */
+export async function readShownPicture(
+  { project }: ProjectScope,
+  { source, ...turned }: ShownPicture,
+): Promise<string> {
+  return bakeOriginal(await readOriginal(source, project.path), source, { ...turned, maxEdge: 0 });
 }
 
 /** What an output is remembered by; `''` without a node. */
@@ -88,8 +111,10 @@ function mediaOutputCacheContext(node: Node, options: MediaOutputOptions | numbe
   const maxEdge = Math.max(0, Math.round(wanted.maxEdge || 0));
   const quality = clamp(wanted.quality || 0.95, 0.8, 1);
   const src = mediaNodeSource(node, resultIndex);
-  const what = [resultIndex ?? '', mediaSourceToken(src), mediaTransformToken(node)];
-  return { maxEdge, quality, src, key: [...what, maxEdge, quality].join('|') };
+  const made = node ? picturesOf(node)?.handedOn?.(node, resultIndex) : undefined;
+  const token = made ? `${node?.vdId} ${made.version}` : mediaSourceToken(src);
+  const what = [resultIndex ?? '', token, mediaTransformToken(node)];
+  return { maxEdge, quality, src, made, key: [...what, maxEdge, quality].join('|') };
 }
 
 /** The original of a node's picture as it is stored, as an address that can be used anywhere. Empty when there is none. */
@@ -145,7 +170,7 @@ async function bakeAside(address: string, baking: Baking, mayStay: boolean): Pro
 
 /** The size of the node's picture as it leaves the canvas at its full size; 0 where it is not known. */
 export function mediaNodeSizeForOutput(node: CanvasNode): OutputSize {
-  return outputSize(nodeKind(node.vdType)?.pictures?.fullSize?.(node), mediaNodeTransform(node));
+  return outputSize(picturesOf(node)?.fullSize?.(node), mediaNodeTransform(node));
 }
 
 /** The same; what the canvas has not had to know yet is read. What the node shows is taken at once. */
@@ -169,12 +194,17 @@ export async function chatPreviewDataURL(
   quality?: number,
 ): Promise<string> {
   const edge = clamp(Math.round(maxEdge || 640), 256, 1024);
-  const picture = await getSourcePreviewImage(mediaNodeSource(node, resultIndex), Math.max(edge, 768));
+  const made = node && picturesOf(node)?.handedOn?.(node, resultIndex);
+  const source = made
+    ? await mediaOutputDataURL(node, { resultIndex, maxEdge: edge })
+    : mediaNodeSource(node, resultIndex);
+  const picture = await getSourcePreviewImage(source, Math.max(edge, 768));
   if (!picture || picture._vdCanvasPlaceholder) return '';
   const full = naturalSize(picture);
   if (!full.width || !full.height) return '';
   return bake(picture, full, {
-    ...mediaNodeTransform(node),
+    // What was made for others is turned already.
+    ...mediaNodeTransform(made ? null : node),
     maxEdge: edge,
     type: 'image/jpeg',
     quality: clamp(quality || 0.84, 0.72, 0.9),

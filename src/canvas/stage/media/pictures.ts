@@ -33,7 +33,7 @@ export function pictureAddress(projectPath: string, source: string): string {
 
 /** Whether a picture's source names a file of its project, and is no address. */
 export function isStoredPicture(source: string): boolean {
-  return !/^(data:image\/|blob:|https?:\/\/)/i.test(source);
+  return !/^(data:image\/|blob:|[a-z][\w+.-]*:\/\/)/i.test(source);
 }
 
 /** The decoded picture of any address; fails with a message that can be shown. */

@@ -1,4 +1,4 @@
-import { type CanvasNode, nodeKind } from '../node-kinds';
+import { type CanvasNode, picturesOf } from '../node-kinds';
 
 /** How a node turns and mirrors its picture. */
 export interface MediaTransform {
@@ -12,7 +12,12 @@ type Node = CanvasNode | null | undefined;
 
 /** The picture that a node shows, or another of its results: a stored file's name or an address; empty without one. */
 export function mediaNodeSource(node: Node, resultIndex?: number): string {
-  return (node && nodeKind(node.vdType)?.pictures?.picture(node, resultIndex)) ?? '';
+  return (node && picturesOf(node)?.picture(node, resultIndex)) ?? '';
+}
+
+/** Whether a picture is seen as it is stored. */
+export function isUpright({ rotation, flipX, flipY }: MediaTransform): boolean {
+  return rotation === 0 && !flipX && !flipY;
 }
 
 export function mediaNodeTransform(node: Node): MediaTransform {

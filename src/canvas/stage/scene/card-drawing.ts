@@ -1,4 +1,5 @@
 import Konva from 'konva';
+import type { Size } from '../media/pictures';
 import type { Box } from '../view/boxes';
 import { type Border, drawBorder, layOutline, type Outline } from './card-outline';
 import { drawCardShadow } from './card-shadow';
@@ -49,8 +50,8 @@ export function enlargement(card: Konva.Node): number {
   return times || 1;
 }
 
-/** Moves the edges of a card onto whole pixels: its border would be sharp on one side and blurred on the other. */
-function endWithPixels(pen: CanvasRenderingContext2D, { width, height }: { width: number; height: number }): void {
+/** Moves the edges of a card, or of a part of it, onto whole pixels: they would be sharp on one side and blurred on the other. */
+export function endWithPixels(pen: CanvasRenderingContext2D, { width, height }: Size): void {
   const { a, b, c, d, e, f } = pen.getTransform();
   const [left, top] = [Math.round(e), Math.round(f)];
   const [across, down] = [Math.round(e + width * a) - left, Math.round(f + height * d) - top];

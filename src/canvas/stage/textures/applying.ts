@@ -1,7 +1,7 @@
 import { followersOf } from '../../../contract/followers';
 import type { Picture } from '../media/pictures';
 import { letGoOfPicture } from '../media/unused-pictures';
-import { type CanvasNode, type LodQuality, nodeKind } from '../node-kinds';
+import { type CanvasNode, type LodQuality, nodeFromTarget, picturesOf } from '../node-kinds';
 import { redrawParts } from '../scene/redrawing';
 import { drawnBox, drawnParts } from '../scene/redrawing-nodes';
 import { withoutDrawing } from '../scene/without-drawing';
@@ -41,10 +41,10 @@ export async function applyNodeQuality(node: CanvasNode, quality: LodQuality): P
 export function showTexture(node: CanvasNode, picture: Picture, quality: CanvasNode['vdLodQuality']): void {
   latest.delete(node);
   const wasSized = isSized(node);
-  const pictures = nodeKind(node.vdType)?.pictures;
+  const pictures = picturesOf(node);
   const before = pictures?.element?.(node);
   // The first picture settles how large the node is, and so where its lines end.
-  const parts = () => (wasSized ? [drawnBox(node)] : drawnParts(new Set([node])));
+  const parts = () => (wasSized ? [drawnBox(nodeFromTarget(node) ?? node)] : drawnParts(new Set([node])));
   const place = parts();
   withoutDrawing(() => pictures?.showElement?.(node, picture));
   if (before !== picture) letGoOfPicture(before);

@@ -1,6 +1,6 @@
 import { isPictureMissing, isTooLarge } from '../media/decoding/aside';
 import { missingPicture } from '../media/missing-pictures';
-import { type CanvasNode, nodeKind } from '../node-kinds';
+import { type CanvasNode, picturesOf } from '../node-kinds';
 import { fastVisualNodeRect } from '../view/boxes';
 import { showTexture } from './applying';
 
@@ -8,7 +8,7 @@ import { showTexture } from './applying';
 export function showFailure(node: CanvasNode, failure: unknown): void {
   if (node.vdLodQuality !== 'placeholder' || !node.getStage()) return;
   const sign = missingPicture(reasonOf(failure), fastVisualNodeRect(node));
-  if (nodeKind(node.vdType)?.pictures?.element?.(node) !== sign) showTexture(node, sign, 'placeholder');
+  if (picturesOf(node)?.element?.(node) !== sign) showTexture(node, sign, 'placeholder');
 }
 
 /** Why a picture cannot be shown, in a few words for its card. */

@@ -1,6 +1,7 @@
 import type { ThumbTier } from '../../../contract/canvas-state';
-import { type CanvasNode, nodeKind } from '../node-kinds';
+import { type CanvasNode, picturesOf } from '../node-kinds';
 import { showTexture } from './applying';
+import { withCardPictures } from './card-pictures';
 import { smallerCopy } from './planning';
 import { pixelsOfQuality } from './qualities';
 import { freeFrame } from './quiet';
@@ -16,8 +17,8 @@ const KEPT: ThumbTier = 256;
  */
 export function shrinkOffCanvas(nodes: readonly CanvasNode[]): void {
   setTimeout(async () => {
-    for (const node of nodes) {
-      const shown = nodeKind(node.vdType)?.pictures?.element?.(node);
+    for (const node of withCardPictures(nodes)) {
+      const shown = picturesOf(node)?.element?.(node);
       // Nothing is left of a picture that was closed when its node was given up meanwhile.
       if (!shown?.width || node.getStage() || pixelsOfQuality(node.vdLodQuality) <= KEPT) continue;
       showTexture(node, smallerCopy(shown, KEPT), KEPT);

@@ -3,7 +3,7 @@ import { inSizes } from '../media/decoding/resizing';
 import { type Picture, pictureSize } from '../media/pictures';
 import { heldDisplayImage, indexedThumb } from '../media/runtimes';
 import { mediaNodeSource } from '../media/sources';
-import { type CanvasNode, nodeKind } from '../node-kinds';
+import { type CanvasNode, picturesOf } from '../node-kinds';
 import { viewportGestureActive } from '../view/activity';
 import { drawTextures, showTexture } from './applying';
 import type { TexturePlan } from './plan-types';
@@ -80,7 +80,7 @@ function nextSteps(plan: TexturePlan): Steps {
   const held = heldFor(node, quality);
   if (held) return { show: () => showTexture(node, held, quality) };
 
-  const shown = nodeKind(node.vdType)?.pictures?.element?.(node);
+  const shown = picturesOf(node)?.element?.(node);
   if (node.vdLodQuality === 'placeholder' || !shown) return firstSteps(plan);
   // What is shown is larger than asked for: no file is read to make it smaller, unless that would take longer.
   if (pixelsOfQuality(node.vdLodQuality) > LARGEST_THUMB) return { load: [plan] };
@@ -94,7 +94,7 @@ function nextSteps(plan: TexturePlan): Steps {
 /** An original takes a moment. The largest thumbnail comes first, and so do those of all others in view. */
 function sharpSteps(plan: TexturePlan): Steps {
   const { node, quality } = plan;
-  const shown = nodeKind(node.vdType)?.pictures?.element?.(node);
+  const shown = picturesOf(node)?.element?.(node);
   if (
     shown &&
     pixelsOfQuality(node.vdLodQuality) >= LARGEST_THUMB &&

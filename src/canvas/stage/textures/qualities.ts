@@ -1,7 +1,7 @@
 import Konva from 'konva';
 import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
 import { type Picture, pictureSize } from '../media/pictures';
-import { type CanvasNode, type LodQuality, nodeKind } from '../node-kinds';
+import { type CanvasNode, type LodQuality, picturesOf } from '../node-kinds';
 
 export const SMALLEST_THUMB: ThumbTier = 32;
 export const LARGEST_THUMB: ThumbTier = 1024;
@@ -27,13 +27,13 @@ export function pixelsOfQuality(quality: CanvasNode['vdLodQuality']): number {
 
 /** Whether the node's picture can be shown in other qualities at all. */
 export function hasTexture(node: CanvasNode): boolean {
-  const pictures = nodeKind(node.vdType)?.pictures;
+  const pictures = picturesOf(node);
   return !!pictures?.showElement && !!pictures.picture(node);
 }
 
 /** Whether the node knows how large its picture is. */
 export function isSized(node: CanvasNode): boolean {
-  const pictures = nodeKind(node.vdType)?.pictures;
+  const pictures = picturesOf(node);
   return !pictures?.fullSize || !!pictures.fullSize(node);
 }
 

@@ -1,4 +1,4 @@
-import { type CanvasNode, nodeKind, type SharpEdge } from '../node-kinds';
+import { type CanvasNode, picturesOf, type SharpEdge } from '../node-kinds';
 import type { NearPlan } from './plan-types';
 import { LARGEST_THUMB } from './qualities';
 
@@ -34,6 +34,6 @@ function kept({ vdLodQuality: shown }: CanvasNode, needed: number): number {
 
 /** The longer side of the original; 0 for one that must stay as it is. */
 function originalSide(node: CanvasNode): number {
-  const { width = 0, height = 0 } = nodeKind(node.vdType)?.pictures?.fullSize?.(node) ?? {};
+  const { width = 0, height = 0 } = picturesOf(node)?.fullSize?.(node) ?? {};
   return width * height > MOST_PIXELS ? 0 : Math.max(width, height);
 }

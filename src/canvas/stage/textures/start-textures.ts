@@ -4,6 +4,7 @@ import { followStageSize } from '../stage';
 import { followView } from '../view/moments';
 import { rafSync } from '../view/view';
 import { followLearnedSizes } from './applying';
+import { startCardPictures } from './card-pictures';
 import { scheduleLodRefresh } from './planning';
 import { followLodEnd } from './queue';
 import { scheduleCoreThumbWarmup } from './warm-up';
@@ -13,6 +14,7 @@ import { scheduleCoreThumbWarmup } from './warm-up';
  * each node should show (texture-plan.ts), shows those that are in memory, and has the others loaded (queue.ts).
  */
 export function startTextures(): void {
+  startCardPictures();
   followView('settled', () => scheduleLodRefresh(30), 'textures');
   followVisibility(() => scheduleLodRefresh());
   followStageSize(() => scheduleLodRefresh(30));

@@ -1,7 +1,8 @@
 import { mediaNodeSource } from '../media/sources';
-import { type CanvasNode, nodeKind } from '../node-kinds';
+import { type CanvasNode, picturesOf } from '../node-kinds';
 import { canvasNodes } from '../node-list';
 import { showTexture } from './applying';
+import { withCardPictures } from './card-pictures';
 import { pixelsOfQuality } from './qualities';
 
 /**
@@ -10,14 +11,14 @@ import { pixelsOfQuality } from './qualities';
  */
 export function takeTextures(earlier: readonly CanvasNode[], newer: readonly CanvasNode[] = canvasNodes()): void {
   const sharpest = new Map<string, CanvasNode>();
-  for (const node of earlier) {
+  for (const node of withCardPictures(earlier)) {
     const source = mediaNodeSource(node);
     const other = sharpest.get(source)?.vdLodQuality ?? 'placeholder';
     if (pixelsOfQuality(node.vdLodQuality) > pixelsOfQuality(other)) sharpest.set(source, node);
   }
-  for (const node of newer) {
+  for (const node of withCardPictures(newer)) {
     const before = node.vdLodQuality === 'placeholder' && sharpest.get(mediaNodeSource(node));
-    const picture = before && nodeKind(before.vdType)?.pictures?.element?.(before);
+    const picture = before && picturesOf(before)?.element?.(before);
     if (picture) showTexture(node, picture, before.vdLodQuality);
   }
 }

@@ -1,13 +1,15 @@
 import { THUMB_TIERS, type ThumbTier } from '../../../contract/canvas-state';
+import type { Size } from '../media/pictures';
 import { indexedThumb } from '../media/runtimes';
 import { mediaNodeSource } from '../media/sources';
-import type { CanvasNode } from '../node-kinds';
+import { type CanvasNode, nodeFromTarget } from '../node-kinds';
 import { nodes } from '../node-list';
 import { isCulled } from '../scene/scene-runtime';
 import { selection } from '../selection';
 import { screenRatio } from '../stage';
-import { type Box, fastVisualNodeRect, grownBox, rectIntersects, stageBox } from '../view/boxes';
+import { type Box, fastVisualNodeRect, grownBox, rectIntersects, stageBox, visualNodeRect } from '../view/boxes';
 import { view } from '../view/view';
+import { type CardPicture, cardPictures, overhang } from './card-pictures';
 import type { NearPlan, TexturePlan } from './plan-types';
 import { hasTexture, LARGEST_THUMB, SMALLEST_THUMB, tierFor } from './qualities';
 import { sharpen } from './sharpening';
@@ -34,27 +36,34 @@ export function planTextures(): TexturePlan[] {
   const around = grownBox(inView, AROUND);
   const near: NearPlan[] = [];
   const far: TexturePlan[] = [];
-  for (const { sceneNode: node } of nodes) {
+  const plan = (card: CanvasNode, picture?: CardPicture) => {
+    const node = picture ?? card;
     // Most nodes of a large canvas are far away and as they should be.
-    if (!hasTexture(node) || (isCulled(node) && node.vdLodQuality === SMALLEST_THUMB)) continue;
-    const box = onScreen(fastVisualNodeRect(node));
+    if (!hasTexture(node) || (isCulled(card) && node.vdLodQuality === SMALLEST_THUMB)) return;
+    const box = onScreen(picture ? visualNodeRect(picture) : fastVisualNodeRect(card));
     const distance = (box.x + (box.width - inView.width) / 2) ** 2 + (box.y + (box.height - inView.height) / 2) ** 2;
-    const isSelected = selected.has(node);
+    const isSelected = selected.has(card);
     if (isSelected || rectIntersects(box, around)) {
-      near.push({ node, distance, ...seenAs(node, box, isSelected, rectIntersects(box, inView)) });
+      const times = picture ? overhang(picture) : 1;
+      const whole = { width: box.width * times, height: box.height * times };
+      near.push({ node, distance, ...seenAs(node, whole, isSelected, rectIntersects(box, inView)) });
     } else if (isEasilySmall(node)) {
       far.push({ node, distance, quality: SMALLEST_THUMB, priority: 0 });
     }
+  };
+  for (const { sceneNode: card } of nodes) {
+    plan(card);
+    for (const picture of cardPictures(card)) plan(card, picture);
   }
   const left = saveMemory(near);
   sharpen(near, left);
   return [...near, ...far].filter(({ node, quality }) => node.vdLodQuality !== quality);
 }
 
-/** What a node should show in this box of the stage. */
+/** What a node should show whose picture takes so many pixels of the stage. */
 function seenAs(
   node: CanvasNode,
-  { width, height }: Box,
+  { width, height }: Size,
   isSelected: boolean,
   isInView: boolean,
 ): Omit<NearPlan, 'node' | 'distance'> {
@@ -96,7 +105,7 @@ function saveMemory(plans: NearPlan[]): number {
   let excess = plans.reduce((sum, plan) => sum + bytes(plan, plan.quality), -BYTE_BUDGET);
   if (excess <= 0) return -excess;
   const leastSeenFirst = plans.toSorted(
-    (one, other) => one.priority - other.priority || one.node.zIndex() - other.node.zIndex(),
+    (one, other) => one.priority - other.priority || placeInPile(one) - placeInPile(other),
   );
   for (const limit of [AROUND_VIEW, SMALLEST_THUMB]) {
     for (const plan of leastSeenFirst) {
@@ -107,6 +116,10 @@ function saveMemory(plans: NearPlan[]): number {
     }
   }
   return 0;
+}
+
+function placeInPile({ node }: TexturePlan): number {
+  return (nodeFromTarget(node) ?? node).zIndex();
 }
 
 function onScreen({ x, y, width, height }: Box): Box {

@@ -3,11 +3,14 @@ import { isTypingField } from '../../../shell/keys/focus';
 import { canvasHasKeys } from '../../../shell/keys/keyboard';
 import { registerShortcut } from '../../../shell/settings/shortcuts';
 import { registerGesture } from '../input/input';
+import { nodeKind } from '../node-kinds';
+import { nodes } from '../node-list';
+import { nodeAtClientPoint } from '../scene/hit-testing';
 import { mount, stage, wrap } from '../stage';
 import { beginFastPan, commitFastPan, updateFastPan } from './fast-pan';
 import { commitFastZoom, queueZoom } from './fast-zoom';
 import { panelsWorld } from './panels-world';
-import { followView, isPreview, stagePoint } from './view';
+import { clientToWorld, followView, isPreview, stagePoint } from './view';
 import { wheelNotches } from './wheel';
 
 /** What one notch of a mouse's wheel zooms by. */
@@ -62,7 +65,16 @@ function zoomAtPointer(event: WheelEvent): void {
   if (!isOnCanvas(event)) return;
   takeOver(event);
   const notches = wheelNotches(event);
-  if (notches) queueZoom(ZOOM_STEP ** notches, stagePoint(event));
+  if (notches && !turnNodeWheel(event, notches)) queueZoom(ZOOM_STEP ** notches, stagePoint(event));
+}
+
+/** A zoom or a pan that has begun is not ended by what comes under the pointer, and costs no search for it. */
+function turnNodeWheel(event: WheelEvent, notches: number): boolean {
+  if (isPreview() || !isInside(event, mount()) || !nodes.some(({ type }) => nodeKind(type)?.turnWheel)) return false;
+  const { clientX, clientY } = event;
+  const node = nodeAtClientPoint(clientX, clientY)?.sceneNode;
+  const at = node?.getTransform().copy().invert().point(clientToWorld(clientX, clientY));
+  return (node && at && nodeKind(node.vdType)?.turnWheel?.(node, notches, at)) ?? false;
 }
 
 function press(event: PointerEvent): void {

@@ -2,7 +2,7 @@ import type { CDPSession } from '@vitest/browser-playwright';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { clearScene } from '../clearing';
-import { nodeFromTarget } from '../node-kinds';
+import { nodeFromTarget, registerNodeKind } from '../node-kinds';
 import { layers, mount, stage, wrap } from '../stage';
 import { nextFrame, openTestCanvas, putCard } from '../test-canvas';
 import { mouse } from '../test-mouse';
@@ -227,4 +227,25 @@ test('the wheel turned in the middle of a pan zooms the canvas as it lies there'
   expect(view().scale).toBeCloseTo(1.15, 6);
   expect(clientToWorld(410, 300).x).toBeCloseTo(under.x, 6);
   expect(mount().style.transform).toBe('');
+});
+
+test('a node can take the wheel, where it is turned over it and no zoom of the canvas has begun', async () => {
+  const turned: unknown[] = [];
+  registerNodeKind({
+    type: 'panorama',
+    build: ({ id }) => putCard(id),
+    write: ({ vdId: id, vdType: type }) => ({ id, type }),
+    turnWheel(_, notches, at) {
+      turned.push([notches, at]);
+      // Its head is the canvas's.
+      return at.y > 20;
+    },
+  });
+  putCard('panorama', 100, 100, 200, 200, 'panorama').scale({ x: 2, y: 2 });
+  await mouse.wheel(300, 200, -120);
+  expect([turned, shownView().scale]).toEqual([[[1, { x: 100, y: 50 }]], 1]);
+  await mouse.wheel(300, 110, 120);
+  await mouse.wheel(300, 200, 120);
+  expect(turned).toHaveLength(2);
+  expect(shownView().scale).toBeCloseTo(1.15 ** -2, 6);
 });

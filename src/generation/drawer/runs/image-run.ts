@@ -9,24 +9,25 @@ import { isUntouchedSince, selectionMoment } from '../../../canvas/editing/selec
 import type { ImageNode } from '../../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { nodes } from '../../../canvas/stage/node-list';
-import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { saveStatusText } from '../../../canvas/stage/save-indicator';
 import { say } from '../../../canvas/stage/say';
 import type { Point } from '../../../canvas/stage/view/view';
+import type { OngoingWork } from '../../../canvas/stage/work/node-work';
+import type { Counted } from '../../../canvas/stage/work/work-outcome';
 import { failureText } from '../../../contract/plain';
 import { isErrorNode } from '../../../orders/failed/error-node';
 import { setGenBadge } from '../../../orders/failed/gen-badge';
 import { addCost } from '../../../orders/log/generation-log';
 import { type PendingVisual, startPendingVisual } from '../../../orders/pending/pending-visuals';
 import { drawerBody } from '../../../shell/chrome/drawers';
+import { joined } from '../../../shell/texts';
 import type { Recipe } from '../../recipes/recipe';
 import { askPatiently } from '../../runs/asking';
-import { makePictures, newTally, type PictureTask } from '../../runs/making';
+import { makePictures, newTally, type PictureTask, stillToCome, waitingWords } from '../../runs/making';
 import { expectedGeneratorOutputSize } from '../../runs/output-size';
 import { resultColumn } from '../../runs/result-places';
 import { newVariant } from '../../variants/variant-record';
 import { roomReference, roomReferenceNode } from '../rooms/room-references';
-import { beginImageWork } from './images-at-work';
 import { recipeRequest } from './recipe-request';
 import { checkSize, giveUpSize } from './size-check';
 
@@ -45,12 +46,13 @@ interface Turn {
 interface ImageRun {
   /** How many are still to come. */
   left(): number;
-  /** Has them made, one after the other. Never fails; answers how many have not come. */
-  carryOut(): Promise<number>;
+  /** Has them made, one after the other. Never fails; answers what has become of them. */
+  carryOut(): Promise<Counted>;
 }
 
 /** Takes all that is needed from the canvas, and keeps a place for each picture. Nothing is asked for yet. */
-export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Recipe, turn: Turn): ImageRun {
+export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recipe, turn: Turn): ImageRun {
+  const { scope, signal } = work;
   const { index, total, placement } = turn;
   const { engineId, model, batch } = recipe;
   const prefix = total > 1 ? `第${index + 1}/${total}张 ` : '';
@@ -62,19 +64,24 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
   // When its turn comes, the user is told.
   request.catch(() => {});
   const begun = `${prefix}生成中 0/${batch}…`;
-  const work = beginImageWork(scope, image, begun);
+  work.say(begun);
   const size = expectedGeneratorOutputSize(recipe, image);
   const places = placement ? [placement] : resultColumn(image, batch, size);
   const visuals = places.map((at, place) =>
     startPendingVisual(image, place, batch, index + place === 0, { scope, recipe, ...size, placement: at }),
   );
 
+  signal.addEventListener('abort', () => {
+    for (const visual of visuals) visual.cancel();
+    work.end();
+  });
+
   let clearBadge = () => {};
   const show = (status: string, onImage = status) => {
     work.say(status);
     if (!scope.isOpen()) return;
     saveStatusText(status);
-    clearBadge = setGenBadge(work.image() ?? null, onImage);
+    clearBadge = setGenBadge(work.node() ?? null, onImage);
   };
 
   const taskOf = (visual: PendingVisual, place: number): PictureTask => {
@@ -95,7 +102,7 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
       variant,
       describe: () => ({
         label: recipe.styleName,
-        room: (work.image() ?? image).vdRoom,
+        room: (work.node() ?? image).vdRoom,
         source: image.vdId,
       }),
       arrived(added) {
@@ -111,9 +118,8 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
   const makeAll = async () => {
     show(begun);
     await request;
-    const tasks = visuals.map((visual, place) => taskOf(visual, place));
-    const run = { scope, signal: new AbortController().signal };
-    await makePictures(tasks, { run, tally, capture, what: recipe, atOnce: 1, tell() {} });
+    const tasks = signal.aborted ? [] : visuals.map((visual, place) => taskOf(visual, place));
+    await makePictures(tasks, { run: work, tally, capture, what: recipe, atOnce: 1, tell() {} });
     clearBadge();
   };
 
@@ -122,23 +128,27 @@ export function beginImageRun(scope: ProjectScope, image: ImageNode, recipe: Rec
     tally.failed = batch;
     say(`${prefix}生成失败：${message}`, true);
     const reason = `生成失败：${message.slice(0, LONGEST_REASON)}`;
-    if (scope.isOpen()) setTimeout(setGenBadge(work.image() ?? null, reason, 'var(--danger)'), REASON_STAYS);
+    if (scope.isOpen()) setTimeout(setGenBadge(work.node() ?? null, reason, 'var(--danger)'), REASON_STAYS);
     for (const visual of visuals) await visual.fail(failure);
   };
 
   return {
-    left: () => batch - tally.made - tally.failed,
+    left: () => (signal.aborted ? 0 : stillToCome(batch, tally)),
     async carryOut() {
-      await makeAll().catch(failAll);
-      const { made, failed } = tally;
+      await makeAll().catch((failure) => (signal.aborted ? undefined : failAll(failure)));
+      const made = tally.made.length;
       work.end();
       if (made) addCost(engineId, made, model);
-      const message = made ? `${prefix}已生成 ${made}/${batch} 张` : `生成失败 · 0/${batch} 张`;
+      const status = `${prefix}已生成 ${made}/${batch} 张`;
+      const hasFailed = !made && tally.failed > 0;
+      const message = hasFailed
+        ? `生成失败 · 0/${batch} 张`
+        : joined(signal.aborted && '已取消', status, waitingWords(tally));
       takeErrorCards(capture, image.vdId);
       commitCreationCapture(capture, '生成结果');
       if (scope.isOpen()) afterMutation(message);
       else say(`「${scope.project.name}」${message}`);
-      return failed;
+      return tally;
     },
   };
 }

@@ -10,19 +10,20 @@ import { selection } from '../../../canvas/stage/selection';
 import { fastVisualNodeRect, isWithin, sharedBox } from '../../../canvas/stage/view/boxes';
 import { seenWorld } from '../../../canvas/stage/view/on-screen';
 import { setView } from '../../../canvas/stage/view/view';
+import { cancelNodeWork, workOn, workOnCanvas } from '../../../canvas/stage/work/node-work';
 import { openFreshProject, openProject, openTestNodes, toasts } from '../../../canvas/test-nodes';
 import type { NewRecords } from '../../../contract/canvas-state';
+import { asRecord, parseJSON } from '../../../contract/plain';
 import { isErrorNode } from '../../../orders/failed/error-node';
 import { readCosts } from '../../../orders/log/generation-log';
 import { retryErrorNode } from '../../../orders/retrying/retry';
+import { openTestEngine, picture, refusal } from '../../../orders/test-engine';
 import { runningJobs } from '../../../shell/lasting-work';
 import { currentRecipe, replaceRecipe } from '../../recipes/current-recipe';
 import { wholeRecipe } from '../../recipes/recipe';
 import { startGeneration } from '../../start-generation';
-import { openTestEngine, picture, refusal } from '../../test-engine';
 import { putPhotograph } from '../../test-photographs';
 import { isVariantNode } from '../../variants/variant-node';
-import { imageStatus } from './images-at-work';
 import { runGenerate } from './run-generate';
 
 const answers = openTestNodes();
@@ -56,21 +57,22 @@ test('an image becomes cards below one another, asked for one by one; one undo t
   const image = await photograph('a');
   select(image);
   const run = runGenerate([image], recipe);
-  expect([places(), runningJobs(projectScope()), imageStatus(image)]).toEqual([
+  expect([places(), runningJobs(projectScope()), workOn(image)?.words]).toEqual([
     ['pending-visual active', 'pending-visual'],
     2,
     '生成中 0/2…',
   ]);
   // A second press changes nothing.
-  await runGenerate([image], recipe);
-  await run;
+  expect(await runGenerate([image], recipe)).toMatchObject({ ending: 'refused', message: '这张图还在生成' });
+  const { ending, ids } = await run;
+  expect([ending, ids]).toEqual(['made', cards().map(({ vdId }) => vdId)]);
   expect(cards()).toMatchObject([
     { vdSourceId: 'a', vdStyleName: '侘寂', vdRoom: '客厅', vdRecipe: { strength: 0, styleId: 'wabi' } },
     { vdSourceId: 'a' },
   ]);
   const [first, second] = cards().map((card) => card.position());
   expect([second?.x, (second?.y ?? 0) - (first?.y ?? 0)]).toEqual([first?.x, 408 + 50]);
-  expect([engine.calls.length, selection()[0], places(), imageStatus(image)]).toEqual([2, cards()[0], [], undefined]);
+  expect([engine.calls.length, selection()[0], places(), workOn(image)?.words]).toEqual([2, cards()[0], [], undefined]);
   expect(asked()[0]).toContain('侘寂');
   expect(asked()[0]).not.toContain('参考图分工');
   expect(readCosts()).toMatchObject([{ engine: 'custom', n: 2, model: 'flux-pro' }]);
@@ -112,7 +114,7 @@ test('what has failed leaves a card, by which it is made again there; the others
   const [card] = errors();
   // As long as others are being made, the card stays.
   if (card) await retryErrorNode(card);
-  expect([errors().length, toasts().at(-1)]).toEqual([1, '这张图还在生成，完成后再重试']);
+  expect([errors().length, toasts().at(-1)]).toEqual([1, '这张图还在生成，完成后再试']);
   answer();
   await run;
   expect([cards().length, errors().length]).toEqual([1, 1]);
@@ -177,12 +179,29 @@ test('pictures come into the project in which they were begun, also those of ima
   ]);
 });
 
-test('a picture that outlives its page comes as the card that it was to be', async () => {
+test('the run of one image can be cancelled, also before its turn; those of the others go on', async () => {
+  const images = [await photograph('a'), await photograph('b', 600), await photograph('c', 1200)];
+  let answer = () => {};
+  engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(1))))];
+  const run = runGenerate(images, { ...recipe, batch: 1 });
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  cancelNodeWork('b');
+  expect([places().length, workOnCanvas().map(({ nodeId }) => nodeId)]).toEqual([2, ['a', 'c']]);
+  answer();
+  expect(await run).toMatchObject({ ending: 'cancelled', ids: cards().map(({ vdId }) => vdId), failed: 0 });
+  expect([cards().map(({ vdSourceId }) => vdSourceId), errors()]).toEqual([['a', 'c'], []]);
+});
+
+test.each<[string, (order: Record<string, unknown>) => Record<string, unknown>]>([
+  ['its page', (order) => order],
+  ['an earlier version', ({ arrival, recipe: _, ...order }) => ({ ...order, variant: asRecord(arrival).card })],
+])('a picture that outlives %s comes as the card that it was to be', async (_, stored) => {
   await runGenerate([await photograph('a')], { ...recipe, batch: 1 });
   const [order] = engine.kept.values();
   await undo();
   engine.kept.clear();
-  engine.kept.set('later', { ...order });
+  const note = JSON.stringify(stored(asRecord(parseJSON(order?.note ?? ''))));
+  engine.kept.set('later', { ...order, note });
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(cards()).toMatchObject([{ vdId: 'later', vdSourceId: 'a', vdRoom: '客厅' }]));
   expect(cards()[0]?.vdRecipe).toMatchObject({ strength: 0, styleId: 'wabi' });

@@ -1,39 +1,62 @@
 import type { ImageNode } from '../../../canvas/kinds/image/image-node';
-import { requireProject } from '../../../canvas/stage/project-scope';
+import { projectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import type { Point } from '../../../canvas/stage/view/view';
+import { beginNodeWork, refuseIfBusy, workOn } from '../../../canvas/stage/work/node-work';
+import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../../canvas/stage/work/work-outcome';
 import { clonePlain } from '../../../contract/plain';
 import { loadConfigs } from '../../../providers/engine-configs';
 import { engineOf } from '../../../providers/registry/engines';
 import { lastingJobs } from '../../../shell/lasting-work';
 import type { Recipe } from '../../recipes/recipe';
+import { waitingWords } from '../../runs/making';
 import { beginImageRun } from './image-run';
-import { imageStatus } from './images-at-work';
+
+const GENERATING = { busy: '这张图还在生成' };
 
 /**
  * Makes pictures of images by a recipe, one after the other. They come beside their images in the project in which this was
  * begun, by the recipe as it is now. Images that are worked on already are left out. `placement` is for the first picture.
  */
-export async function runGenerate(images: readonly ImageNode[], recipe: Recipe, placement?: Point): Promise<void> {
-  const scope = requireProject();
-  if (!scope) return;
+export async function runGenerate(
+  images: readonly ImageNode[],
+  recipe: Recipe,
+  placement?: Point,
+): Promise<WorkOutcome> {
+  const scope = projectScope();
+  const [first] = images;
+  if (!scope) return refuse('请先打开项目');
+  if (!first) return refuse('请先选择图片');
   const { engineId } = recipe;
   if (!loadConfigs()[engineId]?.apiKey) {
-    say(`请先在 设置 → 引擎 配置「${engineOf(engineId)?.label ?? engineId}」的 Key`, true);
-    return;
+    return refuse(`请先在 设置 → 引擎 配置「${engineOf(engineId)?.label ?? engineId}」的 Key`);
   }
-  const free = images.filter((image) => imageStatus(image) === undefined);
+  const free = images.filter((image) => !workOn(image));
+  const refusal = free.length ? null : refuseIfBusy(first);
+  if (refusal) return refusal;
   const total = free.length;
-  if (!total) return;
   const own = clonePlain(recipe);
-  const runs = free.map((image, index) => beginImageRun(scope, image, own, { index, total, placement }));
+  const runs = free.flatMap((image, index) => {
+    const work = beginNodeWork(image, GENERATING);
+    return 'ending' in work ? [] : { work, ...beginImageRun(work, image, own, { index, total, placement }) };
+  });
   const left = () => runs.reduce((sum, run) => sum + run.left(), 0);
   if (total > 1) say(`开始为 ${total} 张图依次生成，请稍候…`);
-  let failed = 0;
+  const count = newCount();
   const carryOut = async () => {
-    for (const run of runs) failed += await run.carryOut();
+    for (const run of runs) {
+      const { made, waiting, failed } = await run.carryOut();
+      count.made.push(...made);
+      count.waiting.push(...waiting);
+      count.failed += failed;
+    }
   };
   await lastingJobs(scope, left, carryOut());
-  if (total > 1)
-    say(failed ? `${total} 张图已依次生成，其中 ${failed} 张结果失败` : `全部 ${total} 张图生成完毕`, failed > 0);
+  const isCancelled = runs.some(({ work }) => work.signal.aborted);
+  const missing = [count.failed && `其中 ${count.failed} 张结果失败`, waitingWords(count)].filter(Boolean);
+  if (total > 1 && !isCancelled) {
+    const summary = missing.length ? `${total} 张图已依次生成` : `全部 ${total} 张图生成完毕`;
+    say([summary, ...missing].join('，'), missing.length > 0);
+  }
+  return outcomeOf(count, `已生成 ${count.made.length}/${total * own.batch} 张`, isCancelled);
 }

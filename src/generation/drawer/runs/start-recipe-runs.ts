@@ -1,17 +1,16 @@
 import { isImageNode } from '../../../canvas/kinds/image/image-node';
 import { say } from '../../../canvas/stage/say';
+import { refuseIfBusy } from '../../../canvas/stage/work/node-work';
 import { isRecord } from '../../../contract/plain';
 import { removeErrorCards } from '../../../orders/failed/error-cards';
 import type { ErrorNode } from '../../../orders/failed/error-node';
 import { registerRetry } from '../../../orders/retrying/retry';
 import { loadConfigs } from '../../../providers/engine-configs';
 import { type Recipe, wholeRecipe } from '../../recipes/recipe';
-import { imageStatus, startImageWork } from './images-at-work';
 import { runGenerate } from './run-generate';
 
 /** Lets images be made anew by a recipe. */
 export function startRecipeRuns(): void {
-  startImageWork();
   registerRetry((card, source) => {
     const recipe = recipeOf(card);
     if (!recipe || !isImageNode(source)) return null;
@@ -20,10 +19,7 @@ export function startRecipeRuns(): void {
         say('请先在 设置 → 引擎 配置 Key，再重试', true);
         return;
       }
-      if (imageStatus(source) !== undefined) {
-        say('这张图还在生成，完成后再重试', true);
-        return;
-      }
+      if (refuseIfBusy(source)) return;
       const at = card.position();
       removeErrorCards((each) => each === card);
       return runGenerate([source], { ...recipe, batch: 1 }, at);

@@ -1,6 +1,7 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../../../page/styles/index.css';
+import { runCommand } from '../../../../shell/keys/commands';
 import { select } from '../../../editing/selection/selection';
 import { graphStore } from '../../../graph/open-graph';
 import { afterMutation } from '../../../stage/after-mutation';
@@ -8,6 +9,7 @@ import { undo } from '../../../stage/history/history';
 import { loadDataURLImage } from '../../../stage/media/pictures';
 import { colorAt } from '../../../stage/media/test-photographs';
 import { nodes } from '../../../stage/node-list';
+import { cancelNodeWork, workOnCanvas } from '../../../stage/work/node-work';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../../test-nodes';
 import { createImageNode, type ImageNode } from '../image-node';
 
@@ -47,6 +49,16 @@ test('the subject of a picture comes beside it as a new one, in its full size an
   await undo();
   expect(nodes).toHaveLength(1);
   expect(graphStore().edges.size).toBe(0);
+});
+
+test('a removal that is cancelled leaves nothing behind, and the next one can begin', async () => {
+  await selectPicture(pictureURL(300, 200));
+  runCommand('removebg');
+  runCommand('removebg');
+  expect(toasts().at(-1)).toBe('正在去除这张图片的背景，完成后再试');
+  cancelNodeWork('chair');
+  await vi.waitFor(() => expect(workOnCanvas()).toEqual([]));
+  expect([nodes.length, toasts().some((text) => text?.startsWith('去除背景失败'))]).toEqual([1, false]);
 });
 
 test('a picture without a subject is left as it is, and the user is told', async () => {

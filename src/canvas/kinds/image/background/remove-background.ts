@@ -9,9 +9,10 @@ import { activeMediaNode } from '../../../editing/selection/selected-media';
 import { NODE_CARD_H } from '../../../stage/constants';
 import { mediaOutputDataURL } from '../../../stage/media/outputs';
 import type { CanvasNode } from '../../../stage/node-kinds';
-import { type ProjectScope, requireProject } from '../../../stage/project-scope';
 import { say } from '../../../stage/say';
 import { findFreeNodePlacement } from '../../../stage/view/free-place';
+import { beginNodeWork, type OngoingWork } from '../../../stage/work/node-work';
+import { newCount, outcomeOf, type WorkOutcome } from '../../../stage/work/work-outcome';
 import { addImage } from '../add-image';
 import { besideNode } from '../beside-node';
 import { cardWidth } from '../image-node';
@@ -24,8 +25,7 @@ const withWorker = spareWorker(() =>
   createJobWorker<BackgroundJobs>(() => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })),
 );
 
-/** The ids of the nodes whose pictures are worked on. */
-const underWay = new Set<string>();
+const REMOVING = { busy: '正在去除这张图片的背景' };
 
 export function startBackgroundRemoval(): void {
   registerCommand({
@@ -40,23 +40,32 @@ export function startBackgroundRemoval(): void {
 
 async function removeFromSelected(): Promise<void> {
   const node = activeMediaNode();
-  const scope = requireProject();
-  if (!node || !scope || underWay.has(node.vdId)) return;
-  underWay.add(node.vdId);
-  say('正在去除背景…');
-  const work = { scope, running: 1, job: '去除背景任务' };
-  await lasting(work, runLocalRemoveBackground(scope, node))
-    .catch((failure) => say(`去除背景失败：${failureText(failure)}`, true))
-    .finally(() => underWay.delete(node.vdId));
+  if (node) await runLocalRemoveBackground(node);
 }
 
 /** Puts the node's picture without its ground beside it, as a new one. */
-async function runLocalRemoveBackground(scope: ProjectScope, node: CanvasNode): Promise<void> {
+async function runLocalRemoveBackground(node: CanvasNode): Promise<WorkOutcome> {
+  const work = beginNodeWork(node, REMOVING);
+  if ('ending' in work) return work;
+  say('正在去除背景…');
+  try {
+    return await lasting({ scope: work.scope, running: 1, job: '去除背景任务' }, remove(work, node));
+  } catch (failure) {
+    const message = `去除背景失败：${failureText(failure)}`;
+    say(message, true);
+    return outcomeOf({ ...newCount(), failed: 1 }, message);
+  } finally {
+    work.end();
+  }
+}
+
+async function remove({ scope, signal }: OngoingWork, node: CanvasNode): Promise<WorkOutcome> {
   const capture = beginCreationCapture();
   const label = `${node.vdLabel || '图片'} · 去背景`;
   const address = await mediaOutputDataURL(node);
   if (!address) throw new Error('没有读取到源图片');
   const subject = await withWorker((worker) => worker.run('cutOut', { address }, [], PATIENCE));
+  if (signal.aborted) return outcomeOf(newCount(), '已取消去除背景', true);
   if (!subject) throw new Error('这张图片没有能与主体分开的背景');
   const file = new File([subject], `${label}.png`, { type: subject.type });
   const added = await addImage(scope, file, ({ w, h }) => {
@@ -66,8 +75,11 @@ async function runLocalRemoveBackground(scope: ProjectScope, node: CanvasNode): 
     const free = scope.isOpen() && beside.edge ? findFreeNodePlacement({ x, y }, cardWidth(w, h), NODE_CARD_H) : {};
     return { label, toolKind: 'removebg', ...beside, ...free };
   });
-  if (!added.node) return;
-  addToCapture(capture, added.node);
-  commitCreationCapture(capture, '去除背景');
-  say('背景已去除');
+  const message = '背景已去除';
+  if (added.node) {
+    addToCapture(capture, added.node);
+    commitCreationCapture(capture, '去除背景');
+    say(message);
+  }
+  return outcomeOf({ ...newCount(), made: [added.id] }, message);
 }

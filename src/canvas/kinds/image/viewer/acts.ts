@@ -1,8 +1,8 @@
 import { failureText } from '../../../../contract/plain';
 import { asDataURL } from '../../../../shell/workers/off-screen';
 import { originalOutputDataURL } from '../../../stage/media/outputs';
+import { isStoredPicture } from '../../../stage/media/pictures';
 import type { MenuEntry } from '../../../stage/menu/popup-menu';
-import type { CanvasNode } from '../../../stage/node-kinds';
 import { nodeById } from '../../../stage/node-list';
 import { say } from '../../../stage/say';
 import { copyImageSrcToClipboard, downloadForUser, ensureImageDataURL, revealImageInFolder } from '../file-actions';
@@ -10,10 +10,14 @@ import { type LightboxItem, thumbAddress } from './gallery';
 
 /** What the viewer's own menu offers for the picture on view. */
 export function menuFor(item: LightboxItem): MenuEntry[] {
+  // What belongs to a node and has no file yet can still get one; the user is told how.
+  const hasFile = item.nodeId !== '' || isStoredPicture(item.src);
   return [
     { id: 'download', label: '下载图片', icon: 'import', run: () => downloadPicture(item) },
     { id: 'copy', label: '复制图片', run: () => copyPicture(item) },
-    { id: 'folder', label: '在文件夹中显示', icon: 'external', run: () => revealPicture(item) },
+    ...(hasFile
+      ? [{ id: 'folder', label: '在文件夹中显示', icon: 'external' as const, run: () => revealPicture(item) }]
+      : []),
   ];
 }
 
@@ -52,7 +56,7 @@ async function copyPicture({ src }: LightboxItem): Promise<void> {
 }
 
 async function revealPicture({ nodeId, src }: LightboxItem): Promise<void> {
-  const node: CanvasNode | undefined = nodeById(nodeId);
-  if (node) await revealImageInFolder(node, src);
+  const node = nodeById(nodeId);
+  if (node || !nodeId) await revealImageInFolder(node, src);
   else say('这张图没有对应的画布节点', true);
 }

@@ -1,6 +1,7 @@
 import { THUMB_TIERS } from '../../../../contract/canvas-state';
+import { absolute } from '../../../../shell/workers/job-worker';
 import { bakedSize } from '../../../stage/media/decoding/baking';
-import { type Picture, pictureAddress, type Size } from '../../../stage/media/pictures';
+import { isStoredPicture, type Picture, pictureAddress, type Size } from '../../../stage/media/pictures';
 import { heldDisplayImage, imageRuntimeForProject, indexedThumb } from '../../../stage/media/runtimes';
 import { type MediaTransform, mediaNodeSource, mediaNodeTransform } from '../../../stage/media/sources';
 import { type CanvasNode, nodeKind } from '../../../stage/node-kinds';
@@ -54,19 +55,28 @@ export function galleryItemsOf(node: CanvasNode): LightboxItem[] {
   });
 }
 
-/** The picture of a node that has gone. */
-export function storedItem(src: string, label: string): LightboxItem {
-  const turned = { rotation: 0, flipX: false, flipY: false };
+/** A picture that belongs to no node. */
+export interface LoosePicture {
+  /** The name of a file of the open project, or an address, also one below the page's own. */
+  src: string;
+  title: string;
+  /** What there is to say of it beside its size. */
+  detail?: string;
+}
+
+/** The same one can be there several times: `place` tells them apart. */
+export function looseItem({ src, title, detail = '' }: LoosePicture, place = 0): LightboxItem {
   return {
-    key: src,
+    key: `loose:${place}`,
     nodeId: '',
     resultIndex: undefined,
-    src,
-    label,
-    detail: '',
+    // No file's name has a slash.
+    src: src.includes('/') ? absolute(src) : src,
+    label: title,
+    detail,
     room: '',
     isFinal: false,
-    turned,
+    turned: { rotation: 0, flipX: false, flipY: false },
     size: undefined,
   };
 }
@@ -90,7 +100,7 @@ export function originalAddress({ src }: LightboxItem): string {
 
 /** Where it finds a small one; undefined while there is none. */
 export function thumbAddress({ src }: LightboxItem, tier: 256 | 1024): string | undefined {
-  return src.startsWith('data:') ? src : indexedThumb(src, tier)?.url;
+  return isStoredPicture(src) ? indexedThumb(src, tier)?.url : src;
 }
 
 /** The largest small one that is in memory now, for the very first moment. */

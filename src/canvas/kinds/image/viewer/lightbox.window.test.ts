@@ -8,10 +8,10 @@ import { setView } from '../../../stage/view/view';
 import { hands } from '../../../test-hands';
 import { openFreshProject, openProject, openTestNodes, pictureURL, toasts } from '../../../test-nodes';
 import { createImageNode } from '../image-node';
-import { closeLightbox, openLightbox } from './lightbox';
+import { closeLightbox, openLightbox, openPictures } from './lightbox';
 
 await page.viewport(1000, 700);
-const saved = vi.fn(() => '/home/lin/客厅.png');
+const saved = vi.fn((_: unknown) => '/home/lin/客厅.png');
 openTestNodes({ 'export:png': saved });
 
 beforeEach(() => {
@@ -156,4 +156,28 @@ test('with another project the viewer closes', async () => {
   openFreshProject();
   openProject('公寓');
   expect(document.getElementById('lightbox')).toBeNull();
+});
+
+test('pictures that belong to no node are looked at, leafed through and saved like those of the canvas', async () => {
+  await picture('客厅', 0, 0, 310);
+  const [first, second] = [pictureURL(320, 200), pictureURL(330, 200)];
+  const pictures = [
+    { src: first, title: '胡桃木', detail: '资料库' },
+    { src: second, title: '水磨石' },
+  ];
+  openPictures(pictures, 1);
+  expect([title(), strip()]).toEqual(['水磨石', ['胡桃木', '水磨石']]);
+  await expect.poll(shownWidth).toBe(330);
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.poll(shownWidth).toBe(320);
+  await expect.poll(() => document.getElementById('lightbox-meta')?.textContent).toBe('320×200 px | 资料库');
+  document.getElementById('lightbox-download')?.click();
+  await expect.poll(() => saved.mock.lastCall).toEqual([{ name: '胡桃木', dataURL: first }]);
+  closeLightbox();
+
+  // An address below the page's own; alone, it needs no row.
+  changeProject(null);
+  openPictures([{ src: 'library/gone.png', title: '岩板' }]);
+  await expect.element(page.getByText('这张图片没有可读取的原图')).toBeVisible();
+  expect(document.getElementById('lightbox')?.classList.contains('strip-hidden')).toBe(true);
 });

@@ -27,7 +27,8 @@ export function openViewer(gallery: readonly LightboxItem[], first: LightboxItem
   /** The keys of at most two pictures. The first is the left one when they are compared. */
   let chosen: readonly string[] = [first.key];
   let pair: ComparedPair | null = null;
-  let hasStrip = true;
+  // One picture from elsewhere needs no row.
+  let hasStrip = gallery.length > 1 || first.nodeId !== '';
   let percent = 100;
 
   const viewer = document.createElement('div');
