@@ -1,4 +1,4 @@
-// Draws the views that rooms can have out of their windows: node resources/make-window-views.js [view…]
+// Draws the views that rooms can have out of their windows, in some minutes: node resources/make-window-views.js [view…]
 
 import { mkdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
@@ -15,6 +15,6 @@ if (isMainThread) {
 } else {
   const { view } = await import(`./window-views/${workerData}.js`);
   const size = { width: 1200, height: 750 };
-  const light = await photograph({ ...size, samples: 16, ...view });
+  const light = 'draw' in view ? view.draw(size) : photograph({ ...size, samples: 4, ...view });
   await develop(light, { ...size, file: `${FOLDER}${workerData}.jpg` });
 }

@@ -5,7 +5,7 @@ import { chance } from './noise.js';
  * Takes a picture: `seen` answers the light that comes from a direction. The view goes along z, turned by `heading` and tilted
  * by `pitch`; `lens` is how high something is that fills the picture from a distance of 1.
  */
-export async function photograph({ width, height, samples, lens, pitch, heading = 0, exposure = 1, glow = 0, seen }) {
+export function photograph({ width, height, samples, lens, pitch, heading = 0, exposure = 1, glow = 0, seen }) {
   const light = new Float32Array(width * height * 3);
   const random = chance(3);
   const [sin, cos] = [Math.sin(pitch), Math.cos(pitch)];

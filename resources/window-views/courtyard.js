@@ -9,13 +9,13 @@ const LENS = 0.66;
 const PITCH = 0.035;
 
 const SUN = unit([0.55, 0.78, -0.3]);
-const SUNLIGHT = [1.55, 1.38, 1.1];
-const SHADE = [0.3, 0.36, 0.4];
+const SUNLIGHT = [1.05, 0.95, 0.78];
+const SHADE = [0.25, 0.29, 0.31];
 
 /** How many points the shadows are told by, and how many metres they cover. */
 const SHADOW = { size: 2400, reach: 11 };
 
-export async function draw({ width, height }) {
+function draw({ width, height }) {
   const plants = garden();
   const lit = shadowsOf(plants);
   // Twice as large, and made smaller: edges are smooth then.
@@ -88,22 +88,18 @@ function ground([x, , z]) {
   if (stone < 1) return scaled([0.52, 0.5, 0.47], 0.8 + 0.3 * fbm(x * 9, z * 9, 4));
   const blades = 0.55 + 0.9 * noise(x * 55, z * 26) * noise(x * 23 + 9, z * 17);
   return scaled(
-    mix([0.13, 0.21, 0.06], [0.24, 0.31, 0.1], noise(x * 1.4, z * 1.4)),
+    mix([0.13, 0.18, 0.075], [0.22, 0.26, 0.12], noise(x * 1.4, z * 1.4)),
     blades * between(0.9, 1.15, stone) + 0.25,
   );
 }
 
 /** Trees beyond the wall, out of focus. */
 function distance([x, y]) {
-  const crown = 0.2 + 0.16 * fbm(x * 3.2 + 4, 1, 3);
-  const leaves = fbm(x * 13, y * 13, 4);
-  const tree = between(crown + 0.05, crown - 0.05, y + 0.14 * (leaves - 0.5));
-  const green = mix([0.2, 0.3, 0.15], [0.62, 0.68, 0.4], between(0.35, 0.7, leaves));
-  return mix(
-    mix([0.86, 0.92, 0.94], [0.62, 0.78, 0.9], between(0.15, 0.5, y)),
-    mix(green, [0.8, 0.86, 0.84], 0.34),
-    tree,
-  );
+  const sky = mix([0.82, 0.88, 0.9], [0.56, 0.7, 0.82], between(0.15, 0.5, y));
+  const crown = 0.17 + 0.17 * noise(x * 4.5 + 4, 1) + 0.05 * noise(x * 15, 3);
+  const leaves = fbm(x * 16, y * 16, 3);
+  const green = mix([0.13, 0.19, 0.11], [0.36, 0.43, 0.25], between(0.3, 0.7, leaves + 0.8 * (y - 0.16)));
+  return mix(sky, mix(green, [0.62, 0.7, 0.68], 0.3), between(crown + 0.03, crown - 0.03, y + 0.1 * (leaves - 0.5)));
 }
 
 function sunAt(point, lit, facing) {
@@ -115,7 +111,7 @@ function shaded({ at, normal, green, depth }, lit) {
   const facing = normal[0] * SUN[0] + normal[1] * SUN[1] + normal[2] * SUN[2];
   const seen = normal[0] * (EYE[0] - at[0]) + normal[1] * (EYE[1] - at[1]) + normal[2] * (EYE[2] - at[2]);
   const isThrough = facing * seen < 0;
-  const tint = isThrough ? filtered(green, [1.5, 1.35, 0.55]) : green;
+  const tint = isThrough ? filtered(green, [1.3, 1.2, 0.7]) : green;
   const sun = lit(at) * Math.abs(facing) * (isThrough ? 0.85 : 1);
   return filtered(tint, added(scaled(SUNLIGHT, 1.15 * sun), scaled(SHADE, 0.35 + 0.95 * depth)));
 }
@@ -194,23 +190,23 @@ function garden() {
   };
 
   const MAPLE = [
-    [0.13, 0.22, 0.05],
-    [0.33, 0.4, 0.1],
+    [0.11, 0.17, 0.065],
+    [0.27, 0.32, 0.13],
   ];
   const BOX = [
-    [0.06, 0.12, 0.04],
-    [0.15, 0.24, 0.07],
+    [0.06, 0.1, 0.05],
+    [0.13, 0.19, 0.085],
   ];
   const BAMBOO = [
-    [0.16, 0.25, 0.07],
-    [0.34, 0.42, 0.15],
+    [0.14, 0.2, 0.08],
+    [0.28, 0.34, 0.17],
   ];
   const BARK = [0.2, 0.16, 0.13];
 
   stem([-2.5, 0, 6], [-2.25, 1.5, 6], 0.07, BARK);
   stem([-2.25, 1.5, 6], [-3, 2.9, 5.9], 0.045, BARK);
   stem([-2.25, 1.5, 6], [-1.5, 2.8, 6.2], 0.045, BARK);
-  crown([-2.3, 3, 6], [1.75, 0.85, 1.3], { clumps: 150, count: 110, size: 0.075, greens: MAPLE });
+  crown([-2.3, 3, 6], [1.75, 0.85, 1.3], { clumps: 190, count: 130, size: 0.05, greens: MAPLE });
 
   for (let cane = 0; cane < 26; cane += 1) {
     const [x, z] = [2.2 + 2.6 * random(), 7.6 + 0.6 * random()];

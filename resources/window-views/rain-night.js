@@ -41,12 +41,16 @@ function lights() {
   return [...lamps, ...cars.flat()];
 }
 
-/** The lamps that a line of sight comes close to. */
-function shining(from, direction, farthest) {
+/**
+ * The lamps that a line of sight comes close to. Seen in a wet street, they are drawn out: `height` is how much theirs counts.
+ */
+function shining(from, direction, farthest, height = 1) {
+  const [dx, dy, dz] = [direction[0], direction[1] * height, direction[2]];
+  const length = Math.hypot(dx, dy, dz);
   let light = [0, 0, 0];
-  for (const [place, radius, colour] of LIGHTS) {
-    const way = place.map((value, axis) => value - from[axis]);
-    const along = way[0] * direction[0] + way[1] * direction[1] + way[2] * direction[2];
+  for (const [[x, y, z], radius, colour] of LIGHTS) {
+    const way = [x - from[0], (y - from[1]) * height, z - from[2]];
+    const along = (way[0] * dx + way[1] * dy + way[2] * dz) / length;
     if (along <= 0 || along > farthest + 1) continue;
     const beside = way[0] ** 2 + way[1] ** 2 + way[2] ** 2 - along ** 2;
     // In rain, every lamp has a halo.
@@ -77,16 +81,16 @@ function shop(house, along, y, stone) {
   const side = along / 6.5 - number;
   if (side < 0.06 || side > 0.94) return stone;
   const tint = [
-    [1.05, 0.72, 0.42],
-    [0.85, 0.84, 0.78],
-    [0.5, 0.72, 0.74],
-    [0.8, 0.5, 0.4],
+    [0.95, 0.7, 0.45],
+    [0.8, 0.76, 0.68],
+    [0.56, 0.66, 0.68],
+    [0.78, 0.58, 0.46],
   ][Math.floor(luck * 4)];
   if (y > 3.3) return luck * 7 - Math.floor(luck * 7) > 0.45 ? scaled(tint, 0.55) : stone;
   if (y < 0.5 || luck < 0.22) return scaled(stone, 0.8);
   // Goods in the window, lit from above.
   const goods = between(0.4, 0.6, fbm(along * 2.2, y * 2.6, 4)) * between(2.6, 0.9, y);
-  return scaled(tint, (0.16 + 0.34 * between(0.6, 3.3, y)) * (1 - 0.7 * goods));
+  return scaled(tint, (0.1 + 0.2 * between(0.6, 3.3, y)) * (1 - 0.75 * goods));
 }
 
 /** Wet asphalt is a dark mirror that draws every light out towards the eye. */
@@ -108,7 +112,7 @@ function street(point, direction, random) {
         from.map((value, place) => value + away[place] * far),
       )
     : sky(away);
-  const light = added(mix(there, AIR, 1 - Math.exp(-far / 330)), shining(from, away, far));
+  const light = added(mix(there, AIR, 1 - Math.exp(-far / 330)), scaled(shining(from, away, far, 0.16), 0.6));
   const mirror = (0.1 + 0.75 * (1 - Math.abs(direction[1])) ** 4) * (0.55 + 0.45 * puddle);
   const line = !isPavement && Math.abs(x) < 0.09 && z % 7 < 3.6 ? 0.09 : 0;
   const ground = scaled(isPavement ? [0.05, 0.053, 0.058] : [0.022, 0.025, 0.03], 0.8 + 0.4 * noise(x * 5, z * 5));
