@@ -17,23 +17,25 @@ import {
 } from '../../../dev/services/index.js';
 import type { ReceivedPicture, ServiceCall, ServiceReply } from '../../contract/services';
 import { saveEngineConfigs } from '../../shell/main/engine-settings';
-import { receivedRoute } from './received-pictures';
+import { readDelivery } from './deliveries';
+import { receivedPicture, receivedRoute } from './received-pictures';
+import { replyOf } from './reply';
 import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
-import { openServices } from './test-services';
+import { openServices, PNG } from './test-services';
 
 vi.mock('./pause', () => import('./test-pause'));
 
 const KEY = 'marked-key/with "signs" & <more>';
-const body = { model: 'gpt-image-1', prompt: '客厅', size: '320x200' };
+const body = { model: 'gpt-image-2', prompt: '客厅', size: '320x208' };
 const openai = (path: string) => `https://api.openai.com/v1${path}`;
 const call = (more: Partial<ServiceCall> = {}, signal?: AbortSignal) =>
   callService({ engine: 'openai', url: openai('/images/generations'), body, limit: 20_000, ...more }, signal);
 
 const services = await openServices({});
-beforeEach(() => {
+beforeEach(async () => {
   const custom = { apiKey: 'custom-key-1', baseURL: `${services.address}/v1` };
-  saveEngineConfigs({ openai: { apiKey: KEY }, custom });
+  await saveEngineConfigs({ openai: { apiKey: KEY }, custom });
   return () => {
     vi.useRealTimers();
     vi.restoreAllMocks();
@@ -55,6 +57,21 @@ test('a call carries the stored key, and a picture waits for the page below its 
   expect(picture && (await fetched(picture))).toBe('PNG');
   expect(services.requests).toMatchObject([{ host: 'https://api.openai.com', method: 'POST', key: KEY, body: large }]);
   expect(services.requests[0]?.headers.connection).toBe('close');
+});
+
+test('the window is served while a large answer is read', async () => {
+  const picture = Buffer.concat([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), Buffer.alloc(6_000_000, '客厅')]);
+  const content = `好的：![](data:image/png;base64,${picture.toString('base64')})`;
+  const answer = Buffer.from(JSON.stringify({ choices: [{ message: { content } }] }));
+  const begun = performance.now();
+  const answering = replyOf({ status: 200, type: 'application/json', body: answer });
+  // What the thread does takes far longer than what is done here before and after it.
+  const atOnce = performance.now() - begun;
+  const { text, pictures } = await answering;
+  expect(atOnce).toBeLessThan((performance.now() - begun) / 2);
+  expect(JSON.parse(text).choices[0].message.content).toBe(`好的：![](${pictures[0]?.address})`);
+  const [stored] = pictures.map(({ address }) => receivedPicture(address));
+  expect(stored?.equals(picture)).toBe(true);
 });
 
 test('a form arrives with its texts and files; without a body the call is a GET', async () => {
@@ -153,7 +170,7 @@ test.each([
   ['an unknown name', 'http://nobody.invalid/v1/models'],
 ])('%s: nothing was sent', async (_what, baseURL) => {
   vi.stubEnv('STAND_IN_WEB', '');
-  saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
+  await saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
   expect(await call({ engine: 'custom', url: baseURL })).toMatchObject({ ok: false, failure: 'unreachable' });
 });
 
@@ -161,7 +178,7 @@ test('a connection that breaks before it is secure has brought nothing to the se
   const server = createTcpServer((socket) => socket.once('data', () => socket.destroy()));
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const baseURL = `https://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
+  await saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
   expect(await call({ engine: 'custom', url: baseURL })).toMatchObject({ ok: false, failure: 'unreachable' });
   server.close();
 });
@@ -241,6 +258,21 @@ test('a picture is fetched without a key, and once more when the connection brea
   expect(services.requests.map(({ key }) => key)).toEqual([KEY, '', '']);
 });
 
+test('half a picture whose connection ends without a word is fetched once more, and the whole one is kept', async () => {
+  const answer = await call({ body: { model: 'flux-pro' } });
+  const [{ url }] = JSON.parse(answer.ok ? answer.reply.text : '').data;
+  services.next(async ({ answer: make, response }) => {
+    const { body: whole } = await make();
+    response.writeHead(200, { 'content-type': 'image/png', connection: 'close' });
+    response.end(whole.subarray(0, whole.length / 2));
+  }, /pictures/);
+  expect(await fetchPicture({ url, limit: 20_000, delivery: 'half' })).toMatchObject({
+    ok: true,
+    picture: { size: { w: 1024, h: 1024 } },
+  });
+  expect((await readDelivery('half'))?.body.length).toBeGreaterThan(1000);
+});
+
 const PICTURE = { url: 'https://pictures.example/1.png', limit: 20_000 };
 
 test.each<[what: string, ask: () => Promise<object>]>([
@@ -256,8 +288,8 @@ test.each<[what: string, ask: () => Promise<object>]>([
   });
   services.next(async ({ response }) => {
     response.writeHead(200, { 'content-type': 'image/png' });
-    for (const letter of '\x89PNG slowly') {
-      response.write(Buffer.from(letter, 'latin1'));
+    for (const part of PNG.slice(PNG.indexOf(',') + 1).match(/.{1,8}/g) ?? []) {
+      response.write(Buffer.from(part, 'base64'));
       await setImmediate();
     }
     response.end();
@@ -287,10 +319,11 @@ test.each([
   'http://[::ffff:127.0.0.1]/',
   'http://localhost/',
   'http://192.168.1.1/reboot.png',
+  'http://100.100.100.200/latest',
   'http://169.254.169.254/latest',
   'file:///etc/passwd',
 ])('no service gets %s fetched', async (url) => {
-  saveEngineConfigs({});
+  await saveEngineConfigs({});
   vi.stubEnv('STAND_IN_WEB', '');
   expect(await fetchPicture({ url, limit: 5000 })).toEqual({
     ok: false,
@@ -300,6 +333,16 @@ test.each([
   vi.stubEnv('STAND_IN_WEB', services.address);
   const redirected = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 5000 });
   expect(redirected).toEqual({ ok: false, msg: expect.stringMatching(/内部网络|地址格式/) });
+});
+
+test('a name that leads to the own machine is refused behind a proxy, too, which may run there', async () => {
+  saveEngineConfigs({});
+  vi.spyOn(session.defaultSession, 'resolveProxy').mockResolvedValue('PROXY 127.0.0.1:7890');
+  const endpoints = [{ address: '127.0.0.1', family: 'ipv4' as const }];
+  vi.spyOn(session.defaultSession, 'resolveHost').mockResolvedValue({ endpoints });
+  const answer = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 5000 });
+  expect(answer).toEqual({ ok: false, msg: expect.stringContaining('内部网络') });
+  expect(services.requests).toHaveLength(0);
 });
 
 test("a service on the user's own machine may name its pictures there", async () => {
