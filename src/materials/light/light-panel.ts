@@ -26,7 +26,7 @@ import {
   toggleLamps,
 } from './edits';
 import type { LightNode } from './light-node';
-import { lightingModeOf, lightSummary, litGroups } from './light-settings';
+import { lightingModeOf, lightSummary, litGroups, otherWeather } from './light-settings';
 import { LIGHT_DIRECTIONS, LIGHT_MODES, LIGHT_PRESETS, LIGHT_WEATHERS } from './light-tables';
 import { windowPicturePreview } from './previews';
 import { takeFile } from './taking-pictures';
@@ -187,6 +187,7 @@ function viewFrame(node: LightNode): TemplateResult {
   const { exterior, exteriorPreset, exteriorName } = node.vdLight;
   const { name, preview, image } = lightExteriorPresetFor(exterior ? 'original' : exteriorPreset);
   const shown = exterior ? exterior.name || exteriorName || '自定义外景' : name;
+  const weather = otherWeather(node.vdLight);
   const picture = exterior ? until(windowPicturePreview(exterior.src), nothing) : (image ?? nothing);
   const choose = () =>
     guarded(async () => {
@@ -203,7 +204,7 @@ function viewFrame(node: LightNode): TemplateResult {
           aria-label=${`窗外外景：${shown}`}
           .style=${`background: linear-gradient(145deg, ${preview})`}
           @click=${choose}
-        ><small>${shown}</small><img src=${picture} alt="" /></button>
+        ><small>${shown}</small><img src=${picture} alt="" />${weather ? html`<b>以${weather}呈现</b>` : nothing}</button>
         ${
           exterior
             ? html`

@@ -131,21 +131,23 @@ export function lightSummary({ vdLight: light }: { vdLight: LightSettings }): st
     .join(' · ');
 }
 
-/**
- * The light as generators take it over. The user can have chosen a view and a weather that do not go together: then the
- * view keeps what stands there, and the weather its sky.
- */
+/** The weather that a chosen view is to be seen in, where that is not its own. */
+export function otherWeather({ weather, exterior, exteriorPreset }: LightSettings): string {
+  const { profile } = lightExteriorPresetFor(exteriorPreset);
+  return !exterior && profile && profile.weather !== weather ? weather : '';
+}
+
+/** The light as generators take it over. Of a view in another weather they are told only what stands there. */
 export function givenLight(light: LightSettings): LightConfig {
-  const { weather, name, exterior, exteriorPreset, exteriorName, exteriorPrompt } = light;
-  const own = lightExteriorPresetFor(exteriorPreset).profile?.weather;
-  const isOtherwise = !exterior && !!exteriorPrompt && !!weather && !!own && own !== weather;
-  const preset = LIGHT_PRESETS.find((each) => each.name === name && each.weather === weather);
+  const preset = LIGHT_PRESETS.find(({ name, weather }) => name === light.name && weather === light.weather);
+  const weather = otherWeather(light);
+  const { scenery } = lightExteriorPresetFor(light.exteriorPreset);
   return structuredClone({
     ...light,
     ...(preset?.time && { time: preset.time }),
-    ...(isOtherwise && {
-      exteriorName: `${exteriorName}（${weather}）`,
-      exteriorPrompt: `${exteriorPrompt}其中的景物照此呈现，天空、光线和时段以${weather}为准。`,
+    ...(weather && {
+      exteriorName: scenery,
+      exteriorPrompt: `窗外为${scenery}，天空、光线和时段与${weather}一致。`,
     }),
   });
 }

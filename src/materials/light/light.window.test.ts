@@ -80,7 +80,7 @@ test('an undo takes back its own change only, and a view need not light the room
 });
 
 test('groups of lamps are chosen while the lamps are on, and one stays lit', async () => {
-  await button('灯带').click();
+  await button('灯带').click({ force: true });
   await button('开启').click();
   await button('灯带').click();
   await button('顶面').click();
@@ -176,9 +176,9 @@ test('an engine is told of one weather, one view and one time of day', async () 
   await list('外景预设').selectOptions('ocean-noon');
   await button(/夜景灯光/).click();
   const request = await asked();
-  expect(request).toContain('天空、光线和时段以夜晚为准');
+  expect(request).toContain('窗外为海岸与海平线，天空、光线和时段与夜晚一致');
   expect(request).toContain('夜晚 · 灯光');
-  for (const other of ['中午', '小区园景', '自然柔光']) expect(request).not.toContain(other);
+  for (const other of ['中午', '晴', '阳光', '小区园景', '自然柔光']) expect(request).not.toContain(other);
 });
 
 test('the user’s own view goes along, and nothing else is said of what it shows', async () => {

@@ -6,6 +6,8 @@ export interface WindowView {
   name: string;
   /** What an engine is told of it; empty where everything stays as it is. */
   prompt: string;
+  /** What stands there in any light and weather. */
+  scenery?: string;
   /** Where the page finds its picture. */
   image?: string;
   /** What the room looks like with it. */
@@ -24,6 +26,7 @@ export const LIGHT_EXTERIOR_PRESETS: readonly WindowView[] = [
     id: 'city-dusk',
     name: '城市暮色',
     prompt: '窗外为傍晚城市天际线，楼宇形成低对比剪影，天空由暖橙过渡到冷蓝，远景有少量柔和窗灯。',
+    scenery: '城市天际线',
     image: pictureOf('city-dusk'),
     profile: { intensity: 56, temperature: 3600, softness: 38, direction: '窗侧主光', weather: '黄昏' },
     lightPresetId: 'dusk',
@@ -33,6 +36,7 @@ export const LIGHT_EXTERIOR_PRESETS: readonly WindowView[] = [
     id: 'mountain-mist',
     name: '山林薄雾',
     prompt: '窗外为层叠山林与薄雾，远景低对比、空气透视自然，植被颜色克制。',
+    scenery: '层叠山林',
     image: pictureOf('mountain-mist'),
     profile: { intensity: 50, temperature: 6000, softness: 82, direction: '顶面漫射', weather: '阴天' },
     lightPresetId: 'soft',
@@ -42,6 +46,7 @@ export const LIGHT_EXTERIOR_PRESETS: readonly WindowView[] = [
     id: 'ocean-noon',
     name: '海岸晴空',
     prompt: '窗外为明亮海岸与晴朗天空，海平线清楚，阳光通透。',
+    scenery: '海岸与海平线',
     image: pictureOf('ocean-noon'),
     profile: { intensity: 70, temperature: 5600, softness: 46, direction: '窗侧主光', weather: '晴天' },
     lightPresetId: 'day',
@@ -51,6 +56,7 @@ export const LIGHT_EXTERIOR_PRESETS: readonly WindowView[] = [
     id: 'courtyard',
     name: '庭院绿植',
     prompt: '窗外为安静庭院与自然绿植，枝叶层次清楚，日光柔和。',
+    scenery: '庭院与自然绿植',
     image: pictureOf('courtyard'),
     profile: { intensity: 64, temperature: 5000, softness: 62, direction: '窗侧主光', weather: '晴天' },
     lightPresetId: 'warm',
@@ -60,6 +66,7 @@ export const LIGHT_EXTERIOR_PRESETS: readonly WindowView[] = [
     id: 'snow-peak',
     name: '雪山远峰',
     prompt: '窗外为冷调雪山与清透天空，远峰覆雪，空气通透，光线偏冷而克制。',
+    scenery: '雪山远峰',
     image: pictureOf('snow-peak'),
     profile: { intensity: 58, temperature: 6800, softness: 78, direction: '顶面漫射', weather: '雪天' },
     lightPresetId: 'soft',
@@ -69,6 +76,7 @@ export const LIGHT_EXTERIOR_PRESETS: readonly WindowView[] = [
     id: 'rain-night',
     name: '雨夜街景',
     prompt: '窗外为雨夜街景，湿润路面反射低饱和城市灯光，环境偏冷。',
+    scenery: '城市街景',
     image: pictureOf('rain-night'),
     profile: { intensity: 44, temperature: 3800, softness: 30, direction: '重点照明', weather: '夜晚' },
     lightPresetId: 'night',
