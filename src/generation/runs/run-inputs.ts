@@ -1,16 +1,11 @@
+import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import type { LightConfig } from '../../providers/prompts/light';
 import { expandGeneratorStructureInputs, type MarkInfo } from '../cameras';
-import {
-  graphInputNodeForPort,
-  graphInputNodesForPort,
-  materialConnectionRoom,
-  materialSheetOf,
-  materialTextOf,
-} from '../connected';
+import { materialConnectionRoom, materialSheetOf, materialTextOf } from '../connected';
 import type { ContinuationContext } from '../generator/continuation';
 import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
