@@ -4,7 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import { until } from 'lit-html/directives/until.js';
 import { choice } from '../../canvas/editing/controls/choice';
 import { choiceButtons, slider, textField } from '../../canvas/editing/controls/fields';
-import { fedBy } from '../../canvas/graph/fed-by';
+import { fedBy } from '../../canvas/graph/connected';
 import { choosePictures } from '../../canvas/kinds/image/import/choosing';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import type { NodePanel } from '../../canvas/stage/node-kinds';

@@ -5,9 +5,11 @@ import { givePictures } from '../../canvas/editing/taking/picture-targets';
 import { connect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
 import { redo, undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
+import { canvasNodes } from '../../canvas/stage/node-list';
 import { nextFrame } from '../../canvas/stage/test-canvas';
 import { setView } from '../../canvas/stage/view/view';
 import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture, toasts } from '../../canvas/test-nodes';
+import { rerollGeneratedImage } from '../../generation/reroll/reroll';
 import { runGeneratorNode } from '../../generation/runs/run-generator';
 import { startGeneration } from '../../generation/start-generation';
 import { button, list } from '../../generation/test-panels';
@@ -188,6 +190,11 @@ test('the user’s own view goes along, and nothing else is said of what it show
   expect(request).toContain('严格参考用户提供的外景图');
   expect(request).toContain(view);
   for (const other of ['外景：', '时段：', '小区园景']) expect(request).not.toContain(other);
+
+  const result = canvasNodes().find(({ vdSourceId }) => vdSourceId === 'generator');
+  if (!result) throw new Error('no result');
+  await rerollGeneratedImage(result);
+  expect([engine.calls.length, JSON.stringify(engine.calls[1]).includes(view)]).toEqual([2, true]);
 });
 
 test('a view that cannot be read is not asked for, and the user hears of it', async () => {
