@@ -60,6 +60,9 @@ export function lightLike({
     intensity: clamp(Math.round(18 + 0.66 * luminance(average)), 28, 78),
     temperature: cooling ? 5800 : tone === '偏暖' ? 4100 : 5000,
     softness: cooling ? 64 : 54,
+    direction: '窗侧主光',
+    // The picture shows its own weather. Of fine weather, engines are told nothing.
+    weather: '晴天',
     presetId: 'custom',
     name: '外景联动光影',
   };
