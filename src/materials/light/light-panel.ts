@@ -6,7 +6,6 @@ import { choice } from '../../canvas/editing/controls/choice';
 import { choiceButtons, slider, textField } from '../../canvas/editing/controls/fields';
 import { fedBy } from '../../canvas/graph/connected';
 import { choosePictures } from '../../canvas/kinds/image/import/choosing';
-import { NODE_CARD_H } from '../../canvas/stage/constants';
 import type { NodePanel } from '../../canvas/stage/node-kinds';
 import { leaveButton } from '../../generation/controls/leave-button';
 import { LIGHT_FIXTURE_GROUPS } from '../../providers/prompts/light';
@@ -26,7 +25,7 @@ import {
   toggleLamps,
 } from './edits';
 import type { LightNode } from './light-node';
-import { lightingModeOf, lightSummary, litGroups, otherWeather } from './light-settings';
+import { lightingModeOf, lightSummary, litGroups, otherWeather, temperatureOf } from './light-settings';
 import { LIGHT_DIRECTIONS, LIGHT_MODES, LIGHT_PRESETS, LIGHT_WEATHERS } from './light-tables';
 import { windowPicturePreview } from './previews';
 import { takeFile } from './taking-pictures';
@@ -44,7 +43,7 @@ const KELVIN = { least: 2200, most: 8000, step: 50 };
 
 export const lightPanel: NodePanel<LightNode> = {
   class: () => 'light-panel',
-  size: () => ({ width: 320, height: Math.max(NODE_CARD_H, 592) }),
+  size: () => ({ width: 320, height: 592 }),
 
   render(node) {
     const fed = fedBy(node).filter(({ vdType }) => vdType === 'generator').length;
@@ -113,7 +112,8 @@ function lamps(node: LightNode): TemplateResult {
 }
 
 function daylight(node: LightNode): TemplateResult {
-  const { intensity, temperature, softness, weather, direction } = node.vdLight;
+  const { intensity, softness, weather, direction } = node.vdLight;
+  const temperature = temperatureOf(node.vdLight);
   const named = (name: string, values: readonly string[]) =>
     values.map((value) => ({ value, label: `${name} · ${value}` }));
   return html`

@@ -97,6 +97,11 @@ function readFields(stored: unknown): Partial<LightSettings> {
   return fields;
 }
 
+/** In kelvin; some files have none. */
+export function temperatureOf({ temperature }: LightSettings): number {
+  return temperature || 5600;
+}
+
 /** The mode of the lamps, which nobody may have set. */
 export function lightingModeOf({ lightingMode }: LightSettings): (typeof LIGHT_MODES)[number] {
   return LIGHT_MODES.find(({ id }) => id === lightingMode) ?? LIGHT_MODES[0];
@@ -110,7 +115,7 @@ export function litGroups({ lightingGroups }: LightSettings): string[] {
 }
 
 /** What the view is called; empty where everything stays as it is in the picture. */
-export function viewName({ exterior, exteriorPreset }: LightSettings): string {
+function viewName({ exterior, exteriorPreset }: LightSettings): string {
   if (exterior) return exterior.name || '自定义外景';
   const { id, name } = lightExteriorPresetFor(exteriorPreset);
   return id === 'original' ? '' : name;
@@ -123,7 +128,7 @@ export function lightSummary({ vdLight: light }: { vdLight: LightSettings }): st
     light.weather,
     light.name || '自然日光',
     lightingModeOf(light).summary,
-    `${light.temperature || 5600}K`,
+    `${temperatureOf(light)}K`,
     `强度 ${light.intensity}%`,
     view && `外景 ${view}`,
   ]
@@ -144,7 +149,7 @@ export function givenLight(light: LightSettings): LightConfig {
   const { scenery } = lightExteriorPresetFor(light.exteriorPreset);
   return structuredClone({
     ...light,
-    ...(preset?.time && { time: preset.time }),
+    time: preset?.time,
     ...(weather && {
       exteriorName: scenery,
       exteriorPrompt: `窗外为${scenery}，天空、光线和时段与${weather}一致。`,
