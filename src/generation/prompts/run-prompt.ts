@@ -87,7 +87,7 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
         run.cameras.length > 1 && cameraLine(reach, camera.sourceIndex + 1),
         designPrompt(run, recipe),
         materials,
-        run.lightText,
+        hasStyleReference && run.lightText ? `【光影：以此为准，高于参考图的灯光】${run.lightText}` : run.lightText,
         camera.markInstruction,
       ];
   return [...rules, ...asked].filter(Boolean).join('\n');
@@ -103,10 +103,13 @@ export function materialsFor(run: RunFacts, { hasMarkPicture = false }: CameraFa
   return run.materials?.text({ engineId, model, keepsOthers, isFree: mode === DESIGN_MODE_CONCEPT }) ?? '';
 }
 
-function designPrompt({ params, mode, hasStyleReference: referenceTakesOver }: RunFacts, recipe: RunRecipe): string {
+function designPrompt(
+  { params, mode, hasStyleReference: referenceTakesOver, lightText }: RunFacts,
+  recipe: RunRecipe,
+): string {
   if (mode === DESIGN_MODE_PLAN) return planPromptText(params, planStyleFor(params), { referenceTakesOver });
   if (mode === DESIGN_MODE_CONCEPT) {
-    return conceptPromptText(params, findStylePreset(params.styleId, mode), { referenceTakesOver });
+    return conceptPromptText(params, findStylePreset(params.styleId, mode), { referenceTakesOver, isLit: !!lightText });
   }
   return renderPrompt(params.engineId, recipe);
 }

@@ -13,6 +13,7 @@ import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE } from '../rec
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { GenerationContext } from '../results/generation-context';
 import { rerollConsistencyReferenceURLs } from '../results/siblings';
+import { lightToSend } from '../sent-light';
 import { composeRefs, readPicture } from '../sent-pictures';
 
 const REFERENCE_EDGE = 2048;
@@ -39,7 +40,8 @@ export async function rerollRequest(
 ): Promise<RerollRequest | null> {
   const { engineId, model, size, aspect } = params;
   const isSpace = context.designMode === DESIGN_MODE_SPACE;
-  const [sourceSize, picture, reference, siblings] = await Promise.all([
+  const [light, sourceSize, picture, reference, siblings] = await Promise.all([
+    lightToSend(context.lightConfig, params),
     context.sourceSize.w ? context.sourceSize : readMediaNodeSize(source),
     readPicture(source, size === '4K' ? 3072 : REFERENCE_EDGE),
     readReference(context),
@@ -60,17 +62,18 @@ export async function rerollRequest(
     keepsOthers: !siblings.length && reference !== '',
     isFree: context.designMode === DESIGN_MODE_CONCEPT,
   });
+  const lit = { ...context, lightConfig: light.config };
   const appearance = isOwnReference ? await analyze(reference).catch(() => null) : null;
   const conditioned = isOwnReference
     ? await conditionImage(picture, reference, { maxEdge: REFERENCE_EDGE, strength }).catch(() => '')
     : '';
   const sent = conditioned || picture;
 
-  const inGroup = siblings.length > 0 && rerollConsistencyPrompt(context, siblings.length, materials);
+  const inGroup = siblings.length > 0 && rerollConsistencyPrompt(lit, siblings.length, materials);
   const asStored = inGroup || withMaterials(context, materials) || designPromptFor(params, materials);
   const prompt =
     isOwnReference && isSpace
-      ? `${inGroup || designPromptFor(params, materials, true)}\n${referenceRules(taking, appearance)}`
+      ? `${inGroup || designPromptFor(params, [materials, light.text].filter(Boolean).join('\n'), true)}\n${referenceRules(taking, appearance)}`
       : asStored;
   return {
     asked: {
@@ -78,6 +81,7 @@ export async function rerollRequest(
       imageDataURL: sent,
       styleReferenceDataURL: reference,
       composedReferenceDataURL: reference && (await composeRefs(sent, reference).catch(() => '')),
+      exteriorReferenceDataURL: light.exterior,
       materialReferenceDataURL: sheet,
       additionalReferenceDataURLs: siblings,
       planMode: context.designMode === DESIGN_MODE_PLAN,

@@ -2,10 +2,13 @@ import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, type ReferenceMode, referenceStrength } from '../../providers/registry/model-tuning';
 import type { SentMaterials } from '../inputs';
+import type { ConsistencyContext } from '../prompts/consistency-prompt';
 import { cameraPrompt, materialsFor, type RunFacts, runRecipe } from '../prompts/run-prompt';
 import type { DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { RunRecipe } from '../recipes/recipe';
+import type { GenerationContext } from '../results/generation-context';
+import type { SentLight } from '../sent-light';
 import { referenceEdge } from '../sent-pictures';
 import type { CameraInput, RunInputs } from './run-inputs';
 
@@ -65,7 +68,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
   const referenceMode = normalizeMode(params.referenceMode);
   const strength = referenceStrength(params.engineId, params.model, referenceMode);
   const edge = Math.min(LARGEST_CONDITIONED, referenceEdge(params.size));
-  const [appearance, conditioned, siblings, exterior] = await Promise.all([
+  const [appearance, conditioned, siblings, light] = await Promise.all([
     analyze(style).catch(() => null),
     Promise.all(
       readable.map(({ input, picture }) =>
@@ -73,7 +76,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
       ),
     ),
     inputs.siblings,
-    inputs.exterior,
+    inputs.sentLight,
   ]);
   const started = performance.now();
   const materials = await inputs.materials;
@@ -91,9 +94,9 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     hasStyleReference: style !== '',
     appearance,
     lightWeather: inputs.light?.weather,
-    lightText: inputs.lightText,
+    lightText: light.text,
     materials,
-    siblings: inputs.base && { context: inputs.base, count: siblings.length },
+    siblings: inputs.base && { context: litBy(light, inputs.base), count: siblings.length },
   };
   const recipe = runRecipe(facts);
   return {
@@ -116,7 +119,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     referenceStrength: strength,
     appearance,
     materials,
-    exterior,
+    exterior: light.exterior,
     siblings,
     materialTime,
   };
@@ -124,4 +127,10 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
 
 function wordsFor(facts: RunFacts, recipe: RunRecipe, camera: RunFacts['cameras'][number]) {
   return { prompt: cameraPrompt(facts, recipe, camera), materialText: materialsFor(facts, camera) };
+}
+
+/** A picture that goes with others can have a light of its own. */
+function litBy({ config }: SentLight, base: GenerationContext): ConsistencyContext {
+  const isLitAnew = !!config && JSON.stringify(config) !== JSON.stringify(base.lightConfig);
+  return { ...base, lightConfig: config, isLitAnew };
 }

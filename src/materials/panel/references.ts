@@ -1,7 +1,7 @@
 import { choosePictures } from '../../canvas/kinds/image/import/choosing';
 import { storeImage } from '../../canvas/kinds/image/store-image';
 import { arriving } from '../../canvas/stage/arrivals';
-import type { NewPicture } from '../../canvas/stage/media/new-pictures';
+import { canBePicture, type NewPicture } from '../../canvas/stage/media/new-pictures';
 import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import type { CanvasNode, GivenPictures } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
@@ -108,9 +108,4 @@ export async function assignAssetImagesToMaterialSlot(
   const { picture, label } = await readAssetPicture(images);
   const wanted = isSlotKey(slot) ? slot : (node.vdMaterialSlot ?? FIRST_SLOT);
   return applyMaterialReference(roomOf(node), picture, label || '资产库材质参考', wanted);
-}
-
-function canBePicture(file: NewPicture): boolean {
-  if (typeof file === 'string') return true;
-  return file instanceof File ? /^image\//i.test(file.type) : file.size !== null;
 }
