@@ -1,4 +1,3 @@
-import { mount } from './stage/stage';
 import type { Point } from './stage/view/view';
 
 /** Held during a press, a click or a drag. */
@@ -64,7 +63,7 @@ export const hands = {
   /** Drags files from outside onto the canvas. */
   drop(files: readonly File[], at: Point): void {
     const event = new DragEvent('drop', { ...common(at), dataTransfer: transferOf(files) });
-    mount().dispatchEvent(event);
+    target(at).dispatchEvent(event);
   },
 
   /** What the browser makes of Ctrl+V when the system's clipboard holds files. */

@@ -21,7 +21,6 @@ export const KIND_TRAITS = {
     grouping: 'network',
     glow: { color: '#6F9FBD', blur: 34, opacity: 0.74 },
     arranging: { isHub: true, stage: 'references', order: 1 },
-    takesFiles: true,
     graph: { feedsMedia: true },
   },
   param: {
@@ -43,7 +42,6 @@ export const KIND_TRAITS = {
     glow: { color: '#8297BC', blur: 30, opacity: 0.66 },
     arranging: { isHub: true, order: 5 },
     grouping: 'network',
-    takesFiles: true,
     graph: {
       feedsMedia: true,
       sourcePort: 'image',
@@ -57,7 +55,6 @@ export const KIND_TRAITS = {
   soft: {
     glow: { color: '#C4917A', blur: 32, opacity: 0.66 },
     arranging: { stage: 'design', order: 0 },
-    takesFiles: true,
   },
   softplant: { glow: { color: '#BE8E76', blur: 34, opacity: 0.7 }, arranging: { stage: 'design' } },
   error: {

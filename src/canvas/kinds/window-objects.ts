@@ -1,9 +1,9 @@
 import { publish, publishOnCanvas } from '../../shell/publishing';
 import { modelUsage } from '../cards/model-usage';
+import { givePictures } from '../editing/taking/picture-targets';
 import { nodeById } from '../stage/node-list';
 import { captureWorkflowTemplate } from './groups/workflow-template';
 import { addImageFromDataURL } from './image/add-from-data-url';
-import { feedFromOutside } from './image/import/file-input';
 import { importDataURLs, importFromDialog } from './image/import/import';
 import { mediaInfoOf, selectedMediaInfo, selectedMediaInfoFull } from './image/media-info';
 import { saveProjectImageDataURL } from './image/store-image';
@@ -18,7 +18,8 @@ const CANVAS_MEMBERS = {
   addImageFromDataURL,
   attachImageToNode: async (id: string, dataURL: string, label = '拖入图片') => {
     const node = nodeById(id);
-    return !!node && feedFromOutside(node, dataURL, label);
+    const pictures = { nodes: [], incoming: [{ picture: dataURL, fileName: label }] };
+    return !!node && givePictures({ node, zone: '' }, pictures);
   },
   selectedMediaInfo,
   selectedMediaInfoFull,

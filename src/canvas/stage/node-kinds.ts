@@ -2,6 +2,7 @@ import type Konva from 'konva';
 import type { TemplateResult } from 'lit-html';
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-state';
 import type { IconName } from '../../shell/icons';
+import type { Incoming } from './media/new-pictures';
 import type { Picture, Size } from './media/pictures';
 import type { NodeDef, PortType } from './port-types';
 import type { Box } from './view/box';
@@ -227,6 +228,28 @@ interface NodeInGraph<Live extends CanvasNode> {
   hideLink?(node: Live, role: LineageLink['role'], isHidden: boolean): void;
 }
 
+/** Pictures that a node is given, in whatever way they come. */
+export interface GivenPictures {
+  /** Those of the canvas, which stay where they are. */
+  nodes: readonly CanvasNode[];
+  /** Those from outside: no file of the project yet, and not all of them need be pictures. */
+  incoming: readonly Incoming[];
+}
+
+/** How the menus offer a new node of a kind. */
+export interface NodeCreation {
+  /** What they call it. The menu of the canvas adds that it is a node. */
+  label: string;
+  icon?: IconName;
+  /** Its section at the loose end of an edge. */
+  section?: 'nodes' | 'tools';
+  /** Right before or after another entry, by its `id`. */
+  before?: string;
+  after?: string;
+  /** What its record says from the beginning; `from` feeds it. */
+  record?(from: readonly CanvasNode[]): Record<string, unknown>;
+}
+
 /** What a kind's nodes are called. */
 interface NodeWords<Live extends CanvasNode> {
   describe(node: Live): NodeDescription;
@@ -254,8 +277,8 @@ interface NodeWork<Live extends CanvasNode> {
 export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   type: string;
   /**
-   * Makes the live node from its record, puts it on the main layer and the node list, and binds its
-   * events. With `deferMedia` it shows a placeholder until `showElement` brings the picture.
+   * Makes the live node from its record, puts it on the main layer and the node list, and binds its events. With
+   * `deferMedia` it is there at once, and shows a placeholder until `showElement` brings the picture.
    */
   build(record: NodeRecord, options: { deferMedia: boolean }): Live | Promise<Live>;
   /** The node's record. The same node always gives the same text: keys in fixed order, empty ones left out. */
@@ -265,6 +288,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    * its own. Kinds without it name no others.
    */
   remapIds?(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord;
+  /** Without it, the menus offer none by themselves. */
+  create?: NodeCreation;
   /** Kinds without it glow like plain pictures. */
   glow?: GlowStyle;
   /** What the card's border tells while the node is not selected. That of most is a fine line. */
@@ -277,12 +302,21 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
   /** Shows the node large. A second click on it asks for this; kinds without it are selected by every click. */
   open?(node: Live): unknown;
   /**
+   * Takes pictures that are let go on the node, pasted there, or handed over by another feature, as one undo step. `zone` is
+   * the part of its panel that they are meant for, by its `data-picture-zone`; empty for the node itself. Kinds without it
+   * take none.
+   */
+  takePictures?(node: Live, pictures: GivenPictures, zone: string): unknown;
+  /**
+   * Whether it would take a picture there now: one of these of the canvas or, without any, one from outside. It always
+   * would, unless told otherwise.
+   */
+  hasRoomForPictures?(node: Live, zone: string, nodes: readonly CanvasNode[]): boolean;
+  /**
    * The wheel is turned over the node, at a point in its own units: so many notches nearer. Answers whether that was for the
    * node; if not, and while the canvas is being moved, the canvas is zoomed.
    */
   turnWheel?(node: Live, notches: number, at: Pick<Box, 'x' | 'y'>): boolean;
-  /** A picture file that is dropped on the node becomes one of its inputs. */
-  takesFiles?: true;
   /**
    * The node can be merged into a group's card: as a `member` that is chosen, or also as part of the `network` that is
    * merged with the one node that is.
@@ -307,6 +341,11 @@ export function registerNodeKind(kind: NodeKind): void {
 /** The registered kind; undefined for one that this version cannot build. */
 export function nodeKind(type: string): NodeKind | undefined {
   return kinds.get(type);
+}
+
+/** All that are registered, in the order in which they were. */
+export function nodeKinds(): NodeKind[] {
+  return [...kinds.values()];
 }
 
 /** What there is to know of a node's picture, or of one on a card. */

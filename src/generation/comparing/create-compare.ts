@@ -1,20 +1,16 @@
-import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
+import { makeNode } from '../../canvas/editing/making/make-node';
 import { select } from '../../canvas/editing/selection/selection';
-import { afterMutation } from '../../canvas/stage/after-mutation';
 import { getSourcePreviewImage } from '../../canvas/stage/media/runtimes';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { canvasNodes, rebuildNodeIndex } from '../../canvas/stage/node-list';
+import { canvasNodes } from '../../canvas/stage/node-list';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
-import { raise } from '../../canvas/stage/stacking';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { focusCanvasNode } from '../../canvas/stage/view/fitting';
-import { freePlaceAt } from '../../canvas/stage/view/free-place';
-import { randomBase36 } from '../../contract/ids';
 import { failureText } from '../../contract/plain';
-import { buildCompareGroup } from './compare-card';
-import { COMPARE_IMG_H, COMPARE_W, type CompareNode, isCompareNode } from './compare-node';
+import { compareKind } from './compare-kind';
+import { type CompareNode, isCompareNode } from './compare-node';
 
 const GAP = 50;
 
@@ -37,7 +33,6 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
     say('已定位到已有对比节点');
     return present;
   }
-  const capture = beginCreationCapture();
   const { showing } = scope;
   try {
     await Promise.all([refSrc, genSrc].map((src) => getSourcePreviewImage(src)));
@@ -48,26 +43,14 @@ export async function createCompareNode(reference?: CanvasNode, generated?: Canv
   if (showing.aborted) return null;
   const { x, y, width } = fastVisualNodeRect(generated);
   const [refLabel, genLabel] = [reference.vdLabel || '参考图', generated.vdLabel || '生成图'];
-  const place = freePlaceAt({ x: x + width + GAP, y, width: COMPARE_W, height: COMPARE_IMG_H });
-  const card = buildCompareGroup({
-    id: `cmp${Date.now()}${randomBase36(3)}`,
-    type: 'compare',
-    x: Math.round(place.x),
-    y: Math.round(place.y),
-    refSrc,
-    genSrc,
-    refLabel,
-    genLabel,
-    room: reference.vdRoom || generated.vdRoom,
-    refId,
-    genId,
+  const card = makeNode(compareKind, {
+    record: { refSrc, genSrc, refLabel, genLabel, room: reference.vdRoom || generated.vdRoom, refId, genId },
+    prefix: 'cmp',
+    near: { x: x + width + GAP, y },
+    message: `已生成对比节点：${refLabel} → ${genLabel}`,
+    step: '创建对比节点',
   });
-  rebuildNodeIndex();
-  raise([card]);
-  addToCapture(capture, card);
-  afterMutation(`已生成对比节点：${refLabel} → ${genLabel}`);
-  commitCreationCapture(capture, '创建对比节点');
-  showCompareCard(card);
+  focusCanvasNode(card);
   return card;
 }
 

@@ -1,29 +1,60 @@
 import { isPlan, structureInputCount } from '../../canvas/graph/connection-rules';
-import { fillInput, removeEdges, replaceEdges } from '../../canvas/graph/edge-changes';
+import { connectCanvasImages, fillInput, removeEdges, replaceEdges } from '../../canvas/graph/edge-changes';
 import { graphStore } from '../../canvas/graph/open-graph';
 import type { ImageNode } from '../../canvas/kinds/image/image-node';
 import { bringPictures } from '../../canvas/kinds/image/import/batch';
-import { placeBefore } from '../../canvas/kinds/image/import/file-input';
-import type { NewPicture } from '../../canvas/kinds/image/store-image';
+import { FED_WITH_PICTURES, feedPictures, placeBefore } from '../../canvas/kinds/image/import/feed-pictures';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { Incoming, NewPicture } from '../../canvas/stage/media/new-pictures';
+import type { CanvasNode, GivenPictures, NodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
-import type { ChosenImage } from '../../contract/requests';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 
 /** The inputs of a generator that take pictures. */
 export type PicturePort = 'structure' | 'style';
 
-/** A picture file from outside, dropped or chosen. */
-export type PictureFile = File | ChosenImage;
+/** Where its panel takes pictures: a frame for each of the two, or the strip of all that show the room. */
+export type PictureZone = PicturePort | 'cameras';
 
 const NO_PICTURE = '请拖入 PNG、JPG 或 WEBP 图片';
 
 /** What a generator calls the pictures that show it the room. */
 export function cameraName(generator: CanvasNode): string {
   return isPlan(generator) ? '楼层' : '机位';
+}
+
+/** What becomes of the pictures that a generator is given. */
+export const GENERATOR_TAKES = {
+  takePictures(generator, pictures, zone) {
+    if (zone) return takeInZone(generator, pictures, zone);
+    return feedPictures(generator, pictures);
+  },
+  // A zone says itself why it takes no more.
+  hasRoomForPictures: (generator, zone, nodes) =>
+    !!zone || FED_WITH_PICTURES.hasRoomForPictures(generator, zone, nodes),
+} satisfies Partial<NodeKind>;
+
+function takeInZone(generator: CanvasNode, { nodes, incoming }: GivenPictures, zone: string): unknown {
+  const files = incoming.map(({ picture }) => picture);
+  const [first] = files;
+  if (nodes.length > 0) connectInZone(generator, nodes, zone);
+  else if (zone === 'cameras') return attachCameraFiles(generator, files);
+  else if (first) return attachImageFileToGraphPort(generator, zone === 'style' ? 'style' : 'structure', first);
+  return undefined;
+}
+
+function connectInZone(generator: CanvasNode, nodes: readonly CanvasNode[], zone: string): void {
+  const isCamera = zone === 'cameras';
+  const frame = zone === 'style' ? '风格参考' : '结构参考';
+  try {
+    const left = connectCanvasImages(nodes, generator, zone === 'style' ? 'style' : 'structure');
+    afterMutation(`已连接为${!isCamera ? frame : isPlan(generator) ? '楼层平面' : '机位'}`);
+    if (left) say(left, true);
+  } catch (refusal) {
+    say(`${isCamera ? '机位连接失败' : '连接参考失败'}：${failureText(refusal)}`, true);
+  }
 }
 
 /**
@@ -33,7 +64,7 @@ export function cameraName(generator: CanvasNode): string {
 export async function attachImageFileToGraphPort(
   generator: CanvasNode,
   port: PicturePort,
-  file: PictureFile,
+  file: NewPicture,
 ): Promise<void> {
   const isStyle = port === 'style';
   if (!canBePicture(file)) {
@@ -49,7 +80,7 @@ export async function attachImageFileToGraphPort(
 }
 
 /** Stores picture files, and adds them to those that show a generator the room. Says which ones it does not take, and why. */
-export async function attachCameraFiles(generator: CanvasNode, files: readonly PictureFile[]): Promise<void> {
+export async function attachCameraFiles(generator: CanvasNode, files: readonly NewPicture[]): Promise<void> {
   const name = cameraName(generator);
   const pictures = files.filter(canBePicture);
   const most = structureInputCount(generator);
@@ -123,10 +154,12 @@ function feed(
   }
 }
 
-function canBePicture(file: PictureFile): boolean {
+function canBePicture(file: NewPicture): boolean {
+  if (typeof file === 'string') return true;
   return file instanceof File ? /^image\//i.test(file.type) : file.size !== null;
 }
 
-function incoming(file: PictureFile, label: string): { fileName: string; picture: NewPicture; label(): string } {
-  return { fileName: file.name, picture: file, label: () => file.name || label };
+function incoming(file: NewPicture, label: string): Incoming {
+  const fileName = typeof file === 'string' ? '' : file.name;
+  return { fileName, picture: file, label: () => fileName || label };
 }

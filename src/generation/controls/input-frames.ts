@@ -4,17 +4,17 @@ import { until } from 'lit-html/directives/until.js';
 import { chooseCanvasImageForPort } from '../../canvas/editing/panels/image-picker';
 import { select } from '../../canvas/editing/selection/selection';
 import { choosePictures } from '../../canvas/kinds/image/import/choosing';
+import { incomingFile } from '../../canvas/stage/media/new-pictures';
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import {
-  attachCameraFiles,
-  attachImageFileToGraphPort,
   cameraName,
-  type PictureFile,
+  GENERATOR_TAKES,
   type PicturePort,
+  type PictureZone,
   removeGeneratorInputConnection,
 } from './feeding';
 
@@ -36,7 +36,6 @@ export function inlineInputFrameHTML(
   generator: CanvasNode,
   { port, label, source, overlay = nothing }: Frame,
 ): TemplateResult {
-  const attach = ([file]: readonly PictureFile[]) => file && attachImageFileToGraphPort(generator, port, file);
   return html`
     <div class="picture-input">
       <span class="control-name">
@@ -55,8 +54,8 @@ export function inlineInputFrameHTML(
               `
         }
       </span>
-      <div class="picture-frame" data-input-port=${port} @dragover=${acceptFiles} @dragleave=${leave} @drop=${takeFiles(attach)}>
-        <button class="picture ${source ? 'filled' : ''}" type="button" title=${DROP_TIP} aria-label=${`${label}：上传图片`} @click=${chooseFor(attach)}>
+      <div class="picture-frame" data-input-port=${port} data-picture-zone=${port}>
+        <button class="picture ${source ? 'filled' : ''}" type="button" title=${DROP_TIP} aria-label=${`${label}：上传图片`} @click=${chooseFor(generator, port)}>
           ${source ? previewOf(source) : html`拖入画布图片<small>或点击上传</small>`}
         </button>
         ${
@@ -95,7 +94,6 @@ export function cameraStrip(
   generator: CanvasNode,
   { cameras, caption, invitation, tip = DROP_TIP, addTip, most }: Strip,
 ): TemplateResult {
-  const attach = (files: readonly PictureFile[]) => attachCameraFiles(generator, files);
   const canTakeMore = cameras.length > 0 && cameras.length < most;
   return html`
     <div class="picture-input">
@@ -104,19 +102,19 @@ export function cameraStrip(
         ${
           canTakeMore
             ? html`
-                <button type="button" title=${addTip} aria-label=${addTip} data-camera-add @click=${chooseFor(attach)}>
+                <button type="button" title=${addTip} aria-label=${addTip} data-camera-add @click=${chooseFor(generator, 'cameras')}>
                   ${icon('plus', 12)}
                 </button>
               `
             : nothing
         }
       </span>
-      <div class="camera-strip" data-camera-slot @dragover=${acceptFiles} @dragleave=${leave} @drop=${takeFiles(attach)}>
+      <div class="camera-strip" data-camera-slot data-picture-zone="cameras">
         ${
           cameras.length
             ? cameras.map((camera, place) => cameraTileHTML(generator, camera, place))
             : html`
-                <button class="picture" type="button" title=${tip} data-camera-add @click=${chooseFor(attach)}>
+                <button class="picture" type="button" title=${tip} data-camera-add @click=${chooseFor(generator, 'cameras')}>
                   ${invitation}<small>或点击上传</small>
                 </button>
               `
@@ -170,33 +168,12 @@ function removeButton(tip: string, remove: () => unknown): TemplateResult {
   `;
 }
 
-type Attach = (files: readonly PictureFile[]) => unknown;
-
-function chooseFor(attach: Attach): () => Promise<void> {
-  return () => guarded(async () => attach(await choosePictures()));
-}
-
-function acceptFiles(event: DragEvent): void {
-  if (!event.dataTransfer?.types.includes('Files')) return;
-  event.preventDefault();
-  event.dataTransfer.dropEffect = 'copy';
-  mark(event, true);
-}
-
-function leave(event: Event): void {
-  mark(event, false);
-}
-
-/** What is dropped here is meant for this input, not for the canvas. */
-function takeFiles(attach: Attach): (event: DragEvent) => void {
-  return (event) => {
-    event.preventDefault();
-    event.stopPropagation();
-    mark(event, false);
-    void guarded(() => attach([...(event.dataTransfer?.files ?? [])]));
-  };
-}
-
-function mark({ currentTarget }: Event, isOver: boolean): void {
-  if (currentTarget instanceof Element) currentTarget.classList.toggle('graph-drop-ready', isOver);
+function chooseFor(generator: CanvasNode, zone: PictureZone): () => Promise<void> {
+  return () =>
+    guarded(async () => {
+      const chosen = await choosePictures();
+      if (chosen.length > 0) {
+        await GENERATOR_TAKES.takePictures(generator, { nodes: [], incoming: chosen.map(incomingFile) }, zone);
+      }
+    });
 }

@@ -2,6 +2,7 @@ import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
 import { storedUnlessChanged } from '../../canvas/cards/stored-record';
 import { PORT } from '../../canvas/graph/core';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
+import { GENERATOR_TAKES } from '../controls/feeding';
 import { showStatus } from '../generator/changes';
 import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from '../generator/generator-node';
 import { generatorSummary, textToImageSummary } from '../generator/summary';
@@ -10,6 +11,7 @@ import { generatorPanel } from './generator-panel';
 
 export const generatorKind: NodeKind<GeneratorNode> = {
   ...KIND_TRAITS.generator,
+  ...GENERATOR_TAKES,
   type: 'generator',
   build: buildGeneratorGroup,
   write: (node) => storedUnlessChanged(node, describeGenerator(node)),

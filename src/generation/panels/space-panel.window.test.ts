@@ -1,10 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
+import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect, graphStore } from '../../canvas/graph/open-graph';
+import { buildImageNode } from '../../canvas/kinds/image/image-node';
+import { afterMutation } from '../../canvas/stage/after-mutation';
 import { pushUndoCommand, redo, undo } from '../../canvas/stage/history/history';
+import { placeholderPicture } from '../../canvas/stage/media/pictures';
 import { nodeById, nodes } from '../../canvas/stage/node-list';
 import { nextFrame, putCard } from '../../canvas/stage/test-canvas';
+import { mouse } from '../../canvas/stage/test-mouse';
 import { openTestNodes, pictureURL, storePicture, toasts } from '../../canvas/test-nodes';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { changeParams } from '../controls/edits';
@@ -148,6 +153,42 @@ test('words that a connected tool has found are seen, and changed there', async 
   await nextFrame();
   const field = page.getByPlaceholder('描述空间、风格、材质、家具和光线').element();
   expect(field).toMatchObject({ value: '木屋', disabled: true });
+});
+
+/** Drags the first of these pictures, or all that are selected, to the middle of a part of the panel. */
+async function dragTo(selector: string): Promise<void> {
+  const { x, y, width, height } = document.querySelector(selector)?.getBoundingClientRect() ?? new DOMRect();
+  await mouse.press(20, 220);
+  await mouse.move(300, 220);
+  await mouse.move(x + width / 2, y + height / 2);
+  await mouse.release(x + width / 2, y + height / 2);
+}
+
+test('pictures that are dragged into a frame are connected there, and stay where they were', async () => {
+  const all = Array.from({ length: 5 }, (_, place) => {
+    const node = buildImageNode({ id: `p${place}`, type: 'image', x: 50 * place, y: 200 }, placeholderPicture());
+    node.scale({ x: 0.1, y: 0.1 });
+    return node;
+  });
+  afterMutation();
+  await nextFrame();
+  const [first, second] = all;
+  const edges = () => [...graphStore().edges.values()].map(({ from, port, role }) => `${from} ${port} ${role}`);
+  await dragTo('[data-input-port="style"]');
+  expect([edges(), toasts(), first?.position()]).toEqual([['p0 style style'], ['已连接为风格参考'], { x: 0, y: 200 }]);
+  await undo();
+  expect([edges(), first?.x()]).toEqual([[], 0]);
+
+  setSelection([first, second].flatMap((node) => node ?? []));
+  await dragTo('[data-camera-slot]');
+  expect(edges()).toEqual(['p0 structure flow', 'p1 structure flow']);
+  await nextFrame();
+  await dragTo('[data-camera-slot]');
+  expect([edges().length, toasts().at(-1), first?.x()]).toEqual([2, '机位连接失败：这个机位已经连接', 0]);
+
+  setSelection(all);
+  await dragTo('[data-camera-slot]');
+  expect([edges().length, toasts().at(-1)]).toEqual([4, '1 张未添加（最多连接 4 个机位）']);
 });
 
 const pictureFile = async (name: string, type = 'image/png') =>

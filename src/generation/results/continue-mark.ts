@@ -1,3 +1,4 @@
+import { tryConnect } from '../../canvas/editing/connecting/pairs';
 import { isComparableNode, select } from '../../canvas/editing/selection/selection';
 import { graphStore } from '../../canvas/graph/open-graph';
 import { afterMutation } from '../../canvas/stage/after-mutation';
@@ -10,7 +11,7 @@ import { currentRoom } from '../../canvas/stage/state-sections';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { clonePlain, failureText } from '../../contract/plain';
 import type { ContinuationContext } from '../generator/continuation';
-import { connectToGenerator, createGeneratorNode } from '../generator/create-generator';
+import { createGeneratorNode } from '../generator/create-generator';
 import type { GeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { type GenerationContext, generationResultContext, rerollParamsFromContext } from './generation-context';
@@ -125,6 +126,6 @@ function continuation(
 function shareInputs(fromId: string, generator: GeneratorNode): void {
   for (const { from, to, port, role } of [...graphStore().edges.values()]) {
     const source = to === fromId && SHARED.includes(port) ? nodeById(from) : undefined;
-    if (source) connectToGenerator(source, generator, role, port);
+    if (source) tryConnect(source, generator, role, port);
   }
 }

@@ -27,7 +27,7 @@ export function canEnd(node: CanvasNode, end: CanvasNode, side: PortSide): boole
 export function connectAll({ nodes, side }: Beginning, end: CanvasNode): void {
   const capture = beginCreationCapture();
   const others = nodes.filter((node) => node !== end);
-  const made = others.filter((node) => isConnected(...pair(node, end, side))).length;
+  const made = others.filter((node) => tryConnect(...pair(node, end, side))).length;
   const skipped = others.length - made;
   if (!made) {
     say(`没有可连接的匹配端口${skipped ? `，已跳过 ${skipped} 个不匹配节点` : ''}`, true);
@@ -38,9 +38,10 @@ export function connectAll({ nodes, side }: Beginning, end: CanvasNode): void {
   afterMutation(skipped ? `${done} · 跳过 ${skipped} 个不匹配节点` : done);
 }
 
-function isConnected(from: CanvasNode, to: CanvasNode): boolean {
+/** Connects two nodes where they fit; answers whether they do. The caller ends the change, and makes an undo step of it. */
+export function tryConnect(...edge: Parameters<typeof createGraphEdge>): boolean {
   try {
-    return createGraphEdge(from, to) !== null;
+    return createGraphEdge(...edge) !== null;
   } catch {
     // The graph refuses what does not fit.
     return false;

@@ -1,4 +1,5 @@
 import { failureText } from '../../../contract/plain';
+import { getNodeDef } from '../../graph/core';
 import { connectCanvasImages } from '../../graph/edge-changes';
 import { afterMutation } from '../../stage/after-mutation';
 import type { CanvasNode } from '../../stage/node-kinds';
@@ -25,9 +26,9 @@ export function panelNodeAt(x: number, y: number): CanvasNode | undefined {
 export function panelInputAt(x: number, y: number): PanelInput | undefined {
   const target = panelNodeAt(x, y);
   const element = document.elementFromPoint(x, y)?.closest<HTMLElement>('[data-input-port], [data-camera-slot]');
-  if (!element || target?.vdType !== 'generator') return undefined;
+  if (!element || !target) return undefined;
   const port = 'cameraSlot' in element.dataset ? 'structure' : element.dataset.inputPort || 'style';
-  return { element, target, port };
+  return getNodeDef(target.vdType)?.inputs.some(({ id }) => id === port) ? { element, target, port } : undefined;
 }
 
 /** Shows that an edge would end here, and nowhere else. */

@@ -1,4 +1,3 @@
-import { NODE_DEFS } from '../../graph/core';
 import { registerNodeMenu } from '../../stage/menu/offers';
 import { selection } from '../../stage/selection';
 import { showAddNodeMenu, showAddUpstreamNodeMenu } from './add-node-menus';
@@ -9,7 +8,7 @@ import { canEnd, connectAll } from './pairs';
 export function startConnecting(): void {
   startConnectionDrag({ out: showAddNodeMenu, in: showAddUpstreamNodeMenu });
   // The same without a drag, also by key.
-  registerNodeMenu(Object.keys(NODE_DEFS), (end) => {
+  registerNodeMenu('all', (end) => {
     const others = selection().filter((node) => node !== end);
     const when = others.some((node) => canEnd(node, end, 'out'));
     const run = () => connectAll({ nodes: others, side: 'out' }, end);

@@ -11,13 +11,12 @@ import { selection } from '../../stage/selection';
 import { transformer } from '../../stage/stage';
 import { markViewportGesture } from '../../stage/view/activity';
 import { clientToWorld, type Point, zoom } from '../../stage/view/view';
-import { markPanelInput } from '../connecting/panel-inputs';
 import { captureSelectionTemplate, type WorkflowTemplate } from '../copies/templates';
 import { captureNodeGeometry, type GeometryRecord, pushGeometryCommand } from '../history/geometry';
 import { hideSelectionGlowsForDrag, restoreSelectionGlowsAfterDrag } from '../selection/glow';
 import { select } from '../selection/selection';
+import { giveDragged, markPictureTarget, targetOfDragged } from '../taking/picture-targets';
 import { type DragCopies, removeDragCopies, showDragCopies } from './drag-copies';
-import { dropOnPanel, markPanelUnder } from './drop-on-panel';
 import { placeCopies } from './place-copies';
 
 /** From the press on a node until the button is let go. */
@@ -110,7 +109,7 @@ function moveTo(moving: Drag, { clientX, clientY }: PointerEvent): void {
   moving.copies.moveTo(moving.offset);
   if (moving.template) return;
   moveHand(moving.offset);
-  markPanelUnder(moving.nodes, { clientX, clientY });
+  markPictureTarget(targetOfDragged(moving.nodes, { x: clientX, y: clientY }));
 }
 
 function release(event: PointerEvent): void {
@@ -122,7 +121,7 @@ function cancel(): void {
   drop();
 }
 
-/** Lets go of the nodes where they are. Where the user has done so, a panel may take them. */
+/** Lets go of the nodes where they are. Where the user has done so, another node may take them. */
 function drop(released?: PointerEvent): void {
   const ended = end();
   if (!ended?.copies) return;
@@ -131,7 +130,7 @@ function drop(released?: PointerEvent): void {
     putDown(ended);
   } else if (template) {
     void placeCopies(template, before, offset).finally(() => putDown(ended));
-  } else if (released && dropOnPanel(nodes, released)) {
+  } else if (released && giveDragged(nodes, { x: released.clientX, y: released.clientY })) {
     putDown(ended);
   } else {
     putDown(ended, offset);
@@ -153,7 +152,7 @@ function giveUp(event: KeyboardEvent): void {
 function end(): Drag | null {
   const ended = drag;
   drag = null;
-  markPanelInput();
+  markPictureTarget();
   clearInterval(busy);
   removeEventListener('pointermove', follow, { capture: true });
   removeEventListener('pointerup', release, { capture: true });

@@ -6,38 +6,32 @@ import '../../../page/styles/index.css';
 import { KIND_TRAITS } from '../../cards/kind-traits';
 import { graphStore, newGraphStore } from '../../graph/open-graph';
 import { buildImageNode, type ImageNode } from '../../kinds/image/image-node';
+import { FED_WITH_PICTURES } from '../../kinds/image/import/feed-pictures';
 import { afterMutation } from '../../stage/after-mutation';
 import { undo } from '../../stage/history/history';
 import { placeholderPicture } from '../../stage/media/pictures';
 import { type CanvasNode, registerNodeKind } from '../../stage/node-kinds';
 import { nodes } from '../../stage/node-list';
-import { mouse } from '../../stage/test-mouse';
 import { setView } from '../../stage/view/view';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../test-nodes';
-import { setSelection } from '../selection/selection';
 import { chooseCanvasImageForPort } from './image-picker';
 import { buildPanelNode } from './panel-node';
 
 await page.viewport(800, 600);
 openTestNodes();
 
-/** Stands in for a generator: its panel is 400 high, with a frame for its style reference above one for cameras. */
+/** Stands in for a generator, which takes five pictures. */
 registerNodeKind({
   ...KIND_TRAITS.generator,
+  ...FED_WITH_PICTURES,
   type: 'generator',
   build: (record) => buildPanelNode(record, {}),
   write: ({ vdId: id, vdType: type }) => ({ id, type }),
   panel: {
     class: () => 'generator-panel',
     size: () => ({ width: 300, height: 400 }),
-    render: () => ({
-      title: '空间渲染',
-      body: html`
-        <div data-input-port="style" style="height: 100px">风格</div>
-        <div data-camera-slot style="height: 100px">机位</div>
-      `,
-    }),
+    render: () => ({ title: '空间渲染', body: html`` }),
   },
 });
 
@@ -54,7 +48,6 @@ const inputs = () =>
   graphStore()
     .serialize()
     .map(({ from, port, role }) => `${from} ${port} ${role}`);
-const frame = (name: string) => document.querySelector(`[data-${name}]`);
 
 /** Small pictures in a row, each 40 wide. */
 async function put(count: number): Promise<ImageNode[]> {
@@ -76,36 +69,6 @@ async function put(count: number): Promise<ImageNode[]> {
   await nextFrame();
   return made;
 }
-
-/** Drags the first picture to the middle of a frame. */
-async function dragTo(name: string): Promise<void> {
-  const { x, y, width, height } = frame(name)?.getBoundingClientRect() ?? new DOMRect();
-  await mouse.press(20, 220);
-  await mouse.move(300, 220);
-  await mouse.move(x + width / 2, y + height / 2);
-  expect(frame(name)?.className).toBe('graph-drop-ready');
-  await mouse.release(x + width / 2, y + height / 2);
-  expect(frame(name)?.className).toBe('');
-}
-
-test('pictures that are dragged onto an input of a panel are connected there, and stay where they were', async () => {
-  const all = await put(5);
-  const [first, second] = all;
-  await dragTo('input-port');
-  expect([inputs(), toasts(), first?.position()]).toEqual([['p0 style style'], ['已连接为风格参考'], { x: 0, y: 200 }]);
-  await undo();
-  expect([inputs(), first?.x()]).toEqual([[], 0]);
-
-  setSelection([first, second].flatMap((node) => node ?? []));
-  await dragTo('camera-slot');
-  expect(inputs()).toEqual(['p0 structure flow', 'p1 structure flow']);
-  await dragTo('camera-slot');
-  expect([inputs().length, toasts().at(-1), first?.x()]).toEqual([2, '机位连接失败：这个机位已经连接', 0]);
-
-  setSelection(all);
-  await dragTo('camera-slot');
-  expect([inputs().length, toasts().at(-1)]).toEqual([4, '1 张未添加（最多连接 4 个机位）']);
-});
 
 test('a picture file that is dropped on a node comes to its left and feeds it, until that has all that it takes', async () => {
   await put(0);

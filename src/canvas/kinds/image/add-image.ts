@@ -7,6 +7,7 @@ import { afterMutation } from '../../stage/after-mutation';
 import { NODE_CARD_H } from '../../stage/constants';
 import { deliver } from '../../stage/delivery';
 import { isTooLarge, loadReduced } from '../../stage/media/decoding/aside';
+import type { NewPicture } from '../../stage/media/new-pictures';
 import { type Picture, placeholderPicture, type Size } from '../../stage/media/pictures';
 import { imageRuntimeForProject, indexedThumb } from '../../stage/media/runtimes';
 import { holdPicture, releasePicture } from '../../stage/media/unused-pictures';
@@ -17,7 +18,7 @@ import { LARGEST_THUMB, SMALLEST_THUMB, tierFor } from '../../stage/textures/qua
 import { scheduleCoreThumbWarmup } from '../../stage/textures/warm-up';
 import { centerWorld, zoom } from '../../stage/view/view';
 import { buildImageNode, cardWidth, type ImageNode, newImageId } from './image-node';
-import { type NewPicture, storeImage } from './store-image';
+import { storeImage } from './store-image';
 
 /** What engines make is small beside a photograph, and several pictures of a run come together. */
 const RESULT_PLACES = 0.5;

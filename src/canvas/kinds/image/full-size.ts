@@ -1,6 +1,6 @@
+import type { NewPicture } from '../../stage/media/new-pictures';
 import { pictureSize, type Size } from '../../stage/media/pictures';
 import { fileRefusal } from './picture-files';
-import type { NewPicture } from './store-image';
 
 /** The beginning of nearly every picture that says how large it is. A multiple of four, as a data URL needs it. */
 const HEAD = 2 ** 18;

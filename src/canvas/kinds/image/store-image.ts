@@ -1,15 +1,12 @@
 import type { PictureThumbs } from '../../../contract/canvas-state';
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
-import type { ChosenImage } from '../../../contract/requests';
 import { request } from '../../../desktop/seam';
 import { logBoot } from '../../../shell/boot-log';
+import type { NewPicture } from '../../stage/media/new-pictures';
 import { rememberThumbs } from '../../stage/media/runtimes';
 import { projectScope } from '../../stage/project-scope';
 import { fileRefusal } from './picture-files';
-
-/** A picture that is no file of the project yet: a data URL, a dropped or pasted file, or one from the import dialog. */
-export type NewPicture = string | File | ChosenImage;
 
 type StoreOutcome = Outcome<{ name: string; w: number; h: number; thumbs?: PictureThumbs }>;
 

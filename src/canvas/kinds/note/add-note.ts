@@ -1,18 +1,10 @@
-import type { NodeRecord } from '../../../contract/canvas-state';
-import { randomBase36 } from '../../../contract/ids';
-import { beginCreationCapture, commitCreationCapture } from '../../editing/history/creation';
+import { makeNode } from '../../editing/making/make-node';
 import { select } from '../../editing/selection/selection';
-import { afterMutation } from '../../stage/after-mutation';
-import { NODE_CARD_H } from '../../stage/constants';
 import { canvasNodes, nodeById } from '../../stage/node-list';
 import { requireProject } from '../../stage/project-scope';
-import { raise } from '../../stage/stacking';
-import { currentRoom } from '../../stage/state-sections';
-import { toolNodePlacement } from '../../stage/view/free-place';
 import { centerWorld, type Point } from '../../stage/view/view';
 import { changeNote } from './note-changes';
-import { NOTE_W } from './note-face';
-import { buildNoteGroup, resultKey } from './note-kind';
+import { noteKind, resultKey } from './note-kind';
 import { isNote, type NoteNode } from './note-node';
 
 /** Puts an empty note on the canvas, its upper left corner at this point of the world. */
@@ -20,11 +12,12 @@ export async function addNote(at: Point): Promise<NoteNode | undefined> {
   const scope = requireProject();
   await scope?.loaded;
   if (!scope?.isOpen()) return undefined;
-  const capture = beginCreationCapture();
-  const note = makeNote({ ...at, title: '工作记录', room: currentRoom() });
-  afterMutation('记录节点已创建');
-  commitCreationCapture(capture, '创建记录节点');
-  return note;
+  return makeNode(noteKind, {
+    record: { ...whole(at), createdAt: Date.now(), title: '工作记录' },
+    message: '记录节点已创建',
+    step: '创建记录节点',
+    isLeft: true,
+  });
 }
 
 export function addNoteAtCenter(): Promise<NoteNode | undefined> {
@@ -57,25 +50,22 @@ function addAnswer({
   const title = label || '工作台结果';
   const source = nodeById(sourceId);
   const [x, y] = centerWorld();
-  const capture = beginCreationCapture();
-  const note = makeNote({
-    ...(source ? toolNodePlacement(source, NOTE_W, NODE_CARD_H) : { x, y }),
-    ...answer,
-    title,
-    label: title,
-    source: sourceId,
-    room: source?.vdRoom || currentRoom(),
+  return makeNode(noteKind, {
+    record: {
+      ...(!source && whole({ x, y })),
+      createdAt: Date.now(),
+      ...answer,
+      title,
+      label: title,
+      source: sourceId,
+    },
+    beside: source,
+    message: `已把结果放到画布：${title}`,
+    step: '创建结果记录',
   });
-  afterMutation(`已把结果放到画布：${title}`);
-  commitCreationCapture(capture, '创建结果记录');
-  return note;
 }
 
-function makeNote({ x, y, ...record }: Omit<NodeRecord, 'id' | 'type'> & Point): NoteNode {
-  const id = `note${Date.now()}${randomBase36(3)}`;
-  // As it will be stored.
-  const at = { x: Math.round(x), y: Math.round(y) };
-  const note = buildNoteGroup({ id, type: 'note', createdAt: Date.now(), ...at, ...record });
-  raise([note]);
-  return note;
+/** As it will be stored. */
+function whole({ x, y }: Point): Point {
+  return { x: Math.round(x), y: Math.round(y) };
 }

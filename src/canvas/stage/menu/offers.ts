@@ -24,7 +24,7 @@ type CanvasOffer = (at?: Point) => readonly OfferedEntry<(typeof CANVAS_SECTIONS
 type NodeOffer = (node: CanvasNode) => readonly NodeEntry[];
 
 const forCanvas: CanvasOffer[] = [];
-const forNodes = new Map<string, NodeOffer[]>();
+const forNodes: { kinds: readonly string[] | 'all'; offer: NodeOffer }[] = [];
 
 /**
  * Adds entries to the menu of the empty canvas. They are asked for whenever it opens, with the world point under the
@@ -34,9 +34,9 @@ export function registerCanvasMenu(offer: CanvasOffer): void {
   forCanvas.push(offer);
 }
 
-/** The same for the menu of every node of these kinds. */
-export function registerNodeMenu(kinds: readonly string[], offer: NodeOffer): void {
-  for (const kind of kinds) forNodes.set(kind, [...(forNodes.get(kind) ?? []), offer]);
+/** The same for the menu of every node of these kinds, or of any. */
+export function registerNodeMenu(kinds: readonly string[] | 'all', offer: NodeOffer): void {
+  forNodes.push({ kinds, offer });
 }
 
 /** An entry that does what a command does, and says what its record says. */
@@ -58,7 +58,8 @@ export function canvasMenu(at?: Point): (MenuEntry | 'line')[] {
 }
 
 export function nodeMenu(node: CanvasNode): (MenuEntry | 'line')[] {
-  const entries = (forNodes.get(node.vdType) ?? []).flatMap((offer) => offer(node));
+  const asked = forNodes.filter(({ kinds }) => kinds === 'all' || kinds.includes(node.vdType));
+  const entries = asked.flatMap(({ offer }) => offer(node));
   return withLines(inSections(NODE_SECTIONS, entries));
 }
 

@@ -45,8 +45,8 @@ export function registerComingNodes(boxes: () => readonly Box[]): void {
   coming.push(boxes);
 }
 
-/** Beside the node that the new one comes from: on its right, below, above or on its left. */
-export function toolNodePlacement(source: CanvasNode, width = 240, height = 92): Point {
+/** Beside the node that the new one comes from: on its right, below, above or on its left. `moving` is the new one itself. */
+export function toolNodePlacement(source: CanvasNode, width = 240, height = 92, moving?: CanvasNode): Point {
   const gap = GAP_TO_SOURCE / zoom();
   const from = drawnRect(source);
   const [right, below] = [from.x + from.width + gap, from.y + from.height + gap];
@@ -58,7 +58,7 @@ export function toolNodePlacement(source: CanvasNode, width = 240, height = 92):
     { x: right, y: below },
   ];
   // Seen from near by the gap is narrow, and must still lie outside what the source keeps free.
-  const taken = takenBoxes(Math.min(10, gap / 2));
+  const taken = takenBoxes(Math.min(10, gap / 2), moving);
   const room = roomForNodes();
   const free = sides.map((at) => ({ ...at, width, height })).find((box) => isWithin(box, room) && isFree(box, taken));
   return free ? { x: free.x, y: free.y } : clampGraphNodeWorld({ x: right, y: from.y }, width, height);
@@ -72,7 +72,7 @@ export function findFreeNodePlacement(
   desired: Point = { x: 0, y: 0 },
   nodeWidth = 320,
   nodeHeight = 200,
-  { moving, others = [] }: { moving?: CanvasNode; others?: readonly Box[] } = {},
+  { moving, others = [] }: { moving?: CanvasNode | undefined; others?: readonly Box[] } = {},
 ): Point {
   const [width, height] = [Math.max(80, Math.round(nodeWidth)), Math.max(60, Math.round(nodeHeight))];
   const gap = Math.max(24, 28 / Math.max(0.25, zoom()));
@@ -93,13 +93,16 @@ export function findFreeNodePlacement(
 }
 
 /** Where a node is to lie, unless something lies there or will: then near it. */
-export function freePlaceAt({ x, y, width, height }: Box): Point {
-  return isTaken({ x, y, width, height }) ? findFreeNodePlacement({ x, y }, width, height) : { x, y };
+export function freePlaceAt({ x, y, width, height }: Box, moving?: CanvasNode): Point {
+  return isTaken({ x, y, width, height }, moving)
+    ? findFreeNodePlacement({ x, y }, width, height, { moving })
+    : { x, y };
 }
 
 /** Whether a new node there would cover another one, or one that is still being made. */
-export function isTaken(box: Box): boolean {
-  return !isFree(box, [...canvasNodes().map(fastVisualNodeRect), ...comingBoxes()]);
+export function isTaken(box: Box, moving?: CanvasNode): boolean {
+  const others = canvasNodes().filter((node) => node !== moving);
+  return !isFree(box, [...others.map(fastVisualNodeRect), ...comingBoxes()]);
 }
 
 /**

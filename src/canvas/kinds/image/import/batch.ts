@@ -8,6 +8,7 @@ import {
 } from '../../../editing/history/creation';
 import { afterMutation } from '../../../stage/after-mutation';
 import { arriving } from '../../../stage/arrivals';
+import type { Incoming } from '../../../stage/media/new-pictures';
 import { type ProjectScope, requireProject } from '../../../stage/project-scope';
 import { say } from '../../../stage/say';
 import { isCulled } from '../../../stage/scene/scene-runtime';
@@ -16,17 +17,8 @@ import { centerWorld, type Point } from '../../../stage/view/view';
 import { prepareImage } from '../add-image';
 import { fullSizesOf } from '../full-size';
 import type { ImageNode } from '../image-node';
-import { type NewPicture, storeImage } from '../store-image';
+import { storeImage } from '../store-image';
 import { arrangeRow } from './arrange-row';
-
-/** A picture on its way to the canvas. */
-export interface Incoming {
-  /** What the user knows the file by; none for a picture that comes from no file. */
-  fileName?: string;
-  /** Its label on the canvas, asked for when its node is made. */
-  label?(): string;
-  picture: NewPicture;
-}
 
 interface Batch {
   /** The world point that the first picture is centred on, asked for when it begins to come; else the middle of the view. */

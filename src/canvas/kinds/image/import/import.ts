@@ -1,9 +1,10 @@
 import { registerRailButton } from '../../../../shell/chrome/rail';
 import { registerCommand } from '../../../../shell/keys/commands';
 import { registerShortcut } from '../../../../shell/settings/shortcuts';
+import { type Incoming, incomingFile } from '../../../stage/media/new-pictures';
 import { commandEntry, registerCanvasMenu } from '../../../stage/menu/offers';
 import { nodes } from '../../../stage/node-list';
-import { bringPictures, type Incoming } from './batch';
+import { bringPictures } from './batch';
 import { choosePictures } from './choosing';
 import { startDrop } from './drop';
 import { startPaste } from './paste';
@@ -28,7 +29,7 @@ export function startImport(): void {
 /** Lets the user choose picture files and puts them in the middle of the view. */
 export async function importFromDialog(): Promise<void> {
   const chosen = await choosePictures();
-  if (chosen.length > 0) await importNumbered(chosen.map((file) => ({ fileName: file.name, picture: file })));
+  if (chosen.length > 0) await importNumbered(chosen.map(incomingFile));
 }
 
 /** Puts pictures in the middle of the view. */

@@ -2,14 +2,16 @@ import { request } from '../../../../desktop/seam';
 import { canvasHasKeys } from '../../../../shell/keys/keyboard';
 import { isPressed } from '../../../../shell/keys/pressed';
 import { setSelection } from '../../../editing/selection/selection';
+import { givePictures, type PictureTarget, pictureTargetAt } from '../../../editing/taking/picture-targets';
 import { arriving } from '../../../stage/arrivals';
+import type { Incoming } from '../../../stage/media/new-pictures';
 import { type ProjectScope, projectScope, requireProject } from '../../../stage/project-scope';
 import { say } from '../../../stage/say';
 import { mount, stage } from '../../../stage/stage';
 import type { Point } from '../../../stage/view/view';
 import type { ImageNode } from '../image-node';
 import { clipboardImageFileList, isReadable } from '../picture-files';
-import { bringPictures, type Incoming } from './batch';
+import { bringPictures } from './batch';
 
 /** After the canvas has pasted its own copies, the page's paste event of the same key press means nothing more. */
 const SAME_KEY_PRESS = 600;
@@ -67,10 +69,18 @@ async function readAndPaste(scope: ProjectScope, at: Point | undefined, without:
   if (!isPicture || !(await request('clipboard:paste'))) await without();
 }
 
-/** Puts pictures from the system's clipboard at a point, under the pointer, or in the middle of the view; answers how many. */
-async function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Promise<number> {
+/**
+ * Puts pictures from the system's clipboard at a point, under the pointer, or in the middle of the view. The zone of a panel
+ * that the user points at takes them instead.
+ */
+async function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Promise<void> {
+  const zone = at ? undefined : zoneInUse();
+  if (zone) {
+    await givePictures(zone, { nodes: [], incoming: pictures }, '粘贴失败：');
+    return;
+  }
   const made: ImageNode[] = [];
-  const count = await bringPictures(pictures, {
+  await bringPictures(pictures, {
     at: () => at ?? pointerOnCanvas(),
     step: FROM_CLIPBOARD,
     done: (made) => `已粘贴 ${made} 张`,
@@ -80,7 +90,6 @@ async function pasteSystemImages(pictures: readonly Incoming[], at?: Point): Pro
   // What the next key does, it does to what has just come.
   const present = made.filter((node) => node.getStage());
   if (present.length > 0) setSelection(present);
-  return count;
 }
 
 /** What is still being read from the clipboard is on its way into the open project already. */
@@ -136,6 +145,15 @@ function bitmap(dataURL: string): Incoming {
 function labelled(file: File): Incoming {
   if (file.name === UNNAMED) return { label: () => FROM_CLIPBOARD, picture: file };
   return { fileName: file.name, label: () => file.name.replace(/\.[^.]*$/, '') || FROM_CLIPBOARD, picture: file };
+}
+
+/** The zone for pictures that has the focus or, without one, lies under the pointer. */
+function zoneInUse(): PictureTarget | undefined {
+  const [focused, hovered] = [':focus-within', ':hover'].map((use) =>
+    document.querySelector(`[data-picture-zone]${use}`),
+  );
+  const zone = focused ?? hovered;
+  return zone ? pictureTargetAt({ x: 0, y: 0 }, zone) : undefined;
 }
 
 /** The world point under the pointer; none while the pointer is elsewhere. */

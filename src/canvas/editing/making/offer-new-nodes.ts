@@ -1,0 +1,85 @@
+import Konva from 'konva';
+import { graphPortForConnection } from '../../graph/connection-rules';
+import { registerCanvasMenu } from '../../stage/menu/offers';
+import { type CanvasNode, type NodeCreation, type NodeKind, nodeKinds } from '../../stage/node-kinds';
+import { requireProject } from '../../stage/project-scope';
+import {
+  type AddNodeEntry,
+  connectMade,
+  registerDownstreamNodes,
+  registerUpstreamNodes,
+} from '../connecting/add-node-menus';
+import { activeMediaNode } from '../selection/selected-media';
+import { makeNode } from './make-node';
+
+type Creatable = NodeKind & { create: NodeCreation };
+type NewNode = Partial<Parameters<typeof makeNode>[1]>;
+
+/** The menus of the canvas, and those at the loose ends of edges, offer each kind that says how it is made. */
+export function offerNewNodes(): void {
+  registerCanvasMenu((at) =>
+    creatable().map((kind) => {
+      const run = () => {
+        const source = activeMediaNode();
+        return create(kind, { at, from: source && takes(kind, source) ? [source] : [] });
+      };
+      const { label, icon, before, after } = kind.create;
+      return { section: 'create', id: kind.type, label: `${label}节点`, icon, before, after, run };
+    }),
+  );
+  // The new node's port is where the edge was let go.
+  registerDownstreamNodes((source, { x, y }) =>
+    creatable()
+      .filter((kind) => takes(kind, source))
+      .map((kind) => entry(kind, { from: [source], at: ({ height }) => ({ x, y: y - height / 2 }) })),
+  );
+  registerUpstreamNodes((target, { x, y }) =>
+    creatable()
+      .filter((kind) => feeds(kind, target))
+      .map((kind) =>
+        entry(kind, {
+          record: { room: target.vdRoom },
+          at: ({ width, height }) => ({ x: x - width, y: y - height / 2 }),
+          made(node) {
+            connectMade(`${kind.create.label}节点已创建`, node, target);
+            return undefined;
+          },
+        }),
+      ),
+  );
+}
+
+function entry(kind: Creatable, wanted: NewNode): AddNodeEntry {
+  const { label, icon, section = 'nodes', before, after } = kind.create;
+  return { section, id: kind.type, label, icon, before, after, run: () => create(kind, wanted) };
+}
+
+async function create(kind: Creatable, wanted: NewNode): Promise<void> {
+  const scope = requireProject();
+  await scope?.loaded;
+  if (!scope?.isOpen()) return;
+  const { label, record } = kind.create;
+  makeNode(kind, {
+    ...wanted,
+    record: { label, ...record?.(wanted.from ?? []), ...wanted.record },
+    step: `创建${label}节点`,
+    message: `已创建${label}节点`,
+  });
+}
+
+function creatable(): Creatable[] {
+  return nodeKinds().filter((kind): kind is Creatable => !!kind.create);
+}
+
+function takes(kind: NodeKind, source: CanvasNode): boolean {
+  return graphPortForConnection(source, blank(kind)) !== null;
+}
+
+function feeds(kind: NodeKind, target: CanvasNode): boolean {
+  return graphPortForConnection(blank(kind), target) !== null;
+}
+
+/** Stands for a node that is still to be made, when the rules of connections are asked. */
+function blank({ type }: NodeKind): CanvasNode {
+  return Object.assign(new Konva.Group(), { vdId: '', vdType: type });
+}

@@ -1,0 +1,17 @@
+import type { ChosenImage } from '../../../contract/requests';
+
+/** A picture that is no file of the project yet: a data URL, a dropped or pasted file, or one from the import dialog. */
+export type NewPicture = string | File | ChosenImage;
+
+/** A picture on its way to the canvas. */
+export interface Incoming {
+  /** What the user knows the file by; none for a picture that comes from no file. */
+  fileName?: string;
+  /** Its label on the canvas, asked for when its node is made. */
+  label?(): string;
+  picture: NewPicture;
+}
+
+export function incomingFile(file: File | ChosenImage): Incoming {
+  return { fileName: file.name, picture: file };
+}
