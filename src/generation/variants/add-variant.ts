@@ -1,7 +1,8 @@
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
-import { type NewPicture, storeImage } from '../../canvas/kinds/image/store-image';
+import { storeImage } from '../../canvas/kinds/image/store-image';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { deliver } from '../../canvas/stage/delivery';
+import type { NewPicture } from '../../canvas/stage/media/new-pictures';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { raise } from '../../canvas/stage/stacking';
 import { registerArrival } from '../../orders/arriving';

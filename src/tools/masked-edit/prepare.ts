@@ -76,14 +76,17 @@ export async function prepareMaskedEdit(
 
 /** What engines repaint comes back with the rest of the picture, whenever that is. */
 export function startMaskedEdits(): void {
-  registerFinish<PasteArea>('paste-area', async ({ picture, maskDataURL: mask, frame, feather }, { scope, address }) => {
-    const original = await readOriginalOf(scope, picture);
-    if (!original) throw new Error('原图读取失败，暂时不能把重绘的部分放回去');
-    const made = absolute(address);
-    if (!(await readImageSize(made))) throw new EngineError('no-picture', '服务返回的图片无法打开', true);
-    const file = await inEditWorker('composite', { address: original, turned: picture, mask, frame, made, feather });
-    return new File([file], 'inpaint.png', { type: file.type });
-  });
+  registerFinish<PasteArea>(
+    'paste-area',
+    async ({ picture, maskDataURL: mask, frame, feather }, { scope, address }) => {
+      const original = await readOriginalOf(scope, picture);
+      if (!original) throw new Error('原图读取失败，暂时不能把重绘的部分放回去');
+      const made = absolute(address);
+      if (!(await readImageSize(made))) throw new EngineError('no-picture', '服务返回的图片无法打开', true);
+      const file = await inEditWorker('composite', { address: original, turned: picture, mask, frame, made, feather });
+      return new File([file], 'inpaint.png', { type: file.type });
+    },
+  );
 }
 
 /** As it is stored: it is turned where it is drawn, so that none of its pixels is written anew. */

@@ -101,15 +101,21 @@ async function carryOut(
     label,
     toolKind: 'inpaint',
     ...besideNode(scope, request.nearNode ?? source),
-    ...(origin && { ...place?.position(), source: origin.vdId, edge: { from: origin.vdId, port: 'source', role: 'flow' } }),
+    ...(origin && {
+      ...place?.position(),
+      source: origin.vdId,
+      edge: { from: origin.vdId, port: 'source', role: 'flow' },
+    }),
   });
   try {
     const area = { picture, maskDataURL, feather: wholeFeather(request.feather) };
     const { asked, finish } = await prepareMaskedEdit(scope, area, engine, { size, aspect });
     signal?.throwIfAborted();
-    const placed = await orderPicture(scope, { describe, card, recipe, finish }, (delivery) =>
-      generate(engineId, { ...asked, prompt: maskedEditPrompt(prompt, route), delivery, signal }),
-    );
+    const placed = await orderPicture(scope, { describe, card, recipe, finish }, async (delivery) => {
+      const made = await generate(engineId, { ...asked, prompt: maskedEditPrompt(prompt, route), delivery, signal });
+      place?.store();
+      return made;
+    });
     place?.stop();
     addCost(engineId, 1, model);
     const message = origin ? '局部重绘结果已生成' : `已保存「${label}」到画布`;

@@ -1,5 +1,5 @@
-import { decodeAtLeast } from '../../canvas/stage/media/decoding/decode';
 import { drawTurned, turnedSize } from '../../canvas/stage/media/decoding/baking';
+import { decodeAtLeast } from '../../canvas/stage/media/decoding/decode';
 import type { MediaTransform } from '../../canvas/stage/media/sources';
 import type { Box } from '../../canvas/stage/view/box';
 import { asDataURL, emptyCanvas } from '../../shell/workers/off-screen';
