@@ -2,6 +2,7 @@ import { logBoot } from '../../shell/boot-log';
 import { shrinkDataUrlForUpload } from '../pictures/upload';
 import type { GenerateOptions } from './generate-options';
 
+/** No longer side of a picture that goes along has more pixels. */
 export const REF_UPLOAD_MAX_SIDE = 2048;
 const PRODUCT_UPLOAD_MAX_SIDE = 1024;
 
