@@ -29,13 +29,13 @@ export function nearestShape(
   const scale = Math.min(1, REF_UPLOAD_MAX_SIDE / Math.max(w, h));
   const [width, height] = [Math.round(w * scale), Math.round(h * scale)];
   const size = isChosen(wanted.size) ? wanted.size : closestSizeTier(width, height, sizes);
-  const offered = (isChosen(wanted.aspect) ? [wanted.aspect] : aspects).filter(aspectValue).map((aspect) => {
+  const named = isChosen(wanted.aspect) ? [wanted.aspect] : aspects.filter(aspectValue);
+  const offered = (named.length ? named : ['auto']).map((aspect) => {
     const ratio = madeRatio(engine, model, size, aspect);
     const distance = apart(ratio, w / h) + NAME_COUNTS * apart(ratio, aspectValue(aspect));
-    return { size, aspect, ratio, distance };
+    return { asked: { size, aspect, ratio }, distance };
   });
-  const [nearest] = offered.sort((one, other) => one.distance - other.distance);
-  return nearest ?? { size, aspect: 'auto', ratio: 0 };
+  return offered.reduce((nearest, each) => (each.distance < nearest.distance ? each : nearest)).asked;
 }
 
 function isChosen(value: string | undefined): value is string {
@@ -50,5 +50,5 @@ function madeRatio(engine: string, model: string, size: string, aspect: string):
 }
 
 function apart(one: number, other: number): number {
-  return Math.abs(Math.log(one / other));
+  return one && other ? Math.abs(Math.log(one / other)) : 0;
 }
