@@ -4,6 +4,7 @@ import { startInpainting } from './inpainting/start-inpainting';
 import { startMarking } from './marking/start-marking';
 import { offerTools } from './offers';
 import { toolKind } from './tool-kind';
+import { publishTools } from './window-objects';
 
 /** Lets the user do something to pictures on the canvas: mark them, repaint parts, look around in panoramas. */
 export function startTools(): void {
@@ -12,4 +13,5 @@ export function startTools(): void {
   startMarking();
   startInpainting();
   offerTools();
+  publishTools();
 }
