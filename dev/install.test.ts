@@ -16,7 +16,7 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   ends = {};
   vi.mocked(spawnSync).mockImplementation((_program, words = []) => {
-    const status = ends[String(words[0])] ?? 0;
+    const status = ends[words.find((word) => word in ends) ?? ''] ?? 0;
     return { status, stdout: '', stderr: status ? 'no library' : '' } as never;
   });
   return () => {
@@ -40,6 +40,20 @@ test.each([
   Object.assign(ends, failures);
   if (Object.keys(failures).length > 0 && expected) expect(electronProgram).toThrow(expected);
   else expect(electronProgram()).toBe(expected);
+});
+
+test('behind a proxy, and where the first address is closed, Electron comes from a mirror', () => {
+  Object.defineProperty(process, 'platform', { value: 'win32' });
+  vi.stubEnv('ELECTRON_MIRROR', undefined);
+  vi.mocked(spawnSync).mockReturnValueOnce({ status: 1 } as never);
+  expect(electronProgram()).toBe('the program');
+  const [first, second] = vi
+    .mocked(spawnSync)
+    .mock.calls.slice(-3)
+    .map(([, , options]) => options?.env);
+  expect(first).toMatchObject({ ELECTRON_GET_USE_PROXY: '1' });
+  expect(first).not.toHaveProperty('ELECTRON_MIRROR');
+  expect(second?.ELECTRON_MIRROR).toMatch(/^https:/);
 });
 
 test('on Windows, packages are installed by the script that npm names', () => {

@@ -27,9 +27,10 @@ test('a designer brings the photographs of a visit, with what else lay in the fo
   writeFileSync(offer, '%PDF-1.4');
   const empty = join(folder, '空.jpg');
   writeFileSync(empty, '');
-  // Nobody may read what this leads to, not even an administrator.
   const locked = join(folder, '无权限.jpg');
-  symlinkSync('/sys/bus/cpu/drivers_probe', locked);
+  // Nobody may read what this leads to, not even an administrator. Other systems have no such file.
+  const isLocked = process.platform === 'linux';
+  if (isLocked) symlinkSync('/sys/bus/cpu/drivers_probe', locked);
 
   const studio = await startStudio();
   const { page } = studio;
@@ -37,14 +38,14 @@ test('a designer brings the photographs of a visit, with what else lay in the fo
   await studio.acceptAgreement();
   await studio.register();
   await studio.createProject('别墅', folder);
-  await studio.dropPictures([cut, first, text, panorama, offer, empty, locked, ...others]);
+  await studio.dropPictures([cut, first, text, panorama, offer, empty, ...(isLocked ? [locked] : []), ...others]);
   for (const message of [
     '断.jpg：图片无法解码，可能没有保存完整，或格式不支持',
     '说明.jpg：图片无法解码，可能没有保存完整，或格式不支持',
     '全景.png：图片过大（30001×2），边长不能超过 30000 像素',
     '报价.pdf：不是图片文件',
     '空.jpg：文件无法读取',
-    '无权限.jpg：文件无法读取',
+    ...(isLocked ? ['无权限.jpg：文件无法读取'] : []),
     '已导入 4 张并排开展开',
   ]) {
     await studio.told(message);

@@ -24,3 +24,10 @@ test('a save on the way out takes along what is still coming; an open dialog doe
   await later.close();
   expect(readFileSync(join(folder, '样板间', 'Config', 'canvas.journal.jsonl'), 'utf8')).toContain('"scale":0.869');
 });
+
+test('a computer that shuts down ends the application as it should: safe mode is left behind', async () => {
+  const studio = await startStudio({ args: ['--safe-mode'] });
+  await studio.shutDown();
+  const health = readFileSync(join(studio.userData, 'virda-studio-dev', 'runtime-health.json'), 'utf8');
+  expect(JSON.parse(health)).toMatchObject({ safeRenderMode: true, cleanExit: true, gpuFailureCount: 0 });
+});

@@ -53,6 +53,7 @@ test('the window reaches nothing but its own origin and the requests meant for i
         return window.VDImageRuntime.create({ read }).getThumb('a.jpg');
       }),
       ranInline: 'ranInline' in window,
+      mayLocate: (await navigator.permissions.query({ name: 'geolocation' })).state,
     };
   }, server.address);
   expect(seen).toEqual({
@@ -63,6 +64,7 @@ test('the window reaches nothing but its own origin and the requests meant for i
     outside: 'Failed to fetch',
     fromWorker: '无法读取图片 a.jpg',
     ranInline: false,
+    mayLocate: 'denied',
   });
   expect(server.asked).toEqual([]);
 

@@ -3,6 +3,7 @@ import { EventEmitter } from 'node:events';
 import { existsSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { Worker } from 'node:worker_threads';
 import { applicationDescription, applicationFolder, platformPath } from './app-paths.js';
 import { preventable } from './event.js';
 import { takeInstanceLock } from './instance-lock.js';
@@ -10,12 +11,13 @@ import { openWindows } from './windows.js';
 
 /**
  * The running application, from its start to its end.
- * @implements {Pick<Electron.App, 'isPackaged' | 'getName' | 'setName' | 'getVersion' | 'getAppPath' | 'getPath' | 'setPath' | 'setAppUserModelId' | 'disableHardwareAcceleration' | 'requestSingleInstanceLock' | 'isReady' | 'whenReady' | 'relaunch' | 'quit' | 'exit'>}
+ * @implements {Pick<Electron.App, 'isPackaged' | 'getName' | 'setName' | 'getVersion' | 'getAppPath' | 'getPath' | 'setPath' | 'setAppUserModelId' | 'userAgentFallback' | 'disableHardwareAcceleration' | 'requestSingleInstanceLock' | 'isReady' | 'whenReady' | 'relaunch' | 'quit' | 'exit'>}
  */
 class App extends EventEmitter {
   isPackaged = false;
   #folder = applicationFolder(process.cwd());
   #name = '';
+  #userAgent = '';
   /** @type {Map<string, string>} */
   #paths = new Map();
   /** @type {Promise<void>} */
@@ -65,6 +67,18 @@ class App extends EventEmitter {
   setPath(name, path) {
     if (!existsSync(path)) throw new Error(`Failed to set path: there is no ${path}`);
     this.#paths.set(name, path);
+  }
+
+  /** The application's name stands in it without its spaces, and otherwise as it is. */
+  get userAgentFallback() {
+    const name = this.getName().replaceAll(' ', '');
+    return (
+      this.#userAgent || `Mozilla/5.0 (KHTML, like Gecko) ${name}/${this.getVersion()} Chrome/140.0.0.0 Safari/537.36`
+    );
+  }
+
+  set userAgentFallback(text) {
+    this.#userAgent = text;
   }
 
   setAppUserModelId() {}
@@ -132,11 +146,21 @@ class App extends EventEmitter {
   async run(main) {
     this.#folder = applicationFolder(dirname(main));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.quit());
+    refuseTerminate();
     this.#isStarting = true;
     await import(pathToFileURL(main).href);
     this.#isStarting = false;
     this.#isReady = true;
     this.emit('ready', {});
+  }
+
+  /** Ends the application as Windows does when it shuts down: its windows are told, and nobody else. */
+  shutDown() {
+    const question = preventable();
+    for (const window of openWindows) window.emit('query-session-end', question);
+    if (question.defaultPrevented) return;
+    for (const window of openWindows) window.emit('session-end', {});
+    process.exit();
   }
 
   /** The process does not end before this has settled. @param {Promise<unknown>} work */
@@ -161,6 +185,14 @@ class App extends EventEmitter {
     if (event.defaultPrevented) this.#quitting = false;
     else this.exit();
   }
+}
+
+/** Electron's main process ends with a thread that is terminated, on Windows. */
+function refuseTerminate() {
+  Worker.prototype.terminate = () => {
+    console.error('[crash] a thread of the main process was terminated');
+    process.abort();
+  };
 }
 
 export const app = new App();

@@ -42,7 +42,7 @@ export class BrowserWindow extends EventEmitter {
     this.#size = [width, height];
     this.#hidden = !show;
     openWindows.add(this);
-    const browser = browserFor(webPreferences, show);
+    const browser = browserFor(webPreferences);
     this.webContents = new WebContents(webPreferences, async (address) => {
       try {
         const tab = await browser.open({ address, width, height, hidden: !show });
@@ -54,6 +54,7 @@ export class BrowserWindow extends EventEmitter {
         throw failure;
       }
     });
+    this.webContents.once('did-finish-load', () => this.emit('ready-to-show'));
     this.webContents.on('pop-up', (tab, popUp) => this.#adopt(tab, popUp));
     this.webContents.on('close-wanted', () => this.close());
     this.webContents.on('resize', () => this.#step((tab) => this.#readState(tab)));
@@ -80,7 +81,7 @@ export class BrowserWindow extends EventEmitter {
   };
   setMinimumSize = () => {};
   show = () => {
-    if (this.#hidden) this.#change('normal');
+    if (this.#hidden && this.#state === 'normal') this.#change('normal');
     this.#hidden = false;
     this.focus();
   };
@@ -203,12 +204,12 @@ export class BrowserWindow extends EventEmitter {
 }
 
 /**
- * A window of the application's own that nobody sees has a Chromium to itself, of which nothing stays.
- * @param {Electron.WebPreferences} preferences @param {boolean} show
+ * A window of the application's own that nobody ever sees has a Chromium to itself, of which nothing stays.
+ * @param {Electron.WebPreferences} preferences
  */
-function browserFor({ partition = '', session: given }, show) {
+function browserFor({ partition = '', session: given, offscreen }) {
   const shared =
     /** @type {typeof session.defaultSession} */ (/** @type {unknown} */ (given)) ?? session.fromPartition(partition);
-  if (shared === session.defaultSession && !show) return new Browser({ isOwn: true, isUnseen: true });
+  if (shared === session.defaultSession && offscreen) return new Browser({ isOwn: true, isUnseen: true });
   return shared.browser;
 }

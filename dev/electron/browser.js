@@ -3,10 +3,21 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { app } from './app.js';
 import { BrowserProcess } from './browser-process.js';
-import { startPageServer } from './page-server.js';
+import { passFor, startPageServer } from './page-server.js';
 import { inBrowser } from './protocol.js';
 import { onScreen } from './screen.js';
 import { Tab } from './tab.js';
+
+/** What pages can be allowed, by Electron's names, and as Chromium is told. */
+const PERMISSIONS = /** @type {const} */ ([
+  ['clipboard-read', { name: 'clipboard-read' }],
+  ['clipboard-sanitized-write', { name: 'clipboard-write' }],
+  ['geolocation', { name: 'geolocation' }],
+  ['local-fonts', { name: 'local-fonts' }],
+  ['media', { name: 'camera' }],
+  ['media', { name: 'microphone' }],
+  ['notifications', { name: 'notifications' }],
+]);
 
 /** @typedef {{ address: string, width: number, height: number, hidden: boolean }} Page */
 
@@ -34,6 +45,9 @@ export class Browser {
   /** Lets the application's pages load. */
   #letServe = () => {};
   #options;
+
+  /** Whether its pages are allowed something, by Electron's name for that. @type {(permission: string) => boolean} */
+  mayHave = () => true;
 
   /** @param {BrowserOptions} options */
   constructor(options) {
@@ -73,9 +87,9 @@ export class Browser {
     return Boolean(this.#options.isOwn && !this.#options.isUnseen);
   }
 
-  /** Whether a window that is not to be seen would be. @param {boolean} hidden */
+  /** Whether a window that is not to be seen would be. The application's own is about to be shown. @param {boolean} hidden */
   #putsAway(hidden) {
-    return hidden && onScreen && !this.#options.isUnseen;
+    return hidden && onScreen && !this.#options.isOwn;
   }
 
   /** Starts Chromium with its first page. @param {Page} page */
@@ -170,9 +184,15 @@ export class Browser {
   async #prepare(process, tab, { address, width, height, hidden }, hasAddress = false) {
     try {
       await findWindow(tab);
+      for (const [name, permission] of PERMISSIONS) {
+        const setting = this.mayHave(name) ? 'granted' : 'denied';
+        await process.send('Browser.setPermission', { permission, setting });
+      }
       // The main process reads the clipboard, which the browser reaches only from its page.
       if (this.#options.isOwn) {
         await process.send('Browser.setPermission', { permission: { name: 'clipboard-read' }, setting: 'granted' });
+        const url = inBrowser(address);
+        if (url.startsWith('http:')) await process.send('Storage.setCookies', { cookies: [passFor(url)] });
       }
       // The application's window has no frame, and Chromium's has one. One that is put away has no size.
       if (!this.#putsAway(hidden)) await tab.send('Browser.setContentsSize', { windowId: tab.windowId, width, height });

@@ -49,7 +49,14 @@ class ClientRequest extends EventEmitter {
     const { url, ...options } = this.#options;
     if (Object.keys(options.headers).some((name) => RESTRICTED.test(name)))
       throw new Error('net::ERR_INVALID_ARGUMENT');
-    const sent = /** @type {RequestInit} */ ({ ...options, body, redirect: 'manual', signal: this.#ending.signal });
+    const headers = { 'user-agent': app.userAgentFallback, ...options.headers };
+    const sent = /** @type {RequestInit} */ ({
+      ...options,
+      headers,
+      body,
+      redirect: 'manual',
+      signal: this.#ending.signal,
+    });
     const answer = await ask(url, sent);
     const next = answer.headers.get('location');
     if (next && REDIRECTS.includes(answer.status)) {

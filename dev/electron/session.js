@@ -17,7 +17,10 @@ class Session {
   };
 
   setPermissionRequestHandler() {}
-  setPermissionCheckHandler() {}
+  /** @param {((page: null, permission: string) => boolean) | null} check */
+  setPermissionCheckHandler(check) {
+    this.browser.mayHave = (permission) => check?.(null, permission) ?? true;
+  }
   flushStorageData() {}
 }
 

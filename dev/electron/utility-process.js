@@ -11,6 +11,7 @@ const PARENT_PORT = new URL('parent-port.js', import.meta.url).href;
  */
 class UtilityProcess extends EventEmitter {
   #child;
+  #hasEnded = false;
 
   /** @param {string} program @param {string[]} words @param {Electron.ForkOptions} options */
   constructor(program, words, { env, execArgv = [], serviceName = 'Node Utility Process' }) {
@@ -24,6 +25,7 @@ class UtilityProcess extends EventEmitter {
     this.#child.on('spawn', () => this.emit('spawn'));
     this.#child.on('message', (message) => this.emit('message', message));
     this.#child.on('exit', (code, signal) => {
+      this.#hasEnded = true;
       this.emit('exit', code ?? 1);
       if (code === 0) return;
       const reason = signal === 'SIGTERM' ? 'killed' : 'crashed';
@@ -37,7 +39,9 @@ class UtilityProcess extends EventEmitter {
 
   /** @param {any} message */
   postMessage(message) {
-    // As in Electron, what is sent to a process that has ended is lost, and a buffer arrives as plain bytes.
+    // Electron's main process can end with it.
+    if (this.#hasEnded) throw new Error('A message was sent to a process that has ended');
+    // As in Electron, a buffer arrives as plain bytes.
     if (this.#child.connected) this.#child.send(structuredClone(message), () => {});
   }
 

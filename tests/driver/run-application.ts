@@ -30,6 +30,10 @@ export interface Application {
   processes: { main: number; browser: number };
   /** Ends both processes at once, without a word to them. */
   kill(): Promise<void>;
+  /** For how many milliseconds the main process has answered nobody at most, since this was asked before. */
+  longestStandstill(): Promise<number>;
+  /** The computer shuts down as Windows does, with the application open. */
+  shutDown(): Promise<void>;
   /** Presses the button that ends the application; fails when it is still there some time later. */
   leaveBy(selector: string): Promise<void>;
   /** The designer closes the window, with nothing to be asked. */
@@ -113,6 +117,15 @@ export async function runApplication({
       // The id of a process that has ended can be another's by now.
       if (main.exitCode === null && main.signalCode === null)
         for (const id of Object.values(processes)) killIfRunning(id);
+      await ended;
+    },
+    async longestStandstill() {
+      main.send('standstill');
+      const [{ standstill }] = await once(main, 'message');
+      return standstill;
+    },
+    async shutDown() {
+      main.send('shut down');
       await ended;
     },
     leaveBy,

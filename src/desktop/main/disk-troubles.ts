@@ -22,6 +22,7 @@ const REASONS: Record<string, string> = {
   ENAMETOOLONG: '名称过长',
   EINVAL: '名称或路径无效',
   EIO: '磁盘读写出错',
+  ELOOP: '这里是一个指向别处的链接，为安全起见没有打开',
   ETIMEDOUT: OFFLINE,
   ECONNRESET: OFFLINE,
   ENETUNREACH: OFFLINE,
@@ -46,7 +47,7 @@ export async function patiently<Result>(step: () => Result | Promise<Result>, de
   return step();
 }
 
-/** The same for the small files that are read and written without waiting. */
+/** The same where nobody else waits: in a thread for files, and while the application starts or ends. */
 export function patientlySync<Result>(step: () => Result): Result {
   for (const delay of HOLD_DELAYS) {
     try {

@@ -2,6 +2,7 @@ import * as fs from 'node:fs';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { isRecord } from '../../contract/plain';
 import { changeJSON } from './files';
@@ -28,21 +29,26 @@ test.each([
   ['one of the kind', '{"old":1}', { old: 1, added: 1 }, 0],
   ['a damaged one', '{"old":', { added: 1 }, 1],
   ['one of another kind', '[1]', { added: 1 }, 1],
-])('a change finds the content of a file: %s', (_, before, after, kept) => {
+])('a change finds the content of a file: %s', async (_, before, after, kept) => {
   if (before) writeFileSync(path, before);
-  add();
+  await add();
   expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual(after);
   const aside = readdirSync(folder).filter((name) => name.includes('unreadable'));
   expect(aside.map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(kept ? [before] : []);
 });
 
-test('a file that another program holds is no empty one: it stays, and the change fails', () => {
+test('a file that another program holds is no empty one: it stays, and the change fails', async () => {
   writeFileSync(path, '{"old":1}');
   const held = Object.assign(new Error('held'), { code: 'EBUSY' });
   vi.mocked(fs.readFileSync).mockImplementation(() => {
     throw held;
   });
-  expect(add).toThrow(held);
+  // Whoever asks meanwhile is answered.
+  const change = add();
+  const pause = monitorEventLoopDelay({ resolution: 5 });
+  pause.enable();
+  await expect(change).rejects.toThrow(held);
+  expect(pause.max / 1e6).toBeLessThan(300);
   vi.mocked(fs.readFileSync).mockRestore();
   expect(readFileSync(path, 'utf8')).toBe('{"old":1}');
   expect(readdirSync(folder)).toEqual(['list.json']);

@@ -1,13 +1,33 @@
-import { mkdirSync, readFileSync, renameSync } from 'node:fs';
+import { chmodSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { app } from 'electron';
 import { parseJSON } from '../../contract/plain';
-import { isMissing, patientlySync } from './disk-troubles';
+import { turnsByKey } from '../../contract/turns';
+import { isMissing, patiently } from './disk-troubles';
+import { countDiskWork } from './disk-work';
 import { replaceWhole } from './whole-files';
+
+/*
+ * The small files of the application's own are read and written at once. Only while another program holds one, whoever
+ * wants it waits, and the window is served meanwhile.
+ */
+
+const turns = turnsByKey();
+
+/** Each change of a file comes after the one before. The application does not end on the way. */
+function inTurn(path: string, change: () => Promise<void>): Promise<void> {
+  return countDiskWork(turns.inTurn(path, change));
+}
 
 /** The path of a file or folder in the user-data folder. */
 export function userDataPath(...parts: string[]): string {
   return join(app.getPath('userData'), ...parts);
+}
+
+/** Other users of the computer have no business in the user data: accounts, sessions and the list of projects lie there. */
+export function closeUserData(): void {
+  mkdirSync(userDataPath(), { recursive: true });
+  chmodSync(userDataPath(), 0o700);
 }
 
 /** The path of a file or folder that belongs to the application itself. */
@@ -16,9 +36,9 @@ export function applicationPath(...parts: string[]): string {
 }
 
 /** A JSON file's content; `fallback` when it cannot be had, whatever the reason. Whoever writes it back uses `changeJSON`. */
-export function readJSON(path: string, fallback: unknown = null): unknown {
+export async function readJSON(path: string, fallback: unknown = null): Promise<unknown> {
   try {
-    return parseJSON(readText(path)) ?? fallback;
+    return parseJSON(await readText(path)) ?? fallback;
   } catch {
     return fallback;
   }
@@ -33,42 +53,57 @@ export function changeJSON<Content>(
   path: string,
   isOfKind: (content: unknown) => content is Content,
   change: (content?: Content) => Content | undefined,
-): void {
-  const text = readText(path);
-  const content = parseJSON(text);
-  const isSound = isOfKind(content);
-  const changed = change(isSound ? content : undefined);
-  if (changed === undefined) return;
-  if (text !== null && !isSound) setAside(path);
-  writeJSON(path, changed);
+): Promise<void> {
+  return inTurn(path, async () => {
+    const text = await readText(path);
+    const content = parseJSON(text);
+    const isSound = isOfKind(content);
+    const changed = change(isSound ? content : undefined);
+    if (changed === undefined) return;
+    if (text !== null && !isSound) await setAside(path);
+    await replace(path, asJSON(changed));
+  });
 }
 
 /** Writes a JSON file whole, indented by two spaces. The new text replaces the old in one step. */
-export function writeJSON(path: string, value: unknown): void {
-  writeWhole(path, JSON.stringify(value, null, 2));
+export function writeJSON(path: string, value: unknown): Promise<void> {
+  return writeWhole(path, asJSON(value));
 }
 
-/** The same for a content that is text or bytes already. */
-export function writeWhole(path: string, content: string | Uint8Array): void {
-  mkdirSync(dirname(path), { recursive: true });
-  replaceWhole(path, content);
+/** The same for a content that is text or bytes already. Only this user of the computer can read it. */
+export function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
+  return inTurn(path, () => replace(path, content));
 }
 
 /** Moves a file out of the way under a name that says when; answers the new path. */
-export function setAside(path: string): string {
+export async function setAside(path: string): Promise<string> {
   const stamp = new Date().toISOString().replace(/[:.]/g, '-');
   const kept = join(dirname(path), `${basename(path)}.unreadable-${stamp}`);
-  patientlySync(() => renameSync(path, kept));
+  await patiently(() => renameSync(path, kept));
   console.warn(`[files] ${basename(path)} could not be read; kept as ${basename(kept)}`);
   return kept;
 }
 
 /** A file's text; null when there is no such file. */
-export function readText(path: string): string | null {
+export function readText(path: string): Promise<string | null> {
+  return patiently(() => readTextNow(path));
+}
+
+/** The same for whoever cannot wait. Fails when another program holds the file now. */
+export function readTextNow(path: string): string | null {
   try {
-    return patientlySync(() => readFileSync(path, 'utf8'));
+    return readFileSync(path, 'utf8');
   } catch (failure) {
     if (isMissing(failure)) return null;
     throw failure;
   }
+}
+
+function asJSON(value: unknown): string {
+  return JSON.stringify(value, null, 2);
+}
+
+async function replace(path: string, content: string | Uint8Array): Promise<void> {
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  await patiently(() => replaceWhole(path, content, { mode: 0o600, take: (step) => step() }));
 }

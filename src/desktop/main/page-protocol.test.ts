@@ -12,6 +12,7 @@ beforeAll(() => {
   mkdirSync(join(folder, 'page'));
   writeFileSync(join(folder, 'page', 'index.html'), 'page');
   writeFileSync(join(folder, 'page', 'worker.js'), 'work');
+  writeFileSync(join(folder, 'page', 'start.wav'), 'sound');
   writeFileSync(join(folder, 'secret.txt'), 'secret');
   servePage(join(folder, 'page'), { pictures: async (parts) => new Response(parts.join('|')) });
 });
@@ -33,4 +34,14 @@ test.each([
   expect(answer?.headers.get('content-security-policy') ?? '').toContain(
     ['page', 'work'].includes(text) ? "default-src 'none'" : '',
   );
+});
+
+test.each([
+  ['bytes=0-', 206, 'sound', 'bytes 0-4/5'],
+  ['bytes=1-2', 206, 'ou', 'bytes 1-2/5'],
+  ['bytes=3-99', 206, 'nd', 'bytes 3-4/5'],
+  ['bytes=5-', 416, '', 'bytes */5'],
+])('of a sound, %s is answered by %i', async (range, status, text, part) => {
+  const answer = await handle.mock.calls[0]?.[1](new Request(`${PAGE_ORIGIN}/start.wav`, { headers: { range } }));
+  expect([answer?.status, await answer?.text(), answer?.headers.get('content-range')]).toEqual([status, text, part]);
 });

@@ -68,10 +68,11 @@ export function servePage(
       if (route) return await route(parts.slice(1), request);
       const path = normalize(join(folder, parts.join('/') || 'index.html'));
       if (!path.startsWith(folder + sep)) return notFound();
-      return await fileResponse(path).catch((failure) => {
+      const file = await fileResponse(path).catch((failure) => {
         if (isMissing(failure)) tellMissing(pathname);
         throw failure;
       });
+      return await partOf(file, request.headers.get('range'));
     } catch (failure) {
       if (!isMissing(failure)) console.warn(`[page] ${pathname}: ${failureText(failure)}`);
       return notFound();
@@ -91,6 +92,18 @@ export async function fileResponse(path: string, headers: Record<string, string>
       ...headers,
     },
   });
+}
+
+/** The browser asks for a sound by its parts, and plays it from nothing else. */
+async function partOf(file: Response, range: string | null): Promise<Response> {
+  const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(range ?? '') ?? [];
+  if (first === undefined) return file;
+  const bytes = await file.arrayBuffer();
+  const [start, end] = [Number(first), Math.min(Number(last || Infinity), bytes.byteLength - 1)];
+  const headers = new Headers(file.headers);
+  headers.set('content-range', `bytes ${start > end ? '*' : `${start}-${end}`}/${bytes.byteLength}`);
+  if (start > end) return new Response(null, { status: 416, headers });
+  return new Response(bytes.slice(start, end + 1), { status: 206, headers });
 }
 
 function notFound(): Response {

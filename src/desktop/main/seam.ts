@@ -1,5 +1,5 @@
 import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain, type WebContents } from 'electron';
-import { type ZodType, z } from 'zod';
+import { type ZodSafeParseResult, type ZodType, z } from 'zod';
 import { failureText } from '../../contract/plain';
 import type { Events, Messages, Requests, SyncRequests } from '../../contract/requests';
 import type { Reply } from '../bridge';
@@ -41,8 +41,9 @@ export function handle<Name extends keyof Requests>(
       if (id) send(event.sender, 'request:progress', { call: id, progress });
     };
     try {
-      const accepted = accept(name, event, schema, payload);
       if (id) underWay.set(id, controller);
+      refuseStrangers(name, event);
+      const accepted = dataOf(name, await schema.safeParseAsync(payload));
       return { answer: await run(accepted, { signal: controller.signal, report }) };
     } catch (failure) {
       return { failure: fileFailureText(failure) };
@@ -61,12 +62,12 @@ export function receiveCancels(): void {
 export function handleSync<Name extends keyof SyncRequests>(
   name: Name,
   schema: ZodType<SyncRequests[Name]['payload']>,
-  run: (payload: SyncRequests[Name]['payload']) => SyncRequests[Name]['answer'],
+  run: (payload: SyncRequests[Name]['payload']) => Awaitable<SyncRequests[Name]['answer']>,
 ): void {
-  ipcMain.on(name, (event, payload) => {
+  ipcMain.on(name, async (event, payload) => {
     let reply: Reply;
     try {
-      reply = { answer: run(accept(name, event, schema, payload)) };
+      reply = { answer: await run(accept(name, event, schema, payload)) };
     } catch (failure) {
       reply = { failure: fileFailureText(failure) };
     }
@@ -78,11 +79,11 @@ export function handleSync<Name extends keyof SyncRequests>(
 export function receive<Name extends keyof Messages>(
   name: Name,
   schema: ZodType<Messages[Name]>,
-  run: (payload: Messages[Name]) => void,
+  run: (payload: Messages[Name]) => Awaitable<void>,
 ): void {
-  ipcMain.on(name, (event, payload) => {
+  ipcMain.on(name, async (event, payload) => {
     try {
-      run(accept(name, event, schema, payload));
+      await run(accept(name, event, schema, payload));
     } catch (failure) {
       console.warn(`[desktop] ${failureText(failure)}`);
     }
@@ -98,17 +99,19 @@ export function send<Name extends keyof Events>(
   if (!page.isDestroyed()) page.send(name, payload);
 }
 
-function accept<Payload>(
-  name: string,
-  event: IpcMainEvent | IpcMainInvokeEvent,
-  schema: ZodType<Payload>,
-  payload: unknown,
-): Payload {
-  const frame = event.senderFrame;
+function accept<Payload>(name: string, event: IpcMainEvent, schema: ZodType<Payload>, payload: unknown): Payload {
+  refuseStrangers(name, event);
+  return dataOf(name, schema.safeParse(payload));
+}
+
+/** Only the application's own page is answered. */
+function refuseStrangers(name: string, { senderFrame: frame }: IpcMainEvent | IpcMainInvokeEvent): void {
   if (!frame || frame.parent || !frame.url.startsWith(`${PAGE_ORIGIN}/`)) {
     throw new Error(`请求 ${name} 不是来自应用窗口`);
   }
-  const checked = schema.safeParse(payload);
+}
+
+function dataOf<Payload>(name: string, checked: ZodSafeParseResult<Payload>): Payload {
   if (!checked.success) throw new Error(`请求 ${name} 的参数无效`);
   return checked.data;
 }

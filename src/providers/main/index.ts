@@ -43,7 +43,7 @@ export function registerServiceRequests(): void {
   handle('delivery:list', nothing, listDeliveries);
   handle('delivery:read', deliveryId, async (id, { signal }) => {
     const answer = (await readDelivery(id)) ?? (await collectJob(id, signal));
-    return answer ? { ok: true, reply: replyOf(answer) } : { ok: false };
+    return answer ? { ok: true, reply: await replyOf(answer) } : { ok: false };
   });
   handle('delivery:stored', deliveryId, dropDelivery);
   registerImageServiceRequests();

@@ -33,7 +33,7 @@ export function keyForJob(owner: KeyOwner, home: string): string {
  */
 export async function exchangeWithKey(request: KeyedExchange): Promise<Answer> {
   const answer = await exchange({ ...request, admit: withKey(request, request.url) });
-  return { ...answer, body: withoutKnownKeys(answer.body) };
+  return { ...answer, body: await withoutKnownKeys(answer.body) };
 }
 
 /**

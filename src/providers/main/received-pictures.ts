@@ -25,8 +25,7 @@ interface Held {
 const held = new Map<string, Held>();
 
 /** Holds a picture for the page, until many others have come. */
-export function holdReceived(picture: Buffer): ReceivedPicture {
-  const address = `${RECEIVED}/${randomUUID()}`;
+export function holdReceived(picture: Buffer, address = `${RECEIVED}/${randomUUID()}`): ReceivedPicture {
   held.set(address, { picture, isTaken: false });
   let bytes = 0;
   for (const [older, { picture: each, isTaken }] of [...held].reverse()) {

@@ -18,7 +18,8 @@ import {
 import type { ReceivedPicture, ServiceCall, ServiceReply } from '../../contract/services';
 import { saveEngineConfigs } from '../../shell/main/engine-settings';
 import { readDelivery } from './deliveries';
-import { receivedRoute } from './received-pictures';
+import { receivedPicture, receivedRoute } from './received-pictures';
+import { replyOf } from './reply';
 import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
 import { openServices, PNG } from './test-services';
@@ -32,9 +33,9 @@ const call = (more: Partial<ServiceCall> = {}, signal?: AbortSignal) =>
   callService({ engine: 'openai', url: openai('/images/generations'), body, limit: 20_000, ...more }, signal);
 
 const services = await openServices({});
-beforeEach(() => {
+beforeEach(async () => {
   const custom = { apiKey: 'custom-key-1', baseURL: `${services.address}/v1` };
-  saveEngineConfigs({ openai: { apiKey: KEY }, custom });
+  await saveEngineConfigs({ openai: { apiKey: KEY }, custom });
   return () => {
     vi.useRealTimers();
     vi.restoreAllMocks();
@@ -56,6 +57,21 @@ test('a call carries the stored key, and a picture waits for the page below its 
   expect(picture && (await fetched(picture))).toBe('PNG');
   expect(services.requests).toMatchObject([{ host: 'https://api.openai.com', method: 'POST', key: KEY, body: large }]);
   expect(services.requests[0]?.headers.connection).toBe('close');
+});
+
+test('the window is served while a large answer is read', async () => {
+  const picture = Buffer.concat([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), Buffer.alloc(6_000_000, '客厅')]);
+  const content = `好的：![](data:image/png;base64,${picture.toString('base64')})`;
+  const answer = Buffer.from(JSON.stringify({ choices: [{ message: { content } }] }));
+  const begun = performance.now();
+  const answering = replyOf({ status: 200, type: 'application/json', body: answer });
+  // What the thread does takes far longer than what is done here before and after it.
+  const atOnce = performance.now() - begun;
+  const { text, pictures } = await answering;
+  expect(atOnce).toBeLessThan((performance.now() - begun) / 2);
+  expect(JSON.parse(text).choices[0].message.content).toBe(`好的：![](${pictures[0]?.address})`);
+  const [stored] = pictures.map(({ address }) => receivedPicture(address));
+  expect(stored?.equals(picture)).toBe(true);
 });
 
 test('a form arrives with its texts and files; without a body the call is a GET', async () => {
@@ -154,7 +170,7 @@ test.each([
   ['an unknown name', 'http://nobody.invalid/v1/models'],
 ])('%s: nothing was sent', async (_what, baseURL) => {
   vi.stubEnv('STAND_IN_WEB', '');
-  saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
+  await saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
   expect(await call({ engine: 'custom', url: baseURL })).toMatchObject({ ok: false, failure: 'unreachable' });
 });
 
@@ -162,7 +178,7 @@ test('a connection that breaks before it is secure has brought nothing to the se
   const server = createTcpServer((socket) => socket.once('data', () => socket.destroy()));
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const baseURL = `https://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
+  await saveEngineConfigs({ custom: { apiKey: KEY, baseURL } });
   expect(await call({ engine: 'custom', url: baseURL })).toMatchObject({ ok: false, failure: 'unreachable' });
   server.close();
 });
@@ -303,10 +319,11 @@ test.each([
   'http://[::ffff:127.0.0.1]/',
   'http://localhost/',
   'http://192.168.1.1/reboot.png',
+  'http://100.100.100.200/latest',
   'http://169.254.169.254/latest',
   'file:///etc/passwd',
 ])('no service gets %s fetched', async (url) => {
-  saveEngineConfigs({});
+  await saveEngineConfigs({});
   vi.stubEnv('STAND_IN_WEB', '');
   expect(await fetchPicture({ url, limit: 5000 })).toEqual({
     ok: false,
@@ -316,6 +333,16 @@ test.each([
   vi.stubEnv('STAND_IN_WEB', services.address);
   const redirected = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 5000 });
   expect(redirected).toEqual({ ok: false, msg: expect.stringMatching(/内部网络|地址格式/) });
+});
+
+test('a name that leads to the own machine is refused behind a proxy, too, which may run there', async () => {
+  saveEngineConfigs({});
+  vi.spyOn(session.defaultSession, 'resolveProxy').mockResolvedValue('PROXY 127.0.0.1:7890');
+  const endpoints = [{ address: '127.0.0.1', family: 'ipv4' as const }];
+  vi.spyOn(session.defaultSession, 'resolveHost').mockResolvedValue({ endpoints });
+  const answer = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 5000 });
+  expect(answer).toEqual({ ok: false, msg: expect.stringContaining('内部网络') });
+  expect(services.requests).toHaveLength(0);
 });
 
 test("a service on the user's own machine may name its pictures there", async () => {

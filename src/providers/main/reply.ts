@@ -1,81 +1,49 @@
+import { once } from 'node:events';
+import { Worker } from 'node:worker_threads';
 import { imageTypeOf } from '../../contract/image-type';
-import type { ReceivedPicture, ServiceReply } from '../../contract/services';
+import type { ServiceReply } from '../../contract/services';
+import program from './answer-thread?modulePath';
 import type { Answer } from './exchange';
+import { type ReadAnswer, readAnswer } from './read-answer';
 import { holdReceived } from './received-pictures';
 
-/** A shorter text is no picture. */
-const SHORTEST = 100;
-/** From so many letters on, a picture is looked for before the answer is read. */
-const LARGE = 2 ** 16;
-const BACKSLASH = 0x5c;
-/** So many letters show whether a text is base64. */
-const SAMPLE = 1000;
-const DATA_URL = /^data:image\/[\w.+-]+;base64,([\w+/=\s-]+)/;
+/** A longer answer would hold up the window, which this process serves as well. */
+const LARGE = 2 ** 18;
+
+/** Threads without an answer to read. None is ended: on Windows, the application would end with it. */
+const rested: Worker[] = [];
 
 /** A service's answer as the window gets it: each picture is taken out, and its address stands for it. */
-export function replyOf({ status, type, body }: Answer): ServiceReply {
+export async function replyOf({ status, type, body }: Answer): Promise<ServiceReply> {
   if (imageTypeOf(body)) return { status, type, text: '', pictures: [holdReceived(body)] };
-  const pictures: ReceivedPicture[] = [];
-  const take = (picture: Buffer) => {
-    const received = holdReceived(picture);
-    pictures.push(received);
-    return received.address;
-  };
-  const text = withoutLargePictures(body, take);
-  const lifted = withoutPictures(text, take);
-  return { status, type, text: pictures.length > 0 ? lifted : text, pictures };
+  const { text, pictures } = body.length > LARGE ? await readInThread(body) : readAnswer(body);
+  const held = pictures.map(({ address, bytes }) =>
+    holdReceived(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength), address),
+  );
+  return { status, type, text, pictures: held };
 }
 
-/**
- * The body as a text, in which addresses stand for the largest pictures. They are taken out where they lie: an answer of
- * many megabytes that is read as a text first holds up all others.
- */
-function withoutLargePictures(body: Buffer, take: (picture: Buffer) => string): string {
-  const parts: string[] = [];
-  let rest = 0;
-  for (let start = body.indexOf('"') + 1; start > 0; ) {
-    const end = endOfText(body, start);
-    const picture = end - start > LARGE && onlyPicture(body.toString('latin1', start, end));
-    if (picture) {
-      parts.push(body.toString('utf8', rest, start), take(picture));
-      rest = end;
-    }
-    start = body.indexOf('"', end + 1) + 1;
-  }
-  return parts.join('') + body.toString('utf8', rest);
+async function readInThread(body: Buffer): Promise<ReadAnswer> {
+  const thread = rested.pop() ?? (await startThread());
+  // What has been paid for is read in any case.
+  if (!thread) return readAnswer(body);
+  thread.ref();
+  // The body goes there without being copied, and nobody here has it any more.
+  thread.postMessage(body, [body.buffer as ArrayBuffer]);
+  const [answer] = await once(thread, 'message');
+  thread.unref();
+  rested.push(thread);
+  return answer;
 }
 
-/** Where the quote stands that ends a text of a JSON. */
-function endOfText(body: Buffer, start: number): number {
-  let end = body.indexOf('"', start);
-  while (end > 0 && body[end - 1] === BACKSLASH) end = body.indexOf('"', end + 1);
-  return end < 0 ? body.length : end;
-}
-
-/** The picture that a text is, and nothing else. */
-function onlyPicture(text: string): Buffer | null {
-  const [head = ''] = /^data:image\/[\w.+-]+;base64,/.exec(text.slice(0, SHORTEST)) ?? [];
-  const beginning = Buffer.from(text.slice(head.length, head.length + SHORTEST), 'base64');
-  return imageTypeOf(beginning) && !text.includes('\\') ? Buffer.from(text.slice(head.length), 'base64') : null;
-}
-
-function withoutPictures(answer: string, take: (picture: Buffer) => string): string {
+async function startThread(): Promise<Worker | null> {
   try {
-    return JSON.stringify(
-      JSON.parse(answer, (_name, value) => (typeof value === 'string' ? lift(value, take) : value)),
-    );
-  } catch {
-    // A stream that nobody has asked for can hold one, too. Those of a web page are its own.
-    return /^\s*</.test(answer) ? answer : lift(answer, take);
+    const thread = new Worker(program);
+    // It says that it is ready.
+    await once(thread, 'message');
+    return thread;
+  } catch (failure) {
+    console.warn('[services] there is no thread; the application waits for an answer to be read', failure);
+    return null;
   }
-}
-
-/** Services send pictures as data URLs, which may stand among words, or as bare base64. */
-function lift(text: string, take: (picture: Buffer) => string): string {
-  if (text.length < SHORTEST) return text;
-  const start = text.indexOf('data:image/');
-  const [found = '', digits = ''] = start < 0 ? [] : (DATA_URL.exec(text.slice(start)) ?? []);
-  if (!found && /[^\w+/=\s-]/.test(text.slice(0, SAMPLE))) return text;
-  const picture = Buffer.from(found ? digits : text, 'base64');
-  return imageTypeOf(picture) ? text.replace(found || text, take(picture)) : text;
 }

@@ -20,7 +20,7 @@ export async function callService(
       if (call.delivery) await forgetAnswer(call.delivery);
       return exchangeWithKey(request);
     });
-    return { ok: true, reply: replyOf(answer) };
+    return { ok: true, reply: await replyOf(answer) };
   } catch (failure) {
     if (signal?.aborted) throw failure;
     const msg = failureText(failure);

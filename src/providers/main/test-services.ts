@@ -11,11 +11,11 @@ export const PNG =
 /** For tests: the services on this machine, which answer for all others. The engines are set up anew before each test. */
 export async function openServices(engines: EngineConfigs): Promise<Services> {
   const services = await startServices();
-  beforeEach(() => {
+  beforeEach(async () => {
     vi.stubEnv('STAND_IN_WEB', services.address);
     services.requests.length = 0;
     pauses.length = 0;
-    saveEngineConfigs(engines);
+    await saveEngineConfigs(engines);
   });
   afterEach(() => vi.unstubAllEnvs());
   afterAll(() => services.stop());

@@ -5,7 +5,6 @@ import type { EngineId } from '../registry/engine-ids';
 import { filterImageModels, type VisionModelChoice, visionModelsForEngine } from '../registry/model-lists';
 import { aliasOf } from '../registry/model-names';
 import { aspectsText, sizesText } from './capability-text';
-import { detectCustomProvider } from './custom-vendors';
 import { engineProviderLogo } from './engine-logos';
 import { type ShownEngine, typeInto } from './shown-engine';
 
@@ -101,13 +100,13 @@ function modelField(
   `;
 }
 
-function currentModel({ engine, draft: { baseURL, model } }: ShownEngine): TemplateResult {
+function currentModel({ engine, draft: { model } }: ShownEngine): TemplateResult {
   const isUpscaler = engine === 'topaz302';
   return html`
     <div class="form-row">
       <label for="eng-model">${isUpscaler ? '增强模型' : '当前模型（与生成面板同步）'}</label>
       <output id="eng-model" class="current-model" title=${model}>
-        <img id="eng-current-logo" src=${logoOf(engine, baseURL, model)} alt="" />${aliasOf(model) || '尚未选择'}
+        <img id="eng-current-logo" src=${logoOf(engine, model)} alt="" />${aliasOf(model) || '尚未选择'}
       </output>
       ${
         isUpscaler
@@ -122,7 +121,6 @@ function currentModel({ engine, draft: { baseURL, model } }: ShownEngine): Templ
   `;
 }
 
-function logoOf(engine: EngineId, baseURL: string, model: string): string {
-  if (engine === 'topaz302') return engineProviderLogo(engine);
-  return engine === 'custom' ? detectCustomProvider(baseURL, model).logo : vendorMeta(engine, model).logo;
+function logoOf(engine: EngineId, model: string): string {
+  return engine === 'topaz302' ? engineProviderLogo(engine) : vendorMeta(engine, model).logo;
 }

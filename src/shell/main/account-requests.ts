@@ -14,19 +14,19 @@ export function registerAccountRequests(): void {
   handle('account:register', credentials, register);
   handle('account:login', credentials, signIn);
   handle('account:session', nothing, resumeSession);
-  handle('account:logout', nothing, () => {
-    signOut();
-    return true;
+  handle('account:logout', nothing, async () => {
+    await signOut();
+    return true as const;
   });
-  handle('account:list', nothing, () => listAccounts().map(publicAcc));
+  handle('account:list', nothing, async () => (await listAccounts()).map(publicAcc));
   handle('account:profile', z.string(), accountProfile);
   handle('account:saveAvatar', z.object({ accountId: z.string(), dataURL: z.string() }), ({ accountId, dataURL }) =>
     saveAvatar(accountId, dataURL),
   );
   handle('settings:read', nothing, readSettings);
-  handle('eula:check', nothing, () => readSettings().eulaAccepted === true);
-  handle('eula:accept', nothing, () => {
-    changeSettings({ eulaAccepted: true, eulaAt: Date.now() });
-    return true;
+  handle('eula:check', nothing, async () => (await readSettings()).eulaAccepted === true);
+  handle('eula:accept', nothing, async () => {
+    await changeSettings({ eulaAccepted: true, eulaAt: Date.now() });
+    return true as const;
   });
 }

@@ -22,31 +22,31 @@ export function publicAcc({ id, email, name }: AccountRecord): Account {
 }
 
 /** All accounts in the order of their registration. */
-export function listAccounts(): AccountRecord[] {
-  return readEntries().filter(isAccount);
+export async function listAccounts(): Promise<AccountRecord[]> {
+  return (await readEntries()).filter(isAccount);
 }
 
-export function accountById(id: string): AccountRecord | undefined {
-  return listAccounts().find((account) => account.id === id);
+export async function accountById(id: string): Promise<AccountRecord | undefined> {
+  return (await listAccounts()).find((account) => account.id === id);
 }
 
-export function accountByEmail(email = ''): AccountRecord | undefined {
+export async function accountByEmail(email = ''): Promise<AccountRecord | undefined> {
   const wanted = normalEmail(email);
-  return listAccounts().find((account) => account.email === wanted);
+  return (await listAccounts()).find((account) => account.email === wanted);
 }
 
 export const ALREADY_REGISTERED = '该邮箱已注册，请直接登录';
 
 /** Why nobody can register with these; null when they can. */
-export function registrationRefusal(email = '', password = ''): string | null {
+export async function registrationRefusal(email = '', password = ''): Promise<string | null> {
   if (!/^\S+@\S+\.\S+$/.test(normalEmail(email))) return '邮箱格式不正确';
-  if (accountByEmail(email)) return ALREADY_REGISTERED;
+  if (await accountByEmail(email)) return ALREADY_REGISTERED;
   if (password.length < 6) return '密码至少 6 位';
   return null;
 }
 
 /** Stores a new account with an empty project list; null when there is one with this address by now. */
-export function addAccount(email = '', name = '', password: PasswordRecord): AccountRecord | null {
+export async function addAccount(email = '', name = '', password: PasswordRecord): Promise<AccountRecord | null> {
   const address = normalEmail(email);
   const account: AccountRecord = {
     id: randomUUID(),
@@ -57,24 +57,24 @@ export function addAccount(email = '', name = '', password: PasswordRecord): Acc
     createdAt: Date.now(),
   };
   let isTaken = false;
-  changeEntries((entries) => {
+  await changeEntries((entries) => {
     isTaken = entries.some((entry) => isAccount(entry) && entry.email === address);
     return isTaken ? undefined : [...entries, account];
   });
   if (isTaken) return null;
-  writeJSON(userDataPath('workspaces', account.id, 'projects.json'), []);
+  await writeJSON(userDataPath('workspaces', account.id, 'projects.json'), []);
   return account;
 }
 
-export function accountProfile(id: string): AccountProfile | null {
-  const account = accountById(id);
+export async function accountProfile(id: string): Promise<AccountProfile | null> {
+  const account = await accountById(id);
   return account ? { avatar: account.avatar ?? null, name: account.name, email: account.email } : null;
 }
 
 /** Answers whether there is such an account. */
-export function saveAvatar(id: string, avatar: string): boolean {
+export async function saveAvatar(id: string, avatar: string): Promise<boolean> {
   let isThere = false;
-  changeEntries((entries) => {
+  await changeEntries((entries) => {
     const isWanted = (entry: unknown) => isAccount(entry) && entry.id === id;
     isThere = entries.some(isWanted);
     return isThere
@@ -89,13 +89,13 @@ function normalEmail(email: string): string {
 }
 
 // Entries that are not accounts to this version stay in the file as they are.
-function readEntries(): unknown[] {
-  const entries = readJSON(userDataPath('accounts.json'));
+async function readEntries(): Promise<unknown[]> {
+  const entries = await readJSON(userDataPath('accounts.json'));
   return Array.isArray(entries) ? entries : [];
 }
 
-function changeEntries(change: (entries: unknown[]) => unknown[] | undefined): void {
-  changeJSON(userDataPath('accounts.json'), Array.isArray, (entries: unknown[] = []) => change(entries));
+function changeEntries(change: (entries: unknown[]) => unknown[] | undefined): Promise<void> {
+  return changeJSON(userDataPath('accounts.json'), Array.isArray, (entries: unknown[] = []) => change(entries));
 }
 
 function isAccount(entry: unknown): entry is AccountRecord {

@@ -5,8 +5,8 @@ import { failureText, isRecord } from '../../contract/plain';
 import { readJSON, userDataPath } from '../../desktop/main/files';
 import { readDiagnosticTail } from './logs';
 
-export function readDiagnostics(): DiagnosticsReport {
-  const health = readJSON(userDataPath('runtime-health.json'));
+export async function readDiagnostics(): Promise<DiagnosticsReport> {
+  const health = await readJSON(userDataPath('runtime-health.json'));
   const { electron, chrome, node } = process.versions;
   return {
     ok: true,

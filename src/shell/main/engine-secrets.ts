@@ -4,7 +4,7 @@ import type { EngineConfigs } from '../../contract/engines';
 import type { Outcome } from '../../contract/outcome';
 import { failureText, isRecord, parseJSON } from '../../contract/plain';
 import { fileFailureText } from '../../desktop/main/disk-troubles';
-import { readText, setAside, userDataPath, writeWhole } from '../../desktop/main/files';
+import { readText, readTextNow, setAside, userDataPath, writeWhole } from '../../desktop/main/files';
 import { rememberSecrets } from './redaction';
 
 /** Why nothing is stored then. */
@@ -17,17 +17,33 @@ export const NO_ENCRYPTION = '系统加密不可用，现在填写的密钥只�
 let missed = false;
 
 /** The stored engine settings; null when there are none, or none that can be read now. Never fails. */
-export function loadEngineSecrets(): EngineConfigs | null {
+export async function loadEngineSecrets(): Promise<EngineConfigs | null> {
   try {
-    const stored = readStored();
-    missed = false;
-    rememberSecrets(stored);
-    return stored;
+    return taken(readStored(await readText(secretsPath())));
   } catch (failure) {
-    missed = true;
-    console.warn('[secrets] load failed', failureText(failure));
-    return null;
+    return notTaken(failure);
   }
+}
+
+/** The same for whoever cannot wait until another program lets go of the file. */
+export function loadEngineSecretsNow(): EngineConfigs | null {
+  try {
+    return taken(readStored(readTextNow(secretsPath())));
+  } catch (failure) {
+    return notTaken(failure);
+  }
+}
+
+function taken(stored: EngineConfigs | null): EngineConfigs | null {
+  missed = false;
+  rememberSecrets(stored);
+  return stored;
+}
+
+function notTaken(failure: unknown): null {
+  missed = true;
+  console.warn('[secrets] load failed', failureText(failure));
+  return null;
 }
 
 /** Whether the last load found stored settings that it could not read. */
@@ -36,16 +52,16 @@ export function hasMissedSecrets(): boolean {
 }
 
 /** Stores the settings of all engines, encrypted, and answers what is stored then. Never fails. */
-export function saveEngineSecrets(configs: EngineConfigs): Outcome<{ stored: EngineConfigs }> {
+export async function saveEngineSecrets(configs: EngineConfigs): Promise<Outcome<{ stored: EngineConfigs }>> {
   rememberSecrets(configs);
   if (!canEncrypt()) return { ok: false, msg: NO_ENCRYPTION };
   try {
-    const before = readAgain();
+    const before = await readAgain();
     const stored = missed && before ? withMissed(before, configs) : configs;
     const data = safeStorage.encryptString(JSON.stringify(stored)).toString('base64');
     const write = () => writeWhole(secretsPath(), JSON.stringify({ version: 1, data }));
-    if (before) write();
-    else keepingUnreadable(write);
+    if (before) await write();
+    else await keepingUnreadable(write);
     return { ok: true, stored };
   } catch (failure) {
     console.warn('[secrets] save failed', failureText(failure));
@@ -64,7 +80,7 @@ export function canEncrypt(): boolean {
 }
 
 /** What the file holds; null when there is none. */
-function readStored(text = readText(secretsPath())): EngineConfigs | null {
+function readStored(text: string | null): EngineConfigs | null {
   if (text === null) return null;
   if (!canEncrypt()) throw new Error('the system offers no encryption now');
   // The parser's own message would quote the text, and with it a key.
@@ -76,8 +92,8 @@ function readStored(text = readText(secretsPath())): EngineConfigs | null {
 }
 
 /** What the file holds, if anything; null when that cannot be understood even now. Fails while another program holds it. */
-function readAgain(): EngineConfigs | null {
-  const text = readText(secretsPath());
+async function readAgain(): Promise<EngineConfigs | null> {
+  const text = await readText(secretsPath());
   try {
     return readStored(text) ?? {};
   } catch {
@@ -86,10 +102,10 @@ function readAgain(): EngineConfigs | null {
 }
 
 /** The unreadable file keeps its keys under another name, and under its own when nothing takes its place. */
-function keepingUnreadable(write: () => void): void {
-  const kept = setAside(secretsPath());
+async function keepingUnreadable(write: () => Promise<void>): Promise<void> {
+  const kept = await setAside(secretsPath());
   try {
-    write();
+    await write();
   } catch (failure) {
     renameSync(kept, secretsPath());
     throw failure;

@@ -14,3 +14,11 @@ export function useDevelopmentIdentity(): void {
   app.setPath('userData', userData);
   if (process.platform === 'win32') app.setAppUserModelId('studio.virda.desktop.dev');
 }
+
+/**
+ * The network names the application in a header of each request, also of those that its own page makes, and its protocol
+ * takes none with Chinese in it: the window would stay blank.
+ */
+export function usePlainUserAgent(): void {
+  app.userAgentFallback = app.userAgentFallback.replace(/[^\x20-\x7e]/g, '');
+}

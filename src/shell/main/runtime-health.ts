@@ -1,5 +1,7 @@
-import { failureText } from '../../contract/plain';
-import { readJSON, userDataPath, writeWhole } from '../../desktop/main/files';
+import { failureText, parseJSON } from '../../contract/plain';
+import { patientlySync } from '../../desktop/main/disk-troubles';
+import { readTextNow, userDataPath, writeWhole } from '../../desktop/main/files';
+import { replaceWhole } from '../../desktop/main/whole-files';
 import {
   type ApplicationRun,
   chooseRenderMode,
@@ -10,6 +12,9 @@ import {
 
 const run: ApplicationRun = { startedAt: Date.now(), shell: process.versions.electron, safeRenderMode: false };
 
+/** What is stored of this run. */
+let record: object = {};
+
 /** Whether this run draws without hardware acceleration. */
 export function safeRenderMode(): boolean {
   return run.safeRenderMode;
@@ -17,31 +22,52 @@ export function safeRenderMode(): boolean {
 
 /** Decides from the previous run's record how this one draws, and writes the record of its start. */
 export function startRuntimeHealth(forcedSafeMode: boolean): void {
-  const previous = readHealthRecord();
+  const previous = readPrevious();
   const mode = chooseRenderMode(previous, forcedSafeMode);
   run.safeRenderMode = mode.safeRenderMode;
-  writeRecord(startRecord(previous, run, mode.reason));
+  record = startRecord(previous, run, mode.reason);
+  writeNow();
 }
 
 /** Counts a GPU process that failed; the end of any other process is ignored. */
 export function recordGpuProcessFailure(details: { type: string; reason?: string }): void {
-  const record = gpuFailureRecord(readHealthRecord(), details, Date.now());
-  if (record) writeRecord(record);
+  const changed = gpuFailureRecord(record, details, Date.now());
+  if (!changed) return;
+  record = changed;
+  writeWhole(healthPath(), asText(record)).catch(tellFailure);
 }
 
 /** Records that this run ended as it should. Without this the next start counts an unclean one. */
 export function finishRuntimeHealth(): void {
-  writeRecord(cleanExitRecord(readHealthRecord(), run, Date.now()));
+  record = cleanExitRecord(record, run, Date.now());
+  writeNow();
 }
 
-function readHealthRecord(): unknown {
-  return readJSON(userDataPath('runtime-health.json'));
-}
-
-function writeRecord(record: object): void {
+function readPrevious(): unknown {
   try {
-    writeWhole(userDataPath('runtime-health.json'), JSON.stringify(record, null, 2));
-  } catch (failure) {
-    console.warn(`[health] ${failureText(failure)}`);
+    return parseJSON(patientlySync(() => readTextNow(healthPath())));
+  } catch {
+    return null;
   }
+}
+
+/** Waits for the disk: as the application starts and ends, nobody else is served. */
+function writeNow(): void {
+  try {
+    replaceWhole(healthPath(), asText(record));
+  } catch (failure) {
+    tellFailure(failure);
+  }
+}
+
+function healthPath(): string {
+  return userDataPath('runtime-health.json');
+}
+
+function asText(value: object): string {
+  return JSON.stringify(value, null, 2);
+}
+
+function tellFailure(failure: unknown): void {
+  console.warn(`[health] ${failureText(failure)}`);
 }

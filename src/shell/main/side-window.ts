@@ -1,6 +1,7 @@
 import { app, BrowserWindow, session } from 'electron';
 import { applicationPath } from '../../desktop/main/files';
 import { refusePermissions } from './permissions';
+import { offerTextMenu } from './text-menu';
 import { mainWindow } from './window';
 
 interface SideWindow {
@@ -59,6 +60,7 @@ function follow(window: BrowserWindow, options: SideWindow): void {
   page.on('did-create-window', (opened) => follow(opened, options));
   // A page that asks to stay would hold the window without a word to the user.
   page.on('will-prevent-unload', (event) => event.preventDefault());
+  offerTextMenu(window);
   stayWhileAsked(window);
 }
 

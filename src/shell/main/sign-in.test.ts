@@ -3,7 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
+import { closeUserData, readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
 import { accountProfile, listAccounts, publicAcc, saveAvatar } from './accounts';
 import { register, resumeSession, signIn, signOut } from './sign-in';
 
@@ -30,16 +30,30 @@ test('an account is registered once, whatever the letters and blanks of its addr
   expect(await register(lin)).toEqual({ ok: false, msg: '该邮箱已注册，请直接登录' });
   expect(await signIn({ email: 'LIN@studio.example ', password: 'secret 1' })).toEqual(first);
 
-  const id = listAccounts()[0]?.id ?? '';
-  expect(readJSON(userDataPath('workspaces', id, 'projects.json'))).toEqual([]);
-  expect(readJSON(userDataPath('settings.json'))).toEqual({ lastEmail: 'lin@studio.example' });
+  const id = (await listAccounts())[0]?.id ?? '';
+  expect(await readJSON(userDataPath('workspaces', id, 'projects.json'))).toEqual([]);
+  expect(await readJSON(userDataPath('settings.json'))).toEqual({ lastEmail: 'lin@studio.example' });
   expect(Object.keys(first.ok ? first.account : {})).toEqual(['id', 'email', 'name']);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'other users of the computer read neither accounts nor sessions',
+  async () => {
+    await register(lin);
+    const { id } = (await listAccounts())[0] ?? {};
+    for (const name of ['accounts.json', 'session.json', `workspaces/${id}/projects.json`]) {
+      expect(fs.statSync(userDataPath(name)).mode & 0o777, name).toBe(0o600);
+    }
+    fs.chmodSync(userDataPath(), 0o755);
+    closeUserData();
+    expect(fs.statSync(userDataPath()).mode & 0o777).toBe(0o700);
+  },
+);
 
 test('two presses of the button register one account', async () => {
   const answers = await Promise.all([register(lin), register(lin)]);
   expect(answers.map(({ ok }) => ok).sort()).toEqual([false, true]);
-  expect(listAccounts()).toHaveLength(1);
+  expect(await listAccounts()).toHaveLength(1);
 });
 
 test.each([
@@ -70,7 +84,7 @@ test('an account stored earlier signs in: the salt is taken as text', async () =
       'd9481c99722ad2ff7840623fe70a9166a94a457117dccd23cf0363f8df7801d0',
     createdAt: 1,
   };
-  writeJSON(userDataPath('accounts.json'), [stored]);
+  await writeJSON(userDataPath('accounts.json'), [stored]);
   expect(await signIn({ email: stored.email, password: '密码 123' })).toMatchObject({
     ok: true,
     account: { id: 'a1' },
@@ -78,33 +92,33 @@ test('an account stored earlier signs in: the salt is taken as text', async () =
 });
 
 test('the account signed in last is remembered for seven days from its sign-in, until it signs out', async () => {
-  expect(resumeSession()).toEqual({ ok: false });
+  expect(await resumeSession()).toEqual({ ok: false });
   await register(lin);
   await register(chen);
   vi.useFakeTimers({ toFake: ['Date'] });
   const signedIn = Date.now();
   await signIn(lin);
   vi.setSystemTime(signedIn + 7 * DAY);
-  expect(resumeSession()).toMatchObject({ ok: true, account: { email: lin.email } });
+  expect(await resumeSession()).toMatchObject({ ok: true, account: { email: lin.email } });
   vi.setSystemTime(signedIn + 7 * DAY + 1);
-  expect(resumeSession()).toEqual({ ok: false });
+  expect(await resumeSession()).toEqual({ ok: false });
 
   await signIn(chen);
-  expect(resumeSession()).toMatchObject({ ok: true, account: { email: chen.email } });
-  signOut();
-  signOut();
-  expect(resumeSession()).toEqual({ ok: false });
+  expect(await resumeSession()).toMatchObject({ ok: true, account: { email: chen.email } });
+  await signOut();
+  await signOut();
+  expect(await resumeSession()).toEqual({ ok: false });
 });
 
 test('an avatar is kept with its account, and unknown entries of the file stay', async () => {
-  writeJSON(userDataPath('accounts.json'), ['from elsewhere']);
+  await writeJSON(userDataPath('accounts.json'), ['from elsewhere']);
   await register(lin);
-  const [account] = listAccounts().map(publicAcc);
-  expect(saveAvatar('nobody', 'data:,')).toBe(false);
-  expect(saveAvatar(account?.id ?? '', 'data:,x')).toBe(true);
-  expect(accountProfile(account?.id ?? '')).toEqual({ avatar: 'data:,x', name: '林', email: lin.email });
-  expect(accountProfile('nobody')).toBeNull();
-  expect(readJSON(userDataPath('accounts.json'))).toMatchObject(['from elsewhere', { id: account?.id }]);
+  const [account] = (await listAccounts()).map(publicAcc);
+  expect(await saveAvatar('nobody', 'data:,')).toBe(false);
+  expect(await saveAvatar(account?.id ?? '', 'data:,x')).toBe(true);
+  expect(await accountProfile(account?.id ?? '')).toEqual({ avatar: 'data:,x', name: '林', email: lin.email });
+  expect(await accountProfile('nobody')).toBeNull();
+  expect(await readJSON(userDataPath('accounts.json'))).toMatchObject(['from elsewhere', { id: account?.id }]);
 });
 
 test('a new account never takes the place of accounts that cannot be read', async () => {
@@ -112,7 +126,7 @@ test('a new account never takes the place of accounts that cannot be read', asyn
   await register(lin);
   const cut = readFileSync(userDataPath('accounts.json'), 'utf8').slice(0, -20);
   writeFileSync(userDataPath('accounts.json'), cut);
-  expect(listAccounts()).toEqual([]);
+  expect(await listAccounts()).toEqual([]);
   await register(chen);
   const kept = readdirSync(userDataPath()).filter((name) => name.startsWith('accounts.json.'));
   expect(kept.map((name) => readFileSync(userDataPath(name), 'utf8'))).toEqual([cut]);
@@ -120,12 +134,12 @@ test('a new account never takes the place of accounts that cannot be read', asyn
 
 test('an avatar and a new account fail while another program holds the accounts, and take none away', async () => {
   await register(lin);
-  const id = listAccounts()[0]?.id ?? '';
+  const id = (await listAccounts())[0]?.id ?? '';
   vi.mocked(fs.readFileSync).mockImplementation(() => {
     throw Object.assign(new Error('held'), { code: 'EBUSY' });
   });
-  expect(() => saveAvatar(id, 'data:,x')).toThrow('held');
+  await expect(saveAvatar(id, 'data:,x')).rejects.toThrow('held');
   await expect(register(chen)).rejects.toThrow('held');
   vi.mocked(fs.readFileSync).mockRestore();
-  expect(listAccounts().map(({ email, avatar }) => [email, avatar])).toEqual([[lin.email, undefined]]);
+  expect((await listAccounts()).map(({ email, avatar }) => [email, avatar])).toEqual([[lin.email, undefined]]);
 });

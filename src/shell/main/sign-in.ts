@@ -3,7 +3,7 @@ import { rmSync } from 'node:fs';
 import type { Account, Credentials } from '../../contract/accounts';
 import type { Available, Outcome } from '../../contract/outcome';
 import { failureText, isRecord } from '../../contract/plain';
-import { patientlySync } from '../../desktop/main/disk-troubles';
+import { patiently } from '../../desktop/main/disk-troubles';
 import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
 import {
   type AccountRecord,
@@ -17,45 +17,57 @@ import {
 import { isPasswordOf, protectPassword } from './passwords';
 import { changeSettings } from './settings';
 
+/** Who has signed in, in this run or before it. */
+let signedIn = '';
+
 const SESSION_LIFE = 7 * 24 * 3600 * 1000;
 
 export async function register({ email, name, password }: Credentials): Promise<Outcome<{ account: Account }>> {
-  const refusal = registrationRefusal(email, password);
+  const refusal = await registrationRefusal(email, password);
   if (refusal) return { ok: false, msg: refusal };
   // While the hash is computed, the same address may be registered by a second press of the button.
-  const account = addAccount(email, name, await protectPassword(password ?? ''));
+  const account = await addAccount(email, name, await protectPassword(password ?? ''));
   return account ? makeSession(account) : { ok: false, msg: ALREADY_REGISTERED };
 }
 
 export async function signIn({ email, password = '' }: Credentials): Promise<Outcome<{ account: Account }>> {
-  const account = accountByEmail(email);
+  const account = await accountByEmail(email);
   if (!account || !(await isPasswordOf(account, password))) return { ok: false, msg: '邮箱或密码不正确' };
   return makeSession(account);
 }
 
 /** The account signed in last, within the session's life from its sign-in on. */
-export function resumeSession(): Available<{ account: Account }> {
-  const session = readJSON(userDataPath('session.json'));
+export async function resumeSession(): Promise<Available<{ account: Account }>> {
+  const session = await readJSON(userDataPath('session.json'));
   if (!isRecord(session) || typeof session.accountId !== 'string') return { ok: false };
   if (typeof session.expires !== 'number' || session.expires < Date.now()) return { ok: false };
-  const account = accountById(session.accountId);
-  return account ? { ok: true, account: publicAcc(account) } : { ok: false };
+  const account = await accountById(session.accountId);
+  if (!account) return { ok: false };
+  signedIn = account.id;
+  return { ok: true, account: publicAcc(account) };
 }
 
-export function signOut(): void {
+/** The id of the account that works here now; empty when none does. */
+export function currentAccountId(): string {
+  return signedIn;
+}
+
+export async function signOut(): Promise<void> {
+  signedIn = '';
   try {
-    patientlySync(() => rmSync(userDataPath('session.json'), { force: true }));
+    await patiently(() => rmSync(userDataPath('session.json'), { force: true }));
   } catch (failure) {
     console.warn(`[accounts] ${failureText(failure)}`);
   }
 }
 
-function makeSession(account: AccountRecord): Outcome<{ account: Account }> {
-  writeJSON(userDataPath('session.json'), {
+async function makeSession(account: AccountRecord): Promise<Outcome<{ account: Account }>> {
+  await writeJSON(userDataPath('session.json'), {
     accountId: account.id,
     token: randomBytes(24).toString('hex'),
     expires: Date.now() + SESSION_LIFE,
   });
-  changeSettings({ lastEmail: account.email });
+  signedIn = account.id;
+  await changeSettings({ lastEmail: account.email });
   return { ok: true, account: publicAcc(account) };
 }

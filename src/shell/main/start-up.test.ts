@@ -41,7 +41,9 @@ test('a development build keeps its own user data; safe mode switches hardware a
   process.argv.pop();
   expect(software).toHaveBeenCalledOnce();
   expect(register).toHaveBeenCalledOnce();
-  expect(readJSON(join(folder, 'virda-studio-dev', 'runtime-health.json'))).toMatchObject({
+  // The protocol takes no other.
+  expect(app.userAgentFallback).toMatch(/VIRDAStudioDev\/[\x20-\x7e]+$/);
+  expect(await readJSON(join(folder, 'virda-studio-dev', 'runtime-health.json'))).toMatchObject({
     cleanExit: false,
     safeRenderMode: true,
     reason: 'forced-safe-mode',

@@ -1,11 +1,11 @@
 import { app, BrowserWindow, dialog, Menu } from 'electron';
 import { failureText } from '../../contract/plain';
-import { applicationPath } from '../../desktop/main/files';
+import { applicationPath, closeUserData } from '../../desktop/main/files';
 import { type PageRoute, registerPageScheme, servePage } from '../../desktop/main/page-protocol';
 import { installCrashHooks } from './crash-log';
 import * as crashReports from './crash-reports';
 import { tellMissingFile } from './development';
-import { useDevelopmentIdentity } from './identity';
+import { useDevelopmentIdentity, usePlainUserAgent } from './identity';
 import { quitWithLastWindow } from './leaving';
 import { holdQuitFor, type QuitStep } from './quitting';
 import { finishRuntimeHealth, safeRenderMode, startRuntimeHealth } from './runtime-health';
@@ -32,6 +32,7 @@ export function startApplication(subsystems: Subsystems): Promise<void> {
 
 async function begin(subsystems: Subsystems): Promise<void> {
   if (!app.isPackaged) useDevelopmentIdentity();
+  usePlainUserAgent();
   await crashReports.init(app);
   app.commandLine.appendSwitch('autoplay-policy', 'no-user-gesture-required');
   // The page's own measure of its memory is otherwise rounded and late.
@@ -46,6 +47,7 @@ async function begin(subsystems: Subsystems): Promise<void> {
     app.quit();
     return;
   }
+  guarded(closeUserData);
   startRuntimeHealth(process.argv.includes('--safe-mode'));
   if (safeRenderMode()) app.disableHardwareAcceleration();
   installCrashHooks();

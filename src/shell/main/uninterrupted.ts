@@ -1,4 +1,5 @@
-import { type BrowserWindow, powerSaveBlocker } from 'electron';
+import { type BrowserWindow, powerSaveBlocker, session } from 'electron';
+import { finishRuntimeHealth } from './runtime-health';
 
 /** What lasts now, by the platform's numbers for what keeps the computer awake. */
 const lasting = new Set<number>();
@@ -27,5 +28,10 @@ export function followShutdown(window: BrowserWindow): void {
     if (lasting.size === 0) return;
     event.preventDefault();
     window.close();
+  });
+  // From here on nobody can hold it back, and nothing else is told: neither of a quit, nor that the window closes.
+  window.on('session-end', () => {
+    session.defaultSession.flushStorageData();
+    finishRuntimeHealth();
   });
 }

@@ -9,6 +9,7 @@ import { noteCloseQuestion } from './leaving';
 import { askToLoadAgain, pageRecovery } from './page-recovery';
 import { refusePermissions } from './permissions';
 import { safeRenderMode } from './runtime-health';
+import { offerTextMenu } from './text-menu';
 import { followShutdown } from './uninterrupted';
 import { followScreens, windowSizes } from './window-size';
 
@@ -16,6 +17,9 @@ interface MainWindow {
   window: BrowserWindow;
   closing: CloseHandshake;
 }
+
+/** So many milliseconds the window waits for its page to be drawn. */
+const READY_LIMIT = 3000;
 
 let open: MainWindow | null = null;
 
@@ -28,6 +32,7 @@ export function createWindow(): void {
   const window = new BrowserWindow({
     title: app.isPackaged ? '岚筑 VIRDA Studio' : '岚筑 VIRDA Studio（开发版）',
     ...windowSizes(),
+    show: false,
     backgroundColor: '#141414',
     frame: false,
     autoHideMenuBar: true,
@@ -70,10 +75,12 @@ export function createWindow(): void {
   });
   // The title says which build this is; the page's own would replace it.
   window.on('page-title-updated', (event) => event.preventDefault());
+  showOnceReady(window);
   reportWindowState(window);
   followScreens(window);
   followShutdown(window);
   confinePage(window);
+  offerTextMenu(window);
   if (!app.isPackaged) helpDevelopment(page, load);
   load();
 }
@@ -98,6 +105,16 @@ export function showWindow(): void {
   if (window.isMinimized()) window.restore();
   window.show();
   window.focus();
+}
+
+/** Before its page is drawn, a window without a frame is a white flash. A page that never is must not hide the window. */
+function showOnceReady(window: BrowserWindow): void {
+  const show = () => {
+    clearTimeout(late);
+    if (!window.isDestroyed() && !window.isVisible()) window.show();
+  };
+  const late = setTimeout(show, READY_LIMIT);
+  window.once('ready-to-show', show);
 }
 
 function reportWindowState(window: BrowserWindow): void {

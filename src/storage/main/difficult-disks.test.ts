@@ -78,7 +78,7 @@ test.each([
   Object.assign(disk, difficulty);
   userChooses(folder);
   expect(await createProject('anna', '客厅')).toMatchObject({ ok: true });
-  expect(listProjects('anna')).toHaveLength(1);
+  expect(await listProjects('anna')).toHaveLength(1);
   const path = join(folder, '客厅');
   expect(await saveCanvas(path, canvasOf(card('a')))).toMatchObject({ ok: true });
   expect(await saveCanvasDiff(path, change({ nodeUpserts: [card('a', 1)] }))).toMatchObject({ ok: true });

@@ -1,10 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { closeSync, mkdirSync, openSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { Worker } from 'node:worker_threads';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
 import { canvasOf, card, change } from './canvas/test-canvas';
 import { pictureRoute, registerStorageRequests, thumbnailRoute } from './index';
+import { rememberFolders } from './projects/known-folders';
 import { newUserData, pageRequests } from './test-user-data';
 
 let folder: string;
@@ -21,6 +23,7 @@ async function newProject(name: string): Promise<string> {
   const path = join(folder, name);
   for (const part of ['Content', 'cache/thumbs']) mkdirSync(join(path, part), { recursive: true });
   writeFileSync(join(path, 'project.vd'), JSON.stringify({ id: name }));
+  await rememberFolders([path]);
   for (const place of [1, 2, 3]) writeFileSync(join(path, 'Content', `content-${place}.png`), '');
   await ask('canvas:saveDiff', { projectPath: path, fullState: canvasOf(card('a')) });
   return path;
@@ -42,6 +45,7 @@ function silence(project: string): () => void {
 test.runIf(process.platform !== 'win32')(
   'whatever the window wants of a drive that does not answer, a project on another one is saved',
   async () => {
+    const terminate = vi.spyOn(Worker.prototype, 'terminate');
     const [villa = '', flat = '', home = ''] = await Promise.all(['villa', 'flat', 'home'].map(newProject));
     const move = (projectPath: string, x: number) =>
       ask('canvas:saveDiff', { projectPath, diff: change({ nodeUpserts: [card('a', x)] }) });
@@ -69,5 +73,7 @@ test.runIf(process.platform !== 'win32')(
     }, 5);
     await Promise.all(silent);
     clearInterval(answering);
+    // On Windows, the application would end with it.
+    expect(terminate).not.toHaveBeenCalled();
   },
 );

@@ -202,6 +202,9 @@ test('a press on a panel is one on its node; deleted, it goes, and comes back wi
     [a, b],
     [true, true],
   ]);
+  // A text field has the system's menu, a node the canvas's own.
+  const rightClick = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
+  expect(inPanel('.field').dispatchEvent(rightClick)).toBe(true);
   select(a);
   hands.press('Delete');
   await nextFrame();

@@ -1,4 +1,5 @@
 import { letGoAfterMouse } from '../../../shell/keys/after-mouse';
+import { isTypingField } from '../../../shell/keys/focus';
 import { DRAG_THRESHOLD } from '../../stage/constants';
 import { selection } from '../../stage/selection';
 import { wrap } from '../../stage/stage';
@@ -34,6 +35,8 @@ export function bindPresses(panel: OpenPanel): void {
   });
   letGoAfterMouse(panel.element);
   panel.element.addEventListener('contextmenu', (event) => {
+    // It has a menu of its own, to cut, copy and paste.
+    if (isTypingField(event.target)) return;
     event.preventDefault();
     if (!event.altKey) showNodeMenu(event.clientX, event.clientY, panel.node);
   });

@@ -1,6 +1,7 @@
 import type { PictureThumbs } from '../../../contract/canvas-state';
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
+import { turnsByWeight } from '../../../contract/turns';
 import { request } from '../../../desktop/seam';
 import { logBoot } from '../../../shell/boot-log';
 import type { NewPicture } from '../../stage/media/new-pictures';
@@ -46,15 +47,20 @@ async function store(projectPath: string, picture: NewPicture, thumbsLater: bool
   return request('img:writeChosen', { projectPath, place: picture.place });
 }
 
+/** The platform holds each file that is on its way as a whole, and every one can have 512 MB. */
+const onTheWay = turnsByWeight(2 ** 28);
+
 /** The file goes as it is: as a text in a request, a photograph would hold the page up. */
 async function upload(projectPath: string, file: File): Promise<StoreOutcome> {
   const msg = await fileRefusal(file);
   if (msg) return { ok: false, msg };
-  const answer = await fetch(`uploads/${encodeURIComponent(projectPath)}`, {
-    method: 'POST',
-    headers: { 'x-file-size': String(file.size) },
-    body: file,
+  return onTheWay(file.size, async () => {
+    const answer = await fetch(`uploads/${encodeURIComponent(projectPath)}`, {
+      method: 'POST',
+      headers: { 'x-file-size': String(file.size) },
+      body: file,
+    });
+    if (!answer.ok) throw new Error('图片保存失败');
+    return answer.json();
   });
-  if (!answer.ok) throw new Error('图片保存失败');
-  return answer.json();
 }

@@ -65,7 +65,7 @@ test.each(JOBS)('%s: a job answers its picture, and tells how far it is', async 
 
 test.each(JOBS)('%s: a job goes on with the key that it began with', async (...[, run, more]) => {
   const forgetKeys: Trouble = (exchange) => {
-    saveEngineConfigs({});
+    void saveEngineConfigs({});
     return send(exchange);
   };
   services.next(forgetKeys, QUESTION);

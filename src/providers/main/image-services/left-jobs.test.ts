@@ -76,7 +76,7 @@ test.each<[string, () => void]>([
     expect(await ask('delivery:read', 'left')).toMatchObject({ failure: expect.stringContaining('Key') });
     expect(await keptJob('left')).toEqual(job);
 
-    saveEngineConfigs({ runninghub: { apiKey: 'key-1' } });
+    await saveEngineConfigs({ runninghub: { apiKey: 'key-1' } });
     for (let i = 0; i < 5; i++) services.next(refuse(404), /query/);
     expect(await ask('delivery:read', 'left')).toEqual({ answer: { ok: false } });
     expect(await keptJob('left')).toBeNull();
@@ -93,7 +93,7 @@ test('an enlarged picture that cannot be fetched now is named by its address', a
 test('a job is on the disk as long as it runs, and leaves its answer or nothing', async () => {
   const seen = vi.fn();
   const baseURL = 'https://www.runninghub.cn';
-  saveEngineConfigs({ runninghub: { apiKey: 'key-1', baseURL } });
+  await saveEngineConfigs({ runninghub: { apiKey: 'key-1', baseURL } });
   services.next(async (exchange) => {
     seen(await keptJob('left'));
     await refuse(403)(exchange);

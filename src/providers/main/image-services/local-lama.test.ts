@@ -1,11 +1,21 @@
+import { spawn } from 'node:child_process';
 import { chmodSync, closeSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userDataPath } from '../../../desktop/main/files';
 import { repairLocally } from './local-lama/repair';
 import { localLamaStatus } from './local-lama/runtime';
 import { openWindow } from './test-window';
+
+vi.mock('node:child_process', { spy: true });
+
+// Windows starts no script, whatever its name: Node.js runs it there.
+if (process.platform === 'win32') {
+  const own = await vi.importActual<typeof import('node:child_process')>('node:child_process');
+  vi.mocked(spawn).mockImplementation(((program: string, words: string[], options: object) =>
+    own.spawn(process.execPath, [program, ...words], options)) as typeof spawn);
+}
 
 /** Speaks as the runtime's interpreters do: `plan` says how each step ends. */
 const PROGRAM = `#!${process.execPath}
@@ -52,7 +62,7 @@ const leftovers = () => readdirSync(tmpdir()).filter((name) => name.startsWith('
 beforeEach(() => {
   vi.unstubAllEnvs();
   rmSync(root, { recursive: true, force: true });
-  vi.stubEnv('TMPDIR', userDataPath('temporary'));
+  for (const name of ['TMPDIR', 'TEMP']) vi.stubEnv(name, userDataPath('temporary'));
   mkdirSync(userDataPath('temporary'), { recursive: true });
 });
 
@@ -93,7 +103,7 @@ test('a panorama is repaired in two steps, and the window hears how far they are
   expect(
     poles?.words
       .slice(2)
-      .map((word) => word.slice(word.lastIndexOf('/') + 1))
+      .map((word) => basename(word))
       .join(' '),
   ).toBe(
     'panorama_poles.py --input panorama-seam.png --output panorama-repaired.png --poles both --radius 7.5 --backend onnx --strategy structure',
@@ -128,7 +138,7 @@ test('where the fine runtime fails, the fast one does the work', async () => {
   const warning = 'IOPaint 精修未完成，已回退到 ONNX 快速模式';
   const answer = await repairLocally({ imageDataURL: PICTURE }, work);
   expect(answer).toMatchObject({ ok: true, engine: 'local-lama-onnx', warning });
-  expect(steps().map(({ program }) => program.split('/')[0])).toEqual(['runtime', 'iopaint_runtime', 'runtime']);
+  expect(steps().map(({ program }) => program.split(/[\\/]/)[0])).toEqual(['runtime', 'iopaint_runtime', 'runtime']);
   expect(heard).toContainEqual(expect.objectContaining({ phase: 'fallback', message: warning }));
 
   install('plan', '{}');
@@ -148,7 +158,7 @@ test.each([
   expect(leftovers()).toEqual([]);
 });
 
-test('an interpreter that cannot be started is told', async () => {
+test.runIf(process.platform !== 'win32')('an interpreter that cannot be started is told', async () => {
   installRuntime();
   const python = join(root, 'runtime', PYTHON);
   const { work, heard } = openWindow();

@@ -154,7 +154,7 @@ test.each([
   ['an enlargement', upscaleWithRunningHub, /ai-app/],
 ])('%s is asked for where it was ordered, whatever the user changes meanwhile', async (_what, run, order) => {
   services.next(async (exchange) => {
-    saveEngineConfigs({ runninghub: { apiKey: 'another-key', baseURL: MAINLAND } });
+    await saveEngineConfigs({ runninghub: { apiKey: 'another-key', baseURL: MAINLAND } });
     await send(exchange);
   }, order);
   await run({ imageDataURL: PNG }, openWindow().work);

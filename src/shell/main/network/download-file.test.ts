@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdtempSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, linkSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -92,10 +92,10 @@ test('a cancelled download ends at once, also while the server sends', async () 
   expect(readdirSync(folder)).toEqual([]);
 });
 
-test('a link in the place of the unfinished file is not followed', async () => {
+test('another name of a file in the place of the unfinished file is not followed', async () => {
   const [own, link] = [join(folder, 'own.txt'), `${path()}.part`];
   writeFileSync(own, 'own');
-  symlinkSync(own, link);
+  linkSync(own, link);
   answer = (response) => response.end('new');
   await download();
   expect([readFileSync(own, 'utf8'), readFileSync(path(), 'utf8'), existsSync(link)]).toEqual(['own', 'new', false]);

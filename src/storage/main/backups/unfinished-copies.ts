@@ -15,19 +15,19 @@ const STAGING = /^\.vd-restore-/;
  * at a later start.
  */
 export async function fillFolder(path: string, fill: () => Promise<void>): Promise<void> {
-  note((paths) => [...paths, path]);
+  await note((paths) => [...paths, path]);
   try {
     await fill();
   } catch (failure) {
     await remove(path).catch(() => {});
     throw failure;
   }
-  forget(path);
+  await forget(path);
 }
 
 /** Takes away what backups and restores have left behind that were cut off. */
-export function removeUnfinishedCopies(): void {
-  for (const path of noted()) {
+export async function removeUnfinishedCopies(): Promise<void> {
+  for (const path of await noted()) {
     inBackground(path, () => removeUnfinished(path)).catch((failure) =>
       console.warn('[backup] half a copy stays for now', failureText(failure)),
     );
@@ -37,7 +37,7 @@ export function removeUnfinishedCopies(): void {
 async function removeUnfinished(path: string): Promise<void> {
   // A backup gets its project file last.
   const isWhole = !STAGING.test(basename(path)) && (await exists(projectFilePath(path)));
-  if (isWhole || !OWN_NAME.test(basename(path))) forget(path);
+  if (isWhole || !OWN_NAME.test(basename(path))) await forget(path);
   else await remove(path);
 }
 
@@ -45,21 +45,21 @@ async function remove(path: string): Promise<void> {
   // A drive that is not there now may be back at another start.
   if (!(await exists(dirname(path)))) return;
   await rm(path, { recursive: true, force: true });
-  forget(path);
+  await forget(path);
 }
 
-function noted(): string[] {
-  const paths = readJSON(userDataPath('unfinished-copies.json'), []);
+async function noted(): Promise<string[]> {
+  const paths = await readJSON(userDataPath('unfinished-copies.json'), []);
   return Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : [];
 }
 
-function forget(path: string): void {
-  note((paths) => paths.filter((other) => other !== path));
+function forget(path: string): Promise<void> {
+  return note((paths) => paths.filter((other) => other !== path));
 }
 
-function note(change: (paths: unknown[]) => unknown[]): void {
+async function note(change: (paths: unknown[]) => unknown[]): Promise<void> {
   try {
-    changeJSON(userDataPath('unfinished-copies.json'), Array.isArray, (paths: unknown[] = []) => change(paths));
+    await changeJSON(userDataPath('unfinished-copies.json'), Array.isArray, (paths: unknown[] = []) => change(paths));
   } catch (failure) {
     // The copy may go to a disk that has room.
     console.warn('[backup] no note of what is being copied', failureText(failure));

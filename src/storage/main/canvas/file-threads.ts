@@ -40,8 +40,8 @@ async function ask(message: FileMessage): Promise<FileReply> {
   thread.postMessage(message);
   const [reply] = await countDiskWork(once(thread, 'message')).finally(() => clearTimeout(spare));
   thread.unref();
-  if (rested.length === 0) rested.push(thread);
-  else void thread.terminate();
+  // It waits for the next step: on Windows, the application ends with a thread that is terminated.
+  rested.push(thread);
   return reply;
 }
 

@@ -33,9 +33,13 @@ export function startDecodingProcess(): DecodingProcess {
   const env = { ...process.env, UV_THREADPOOL_SIZE: String(availableParallelism()) };
   const child = utilityProcess.fork(program, [], { serviceName: 'Pictures', env });
 
+  const giveUp = () => {
+    isRunning = false;
+    child.kill();
+  };
   const watch = () => {
     clearTimeout(silence);
-    if (waiting.size > 0) silence = setTimeout(() => child.kill(), PATIENCE);
+    if (waiting.size > 0) silence = setTimeout(giveUp, PATIENCE);
   };
   child.on('message', ({ id, answer, failure }: { id: number; answer?: unknown; failure?: string }) => {
     const one = waiting.get(id);
@@ -61,6 +65,9 @@ export function startDecodingProcess(): DecodingProcess {
         child.postMessage({ id, name, job: job as never } satisfies PictureMessage);
       }),
     isRunning: () => isRunning,
-    end: () => child.postMessage('end'),
+    end() {
+      if (isRunning) child.postMessage('end');
+      isRunning = false;
+    },
   };
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { handle } from '../../../desktop/main/seam';
 import { capturePage } from './page-capture';
-import { exportPDF } from './pdf';
+import { exportPDF, takePage } from './pdf';
 import { exportPicture } from './picture-file';
 import { exportWebPage } from './web-page';
 
@@ -12,11 +12,8 @@ export function registerExportRequests(): void {
     exportPicture,
   );
   handle('export:webPage', z.object({ html: z.string(), title: z.string().optional() }), exportWebPage);
-  handle(
-    'export:pdf',
-    z.object({ pages: z.array(z.string()), aspect: z.string(), title: z.string().optional() }),
-    exportPDF,
-  );
+  handle('export:pdfPage', z.object({ book: z.string(), page: z.string() }), takePage);
+  handle('export:pdf', z.object({ book: z.string(), aspect: z.string(), title: z.string().optional() }), exportPDF);
   const size = z.number().optional();
   handle(
     'page:capture',

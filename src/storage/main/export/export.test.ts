@@ -5,7 +5,7 @@ import { app, dialog } from 'electron';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { newUserData } from '../test-user-data';
-import { exportPDF } from './pdf';
+import { exportPDF, takePage } from './pdf';
 import { exportPicture } from './picture-file';
 import { exportWebPage } from './web-page';
 
@@ -25,6 +25,14 @@ beforeEach(() => {
   boxes = vi.spyOn(dialog, 'showMessageBox').mockResolvedValue({ response: 0, checkboxChecked: false });
   return userData.remove;
 });
+
+/** As the window does. */
+function printBook(pages: string[], paper: { aspect: string; title?: string }): Promise<string | null> {
+  const book = JSON.stringify(paper);
+  takePage({ book: 'given up', page: png });
+  for (const page of pages) takePage({ book, page });
+  return exportPDF({ book, ...paper });
+}
 
 function dataURL(type: string, bytes: Buffer): string {
   return `data:image/${type};base64,${bytes.toString('base64')}`;
@@ -92,9 +100,9 @@ test.each([
   app.on('window-all-closed', () => {});
   const temporary = join(folder, 'temporary');
   mkdirSync(temporary);
-  vi.stubEnv('TMPDIR', temporary);
+  for (const name of ['TMPDIR', 'TEMP']) vi.stubEnv(name, temporary);
   userSaves();
-  const path = await exportPDF({ pages: [png, webp, 'https://example.com/a.png', jpg], aspect, title: '方案 & 册' });
+  const path = await printBook([png, webp, 'https://example.com/a.png', jpg], { aspect, title: '方案 & 册' });
   const boxes = readFileSync(path ?? '', 'latin1').matchAll(/\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/g);
   const inMM = (points?: string) => Number(points) / (72 / 25.4);
   const pages = Array.from(boxes, ([, right, top]) => [inMM(right), inMM(top)]);
@@ -113,9 +121,9 @@ test('a book is there though its temporary folder cannot be removed', async () =
   vi.mocked(rm).mockRejectedValueOnce(new Error('held'));
   const temporary = join(folder, 'temporary');
   mkdirSync(temporary);
-  vi.stubEnv('TMPDIR', temporary);
+  for (const name of ['TMPDIR', 'TEMP']) vi.stubEnv(name, temporary);
   userSaves();
-  const path = await exportPDF({ pages: [png], aspect: 'A4' });
+  const path = await printBook([png], { aspect: 'A4' });
   expect(readFileSync(path ?? '', 'latin1')).toMatch(/^%PDF/);
   // The browser that has printed it takes its own files away.
   await vi.waitFor(() => expect(readdirSync(temporary)).toEqual([expect.stringMatching(/^virda-pdf-/)]), 10_000);
@@ -123,8 +131,8 @@ test('a book is there though its temporary folder cannot be removed', async () =
 });
 
 test('a book without pages is refused, and a cancelled dialog prints nothing', async () => {
-  await expect(exportPDF({ pages: [webp], aspect: 'A4' })).rejects.toThrow('没有可导出的方案页');
+  await expect(printBook([webp], { aspect: 'A4' })).rejects.toThrow('没有可导出的方案页');
   userSaves(null);
-  expect(await exportPDF({ pages: [png], aspect: 'A4' })).toBeNull();
+  expect(await printBook([png], { aspect: 'A4' })).toBeNull();
   expect(existsSync(join(folder, '室内设计方案.pdf'))).toBe(false);
 });

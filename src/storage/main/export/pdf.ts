@@ -20,15 +20,25 @@ interface Paper {
 }
 
 interface Book {
-  /** A picture of each page, as a data URL. */
-  pages: string[];
+  /** What its pages were sent for. */
+  book: string;
   aspect: string;
   title?: string;
 }
 
+/** The pages of the book that came last. One that was begun before will not be finished. */
+let coming: { book: string; pictures: PdfPicture[] } = { book: '', pictures: [] };
+
+/** Takes the next page of a book: its picture, as a data URL. */
+export function takePage({ book, page }: { book: string; page: string }): undefined {
+  if (coming.book !== book) coming = { book, pictures: [] };
+  coming.pictures.push(...pagePicture(page));
+}
+
 /** Saves a book as PDF where the user wants it, one page for each picture, which fills it. */
-export async function exportPDF({ pages, aspect, title }: Book): Promise<string | null> {
-  const pictures = pages.flatMap((page) => pagePicture(page) ?? []);
+export async function exportPDF({ book, aspect, title }: Book): Promise<string | null> {
+  const pictures = coming.book === book ? coming.pictures : [];
+  coming = { book: '', pictures: [] };
   if (pictures.length === 0) throw new Error('没有可导出的方案页');
   const name = fileNameFor(title, '室内设计方案');
   const path = await chooseFile('导出方案册 PDF', name, { type: 'PDF', extension: 'pdf' });
@@ -41,9 +51,9 @@ interface PdfPicture {
   bytes: Buffer;
 }
 
-function pagePicture(page: string): PdfPicture | null {
+function pagePicture(page: string): PdfPicture[] {
   const [start = '', type = ''] = /^data:image\/(png|jpeg);base64,/i.exec(page) ?? [];
-  return type ? { type, bytes: Buffer.from(page.slice(start.length), 'base64') } : null;
+  return type ? [{ type, bytes: Buffer.from(page.slice(start.length), 'base64') }] : [];
 }
 
 /** The browser's own printing, from a document that lies on the disk only meanwhile: it is too long for an address. */

@@ -4,8 +4,8 @@ import { mainWindow } from '../../../shell/main/window';
 import { uprightPNG } from '../decoding/decoder';
 import { decodeBase64Image } from '../images/image-payload';
 
-/** What the system calls files that were copied in its file manager. */
-const FILES = process.platform === 'darwin' ? 'public.file-url' : 'FileNameW';
+/** What files are called that were copied in the system's file manager. */
+const FILES = process.platform === 'darwin' ? 'text/uri-list' : 'electron application/osclipboard;format="FileNameW"';
 
 /** Puts the picture of a data URL on the system's clipboard. */
 export async function writeClipboardImage(dataURL: string): Promise<Outcome> {
@@ -22,7 +22,7 @@ export async function writeClipboardImage(dataURL: string): Promise<Outcome> {
 export async function readClipboard(): Promise<{ formats: string[]; dataURL: string }> {
   const items = await clipboard.read();
   const formats = items.flatMap(({ types }) => types);
-  const hasFiles = await clipboard.has(`electron application/osclipboard;format="${FILES}"`).catch(() => false);
+  const hasFiles = await clipboard.has(FILES).catch(() => false);
   if (hasFiles) formats.push('files');
   // Beside its files, macOS has a picture of their icon.
   if (hasFiles && process.platform === 'darwin') return { formats, dataURL: '' };

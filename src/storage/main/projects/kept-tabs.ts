@@ -4,16 +4,15 @@ import { readText, setAside, userDataPath, writeWhole } from '../../../desktop/m
 const missed = new Set<string>();
 
 /** Keeps what the window says of an account's open projects, so that no crash can take it. */
-export function keepTabs(accountId: string, text: string): void {
-  if (missed.has(accountId) && readText(tabsFile(accountId)) !== null) setAside(tabsFile(accountId));
-  missed.delete(accountId);
-  writeWhole(tabsFile(accountId), text);
+export async function keepTabs(accountId: string, text: string): Promise<void> {
+  if (missed.delete(accountId) && (await readText(tabsFile(accountId))) !== null) await setAside(tabsFile(accountId));
+  await writeWhole(tabsFile(accountId), text);
 }
 
 /** What was kept last; null when there is nothing to be read. */
-export function keptTabs(accountId: string): string | null {
+export async function keptTabs(accountId: string): Promise<string | null> {
   try {
-    return readText(tabsFile(accountId));
+    return await readText(tabsFile(accountId));
   } catch {
     missed.add(accountId);
     return null;

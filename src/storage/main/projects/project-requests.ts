@@ -4,9 +4,9 @@ import { handle, nothing, receive } from '../../../desktop/main/seam';
 import { createProject } from './create-project';
 import { openGuideProject } from './guide-project';
 import { keepTabs, keptTabs } from './kept-tabs';
+import { projectFolder } from './known-folders';
 import { openProjects } from './open-projects';
 import { projectCover } from './project-cover';
-import { projectFolder } from './project-file';
 import { changeProjectRecord, listProjects } from './registry';
 import { renameProject } from './rename-project';
 
@@ -14,7 +14,9 @@ import { renameProject } from './rename-project';
 export const accountId = z.string().regex(/^[\w-]+$/);
 
 export function registerProjectRequests(): void {
-  handle('project:list', accountId, (id) => listProjects(id).sort((one, other) => other.lastOpened - one.lastOpened));
+  handle('project:list', accountId, async (id) =>
+    (await listProjects(id)).sort((one, other) => other.lastOpened - one.lastOpened),
+  );
   handle('project:create', z.object({ accountId, name: z.string() }), (wanted) =>
     createProject(wanted.accountId, wanted.name),
   );
@@ -24,8 +26,8 @@ export function registerProjectRequests(): void {
     ({ accountId, projectId: id, projectPath: path, name }) => renameProject(accountId, { id, path }, name),
   );
   handle('project:open', accountId, openProjects);
-  handle('project:touch', z.object({ accountId, projectId: z.string() }), ({ accountId, projectId }) => {
-    changeProjectRecord(accountId, projectId, { lastOpened: Date.now() });
+  handle('project:touch', z.object({ accountId, projectId: z.string() }), async ({ accountId, projectId }) => {
+    await changeProjectRecord(accountId, projectId, { lastOpened: Date.now() });
     return undefined;
   });
   receive('project:keepTabs', z.object({ accountId, text: z.string() }), ({ accountId, text }) =>
@@ -33,7 +35,7 @@ export function registerProjectRequests(): void {
   );
   handle('project:keptTabs', accountId, keptTabs);
   handle('project:guide', nothing, openGuideProject);
-  handle('project:cover', z.object({ projectPath: z.string() }), ({ projectPath }) =>
+  handle('project:cover', z.object({ projectPath: projectFolder }), ({ projectPath }) =>
     inBackground(projectPath, () => projectCover(projectPath)),
   );
 }

@@ -44,9 +44,10 @@ describe('a new project', () => {
     const path = join(folder, '客厅 A_B_ 定稿_');
     expect(answer).toMatchObject({ ok: true, project: { name: '客厅 A/B: 定稿?', path } });
     expect(readdirSync(path).sort()).toEqual(['Config', 'Content', 'cache', 'project.vd']);
-    expect(listProjects(ANNA)).toEqual([answer.ok && answer.project]);
-    expect(readFile(path, 'project.vd')).toEqual({ version: 1, ...(answer.ok && answer.project) });
-    expect(listProjects('berta')).toEqual([]);
+    expect(await listProjects(ANNA)).toEqual([answer.ok && answer.project]);
+    // Whoever gets the folder need not know where its sender keeps it.
+    expect({ ...readFile(path, 'project.vd'), path }).toEqual({ version: 1, ...(answer.ok && answer.project) });
+    expect(await listProjects('berta')).toEqual([]);
   });
 
   test.each([
@@ -88,16 +89,16 @@ describe('a new project', () => {
       msg: expect.stringMatching(/^无法创建项目：/),
     });
     expect(existsSync(join(folder, '书房'))).toBe(false);
-    expect(namesOf(listProjects(ANNA))).toEqual(['卧室']);
+    expect(namesOf(await listProjects(ANNA))).toEqual(['卧室']);
   });
 
   test('does not take the place of a list that cannot be read', async () => {
     await created('卧室');
     const workspace = join(folder, 'user-data', 'workspaces', ANNA);
     writeFileSync(join(workspace, 'projects.json'), '[{"id":"cut o');
-    expect(listProjects(ANNA)).toEqual([]);
+    expect(await listProjects(ANNA)).toEqual([]);
     await created('书房');
-    expect(namesOf(listProjects(ANNA))).toEqual(['书房']);
+    expect(namesOf(await listProjects(ANNA))).toEqual(['书房']);
     const kept = readdirSync(workspace).find((name) => name.includes('unreadable')) ?? '';
     expect(readFileSync(join(workspace, kept), 'utf8')).toBe('[{"id":"cut o');
   });
@@ -109,7 +110,7 @@ test('renaming changes the name in the list and in the project, and nothing on a
   const elsewhere = await created('客厅');
   renameSync(elsewhere.path, join(folder, 'moved'));
   const awayDrive = process.platform === 'win32' ? 'Q:\\' : '/Volumes/away';
-  putProjectsFirst(ANNA, [{ ...study, id: 'away', name: '阁楼', path: join(awayDrive, '阁楼') }]);
+  await putProjectsFirst(ANNA, [{ ...study, id: 'away', name: '阁楼', path: join(awayDrive, '阁楼') }]);
   for (const [project, name, msg] of [
     [bedroom, ' ', '项目名称不能为空'],
     [bedroom, 'x'.repeat(81), '项目名称不能超过 80 个字符'],
@@ -122,7 +123,7 @@ test('renaming changes the name in the list and in the project, and nothing on a
     expect(await renameProject(ANNA, project, name)).toEqual({ ok: false, msg });
   }
   expect(await renameProject(ANNA, study, ' study ')).toEqual({ ok: true, project: { ...study, name: 'study' } });
-  expect(namesOf(listProjects(ANNA))).toEqual(['阁楼', '客厅', 'study', '卧室']);
+  expect(namesOf(await listProjects(ANNA))).toEqual(['阁楼', '客厅', 'study', '卧室']);
   expect(readFile(study.path, 'project.vd')).toMatchObject({ name: 'study', updatedAt: expect.any(Number) });
   // Nobody finds the other one under this name any more.
   expect(await renameProject(ANNA, bedroom, '客厅')).toMatchObject({ ok: true });
@@ -151,11 +152,11 @@ test('opening project files enters them at the front, with the folder that they 
     project: { id: bedroom.id, name: '卧室', path: moved },
     skipped: ['broken.vd'],
   });
-  expect(listProjects(ANNA)).toEqual([opened.ok && opened.project, study]);
+  expect(await listProjects(ANNA)).toEqual([opened.ok && opened.project, study]);
 
-  changeProjectRecord(ANNA, study.id, { lastOpened: 7 });
-  changeProjectRecord(ANNA, 'guide-project-0000-0000', { lastOpened: 7 });
-  expect(listProjects(ANNA).map(({ lastOpened }) => lastOpened === 7)).toEqual([false, true]);
+  await changeProjectRecord(ANNA, study.id, { lastOpened: 7 });
+  await changeProjectRecord(ANNA, 'guide-project-0000-0000', { lastOpened: 7 });
+  expect((await listProjects(ANNA)).map(({ lastOpened }) => lastOpened === 7)).toEqual([false, true]);
 });
 
 test('nobody goes on in a backup by mistake: its original stays in the list, and the backup goes by its folder', async () => {
@@ -166,12 +167,12 @@ test('nobody goes on in a backup by mistake: its original stays in the list, and
   userChooses(join(backup, 'project.vd'));
   const copy = { id: study.id, name: basename(backup), path: backup };
   expect(await openProjects(ANNA)).toMatchObject({ ok: true, project: copy });
-  expect(listProjects(ANNA)).toEqual([study]);
+  expect(await listProjects(ANNA)).toEqual([study]);
   // On another computer, it is the project, and here once there is no other.
   renameSync(study.path, join(folder, 'gone'));
   for (const account of ['berta', ANNA]) {
     expect(await openProjects(account)).toMatchObject({ ok: true, project: { name: '书房', path: backup } });
-    expect(listProjects(account)).toMatchObject([{ name: '书房', path: backup }]);
+    expect(await listProjects(account)).toMatchObject([{ name: '书房', path: backup }]);
   }
 });
 

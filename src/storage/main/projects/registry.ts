@@ -11,19 +11,19 @@ const projectRecord = z.looseObject({
 });
 
 /** An account's projects in the order of the list: new and newly opened ones first. */
-export function listProjects(accountId: string): ProjectRecord[] {
-  return readEntries(accountId).flatMap((entry) => projectRecord.safeParse(entry).data ?? []);
+export async function listProjects(accountId: string): Promise<ProjectRecord[]> {
+  return (await readEntries(accountId)).flatMap((entry) => projectRecord.safeParse(entry).data ?? []);
 }
 
 /** Puts projects at the front of an account's list, in the place of earlier entries with their ids. */
-export function putProjectsFirst(accountId: string, projects: ProjectRecord[]): void {
+export function putProjectsFirst(accountId: string, projects: ProjectRecord[]): Promise<void> {
   const ids = new Set<unknown>(projects.map(({ id }) => id));
-  changeEntries(accountId, (entries) => [...projects, ...entries.filter((entry) => !ids.has(idOf(entry)))]);
+  return changeEntries(accountId, (entries) => [...projects, ...entries.filter((entry) => !ids.has(idOf(entry)))]);
 }
 
 /** Changes one entry; a list without it is not written. */
-export function changeProjectRecord(accountId: string, id: string, change: Partial<ProjectRecord>): void {
-  changeEntries(accountId, (entries) => {
+export function changeProjectRecord(accountId: string, id: string, change: Partial<ProjectRecord>): Promise<void> {
+  return changeEntries(accountId, (entries) => {
     if (!entries.some((entry) => idOf(entry) === id)) return undefined;
     return entries.map((entry) => (idOf(entry) === id ? Object.assign({}, entry, change) : entry));
   });
@@ -34,13 +34,13 @@ function projFile(accountId: string): string {
 }
 
 // Entries that are no projects to this version stay in the file as they are.
-function readEntries(accountId: string): unknown[] {
-  const entries = readJSON(projFile(accountId));
+async function readEntries(accountId: string): Promise<unknown[]> {
+  const entries = await readJSON(projFile(accountId));
   return Array.isArray(entries) ? entries : [];
 }
 
-function changeEntries(accountId: string, change: (entries: unknown[]) => unknown[] | undefined): void {
-  changeJSON(projFile(accountId), Array.isArray, (entries: unknown[] = []) => change(entries));
+function changeEntries(accountId: string, change: (entries: unknown[]) => unknown[] | undefined): Promise<void> {
+  return changeJSON(projFile(accountId), Array.isArray, (entries: unknown[] = []) => change(entries));
 }
 
 function idOf(entry: unknown): string | undefined {

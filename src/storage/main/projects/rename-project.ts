@@ -17,7 +17,7 @@ export async function renameProject(
   const name = wantedName.trim();
   if (!name) return { ok: false, msg: '项目名称不能为空' };
   if (name.length > MAX_LENGTH) return { ok: false, msg: '项目名称不能超过 80 个字符' };
-  const projects = listProjects(accountId);
+  const projects = await listProjects(accountId);
   const project = projects.find(({ id, path }) => id === projectId && path === projectPath);
   if (!project) return { ok: false, msg: '找不到要重命名的项目' };
   for (const other of projects) {
@@ -31,7 +31,7 @@ export async function renameProject(
     if (file?.id !== projectId) return { ok: false, msg: '项目文件不可用，无法重命名' };
     try {
       await writeProjectFile(project.path, { ...file, name, updatedAt: Date.now() });
-      changeProjectRecord(accountId, projectId, { name });
+      await changeProjectRecord(accountId, projectId, { name });
     } catch (failure) {
       return { ok: false, msg: `保存项目名称失败：${fileFailureText(failure)}` };
     }

@@ -81,6 +81,23 @@ test('dropped photographs lie side by side where they were dropped, and are one 
   expect(nodes).toHaveLength(3);
 });
 
+test('of several huge files, each goes by itself', async () => {
+  const files = await pictures([30, 20], [30, 20], [30, 20]);
+  for (const file of files) Object.defineProperty(file, 'size', { value: 2 ** 28 });
+  const onTheWay: string[] = [];
+  let most = 0;
+  const answer = vi.spyOn(window, 'fetch').mockImplementation(async (address) => {
+    most = Math.max(most, onTheWay.push(String(address)));
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    onTheWay.pop();
+    return Response.json({ ok: false, msg: '磁盘空间不足' });
+  });
+  drop(files);
+  await until(() => expect(toasts()).toHaveLength(3));
+  expect([answer.mock.calls.length, most]).toEqual([3, 1]);
+  answer.mockRestore();
+});
+
 test.each([
   [
     'wide and tall photographs',
