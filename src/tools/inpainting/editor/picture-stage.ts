@@ -1,6 +1,5 @@
 import type { Point } from '../../../canvas/stage/view/view';
 import { clamp } from '../../../contract/numbers';
-import { MARK_RED } from '../../drawing/painting';
 import { type Area, type Selected, selectionOf, tintOf } from './areas';
 import { sameColourAround } from './wand';
 
@@ -19,8 +18,7 @@ interface Hand {
   take(area: Area): void;
 }
 
-const TINT = 0.48;
-const DRAFT = 0.28;
+const SVG = 'http://www.w3.org/2000/svg';
 
 /** A press that has moved no further, in pixels of the picture, is none. */
 const LEAST = 2;
@@ -28,30 +26,14 @@ const LEAST = 2;
 /** Shows a picture in which the pointer selects areas. */
 export function openPictureStage(stage: HTMLElement, picture: HTMLCanvasElement, hand: Hand): PictureStage {
   const { width, height } = picture;
-  const cover = Object.assign(document.createElement('canvas'), { width, height, className: 'inpaint-cover' });
+  const cover = Object.assign(document.createElement('canvas'), { width, height });
   const pen = cover.getContext('2d');
   const pixels = picture.getContext('2d')?.getImageData(0, 0, width, height);
   if (!pen || !pixels) throw new Error('图片解码失败');
+  picture.className = 'inpaint-sheet';
+  cover.className = 'inpaint-sheet selected';
   stage.append(picture, cover);
-  let tint: OffscreenCanvas | null = null;
-  let draft: Point[] = [];
-
-  const draw = () => {
-    pen.clearRect(0, 0, width, height);
-    if (tint) {
-      pen.globalAlpha = TINT;
-      pen.drawImage(tint, 0, 0);
-    }
-    if (!draft.length) return;
-    Object.assign(pen, { fillStyle: MARK_RED, strokeStyle: MARK_RED, lineWidth: Math.max(2, width / 600) });
-    pen.beginPath();
-    for (const { x, y } of draft) pen.lineTo(x, y);
-    if (hand.tool() === 'rect') pen.closePath();
-    pen.globalAlpha = DRAFT;
-    pen.fill();
-    pen.globalAlpha = 1;
-    pen.stroke();
-  };
+  const draft = openDraft(stage, cover);
 
   const pointOf = ({ clientX, clientY }: PointerEvent): Point => {
     const box = cover.getBoundingClientRect();
@@ -71,6 +53,7 @@ export function openPictureStage(stage: HTMLElement, picture: HTMLCanvasElement,
       return;
     }
     const path = [start];
+    let area: Point[] = [];
     cover.setPointerCapture(press.pointerId);
     const here = new AbortController();
     cover.addEventListener(
@@ -78,26 +61,41 @@ export function openPictureStage(stage: HTMLElement, picture: HTMLCanvasElement,
       (event) => {
         for (const each of event.getCoalescedEvents()) path.push(pointOf(each));
         const end = pointOf(event);
-        draft = tool === 'rect' ? [start, { x: end.x, y: start.y }, end, { x: start.x, y: end.y }] : path;
-        draw();
+        area = tool === 'rect' ? [start, { x: end.x, y: start.y }, end, { x: start.x, y: end.y }] : path;
+        draft.show(area);
       },
       here,
     );
     const finish = () => {
       here.abort();
-      const area = draft;
-      draft = [];
+      draft.show([]);
       const hasMoved = area.some(({ x, y }) => Math.abs(x - start.x) + Math.abs(y - start.y) > LEAST);
       if (hasMoved) hand.take(area);
-      else draw();
     };
     for (const end of ['pointerup', 'pointercancel'] as const) cover.addEventListener(end, finish, here);
   });
 
   return {
     show(selected) {
-      tint = selected.areas.length ? tintOf(selectionOf(selected, picture)) : null;
-      draw();
+      pen.clearRect(0, 0, width, height);
+      if (selected.areas.length) pen.drawImage(tintOf(selectionOf(selected, picture)), 0, 0);
+    },
+  };
+}
+
+/** The outline that is being drawn lies over the picture by itself, which need not be painted anew with each move. */
+function openDraft(stage: HTMLElement, sheet: HTMLCanvasElement): { show(outline: readonly Point[]): void } {
+  const draft = document.createElementNS(SVG, 'svg');
+  const path = document.createElementNS(SVG, 'path');
+  draft.setAttribute('class', 'inpaint-draft');
+  draft.setAttribute('viewBox', `0 0 ${sheet.width} ${sheet.height}`);
+  draft.append(path);
+  stage.append(draft);
+  return {
+    show(outline) {
+      const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = sheet;
+      Object.assign(draft.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });
+      path.setAttribute('d', outline.length ? `M${outline.map(({ x, y }) => `${x} ${y}`).join('L')}Z` : '');
     },
   };
 }
