@@ -54,12 +54,13 @@ export function openPictureStage(stage: HTMLElement, picture: HTMLCanvasElement,
     }
     const path = [start];
     let area: Point[] = [];
-    cover.setPointerCapture(press.pointerId);
     const here = new AbortController();
-    cover.addEventListener(
+    // Wherever the pointer goes, it draws on.
+    addEventListener(
       'pointermove',
       (event) => {
-        for (const each of event.getCoalescedEvents()) path.push(pointOf(each));
+        const steps = event.getCoalescedEvents();
+        for (const each of steps.length ? steps : [event]) path.push(pointOf(each));
         const end = pointOf(event);
         area = tool === 'rect' ? [start, { x: end.x, y: start.y }, end, { x: start.x, y: end.y }] : path;
         draft.show(area);
@@ -72,7 +73,7 @@ export function openPictureStage(stage: HTMLElement, picture: HTMLCanvasElement,
       const hasMoved = area.some(({ x, y }) => Math.abs(x - start.x) + Math.abs(y - start.y) > LEAST);
       if (hasMoved) hand.take(area);
     };
-    for (const end of ['pointerup', 'pointercancel'] as const) cover.addEventListener(end, finish, here);
+    for (const end of ['pointerup', 'pointercancel'] as const) addEventListener(end, finish, here);
   });
 
   return {
