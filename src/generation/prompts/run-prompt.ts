@@ -1,6 +1,7 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
 import { normalizeMode } from '../../providers/registry/model-tuning';
+import type { SentMaterials } from '../inputs';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, findStylePreset } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { planStyleFor } from '../recipes/plan-presets';
@@ -27,10 +28,11 @@ export interface RunFacts {
   hasStyleReference: boolean;
   /** The colours of the style reference; none when they could not be found out. */
   appearance?: ReferenceAppearance | null;
-  /** Of the light that is connected, and of the room's materials; empty without them. */
+  /** Of the light that is connected; empty without any. */
   lightWeather?: string;
   lightText?: string;
-  materialText?: string;
+  /** Of the room that is connected. */
+  materials?: Pick<SentMaterials, 'text'>;
   /** For one more picture of a group: how the others were made, and how many of them go along. */
   siblings?: { context: ConsistencyContext; count: number };
 }
@@ -72,7 +74,7 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
     hasStyleReference && taking === 'material' && MATERIAL_BOUNDARY,
     hasStyleReference && [REFERENCE_PRIORITY[taking], colours].filter(Boolean).join('\n'),
   ];
-  const materials = reach === 'plan' ? '' : run.materialText;
+  const materials = materialsFor(run, camera);
   const asked = siblings?.count
     ? [
         rerollConsistencyPrompt(
@@ -85,16 +87,29 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
         run.cameras.length > 1 && cameraLine(reach, camera.sourceIndex + 1),
         designPrompt(run, recipe),
         materials,
-        run.lightText,
+        hasStyleReference && run.lightText ? `【光影：以此为准，高于参考图的灯光】${run.lightText}` : run.lightText,
         camera.markInstruction,
       ];
   return [...rules, ...asked].filter(Boolean).join('\n');
 }
 
-function designPrompt({ params, mode, hasStyleReference: referenceTakesOver }: RunFacts, recipe: RunRecipe): string {
+/** What a result remembers of the materials in its prompt, for the next one: they may be others then. */
+export function materialsFor(run: RunFacts, { hasMarkPicture = false }: CameraFacts): string {
+  const { params, mode, hasStyleReference, siblings } = run;
+  if (mode === DESIGN_MODE_PLAN) return '';
+  const { engineId, model } = params;
+  const isMood = hasStyleReference && normalizeMode(params.referenceMode) === 'atmosphere';
+  const keepsOthers = !siblings?.count && (hasMarkPicture || isMood);
+  return run.materials?.text({ engineId, model, keepsOthers, isFree: mode === DESIGN_MODE_CONCEPT }) ?? '';
+}
+
+function designPrompt(
+  { params, mode, hasStyleReference: referenceTakesOver, lightText }: RunFacts,
+  recipe: RunRecipe,
+): string {
   if (mode === DESIGN_MODE_PLAN) return planPromptText(params, planStyleFor(params), { referenceTakesOver });
   if (mode === DESIGN_MODE_CONCEPT) {
-    return conceptPromptText(params, findStylePreset(params.styleId, mode), { referenceTakesOver });
+    return conceptPromptText(params, findStylePreset(params.styleId, mode), { referenceTakesOver, isLit: !!lightText });
   }
   return renderPrompt(params.engineId, recipe);
 }

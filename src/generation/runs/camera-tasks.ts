@@ -104,7 +104,7 @@ async function askFor(camera: ReadyCamera, run: ReadyRun, signal: AbortSignal, d
     composedReferenceDataURL: isPlan || !reference ? '' : await composeRefs(sent, reference).catch(() => ''),
     planMode: isPlan,
     conceptMode: run.mode === DESIGN_MODE_CONCEPT,
-    materialReferenceDataURL: run.materialSheet,
+    materialReferenceDataURL: run.materials.sheet,
     exteriorReferenceDataURL: run.exterior,
     planReferenceDataURLs: isPlan ? cameras.flatMap((other) => (other === camera ? [] : other.picture)) : [],
     additionalReferenceDataURLs: run.siblings,
