@@ -1,0 +1,51 @@
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../../canvas/editing/history/creation';
+import { select } from '../../../canvas/editing/selection/selection';
+import { addImage } from '../../../canvas/kinds/image/add-image';
+import { afterMutation } from '../../../canvas/stage/after-mutation';
+import { takeOriginal } from '../../../canvas/stage/media/outputs';
+import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import type { ProjectScope } from '../../../canvas/stage/project-scope';
+import { lasting } from '../../../shell/lasting-work';
+import { absolute, createJobWorker } from '../../../shell/workers/job-worker';
+import { spareWorker } from '../../../shell/workers/spare-worker';
+import type { DrawOp } from '../../drawing/shapes';
+import type { MarkJobs } from './mark-worker';
+
+/** A photograph of 24 megapixels takes some seconds, and much longer on a busy machine. */
+const PATIENCE = 120_000;
+
+const withWorker = spareWorker(() =>
+  createJobWorker<MarkJobs>(() => new Worker(new URL('./mark-worker.ts', import.meta.url), { type: 'module' })),
+);
+
+/** A picture that the user marks. */
+export interface Marked {
+  scope: ProjectScope;
+  source: CanvasNode;
+  /** How high its place is on its card; 0 without one. */
+  previewHeight: number;
+}
+
+/**
+ * Puts the picture with marks onto the canvas as a new one, with all its pixels. Their points are parts of the picture as it is
+ * seen. Fails with the reason.
+ */
+export async function addMarkedCopy({ scope, source, previewHeight }: Marked, ops: readonly DrawOp[]): Promise<void> {
+  const [read, label] = [takeOriginal(source), `标记图 · ${source.vdLabel || '图片'}`];
+  const capture = beginCreationCapture();
+  const { node } = await lasting(
+    { scope, job: '标记保存', running: 1 },
+    (async () => {
+      const original = await read();
+      if (!original) throw new Error('图片解码失败');
+      const job = { address: absolute(original), ops, previewHeight };
+      const file = await withWorker((worker) => worker.run('mark', job, [], PATIENCE));
+      return addImage(scope, new File([file], 'marked.png', { type: file.type }), () => ({ label, toolKind: 'mark' }));
+    })(),
+  );
+  if (!node) return;
+  addToCapture(capture, node);
+  commitCreationCapture(capture, '保存标记图');
+  afterMutation(`已保存「${label}」到画布`);
+  select(node);
+}
