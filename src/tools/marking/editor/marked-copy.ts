@@ -1,10 +1,15 @@
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../../canvas/editing/history/creation';
 import { select } from '../../../canvas/editing/selection/selection';
 import { addImage } from '../../../canvas/kinds/image/add-image';
+import { cardWidth } from '../../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
+import { NODE_CARD_H } from '../../../canvas/stage/constants';
+import { isTooLarge } from '../../../canvas/stage/media/decoding/aside';
 import { takeOriginal } from '../../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
+import { findFreeNodePlacement } from '../../../canvas/stage/view/free-place';
+import { centerWorld, type Point } from '../../../canvas/stage/view/view';
 import { lasting } from '../../../shell/lasting-work';
 import { absolute, createJobWorker } from '../../../shell/workers/job-worker';
 import { spareWorker } from '../../../shell/workers/spare-worker';
@@ -39,8 +44,14 @@ export async function addMarkedCopy({ scope, source, previewHeight }: Marked, op
       const original = await read();
       if (!original) throw new Error('图片解码失败');
       const job = { address: absolute(original), ops, previewHeight };
-      const file = await withWorker((worker) => worker.run('mark', job, [], PATIENCE));
-      return addImage(scope, new File([file], 'marked.png', { type: file.type }), () => ({ label, toolKind: 'mark' }));
+      const file = await withWorker((worker) => worker.run('mark', job, [], PATIENCE)).catch((cause) => {
+        throw isTooLarge(cause) ? cause : new Error('图片解码失败', { cause });
+      });
+      return addImage(scope, new File([file], 'marked.png', { type: file.type }), ({ w, h }) => ({
+        label,
+        toolKind: 'mark',
+        ...(scope.isOpen() && freeMiddle(cardWidth(w, h))),
+      }));
     })(),
   );
   if (!node) return;
@@ -48,4 +59,11 @@ export async function addMarkedCopy({ scope, source, previewHeight }: Marked, op
   commitCreationCapture(capture, '保存标记图');
   afterMutation(`已保存「${label}」到画布`);
   select(node);
+}
+
+/** In the middle of the view, or near it, where other nodes are not covered. */
+function freeMiddle(width: number): Point {
+  const [x, y] = centerWorld();
+  const corner = { x: Math.round(x - width / 2), y: Math.round(y - NODE_CARD_H / 2) };
+  return findFreeNodePlacement(corner, width, NODE_CARD_H);
 }

@@ -90,7 +90,7 @@ function showMarkup(marked: Marked, begun: readonly StoredOp[], home?: Home) {
       <button class="button" type="button" ?disabled=${!ops.length} @click=${clear}>清空</button>
     `,
     footer: () => html`
-      <span>${home ? '标记会写回标记卡；也可以另存为一张新图片，原图不变。' : '标记完成后会另存为一张新图片，原图不变。'}</span>
+      <span>${home ? '标记会写回标记卡，生成时统一为红色；也可以另存为一张新图片，原图不变。' : '标记完成后会另存为一张新图片，原图不变。'}</span>
       <span class="editor-gap"></span>
       <button class="button ${home ? '' : 'primary'}" type="button" ?disabled=${isSaving || !picture} @click=${saveCopy}>
         ${isSaving ? '保存中…' : '保存标记图'}
