@@ -15,6 +15,7 @@ import {
   REFERENCE_PRIORITY,
   STRUCTURE_LOCK,
   STYLE_DIVISION,
+  UNSAID_CHANGE,
 } from './rules';
 
 /** What one run knows before its first prompt. */
@@ -38,14 +39,13 @@ export interface RunFacts {
 interface CameraFacts {
   /** Its place among all that are connected, also those that could not be read. */
   sourceIndex: number;
-  isMarked?: boolean;
   /** There is a picture with the user's marks on it. */
   hasMarkPicture?: boolean;
   markInstruction?: string;
 }
 
 /** The recipe of a run, which its results keep. */
-export function runRecipe({ params, mode, cameras, hasStyleReference, lightWeather }: RunFacts): RunRecipe {
+export function runRecipe({ params, mode, hasStyleReference, lightWeather }: RunFacts): RunRecipe {
   const preset = mode === DESIGN_MODE_PLAN ? planStyleFor(params) : findStylePreset(params.styleId, mode);
   const presetBlocks = 'blocks' in preset ? preset.blocks : undefined;
   const styleName = mode === DESIGN_MODE_PLAN ? preset.name : params.styleName || preset.name;
@@ -54,7 +54,7 @@ export function runRecipe({ params, mode, cameras, hasStyleReference, lightWeath
     styleName: hasStyleReference ? '参考图风格' : styleName,
     blocks: { ...presetBlocks, ...params.blocks },
     strength: params.strength || USUAL_STRENGTH,
-    structureLocked: hasStyleReference || cameras.some(({ isMarked }) => isMarked),
+    structureLocked: hasStyleReference,
     styleReferenceFirst: hasStyleReference,
   });
   return { ...recipe, weather: lightWeather || recipe.weather };
@@ -66,12 +66,14 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
   const reach = mode === DESIGN_MODE_PLAN ? 'plan' : 'room';
   const taking = normalizeMode(run.params.referenceMode);
   const colours = taking === 'atmosphere' ? run.appearance?.atmospherePrompt : run.appearance?.prompt;
-  const rules = [
-    camera.hasMarkPicture ? MARK_DIVISION : hasStyleReference && STYLE_DIVISION[reach][taking],
-    hasStyleReference && STRUCTURE_LOCK,
-    hasStyleReference && taking === 'material' && MATERIAL_BOUNDARY,
-    hasStyleReference && [REFERENCE_PRIORITY[taking], colours].filter(Boolean).join('\n'),
+  const styleRules = hasStyleReference && [
+    STYLE_DIVISION[reach][taking],
+    STRUCTURE_LOCK,
+    taking === 'material' && MATERIAL_BOUNDARY,
+    [REFERENCE_PRIORITY[taking], colours].filter(Boolean).join('\n'),
   ];
+  // The second picture is the marked one then, and what is marked may well go.
+  const rules = camera.hasMarkPicture ? [MARK_DIVISION] : styleRules || [];
   const materials = reach === 'plan' ? '' : run.materialText;
   const asked = siblings?.count
     ? [
@@ -81,14 +83,23 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
           materials,
         ),
       ]
-    : [
-        run.cameras.length > 1 && cameraLine(reach, camera.sourceIndex + 1),
-        designPrompt(run, recipe),
-        materials,
-        run.lightText,
-        camera.markInstruction,
-      ];
+    : camera.hasMarkPicture
+      ? localChange(run, materials, camera)
+      : [
+          run.cameras.length > 1 && cameraLine(reach, camera.sourceIndex + 1),
+          designPrompt(run, recipe),
+          materials,
+          run.lightText,
+          camera.markInstruction && `以下修改优先于以上限制：${camera.markInstruction}`,
+        ];
   return [...rules, ...asked].filter(Boolean).join('\n');
+}
+
+/** For a picture with marks on it, the design of the whole room is not asked for. */
+function localChange({ params, mode }: RunFacts, materials: string | undefined, { markInstruction }: CameraFacts) {
+  const notes = { plan: params.planConstraint, concept: params.conceptNote, space: params.constraint };
+  const note = mode in notes ? notes[mode as keyof typeof notes]?.trim() : '';
+  return [note && `【补充要求】${note}`, materials, markInstruction || UNSAID_CHANGE];
 }
 
 function designPrompt({ params, mode, hasStyleReference: referenceTakesOver }: RunFacts, recipe: RunRecipe): string {

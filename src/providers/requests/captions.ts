@@ -7,6 +7,9 @@ export const STRUCTURE_OF_CONCEPT =
 export const STRUCTURE_BESIDE_STYLE = '图1：结构参考。严格保持它的墙体、门窗、家具布局与相机角度。';
 export const REGION =
   '图2是在原图上标出的待修改区域，红色半透明区域就是唯一允许改变的范围。未标红区域必须保持原图像素、构图、透视、家具位置和光影不变。';
+export const STRUCTURE_BESIDE_MARKS = '图1：当前机位的原图。没有标记的部分与它逐项一致，相机角度不变。';
+export const MARKS =
+  '图2：图1的标记参考。红色笔迹、方框和箭头只说明哪里需要修改，不得画进结果，也不要把它当作风格参考。';
 export const STYLE = '图2：风格参考。只继承它的材质、色彩、灯光、色温和软装气质，不要复制它的构图。';
 export const EXTERIOR =
   '这张图只作为窗外外景参考。严格按参考图替换窗洞外部可见的景物、天气、天空和远景，不得改变室内结构、家具、材质、室内灯光或相机角度。';

@@ -34,7 +34,7 @@ export function mkEditsForm(request: PreparedImageRequest, { hasAllImages, hasSh
 function furtherImages(request: PreparedImageRequest): ServiceField[] {
   const named: Array<[name: string, url: string | undefined]> = [
     ['inpaint_region', request.inpaintOverlayDataURL],
-    ['style', request.styleReferenceDataURL],
+    [request.referenceIsMarked ? 'marks' : 'style', request.styleReferenceDataURL],
     ...numbered('consistency', request.additionalReferenceDataURLs),
     ...numbered('floor_reference', request.planRefs),
     ['exterior', request.exteriorReferenceDataURL],

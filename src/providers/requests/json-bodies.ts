@@ -21,12 +21,15 @@ export function mkBodyImages(request: PreparedImageRequest, references: 'none' |
 /** For the models that are spoken to. Each picture stands behind a sentence that says what it is for. */
 export function mkBodyChat(request: PreparedImageRequest): Body {
   const { imageDataURL, styleReferenceDataURL, additionalReferenceDataURLs, planRefs } = request;
-  const structure = styleReferenceDataURL ? captions.STRUCTURE_BESIDE_STYLE : '';
+  const [besideReference, reference] = request.referenceIsMarked
+    ? [captions.STRUCTURE_BESIDE_MARKS, captions.MARKS]
+    : [captions.STRUCTURE_BESIDE_STYLE, captions.STYLE];
+  const structure = styleReferenceDataURL ? besideReference : '';
   const content = [
     ...textPart(promptText(request)),
     ...picturePart(request.conceptMode ? captions.STRUCTURE_OF_CONCEPT : structure, imageDataURL),
     ...picturePart(captions.REGION, request.inpaintOverlayDataURL),
-    ...picturePart(captions.STYLE, styleReferenceDataURL),
+    ...picturePart(reference, styleReferenceDataURL),
     ...additionalReferenceDataURLs.flatMap((url, place) => picturePart(captions.resultOfTheSameGroup(place), url)),
     ...planRefs.flatMap((url, place) => picturePart(captions.planOfAnotherFloor(place + 1), url)),
     ...picturePart(captions.EXTERIOR, request.exteriorReferenceDataURL),

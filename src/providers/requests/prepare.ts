@@ -36,6 +36,7 @@ export async function prepareImageRequest(
     effectiveAspect,
     resolvedSize: resolveImageSize(effectiveSize, effectiveAspect, model),
     conceptMode: !!options.conceptMode,
+    referenceIsMarked: !!options.referenceIsMarked,
     separatePlanStyleRef,
     singleRef: isComposed ? images.composedReferenceDataURL : imageDataURL,
     ...images,

@@ -15,6 +15,8 @@ export interface PreparedImageRequest {
   /** What a service gets that takes one picture only. */
   singleRef?: string;
   styleReferenceDataURL?: string;
+  /** In the place of the style is the source with the user's marks on it. */
+  referenceIsMarked: boolean;
   /** The style goes beside the source although the source could hold it. */
   separatePlanStyleRef: boolean;
   /** The source with the part in red that may change. */
