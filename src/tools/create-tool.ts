@@ -3,6 +3,7 @@ import { revealPersistentNodePanelIfClipped } from '../canvas/editing/panels/rev
 import { toolPictures } from '../canvas/graph/connection-rules';
 import { isMediaConnectionSource } from '../canvas/graph/node-ports';
 import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
+import type { Size } from '../canvas/stage/media/pictures';
 import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { selection } from '../canvas/stage/selection';
 import type { Point } from '../canvas/stage/view/view';
@@ -13,7 +14,7 @@ import { toolOf } from './tools';
 
 interface NewTool {
   /** Where the user wants it; beside its picture otherwise. */
-  at?: Point;
+  at?: Point | ((size: Size) => Point);
   /** What its record says beside what that of every new card of this tool does. */
   record?: Record<string, unknown>;
   /** Does what else belongs to the same undo step, such as connecting what it is for. */
