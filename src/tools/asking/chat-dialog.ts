@@ -1,5 +1,6 @@
 import './dialogs.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
@@ -45,7 +46,7 @@ export function openChat(source: CanvasNode | null): void {
       <select class="field" aria-label="引擎" @change=${chooseEngine}>
         ${engines.map((id) => html`<option value=${id} ?selected=${id === engineId}>${PROVIDERS[id].label}</option>`)}
       </select>
-      <input class="field" aria-label="模型" placeholder="模型 ID" .value=${model} @input=${(event: Event) => (model = writtenIn(event))} />
+      <input class="field" aria-label="模型" placeholder="模型 ID" .value=${live(model)} @input=${(event: Event) => (model = writtenIn(event))} />
     </div>
     <div class="chat-turns" role="log">
       ${
@@ -60,7 +61,7 @@ export function openChat(source: CanvasNode | null): void {
         class="field"
         aria-label="问题"
         placeholder="输入设计问题，Enter 发送，Shift+Enter 换行"
-        .value=${question}
+        .value=${live(question)}
         @input=${(event: Event) => (question = writtenIn(event))}
         @keydown=${sendByKey}
       ></textarea>

@@ -1,5 +1,6 @@
 import './dialogs.css';
 import { html } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { followNodeWork } from '../../canvas/stage/work/node-work';
@@ -51,7 +52,7 @@ export function openReversePrompt(source: CanvasNode, holder = source): void {
         aria-label="提示词"
         placeholder=${isBusy ? '正在分析图片…' : state}
         ?readonly=${isBusy}
-        .value=${isBusy ? '' : written}
+        .value=${live(isBusy ? '' : written)}
         @input=${write}
       ></textarea>
       <footer>

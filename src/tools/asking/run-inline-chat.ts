@@ -38,7 +38,6 @@ export async function runInlineChat(card: AnswerNode): Promise<WorkOutcome> {
   if (refusal) return refusal;
   // It is about what the user sees now.
   const picture = pictureForQuestion(source);
-  picture.catch(() => {});
   const isReverse = card.vdToolKind === 'reverse';
   const text = isReverse ? DESCRIBE : await askCanvasText('围绕这张图提问', '', '输入你想了解或继续修改的内容');
   if (!text) return outcomeOf(newCount(), '', true);

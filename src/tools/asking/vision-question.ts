@@ -13,7 +13,14 @@ const EDGE = 1536;
 export const NO_VISION_MODEL = '请先在 设置 → 引擎 配置dov、OpenAI 或 DeepSeek 的视觉模型与 API Key';
 
 /** A node's picture as the user sees it now, small enough for a question. Fails when it cannot be read. */
-export async function pictureForQuestion(node: CanvasNode): Promise<string> {
+export function pictureForQuestion(node: CanvasNode): Promise<string> {
+  const reading = readPicture(node);
+  // Whoever sends it hears of a failure, and it may never be sent.
+  reading.catch(() => {});
+  return reading;
+}
+
+async function readPicture(node: CanvasNode): Promise<string> {
   const picture = await mediaOutputDataURL(node, EDGE).catch(() => '');
   if (!picture) throw new Error('来源图片不可用');
   return shrinkDataUrlForUpload(picture, EDGE);

@@ -129,6 +129,8 @@ async function separate({ scope, signal }: OngoingWork, node: CanvasNode, prompt
     recipe,
     at: place.position,
     take(added: Placed) {
+      // The first one has taken its place.
+      place.stop();
       if (added.node) addToCapture(capture, added.node);
       count.made.push(added.id);
     },

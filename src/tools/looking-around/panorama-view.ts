@@ -24,6 +24,7 @@ export async function showPanorama(place: HTMLElement, url: string, { w }: Image
   const { limit } = RectilinearView;
   const limits = util.compose(limit.traditional(RESOLUTION, WIDEST), limit.pitch(-STEEPEST, STEEPEST));
   const view = new RectilinearView(FRONT, limits);
+  let isGone = false;
   let viewer = open();
 
   function open(): Viewer {
@@ -36,16 +37,22 @@ export async function showPanorama(place: HTMLElement, url: string, { w }: Image
       opened.destroy();
       throw failure;
     }
-    // The graphics card has lost all that it had: the user goes on looking where that was.
-    opened.stage().addEventListener('webglcontextlost', () => {
-      opened.destroy();
-      viewer = open();
-    });
+    opened.stage().addEventListener('webglcontextlost', () => queueMicrotask(openAnew));
     return opened;
+  }
+
+  /** The graphics card has lost all that it had: the user goes on looking where that was. */
+  function openAnew(): void {
+    if (isGone) return;
+    viewer.destroy();
+    viewer = open();
   }
   return {
     toFront: () => view.setParameters(FRONT),
-    destroy: () => viewer.destroy(),
+    destroy() {
+      isGone = true;
+      viewer.destroy();
+    },
   };
 }
 
