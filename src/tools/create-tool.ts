@@ -6,6 +6,7 @@ import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
 import type { Size } from '../canvas/stage/media/pictures';
 import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { selection } from '../canvas/stage/selection';
+import { takeTextures } from '../canvas/stage/textures/taking-over';
 import type { Point } from '../canvas/stage/view/view';
 import { previewHeight } from './card/tool-card';
 import { toolKind } from './tool-kind';
@@ -30,7 +31,8 @@ interface NewTool {
 export function createToolNode(kind: string, source: CanvasNode, wanted: NewTool = {}): ToolNode {
   const tool = toolOf(kind);
   if (!tool) throw new Error('这个工具在当前版本中不可用');
-  const others = selection().filter((node) => node !== source && isMediaConnectionSource(node));
+  const chosen = selection().includes(source) ? selection() : [];
+  const others = chosen.filter((node) => node !== source && isMediaConnectionSource(node));
   const from = [source, ...others].slice(0, toolPictures({ vdToolKind: kind }));
   const record = {
     toolKind: kind,
@@ -43,6 +45,7 @@ export function createToolNode(kind: string, source: CanvasNode, wanted: NewTool
   const { at, made } = wanted;
   const message = wanted.message ?? `已创建：${record.label}`;
   const card = makeNode(toolKind, { record, from, at, made, message, step: '创建工作台节点' });
+  takeTextures(from, [card]);
   revealPersistentNodePanelIfClipped(card);
   return card;
 }

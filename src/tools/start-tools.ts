@@ -8,6 +8,7 @@ import { startMarking } from './marking/start-marking';
 import { offerTools } from './offers';
 import { toolKind } from './tool-kind';
 import { registerTool } from './tools';
+import { publishTools } from './window-objects';
 
 /** Lets the user do something to pictures on the canvas: mark them, repaint parts, look around in panoramas. */
 export function startTools(): void {
@@ -19,4 +20,5 @@ export function startTools(): void {
   startLayers();
   startLookingAround();
   offerTools();
+  publishTools();
 }

@@ -1,13 +1,14 @@
 import './space-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
+import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource } from '../../canvas/graph/connected';
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
 import { currentRoom } from '../../canvas/stage/state-sections';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { icon } from '../../shell/icons';
 import { expandGeneratorStructureInputs } from '../cameras';
-import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource, promptTextFromTool } from '../connected';
+import { promptTextFromTool } from '../connected';
 import { changeParams, changePrompt, settleParams } from '../controls/edits';
 import { engineChoices, settledModel } from '../controls/engine-choices';
 import { swapGeneratorReferenceInputs } from '../controls/feeding';
@@ -34,7 +35,7 @@ export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelConte
   const { nodes: cameras } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
   const inputs: Inputs = { isVisual, cameras, style };
   const room = node.vdRoom || graphInputSource(node)?.vdRoom || currentRoom() || '空间方案';
-  const engines = engineChoices({ node, withRef: cameras.length > 0 || !!style, clamps: true });
+  const engines = engineChoices({ node, withRef: cameras.length > 0 || !!style, tellsSwitch: true });
   settleParams(node, { ...settledStyle(node.vdParams), ...settledModel(engines) });
   const tip = isVisual ? '视觉设置：构图 / 留白 / 主色 / 视觉要求' : '高级设置：引擎 / 结构保持 / 补充要求';
   return {

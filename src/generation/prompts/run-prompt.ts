@@ -11,6 +11,7 @@ import { planPromptText } from './plan-prompt';
 import {
   cameraLine,
   MARK_DIVISION,
+  MARKED_MATERIALS,
   MATERIAL_BOUNDARY,
   REFERENCE_PRIORITY,
   STRUCTURE_LOCK,
@@ -62,44 +63,51 @@ export function runRecipe({ params, mode, hasStyleReference, lightWeather }: Run
 
 /** What is asked of the engine for one camera. */
 export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFacts): string {
-  const { mode, hasStyleReference, siblings } = run;
-  const reach = mode === DESIGN_MODE_PLAN ? 'plan' : 'room';
+  const { siblings } = run;
+  const materials = (run.mode === DESIGN_MODE_PLAN ? '' : run.materialText) ?? '';
+  const change = camera.markInstruction || (camera.hasMarkPicture ? UNSAID_CHANGE : '');
+  const asked = () => {
+    if (siblings?.count) {
+      const markInstruction = change || siblings.context.markInstruction;
+      return [rerollConsistencyPrompt({ ...siblings.context, markInstruction }, siblings.count, materials)];
+    }
+    // The rest of the picture stays: the design of the whole room is not asked for.
+    if (camera.hasMarkPicture) return [ownWords(run), materials && `${MARKED_MATERIALS}\n${materials}`, change];
+    return [
+      run.cameras.length > 1 && cameraLine(reachOf(run), camera.sourceIndex + 1),
+      designPrompt(run, recipe),
+      materials,
+      run.lightText,
+      change && `以下修改优先于以上限制：${change}`,
+    ];
+  };
+  // With marks, the second picture is no style reference, and what is marked may well go.
+  const rules = camera.hasMarkPicture ? [MARK_DIVISION] : styleRules(run);
+  return [...rules, ...asked()].filter(Boolean).join('\n');
+}
+
+function styleRules(run: RunFacts) {
+  if (!run.hasStyleReference) return [];
   const taking = normalizeMode(run.params.referenceMode);
   const colours = taking === 'atmosphere' ? run.appearance?.atmospherePrompt : run.appearance?.prompt;
-  const styleRules = hasStyleReference && [
-    STYLE_DIVISION[reach][taking],
+  return [
+    STYLE_DIVISION[reachOf(run)][taking],
     STRUCTURE_LOCK,
     taking === 'material' && MATERIAL_BOUNDARY,
     [REFERENCE_PRIORITY[taking], colours].filter(Boolean).join('\n'),
   ];
-  // The second picture is the marked one then, and what is marked may well go.
-  const rules = camera.hasMarkPicture ? [MARK_DIVISION] : styleRules || [];
-  const materials = reach === 'plan' ? '' : run.materialText;
-  const asked = siblings?.count
-    ? [
-        rerollConsistencyPrompt(
-          { ...siblings.context, markInstruction: camera.markInstruction || siblings.context.markInstruction },
-          siblings.count,
-          materials,
-        ),
-      ]
-    : camera.hasMarkPicture
-      ? localChange(run, materials, camera)
-      : [
-          run.cameras.length > 1 && cameraLine(reach, camera.sourceIndex + 1),
-          designPrompt(run, recipe),
-          materials,
-          run.lightText,
-          camera.markInstruction && `以下修改优先于以上限制：${camera.markInstruction}`,
-        ];
-  return [...rules, ...asked].filter(Boolean).join('\n');
 }
 
-/** For a picture with marks on it, the design of the whole room is not asked for. */
-function localChange({ params, mode }: RunFacts, materials: string | undefined, { markInstruction }: CameraFacts) {
-  const notes = { plan: params.planConstraint, concept: params.conceptNote, space: params.constraint };
-  const note = mode in notes ? notes[mode as keyof typeof notes]?.trim() : '';
-  return [note && `【补充要求】${note}`, materials, markInstruction || UNSAID_CHANGE];
+function reachOf({ mode }: RunFacts): 'plan' | 'room' {
+  return mode === DESIGN_MODE_PLAN ? 'plan' : 'room';
+}
+
+/** What the user has written into the generator's panel. */
+function ownWords({ params, mode }: RunFacts): string {
+  const { constraint, planConstraint, conceptNote } = params;
+  const words =
+    { [DESIGN_MODE_PLAN]: planConstraint, [DESIGN_MODE_CONCEPT]: conceptNote }[mode as string] ?? constraint;
+  return words?.trim() ? `【补充要求】${words.trim()}` : '';
 }
 
 function designPrompt({ params, mode, hasStyleReference: referenceTakesOver }: RunFacts, recipe: RunRecipe): string {

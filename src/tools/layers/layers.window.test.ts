@@ -46,7 +46,7 @@ function separates(count: number): void {
 }
 
 const room = () =>
-  putNode({ id: '客厅', type: 'image', x: 0, y: 0, ow: 200, oh: 100, src: pictureURL(200, 100), label: '客厅' });
+  putNode({ id: '客厅', type: 'image', x: 0, y: 0, ow: 3000, oh: 1500, src: pictureURL(3000, 1500), label: '客厅' });
 const layers = () => canvasNodes().filter(isImageNode).slice(1);
 
 /** Confirms what is to be separated. */
@@ -56,7 +56,7 @@ async function confirm(): Promise<void> {
   primary()?.click();
 }
 
-test('all layers of a picture come in rows of three, as one undo step; the service gets a picture that it can read', async () => {
+test('all layers of a picture come in rows of three, as one undo step; the service gets a picture of a fitting size', async () => {
   separates(16);
   const source = await room();
   const run = runLayerSeparation(source);
@@ -75,7 +75,7 @@ test('all layers of a picture come in rows of three, as one undo step; the servi
 
   const { image, prompt } = (engine.calls[0] as ServiceCall).body as { image: string[]; prompt: string };
   const sent = await loadDataURLImage(image[0] ?? '');
-  expect([prompt, sent.width, sent.height]).toEqual(['将以下内容进行拆分，自动分离主要元素', 1024, 512]);
+  expect([prompt, sent.width, sent.height]).toEqual(['将以下内容进行拆分，自动分离主要元素', 2048, 1024]);
   await undo();
   expect(canvasNodes()).toEqual([source]);
 });

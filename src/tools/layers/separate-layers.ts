@@ -27,7 +27,6 @@ import { type FoundLayers, layersIn } from '../../providers/requests/layer-answe
 import { decomposeLayers } from '../../providers/requests/layers';
 import { lasting } from '../../shell/lasting-work';
 import { gridSize, layerOffset } from './layer-grid';
-import { pictureForLayers } from './sent-picture';
 
 const SEPARATING = { busy: '正在分离这张图片的图层' };
 
@@ -139,7 +138,8 @@ async function separate({ scope, signal }: OngoingWork, node: CanvasNode, prompt
   try {
     const picture = mediaOutputDataURL(node, 2048);
     const { failure } = await orderPictures(scope, ordered, async (delivery) => {
-      const imageDataURL = await pictureForLayers(await picture);
+      const imageDataURL = await picture;
+      if (!imageDataURL) throw new Error('没有读取到源图片');
       const found = await decomposeLayers({ imageDataURL, prompt, resolution: '2K', signal, delivery });
       by = found;
       return found;

@@ -29,7 +29,7 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
   if (!picture) throw new Error('原图读取失败，请检查图片文件是否还在项目里');
   const prompt = recipePrompt(recipe, { hasStyleReference: styleNode !== undefined, materialText });
   logBoot(`[prompt] 引擎=${engineId} · ${recipe.styleName} · ${recipe.weather} · 结构 ${recipe.strength}`);
-  logBoot(`[prompt] 最终提示词=${prompt.slice(0, 200)}`);
+  logBoot(`[prompt] 最终提示词 ${prompt.length} 字`);
   return {
     prompt,
     imageDataURL: picture,
