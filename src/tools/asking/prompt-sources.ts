@@ -1,5 +1,6 @@
 import { registerDownstreamNodes, registerUpstreamNodes } from '../../canvas/editing/connecting/add-node-menus';
 import { tryConnect } from '../../canvas/editing/connecting/pairs';
+import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { graphNodePortTypes, isMediaConnectionSource } from '../../canvas/graph/node-ports';
 import { graphStore } from '../../canvas/graph/open-graph';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
@@ -7,7 +8,6 @@ import { PORT } from '../../canvas/stage/port-types';
 import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';
 import type { Point } from '../../canvas/stage/view/view';
-import { graphInputNodeForPort } from '../../generation/connected';
 import { createToolNode } from '../create-tool';
 import { isAnswerNode } from './answer-node';
 import { chatTool, reverseTool } from './answer-tools';
