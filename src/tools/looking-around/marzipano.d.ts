@@ -15,7 +15,6 @@ declare module 'marzipano' {
       traditional(maxResolution: number, maxVFov: number): Limiter;
       pitch(min: number, max: number): Limiter;
     };
-    parameters(): Look;
     setParameters(look: Look): void;
   }
 
@@ -32,7 +31,7 @@ declare module 'marzipano' {
     createScene(scene: { source: object; geometry: EquirectGeometry; view: RectilinearView; pinFirstLevel: boolean }): {
       switchTo(how: { transitionDuration: number }): void;
     };
-    updateSize(): void;
+    renderLoop(): { stop(): void };
     destroy(): void;
   }
 }

@@ -44,7 +44,12 @@ export async function showPanorama(place: HTMLElement, url: string, { w }: Image
   /** The graphics card has lost all that it had: the user goes on looking where that was. */
   function openAnew(): void {
     if (isGone) return;
-    viewer.destroy();
+    viewer.renderLoop().stop();
+    try {
+      viewer.destroy();
+    } catch {
+      // It cannot give back what is lost, and has ended all else by then.
+    }
     viewer = open();
   }
   return {
