@@ -2,6 +2,7 @@ import { registerNodeKind } from '../canvas/stage/node-kinds';
 import { startAsking } from './asking/start-asking';
 import { startStrokes } from './drawing/strokes';
 import { enlargingTool } from './enlarging/enlarging-tool';
+import { startInpainting } from './inpainting/start-inpainting';
 import { startLayers } from './layers/start-layers';
 import { startLookingAround } from './looking-around/start-looking-around';
 import { startMarking } from './marking/start-marking';
@@ -15,6 +16,7 @@ export function startTools(): void {
   registerNodeKind(toolKind);
   startStrokes();
   startMarking();
+  startInpainting();
   startAsking();
   registerTool(enlargingTool);
   startLayers();

@@ -4,6 +4,7 @@ import { nodeById } from '../canvas/stage/node-list';
 import type { Point } from '../canvas/stage/view/view';
 import { publishOnCanvas } from '../shell/publishing';
 import { createToolNode } from './create-tool';
+import { runMaskedEdit } from './masked-edit/run';
 
 interface ToolOptions {
   refinementParentResultId?: string;
@@ -13,6 +14,7 @@ interface ToolOptions {
 }
 
 const CANVAS_MEMBERS = {
+  runMaskedEdit,
   /** Without a source, the selected picture is it. */
   async createToolNode(
     kind: string,
