@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clickOn, pointOf, textsOn } from '../../canvas/cards/test-cards';
-import { newGraphStore } from '../../canvas/graph/open-graph';
+import { showAddUpstreamNodeMenu } from '../../canvas/editing/connecting/add-node-menus';
+import { graphInputNodeForPort } from '../../canvas/graph/connected';
+import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { isNote } from '../../canvas/kinds/note/note-node';
 import { clearScene } from '../../canvas/stage/clearing';
 import { tellOfSave } from '../../canvas/stage/delivery';
@@ -15,6 +17,7 @@ import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
 import { promptTextFromTool } from '../../generation/connected';
+import { createTextToImageNode } from '../../generation/generator/create-generator';
 import { createTextToImageFromPrompt } from '../../generation/generator/prompt-tools';
 import { startGeneration } from '../../generation/start-generation';
 import { openTestEngine } from '../../orders/test-engine';
@@ -118,6 +121,20 @@ test.each([
   clickOn(made, '复制');
   await expect.poll(() => copied.mock.lastCall).toEqual(['暖光客厅']);
   expect(made.vdToolResult).toBe('暖光客厅');
+});
+
+test('a generator gets a card that finds its words, also before there is a picture', async () => {
+  const generator = createTextToImageNode({ x: 0, y: 0 });
+  if (!generator) throw new Error('there is a project');
+  showAddUpstreamNodeMenu(100, 100, generator, { x: -200, y: 100 });
+  document.querySelector<HTMLElement>('#ctxmenu [data-up="reverse"]')?.click();
+  const made = graphInputNodeForPort(generator, 'prompt');
+  if (!isAnswerNode(made)) throw new Error('nothing is connected');
+  expect([made.vdSourceId, made.x() + made.width()]).toEqual(['', -200]);
+  connect({ from: (await photo()).vdId, to: made.vdId, port: 'image' });
+  expect(made.vdSourceId).toBe('客厅');
+  await undo();
+  expect(canvasNodes().some(isAnswerNode)).toBe(false);
 });
 
 test('a question is asked in the words of the user; blanks are none, and a cancelled one is not asked', async () => {

@@ -6,7 +6,7 @@ import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { loadConfigs } from '../../providers/engine-configs';
 import { PROVIDERS } from '../../providers/registry/engines';
-import { loadVisionConfig } from '../../providers/vision';
+import { loadVisionConfig, visionModelOf } from '../../providers/vision';
 import { openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
@@ -129,14 +129,9 @@ function shownTurn(turn: ChatTurn): TemplateResult {
   `;
 }
 
-/** The model by which an engine talks about pictures. That of an engine of the user's own makes pictures. */
+/** That of an engine of the user's own makes pictures: who wants to talk to another one there names it. */
 function talkingModelOf(engineId: TalkingEngine): string {
-  const target = loadVisionConfig();
-  if (target?.engineId === engineId) return target.model;
-  const { model, visionModel } = loadConfigs()[engineId] ?? {};
-  const usual = PROVIDERS[engineId];
-  const others = engineId === 'custom' ? '' : model || usual.model;
-  return visionModel || usual.visionModel || others;
+  return engineId === 'custom' ? '' : visionModelOf(engineId);
 }
 
 function writtenIn({ target }: Event): string {

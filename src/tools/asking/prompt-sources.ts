@@ -25,10 +25,7 @@ export function offerPromptSources(): void {
       label,
       icon,
       when: isFree,
-      run() {
-        if (source) createFor(target, source, { kind, at });
-        else say('先选中一张图片，再创建提示词来源', true);
-      },
+      run: () => createFor(target, source, { kind, at }),
     }));
   });
   registerDownstreamNodes((tool) => [
@@ -51,7 +48,7 @@ function pictureFor(target: CanvasNode): CanvasNode | undefined {
   );
 }
 
-function createFor(target: CanvasNode, source: CanvasNode, { kind, at }: { kind: string; at: Point }) {
+function createFor(target: CanvasNode, source: CanvasNode | undefined, { kind, at }: { kind: string; at: Point }) {
   createToolNode(kind, source, {
     // Its port is where the edge was let go.
     at: ({ width, height }) => ({ x: at.x - width, y: at.y - height / 2 }),

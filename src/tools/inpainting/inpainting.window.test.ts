@@ -51,7 +51,7 @@ function onPicture(made: InpaintNode, x: number, y: number) {
 }
 
 async function say(words: string): Promise<void> {
-  const field = await vi.waitUntil(() => document.querySelector<HTMLInputElement>('.modal-mask.top input'));
+  const field = await vi.waitUntil(() => document.querySelector<HTMLTextAreaElement>('.dialog-card textarea'));
   field.value = words;
   field.focus();
   hands.press('Enter');
