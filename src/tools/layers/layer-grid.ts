@@ -1,21 +1,36 @@
 import { cardWidth } from '../../canvas/kinds/image/image-node';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
-import type { Point } from '../../canvas/stage/view/view';
-import type { ImageSize } from '../../contract/image-header';
+import type { Size } from '../../canvas/stage/media/pictures';
+import type { Box } from '../../canvas/stage/view/boxes';
+import type { Layer } from '../../providers/requests/layer-answer';
 
 const COLUMNS = 3;
 const GAP = 36;
 
-/** How far to the right and down of the first layer's card another one lies. `sizes` are those of all, in their order. */
-export function layerOffset(place: number, sizes: readonly (ImageSize | null)[], usualWidth: number): Point {
-  const row = Math.floor(place / COLUMNS);
-  const before = Array.from({ length: place % COLUMNS }, (_, column) => sizes[row * COLUMNS + column]);
-  const widths = before.map((size) => (size ? cardWidth(size.w, size.h) : usualWidth));
-  return { x: widths.reduce((sum, width) => sum + width + GAP, 0), y: row * (NODE_CARD_H + GAP) };
+/**
+ * Where the cards of a picture's layers lie, by their places in the answer, seen from the corner of the first: row by row. One
+ * that is still missing keeps its place, as wide as `usualWidth`.
+ */
+export function layerGrid(layers: readonly Pick<Layer, 'place' | 'size'>[], usualWidth: number): Box[] {
+  const count = Math.max(0, ...layers.map(({ place }) => place + 1));
+  const boxes: Box[] = [];
+  for (let place = 0; place < count; place += 1) {
+    const size = layers.find((layer) => layer.place === place)?.size;
+    const left = place % COLUMNS ? boxes[place - 1] : undefined;
+    boxes.push({
+      x: left ? left.x + left.width + GAP : 0,
+      y: Math.floor(place / COLUMNS) * (NODE_CARD_H + GAP),
+      width: size ? cardWidth(size.w, size.h) : usualWidth,
+      height: NODE_CARD_H,
+    });
+  }
+  return boxes;
 }
 
-/** What so many cards take, as far as it is known before they come. */
-export function gridSize(count: number, width: number): { width: number; height: number } {
-  const rows = Math.ceil(count / COLUMNS);
-  return { width: COLUMNS * (width + GAP) - GAP, height: rows * (NODE_CARD_H + GAP) - GAP };
+/** What all of them take together. */
+export function gridSize(boxes: readonly Box[]): Size {
+  return {
+    width: Math.max(...boxes.map(({ x, width }) => x + width)),
+    height: Math.max(...boxes.map(({ y, height }) => y + height)),
+  };
 }

@@ -4,7 +4,8 @@ import { isRecord } from '../../contract/plain';
 import { removeErrorCards } from '../../orders/failed/error-cards';
 import { registerRetry } from '../../orders/retrying/retry';
 import { registerCommand } from '../../shell/keys/commands';
-import { runLayerSeparation, startLayerAnswers } from './separate-layers';
+import { startLayerAnswers } from './layer-answers';
+import { runLayerSeparation } from './separate-layers';
 
 /** Lets the user have pictures taken apart into layers. */
 export function startLayers(): void {
