@@ -21,8 +21,8 @@ const canvasParts = [
   startGraph,
   startNodes,
   startGeneration,
-  startTools,
   startMaterials,
+  startTools,
   offerNewNodes,
 ];
 const failed = canvasParts.filter((start) => !started(start));

@@ -8,12 +8,14 @@ import { registerGeneratorInputs } from '../../generation/inputs';
 import { registerMarkTool } from '../../generation/results/continue-mark';
 import { createToolNode } from '../create-tool';
 import { registerTool } from '../tools';
-import { camerasOf, isMarkNode, type Marks, markCameraInstruction } from './cameras';
+import { isMarked, isMarkNode, type Marks, markCameraInstruction } from './cameras';
 import { markTool } from './mark-tool';
 import { markedImageDataURL } from './marked-picture';
 
+type Asked = Omit<Marks, 'vdMarksKept'>;
+
 /** What each mark tool asked for when the canvas last changed. */
-const told = new WeakMap<object, Marks>();
+const told = new WeakMap<object, Asked>();
 
 /** Generators change what the user has marked on their pictures. */
 export function startMarking(): void {
@@ -21,9 +23,9 @@ export function startMarking(): void {
   registerGeneratorInputs({
     markCameras: (mark) =>
       isMarkNode(mark)
-        ? camerasOf(mark).map((camera) => ({
+        ? mark.vdMarkCameras.map((camera) => ({
             sourceId: camera.sourceId,
-            isMarked: camera.ops.length > 0 || camera.own.mode !== 'none',
+            isMarked: isMarked(camera),
             instruction: markCameraInstruction(camera, mark.vdMarkSharedPrompt),
             markedPicture: async () => (camera.ops.length > 0 ? markedImageDataURL(camera, mark) : ''),
           }))
@@ -35,16 +37,28 @@ export function startMarking(): void {
   followMutations('labels', tellGenerators);
 }
 
-/** A generator whose marks have changed says so until it runs. */
+/** A generator whose marks have changed says so until it runs. What was said on the card no longer holds. */
 function tellGenerators(): void {
   for (const mark of canvasNodes().filter(isMarkNode)) {
     const { vdMarkCameras, vdMarkSharedPrompt } = mark;
     const before = told.get(mark);
     told.set(mark, { vdMarkCameras, vdMarkSharedPrompt });
-    if (!before || (before.vdMarkCameras === vdMarkCameras && before.vdMarkSharedPrompt === vdMarkSharedPrompt))
-      continue;
+    if (!before || asksForTheSame(before, mark)) continue;
+    mark.vdModeText = '';
     for (const generator of fedBy(mark).filter(isGeneratorNode)) {
       if (!workOn(generator)) showStatus(generator, '标记已更新 · 点击生成渲染');
     }
   }
+}
+
+/** Whatever has been saved meanwhile. */
+function asksForTheSame(before: Asked, now: Asked): boolean {
+  return (
+    before.vdMarkSharedPrompt === now.vdMarkSharedPrompt &&
+    before.vdMarkCameras.length === now.vdMarkCameras.length &&
+    before.vdMarkCameras.every((camera, place) => {
+      const { sourceId, ops, own, scope } = now.vdMarkCameras[place] ?? camera;
+      return camera.sourceId === sourceId && camera.ops === ops && camera.own === own && camera.scope === scope;
+    })
+  );
 }
