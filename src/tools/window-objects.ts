@@ -29,6 +29,7 @@ const CANVAS_MEMBERS = {
     const record = filled({ label, subtitle, ...refining });
     return createToolNode(kind, source, { record, ...(at && { at }), ...(silentAfter && { message: '' }) });
   },
+  runMaskedEdit,
 };
 
 declare global {
