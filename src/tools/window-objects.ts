@@ -14,7 +14,6 @@ interface ToolOptions {
 }
 
 const CANVAS_MEMBERS = {
-  runMaskedEdit,
   /** Without a source, the selected picture is it. */
   async createToolNode(
     kind: string,
