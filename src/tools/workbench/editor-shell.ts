@@ -59,8 +59,11 @@ export function makeEditor({ title, source, tools, footer, mayLeave, closed }: E
   function close(): void {
     if (!isOpen) return;
     isOpen = false;
-    closed?.();
-    dialog.close();
+    try {
+      closed?.();
+    } finally {
+      dialog.close();
+    }
   }
   return { mask, stage, update: () => dialog.update(content()), close };
 }
