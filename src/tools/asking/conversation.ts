@@ -18,7 +18,7 @@ export interface ChatTurn {
   failure?: string;
 }
 
-export interface Talker {
+interface Talker {
   engineId: string;
   model: string;
 }
