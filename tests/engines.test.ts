@@ -34,8 +34,8 @@ test('a designer pastes a key, tests it, sees the models and chooses one; all is
   expect(await page.locator('#eng-picker-menu').isVisible()).toBe(false);
   await first.chooseEngine('OpenAI');
   await page.fill('#eng-key', KEY);
-  expect(await first.testEngine()).toBe('✓ 接口、密钥和当前模型可用 · 模型目录 31 个');
-  expect(await page.locator('#eng-catalog-state').innerText()).toBe('模型目录：31 个 · 刚刚');
+  expect(await first.testEngine()).toBe('✓ 接口、密钥和当前模型可用 · 模型目录 32 个');
+  expect(await page.locator('#eng-catalog-state').innerText()).toBe('模型目录：32 个 · 刚刚');
   expect(services.requests.map(({ host, path, key }) => [host, path, key])).toEqual([
     ['https://api.openai.com', '/v1/models', KEY],
     ['https://api.openai.com', '/v1/chat/completions', KEY],

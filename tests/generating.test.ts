@@ -29,17 +29,17 @@ test('a photograph goes to each engine, and what it makes lies on the canvas and
   const stored = readdirSync(content).filter((name) => name.endsWith('.png'));
   const sizes = await Promise.all(stored.map((name) => sharp(join(content, name)).metadata()));
   expect(sizes.map(({ width, height }) => `${width}×${height}`).sort()).toEqual([
-    '1024×1024',
+    '1536×1024',
     '2048×1344',
     '2496×1664',
     '2496×1664',
   ]);
   // Each was asked for once.
   const asked = services.requests.filter(
-    ({ method, path }) => method === 'POST' && /edits|completions|seedream/.test(path),
+    ({ method, path }) => method === 'POST' && /edits|completions|generations|seedream/.test(path),
   );
   expect(asked.map(({ host, path }) => host + path).sort()).toEqual([
-    'https://ark.cn-beijing.volces.com/api/v3/v1/images/edits',
+    'https://ark.cn-beijing.volces.com/api/v3/images/generations',
     'https://own.example/v1/chat/completions',
     'https://relay.example/v1/images/edits',
     'https://www.runninghub.ai/openapi/v2/seedream-v5-pro/image-to-image',

@@ -1,4 +1,5 @@
 import { bytesOf } from './jobs.js';
+import { markPicture } from './pictures.js';
 import { json } from './troubles.js';
 
 /** @typedef {import('./index.js').Services} Services */
@@ -28,7 +29,9 @@ async function generate(request, services) {
   const layers = body.layer_decomposition ? 3 : 1;
   const data = [];
   for (let i = 0; i < layers; i++) {
-    data.push(await item(request, await services.draw(sizeOf(body), photograph), services));
+    const picture = await services.draw(sizeOf(body), photograph);
+    const isMarked = /seedream/.test(body.model) && body.watermark !== false;
+    data.push(await item(request, isMarked ? await markPicture(picture) : picture, services));
   }
   return json({ created: 1, data });
 }

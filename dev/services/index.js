@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { compatibleRoutes } from './compatible.js';
 import { dashscopeRoutes } from './dashscope.js';
+import { refusedBy } from './documents.js';
 import { Tasks } from './jobs.js';
 import { MODELS } from './models.js';
 import { drawRoom, redrawPhotograph } from './pictures.js';
@@ -22,8 +23,8 @@ export * from './troubles.js';
 const ROUTES = [...compatibleRoutes, ...runninghubRoutes, ...topazRoutes, ...dashscopeRoutes, ...replicateRoutes];
 
 /**
- * The AI services on this machine: they speak as the real ones do, answer real pictures, take any key, and remember what
- * they were asked.
+ * The AI services on this machine: they speak as the real ones do, refuse what those refuse, answer real pictures, take any
+ * key, and remember what they were asked.
  */
 export class Services {
   /** What they were asked, the last one at the end. @type {SeenRequest[]} */
@@ -96,13 +97,14 @@ export class Services {
     await trouble({ request, response, answer: async () => this.#soundAnswer(request) });
   }
 
-  /** @param {SeenRequest} request @returns {Answer | Promise<Answer>} */
-  #soundAnswer(request) {
+  /** @param {SeenRequest} request @returns {Promise<Answer>} */
+  async #soundAnswer(request) {
     const picture = this.#pictures.get(request.path);
     if (picture) return { status: 200, type: 'image/png', body: picture };
     const [, , run] = ROUTES.find(([method, path]) => method === request.method && path.test(request.path)) ?? [];
     if (!run) return json({ error: { message: 'Not found' } }, 404);
-    return request.key ? run(request, this) : json({ error: { message: 'No key' } }, 401);
+    if (!request.key) return json({ error: { message: 'No key' } }, 401);
+    return (await refusedBy(request)) ?? run(request, this);
   }
 }
 

@@ -23,6 +23,7 @@ export const MODELS = [
   'flux-pro',
   'flux-dev',
   'qwen-image',
+  'gpt-5.2',
   'gpt-5',
   'gpt-4.1',
   'gpt-4o',

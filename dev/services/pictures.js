@@ -70,6 +70,17 @@ export async function redrawPhotograph(number, photograph, size) {
     .toBuffer();
 }
 
+/** The same picture with the words that services write on what a machine has drawn. @param {Buffer} picture */
+export async function markPicture(picture) {
+  const { width } = await sharp(picture).metadata();
+  const words = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${width / 12}">
+    <text x="98%" y="60%" text-anchor="end" font-size="${width / 24}" fill="#fff" stroke="#000">AI生成</text></svg>`;
+  return sharp(picture)
+    .composite([{ input: Buffer.from(words), gravity: 'southeast' }])
+    .png()
+    .toBuffer();
+}
+
 /** @param {string} color */
 function rgb(color) {
   const [r = 0, g = 0, b = 0] = (color.match(/\w\w/g) ?? []).map((part) => Number.parseInt(part, 16));

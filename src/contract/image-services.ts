@@ -70,7 +70,8 @@ export interface ImageServiceRequests {
   'runninghub:check': Call<EngineAccess, Answer<{ account: Record<string, unknown> }>>;
   /** Answers the picture's address; fails with the reason, as the next two do. */
   'runninghub:generate': Call<
-    EngineAccess & Kept & { prompt?: string; imageDataURL?: string; size?: string; aspect?: string },
+    EngineAccess &
+      Kept & { prompt?: string; imageDataURL?: string; furtherDataURLs?: string[]; size?: string; aspect?: string },
     string
   >;
   'runninghub:upscale': Call<UpscaleRequest, { ok: true; urls: string[]; taskId: string; resolution: string }>;

@@ -4,7 +4,7 @@ import { aside } from '../providers/aside/aside';
 
 /** The most pixels on the longer side of what is sent, by the size that is wanted. */
 export function referenceEdge(size: string): number {
-  return { '4K': 3072, '2K': 2048 }[size] ?? 1536;
+  return { '4K': 3072, '2K': 2048, auto: 2048 }[size] ?? 1536;
 }
 
 /** A node's picture as it leaves the canvas, as a data URL. Read once more where that fails; empty when it cannot be had. */

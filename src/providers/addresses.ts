@@ -4,13 +4,21 @@ import { PROVIDERS } from './registry/engines';
 /** Where an engine's path stands below which it has last made a picture, such as "/v1". */
 export const URL_PATH_PREFIX = 'vd_urlpath_';
 
+/** Behind such an address, no other version of the API is looked for. */
+const VERSIONED = /\/v\d+(?:beta)?(?:\/openai)?$/i;
+
+/** Whether it is an address of 火山方舟 itself, and not of somebody who sells its models. */
+export function isArk(baseURL: string): boolean {
+  return /\.(volces|bytepluses)\.com$/i.test(URL.parse(baseURL)?.hostname ?? '');
+}
+
 /** The addresses below which an engine's API may lie, the likeliest first. */
 export function urlCandidates(engine: string, baseURL: string): string[] {
   const base = withoutSlash(baseURL);
   const candidates = new Set<string>();
   const remembered = localStorage.getItem(URL_PATH_PREFIX + engine);
   if (remembered && !base.endsWith(remembered)) candidates.add(base + remembered);
-  if (!/\/v1(?:beta)?$/i.test(base)) candidates.add(`${base}/v1`);
+  if (!VERSIONED.test(base)) candidates.add(`${base}/v1`);
   return [...candidates.add(base)];
 }
 

@@ -67,7 +67,7 @@ test('outdated models are handed out and saved as those that took their place', 
   page.loaded = { configs: stored, problem: '' };
   const { loadConfigs, saveConfig } = await reopen();
   const configs = {
-    dazevi: { visionModel: 'gpt-4o' },
+    dazevi: { visionModel: 'gemini-2.5-flash' },
     volc: {},
     deepseek: { model: 'deepseek-v4-pro', visionModel: 'deepseek-flash' },
   };

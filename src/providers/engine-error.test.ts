@@ -17,7 +17,11 @@ test.each<[status: number, detail: string, about: EngineFailure]>([
   [400, 'Your request was rejected by our safety system.', 'refused'],
   [503, 'The load balancer has no healthy upstream', 'busy'],
   [404, 'Not Found', 'address'],
-  [400, 'Unknown parameter: image_size', 'service'],
+  [400, 'Unknown parameter: image_size', 'unfit'],
+  [404, 'This is not a chat model and thus not supported in the v1/chat/completions endpoint.', 'unfit'],
+  [400, 'image is required', 'unfit'],
+  [400, '该模型不支持参数 aspect_ratio', 'unfit'],
+  [400, 'Invalid value: the image is too small', 'service'],
 ])('%i, "%s" is about: %s', (status, detail, about) => {
   expect(refusalOf(status, detail)).toBe(about);
 });

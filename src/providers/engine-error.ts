@@ -7,6 +7,7 @@ import type { ServiceFailure } from '../contract/services';
  * - `key`, `credit`, `busy`, `refused`: the service refuses the key, the account, so many requests, or the content
  * - `model`, `region`: it does not have the model, or not for this account; it is closed to the user's country
  * - `address`: there is no such API, or only a web page
+ * - `unfit`: it does not know a field of the request, or this kind of request for the model
  * - `no-picture`, `cut-short`: the answer has no picture, or one that cannot be shown
  * - `service`: anything else that a service says
  */
@@ -20,6 +21,7 @@ export type EngineFailure =
   | 'model'
   | 'region'
   | 'address'
+  | 'unfit'
   | 'no-picture'
   | 'cut-short'
   | 'service';
@@ -48,10 +50,19 @@ const WORDS: Array<[RegExp, EngineFailure]> = [
   [/moderation|safety|sensitive|content.?(policy|filter)|prohibited|nsfw|审核|敏感|违规|内容安全/i, 'refused'],
   [/\b(region|territory|location)\b.{0,20}\bnot (supported|available)|in your (country|region)/i, 'region'],
   [/\bmodels?\b.{0,80}\bnot (exist|found)|no available channel/i, 'model'],
+  [/\b(no such|unknown|unsupported) model\b/i, 'model'],
   [/(not activated|no access to|not have access to|verified to use) .*model/i, 'model'],
   [/无可用渠道|模型.{0,80}(不存在|未开通)|无权访问.*模型/, 'model'],
   [/overloaded|too many requests|rate.?limit|负载.{0,6}饱和|繁忙|过于频繁|请求过快|限流/i, 'busy'],
   [/api.?key not valid|invalid.{0,10}api.?key|无效的令牌|令牌.{0,10}(无效|过期)/i, 'key'],
+  [
+    /\b(unknown|unrecogni[sz]ed|unexpected|unsupported|extra) .{0,20}\b(parameter|field|argument|input|endpoint)/i,
+    'unfit',
+  ],
+  [/\b(parameter|field|argument|input|endpoint)s?\b.{0,60}\bnot (supported|allowed|permitted|recogni[sz]ed)/i, 'unfit'],
+  [/not supported (in|by|with|for) (the|this) .{0,40}(endpoint|model)|not (a chat model|implemented)/i, 'unfit'],
+  [/\b(image|prompt|messages|field)\b.{0,20}\bis required|missing required/i, 'unfit'],
+  [/(未知|不支持|不识别).{0,8}(参数|字段|接口)|(参数|字段|接口).{0,20}(不支持|不存在|未知)/, 'unfit'],
 ];
 
 const STATUSES = new Map<number, EngineFailure>([
@@ -72,12 +83,27 @@ export function refusalOf(status: number, detail: string): EngineFailure {
   return told ?? STATUSES.get(status) ?? 'service';
 }
 
-/** A service that fails sooner has not begun to draw. */
-const SOONEST_PICTURE = 5000;
+/** These come before any work. */
+const BEFORE_WORK: EngineFailure[] = [
+  'settings',
+  'unreachable',
+  'key',
+  'credit',
+  'model',
+  'region',
+  'address',
+  'unfit',
+];
 
-/** Whether a service that has failed after so many milliseconds may have made a picture all the same. */
-export function mayHaveDrawn(status: number, milliseconds: number): boolean {
-  return (status >= 500 || status === 408) && milliseconds >= SOONEST_PICTURE;
+/** A service that refuses a request sooner has not begun to draw. */
+const SOONEST_PICTURE = 3000;
+
+/** Whether a service that has failed so, with this status and after so many milliseconds, may have made a picture all the same. */
+export function mayHaveDrawn(failure: EngineFailure, status: number, milliseconds: number): boolean {
+  if (BEFORE_WORK.includes(failure)) return false;
+  if (failure === 'busy') return status >= 500 && milliseconds >= SOONEST_PICTURE;
+  const isRefusal = failure === 'refused' || (status >= 400 && status < 500 && status !== 408);
+  return !isRefusal || milliseconds >= SOONEST_PICTURE;
 }
 
 /** What the user is told of a call that may have been charged for. */

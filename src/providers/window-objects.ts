@@ -20,8 +20,9 @@ import {
   vendorMeta,
   vendorOf,
 } from './registry/capabilities';
-import { modelAvailability, modelCatalogStatus, modelsForEngine } from './registry/catalogue';
+import { modelAvailability, modelsForEngine } from './registry/catalogue';
 import { PROVIDERS } from './registry/engines';
+import { modelCatalogStatus } from './registry/listed-models';
 import { dedupeModels, filterImageModels, visionModelsForEngine } from './registry/model-lists';
 import { aliasOf, MODEL_ALIASES, realIdOf } from './registry/model-names';
 import { BUILTIN_MODELS, MODEL_REGISTRY, NOTES } from './registry/model-registry';

@@ -24,8 +24,8 @@ interface Working {
   node: GeneratorNode | ParamNode;
   /** Whether pictures go along: some models are slow with them. */
   withRef: boolean;
-  /** Another model begins with a size and an aspect that it makes. */
-  clamps?: boolean;
+  /** The user hears of it when a size has brought another model. */
+  tellsSwitch?: boolean;
   names?: { engine: string; size: string };
 }
 
@@ -42,7 +42,7 @@ const AS_SOURCE = '跟随原图';
 const NAMES = { engine: '模型商', size: '清晰度' };
 
 /** Who makes the pictures of a node, with which model, how large and how wide. */
-export function engineChoices({ node, withRef, clamps, names = NAMES }: Working): EngineChoices {
+export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Working): EngineChoices {
   const engineId = node.vdParams.engineId || USUAL_ENGINE;
   const [size, aspect] = [node.vdParams.size || 'auto', node.vdParams.aspect || 'auto'];
   const { models, current } = panelModels(engineId, node.vdParams.model);
@@ -51,7 +51,8 @@ export function engineChoices({ node, withRef, clamps, names = NAMES }: Working)
   const sizes = sizeOptions(engineId, model, { withRef, autoLabel: AS_SOURCE });
   const change = (params: Partial<GeneratorParams>) => {
     const wanted = { engineId, size, aspect, ...params };
-    changeParams(node, clamps ? { ...params, ...clampCapabilities(wanted, withRef) } : params);
+    // Another model begins with a size and an aspect that it makes.
+    changeParams(node, { ...params, ...clampCapabilities(wanted, withRef) });
   };
   const chooseSize = (chosen: string) => {
     const { switchModel, switchAlias } = sizes.find(({ value }) => value === chosen) ?? {};
@@ -60,7 +61,7 @@ export function engineChoices({ node, withRef, clamps, names = NAMES }: Working)
       return;
     }
     change({ model: switchModel, size: chosen });
-    if (clamps) say(`已切换到 ${switchAlias || switchModel} 出 4K`);
+    if (tellsSwitch) say(`已切换到 ${switchAlias || switchModel} 出 4K`);
   };
   return {
     current,

@@ -34,7 +34,7 @@ export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelConte
   const { nodes: cameras } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
   const inputs: Inputs = { isVisual, cameras, style };
   const room = node.vdRoom || graphInputSource(node)?.vdRoom || currentRoom() || '空间方案';
-  const engines = engineChoices({ node, withRef: cameras.length > 0 || !!style, clamps: true });
+  const engines = engineChoices({ node, withRef: cameras.length > 0 || !!style, tellsSwitch: true });
   settleParams(node, { ...settledStyle(node.vdParams), ...settledModel(engines) });
   const tip = isVisual ? '视觉设置：构图 / 留白 / 主色 / 视觉要求' : '高级设置：引擎 / 结构保持 / 补充要求';
   return {

@@ -4,7 +4,8 @@ import type { GeneratorParams } from '../recipes/generator-params';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 
 interface VisualFacts {
-  hasSubject: boolean;
+  /** How many pictures show what it is about. They come first. */
+  subjects: number;
   hasStyleReference: boolean;
   appearance: ReferenceAppearance | null;
 }
@@ -12,16 +13,18 @@ interface VisualFacts {
 /** What is asked for a base image of graphic design, to which the words come later. */
 export function visualPrompt(
   params: GeneratorParams,
-  { hasSubject, hasStyleReference, appearance }: VisualFacts,
+  { subjects, hasStyleReference, appearance }: VisualFacts,
 ): string {
   const isMood = params.referenceMode === 'atmosphere';
+  const named = subjects > 1 ? `图1至图${subjects}` : '图1';
   const { visualComposition, visualWhitespace, visualPalette, visualPrompt: wish } = params;
   const reference = isMood
     ? '后附参考图只接管光影、色温、曝光、环境色和空气氛围；保留主体及场景原有材质、纹理和表面颜色。'
-    : '后附用户风格参考图接管背景与场景表面的材质、颜色、纹理、灯光和视觉语言；图1主体的结构、材质、颜色和识别特征必须保持不变。不得复制参考图中的文字、Logo、版式或具体主体。';
+    : `后附用户风格参考图接管背景与场景表面的材质、颜色、纹理、灯光和视觉语言；${subjects ? `${named}主体的结构、材质、颜色和识别特征必须保持不变。` : ''}不得复制参考图中的文字、Logo、版式或具体主体。`;
   return [
     '生成一张用于视觉平面设计的商业视觉底图，不是室内效果图。最终广告标题、正文、Logo、价格和二维码由排版软件添加，画面中不要生成任何正式文字或水印。',
-    hasSubject && '图1是产品、人物或画面主体基准，必须保持主体外观、结构、材质、颜色和识别特征，不得随意改造主体。',
+    subjects > 0 &&
+      `${named}是产品、人物或画面主体基准，必须保持主体外观、结构、材质、颜色和识别特征，不得随意改造主体。`,
     hasStyleReference && reference,
     hasStyleReference && '视觉风格预设保持锁定，不再发送预设材质、配色或默认叙事。',
     isMood ? appearance?.atmospherePrompt : appearance?.prompt,

@@ -112,9 +112,10 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const all = await Promise.all(reading);
   const [first, ...others] = all.filter(({ picture }) => picture);
   const appearance = style ? await analyze(style).catch(() => null) : null;
-  const facts = { hasSubject: !!first, hasStyleReference: style !== '', appearance };
+  const facts = { subjects: all.filter(({ picture }) => picture).length, hasStyleReference: style !== '', appearance };
   const asked = {
     prompt: visualPrompt(params, facts),
+    visualMode: true,
     imageDataURL: first?.picture,
     styleReferenceDataURL: style,
     additionalReferenceDataURLs: others.map(({ picture }) => picture),

@@ -32,8 +32,17 @@ export function holdReceived(picture: Buffer, address = `${RECEIVED}/${randomUUI
     bytes += each.length;
     if (bytes > (isTaken ? MOST_BYTES : MOST_BYTES_WAITING) && older !== address) held.delete(older);
   }
+  return { address, size: sizeOf(picture) };
+}
+
+/** Whether a picture has its end; true for the formats that do not tell. */
+export function endsWhole(picture: Buffer): boolean {
+  return !FORMATS.has(imageTypeOf(picture)) || sizeOf(picture) !== null;
+}
+
+function sizeOf(picture: Buffer): ReceivedPicture['size'] {
   const format = FORMATS.get(imageTypeOf(picture));
-  return { address, size: format ? imageSizeFromHeader(picture, format) : null };
+  return format ? imageSizeFromHeader(picture, format) : null;
 }
 
 /** The picture that the page means by an address. */

@@ -17,16 +17,17 @@ import {
 } from '../../../dev/services/index.js';
 import type { ReceivedPicture, ServiceCall, ServiceReply } from '../../contract/services';
 import { saveEngineConfigs } from '../../shell/main/engine-settings';
+import { readDelivery } from './deliveries';
 import { receivedPicture, receivedRoute } from './received-pictures';
 import { replyOf } from './reply';
 import { callService } from './service-call';
 import { fetchPicture } from './service-picture';
-import { openServices } from './test-services';
+import { openServices, PNG } from './test-services';
 
 vi.mock('./pause', () => import('./test-pause'));
 
 const KEY = 'marked-key/with "signs" & <more>';
-const body = { model: 'gpt-image-1', prompt: '客厅', size: '320x200' };
+const body = { model: 'gpt-image-2', prompt: '客厅', size: '320x208' };
 const openai = (path: string) => `https://api.openai.com/v1${path}`;
 const call = (more: Partial<ServiceCall> = {}, signal?: AbortSignal) =>
   callService({ engine: 'openai', url: openai('/images/generations'), body, limit: 20_000, ...more }, signal);
@@ -257,6 +258,21 @@ test('a picture is fetched without a key, and once more when the connection brea
   expect(services.requests.map(({ key }) => key)).toEqual([KEY, '', '']);
 });
 
+test('half a picture whose connection ends without a word is fetched once more, and the whole one is kept', async () => {
+  const answer = await call({ body: { model: 'flux-pro' } });
+  const [{ url }] = JSON.parse(answer.ok ? answer.reply.text : '').data;
+  services.next(async ({ answer: make, response }) => {
+    const { body: whole } = await make();
+    response.writeHead(200, { 'content-type': 'image/png', connection: 'close' });
+    response.end(whole.subarray(0, whole.length / 2));
+  }, /pictures/);
+  expect(await fetchPicture({ url, limit: 20_000, delivery: 'half' })).toMatchObject({
+    ok: true,
+    picture: { size: { w: 1024, h: 1024 } },
+  });
+  expect((await readDelivery('half'))?.body.length).toBeGreaterThan(1000);
+});
+
 const PICTURE = { url: 'https://pictures.example/1.png', limit: 20_000 };
 
 test.each<[what: string, ask: () => Promise<object>]>([
@@ -272,8 +288,8 @@ test.each<[what: string, ask: () => Promise<object>]>([
   });
   services.next(async ({ response }) => {
     response.writeHead(200, { 'content-type': 'image/png' });
-    for (const letter of '\x89PNG slowly') {
-      response.write(Buffer.from(letter, 'latin1'));
+    for (const part of PNG.slice(PNG.indexOf(',') + 1).match(/.{1,8}/g) ?? []) {
+      response.write(Buffer.from(part, 'base64'));
       await setImmediate();
     }
     response.end();

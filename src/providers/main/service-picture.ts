@@ -6,7 +6,7 @@ import { deliverNamed, keepAnswer } from './deliveries';
 import { type Answer, type Exchange, exchange } from './exchange';
 import { NoAnswer } from './no-answer';
 import { pause } from './pause';
-import { holdReceived } from './received-pictures';
+import { endsWhole, holdReceived } from './received-pictures';
 
 /** So many milliseconds before each further attempt. A network that comes back takes its time. */
 const PAUSES = [500, 1000, 2000, 4000, 8000, 15_000];
@@ -37,14 +37,20 @@ function onlyPicture(answer: Answer): Answer {
 
 /**
  * What lies at a picture's address. It is paid for and costs nothing to fetch again: a connection may break, and a picture
- * that was only just made may not be there yet.
+ * that was only just made may not be there yet. One that breaks off without a word is no answer either: kept, it would take
+ * the place of the address at which the service still has the whole.
  */
 export async function download(request: Omit<Exchange, 'admit'> & Partial<Exchange>): Promise<Answer> {
-  for (let attempt = 0; ; attempt++) {
+  for (let attempt = 0, before = 0; ; attempt++) {
     const wait = PAUSES[attempt];
     try {
       const answer = await exchange({ admit: admitPicture, ...request });
-      if (wait === undefined || attempt >= MOST_REFUSALS || !isPassing(answer.status)) return answer;
+      const { length } = answer.body;
+      // What comes twice in the same length lies there so.
+      const isCutOff = !endsWhole(answer.body) && length !== before;
+      if (!isCutOff && (wait === undefined || attempt >= MOST_REFUSALS || !isPassing(answer.status))) return answer;
+      if (wait === undefined) throw new NoAnswer('broken', '图片没有收完整');
+      before = length;
     } catch (failure) {
       if (wait === undefined || !(failure instanceof NoAnswer) || failure.failure === 'time-out') throw failure;
     }

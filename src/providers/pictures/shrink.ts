@@ -6,17 +6,20 @@ interface Shrinking {
   url: string;
   maxSide: number;
   type: string;
+  /** Also a picture that is small enough is drawn anew, for its type. */
+  isRedrawn?: boolean;
 }
 
 /** A smaller and upright copy; null when the picture goes out as it is. For a worker. */
-export async function shrunk({ url: text, maxSide, type }: Shrinking): Promise<string | null> {
+export async function shrunk({ url: text, maxSide, type, isRedrawn }: Shrinking): Promise<string | null> {
   const url = normalizeImageDataURL(text);
   // What moves or is made of lines would be lost.
   if (!/^data:image\/(?!gif|svg\+xml)[a-z\d.+-]+;base64,/i.test(url)) return null;
   const picture = await decodePicture(url);
   if (!picture) return null;
   try {
-    if (Math.max(picture.width, picture.height) <= maxSide && liesUpright(url)) return null;
+    const isFit = Math.max(picture.width, picture.height) <= maxSide && liesUpright(url);
+    if (isFit && !isRedrawn) return null;
     const canvas = drawn(picture, fittedSize(picture, maxSide));
     const format = type === 'image/png' ? { type } : { type: 'image/jpeg', quality: 0.92 };
     return await asDataURL(await canvas.convertToBlob(format));

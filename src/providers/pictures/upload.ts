@@ -23,3 +23,9 @@ export async function shrinkDataUrlForUpload(url: string, maxSide = UPLOAD_MAX_S
 export function uprightDataURL(url: string): Promise<string> {
   return shrinkDataUrlForUpload(url, Number.POSITIVE_INFINITY);
 }
+
+/** The picture as PNG, for services that read few formats. One that cannot be drawn comes back as it is. */
+export async function pngDataURL(url: string): Promise<string> {
+  const wanted = { url, maxSide: Number.POSITIVE_INFINITY, type: 'image/png', isRedrawn: true };
+  return (await aside('shrunk', wanted).catch(() => null)) ?? url;
+}

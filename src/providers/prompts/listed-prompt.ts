@@ -6,6 +6,8 @@ const STRUCTURE = '以图1为唯一空间结构、相机角度、物理造型、
 /** A rendering as one list of demands, for the models that read key words. */
 export function listedPrompt(recipe: PromptRecipe): string {
   const { styleName: style, blocks, weather, constraint = '', strength, structureLocked, styleReferenceFirst } = recipe;
+  // Then it gives neither materials nor colours.
+  const isMoodOnly = styleReferenceFirst && recipe.referenceMode === 'atmosphere';
   const base = structureLocked ? '图1' : '参考图';
   const scene = blocks.filter(({ on }) => on).map(({ value }) => value);
   const clauses = [
@@ -14,7 +16,7 @@ export function listedPrompt(recipe: PromptRecipe): string {
     !styleReferenceFirst && scene.join('，'),
     constraint.trim() && `保留：${constraint.trim()}`,
     lockClause(structureLockLevel(strength, structureLocked), base),
-    structureLocked && '图2和材质参考图只提供材质、颜色与光影，不得改变图1构图',
+    structureLocked && !isMoodOnly && '图2和材质参考图只提供材质、颜色与光影，不得改变图1构图',
     styleReferenceFirst && '预设方案、天气和色板不得覆盖用户外观参考图中已经明确表达的材质、颜色、纹理和灯光关系',
     aspectPhrase(recipe.aspect),
     '写实室内摄影，材质真实细腻，光影层次丰富',

@@ -5,6 +5,8 @@ import { isNotable, weatherPromptRule } from './weather';
 /** A rendering as titled sections, for the models that read sentences. Those without a value are left out later. */
 export function titledSections(recipe: PromptRecipe): PromptSection[] {
   const { styleName: style, blocks, weather, constraint = '', strength, structureLocked, styleReferenceFirst } = recipe;
+  // Then it gives light, and no surfaces.
+  const isMoodOnly = styleReferenceFirst && recipe.referenceMode === 'atmosphere';
   const base = structureLocked ? '图1' : '参考图';
   const scene = blocks.filter(({ on }) => on).map(({ name, value }) => `${name}：${value}`);
   return [
@@ -17,7 +19,7 @@ export function titledSections(recipe: PromptRecipe): PromptSection[] {
     section('天气', 110, isNotable(weather) ? weatherPromptRule(weather, styleReferenceFirst) : ''),
     section('场景与氛围', 70, styleReferenceFirst ? '' : scene.join('；')),
     section('硬装约束（必须保留）', 140, constraint),
-    lockSection(structureLockLevel(strength, structureLocked), base, structureLocked),
+    lockSection(structureLockLevel(strength, structureLocked), base, structureLocked && !isMoodOnly),
     section('画幅', 40, aspectPhrase(recipe.aspect)),
     section('画面要求', 20, '写实室内摄影质感，光影柔和有层次，材质细节丰富，色彩过渡自然，无渲染感'),
   ];

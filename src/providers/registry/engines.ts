@@ -27,7 +27,7 @@ export const PROVIDERS: Readonly<Record<EngineId, Engine>> = {
     label: 'dov（中转站）',
     baseURL: baseURLs.dazevi,
     model: defaultModelOf('dazevi'),
-    visionModel: 'gpt-4o',
+    visionModel: 'gemini-2.5-flash',
     template: 'banana',
     image: true,
     hint: 'NanoBanana / GPT Image 等走这里，key 在dov控制台获取',
@@ -83,7 +83,7 @@ export const PROVIDERS: Readonly<Record<EngineId, Engine>> = {
   openai: {
     label: 'OpenAI（GPT 视觉识别）',
     baseURL: baseURLs.openai,
-    model: 'gpt-5',
+    model: 'gpt-5.2',
     template: 'banana',
     image: false,
     hint: '只用于空间材质视觉识别，不用于生图。填写 OpenAI API Key，识别模型可改成账号可用的 GPT 视觉模型。',

@@ -1,6 +1,6 @@
 import { loadConfigs } from '../engine-configs';
-import { readModelCatalog } from './catalogue';
 import { PROVIDERS } from './engines';
+import { readModelCatalog } from './listed-models';
 import { aliasOf, realIdOf } from './model-names';
 import { MODEL_REGISTRY } from './model-registry';
 
@@ -24,12 +24,14 @@ export interface VisionModelChoice {
   alias: string;
 }
 
-/** The models that make pictures, by their names. */
+/**
+ * The models that make pictures, by their names. A service of the user's own may call them anything: there, none is left
+ * out, and the likely ones come first.
+ */
 export function filterImageModels(models: readonly string[] = [], engine = ''): string[] {
-  return models.filter((id) => {
-    if (engine !== 'custom') return IMAGE_MODEL.test(id) && !OTHER_MODEL.test(id);
-    return LIKELY_IMAGE_MODEL.test(id) && (/image/i.test(id) || !LIKELY_OTHER_MODEL.test(id));
-  });
+  if (engine !== 'custom') return models.filter((id) => IMAGE_MODEL.test(id) && !OTHER_MODEL.test(id));
+  const isLikely = (id: string) => LIKELY_IMAGE_MODEL.test(id) && (/image/i.test(id) || !LIKELY_OTHER_MODEL.test(id));
+  return [...models.filter(isLikely), ...models.filter((id) => id && !isLikely(id))];
 }
 
 /** Whether an engine makes pictures with a model: RunningHub has a single family for that. */

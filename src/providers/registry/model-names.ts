@@ -1,4 +1,5 @@
 import { engineOf } from './engines';
+import { readModelCatalog } from './listed-models';
 import type { ModelEntry } from './model-entry';
 import { MODEL_REGISTRY } from './model-registry';
 
@@ -23,7 +24,7 @@ export function realIdOf(model = '', engine = ''): string {
   if (own) return own.id;
   const id = MODEL_ALIASES.has(name) ? name : MODEL_REGISTRY.find((row) => isNamed(row, name))?.id;
   if (!id) return name;
-  return findModelEntry(engine, id) ? id : engineOf(engine)?.model || id;
+  return findModelEntry(engine, id) || isListed(engine, name) ? id : engineOf(engine)?.model || id;
 }
 
 /** The row of a model as an engine has it. Its own rows go before those that any engine may have. */
@@ -44,6 +45,11 @@ export function findModelEntry(engine: string, model = ''): ModelEntry | undefin
 function withoutSize(name: string, engine: string): string {
   const base = name.replace(SIZE_SUFFIX, '');
   return base !== name && findModelEntry(engine, base) ? base : name;
+}
+
+/** A service may have a model that is known from another one only. */
+function isListed(engine: string, id: string): boolean {
+  return readModelCatalog(engine).some((listed) => listed.toLowerCase() === id.toLowerCase());
 }
 
 function isNamed({ alias, aliases }: ModelEntry, name: string): boolean {

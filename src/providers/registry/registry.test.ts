@@ -9,7 +9,8 @@ import {
   seedreamResolutionGate,
   vendorMeta,
 } from './capabilities';
-import { modelAvailability, modelCatalogStatus, modelsForEngine } from './catalogue';
+import { modelAvailability, modelsForEngine } from './catalogue';
+import { modelCatalogStatus } from './listed-models';
 import type { ModelEntry } from './model-entry';
 import { dedupeModels, filterImageModels, visionModelsForEngine } from './model-lists';
 import { aliasOf, realIdOf } from './model-names';
@@ -53,6 +54,13 @@ test.each([
   expect(realIdOf(name, engine)).toBe(id);
 });
 
+test('a model that a service has listed is ordered as it is called there', () => {
+  const [older, oldest] = ['doubao-seedream-5-0-260128', 'doubao-seedream-4-5-251128'];
+  page.stored.set('vd_models_volc', JSON.stringify([older]));
+  page.stored.set('vd_models_dazevi', JSON.stringify([oldest]));
+  expect([realIdOf(older, 'volc'), realIdOf(oldest, 'dazevi')]).toEqual([older, oldest]);
+});
+
 test.each([
   ['dazevi', 'nano-banana-pro-4k', 'auto 1K 2K 4K', 'google', 'reference'],
   ['dazevi', 'unheard-of', 'auto 1K 2K 4K', 'generic', 'reference'],
@@ -73,8 +81,8 @@ test.each([
 });
 
 test('a list that was handed out is the asker’s own', () => {
-  getAspects('dazevi', 'gpt-image-2').length = 0;
-  expect(getAspects('dazevi', 'gpt-image-2')).toEqual(['auto', '1:1', '3:2', '2:3']);
+  getAspects('dazevi', 'gpt-image-1').length = 0;
+  expect(getAspects('dazevi', 'gpt-image-1')).toEqual(['auto', '1:1', '3:2', '2:3']);
 });
 
 test.each([
@@ -131,7 +139,8 @@ test('lists of image models leave out what makes no pictures', () => {
   ];
   expect(filterImageModels([...relay, ...others], 'dazevi')).toEqual(relay);
   const own = ['step-1x', 'ideogram-3', 'sora-2', 'chat-image'];
-  expect(filterImageModels([...own, 'whisper-dream', 'dream-audio', 'my-model'], 'custom')).toEqual(own);
+  const unlikely = ['whisper-dream', 'sdxl-turbo', 'kling-v2'];
+  expect(filterImageModels([...unlikely, ...own], 'custom')).toEqual([...own, ...unlikely]);
 });
 
 test('a list shows each display name once, the preferred model first', () => {
@@ -142,6 +151,7 @@ test('a list shows each display name once, the preferred model first', () => {
 
 test('what reads pictures: known models, listed ones, and the one that the user has set', () => {
   expect(visionModelsForEngine('openai').map(({ alias }) => alias)).toEqual([
+    'GPT-5.2 Vision',
     'GPT-5 Vision',
     'GPT-4.1 Vision',
     'GPT-4o Vision',

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { KEPT_KEY } from '../../contract/engines';
 import { openTestWindow, type TestWindow } from '../test-window';
-import { modelCatalogStatus } from './catalogue';
+import { modelCatalogStatus } from './listed-models';
 
 const ROOT = 'https://own.example/api';
 let page: TestWindow;

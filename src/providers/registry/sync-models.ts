@@ -5,8 +5,8 @@ import { candidatesWithMirror, isMirrorUrl } from '../addresses';
 import { callService, errorDetail, isNetFailure, isWebPage } from '../calls';
 import { loadConfigs } from '../engine-configs';
 import { EngineError, refusalOf } from '../engine-error';
-import { MODEL_CATALOG_PREFIX } from './catalogue';
 import { engineOf } from './engines';
+import { MODEL_CATALOG_PREFIX } from './listed-models';
 
 const LIMIT = 30_000;
 /** Many thousands of models. The window's storage has room for five such lists, and others need it, too. */

@@ -1,7 +1,7 @@
 import type { ReceivedPicture } from '../../contract/services';
 import { logBoot } from '../../shell/boot-log';
 import { candidatesWithMirror, isMirrorUrl } from '../addresses';
-import { EngineError } from '../engine-error';
+import { EngineError, type EngineFailure } from '../engine-error';
 import type { PaidWaiting } from './answers';
 import { attempt } from './attempt';
 import { finalFailure, hasAnswered } from './final-failure';
@@ -13,14 +13,18 @@ import type { SetUpEngine } from './set-up';
 /** An attempt is given at least so many milliseconds. */
 const LEAST_LIMIT = 5000;
 
-/** For so many milliseconds a call may begin another attempt. A picture of 4K can take three minutes. */
-function budgetFor(size: string): number {
-  return size.toUpperCase() === '4K' ? 240_000 : 180_000;
+/** So many milliseconds a call may take. A picture of 4K can take three minutes, one of Seedream Pro over four. */
+function budgetFor({ model, effectiveSize }: PreparedImageRequest): number {
+  if (/seedream.*pro/i.test(model)) return 300_000;
+  return effectiveSize.toUpperCase() === '4K' ? 240_000 : 180_000;
 }
 
+/** Either nothing was sent, or the service does not know the address, the model or the kind of request. */
+const LEADS_ON: EngineFailure[] = ['settings', 'unreachable', 'address', 'model', 'unfit'];
+
 /**
- * Asks an engine for a picture, on one way and at one address after the other. It goes on only after a failure that
- * came before any work: what may have been made, and charged for, is not asked for again.
+ * Asks an engine for a picture. Another way or address is tried only where this one did not exist for the request: every
+ * other answer is that to an order, and a second order would be a second bill.
  */
 export async function askForPicture(
   engine: SetUpEngine,
@@ -29,7 +33,7 @@ export async function askForPicture(
 ): Promise<ReceivedPicture> {
   const { id, baseURL } = engine;
   const { model } = prepared;
-  const budget = budgetFor(prepared.effectiveSize);
+  const budget = budgetFor(prepared);
   const end = performance.now() + budget;
   const failures: EngineError[] = [];
 
@@ -56,20 +60,15 @@ export async function askForPicture(
           `[image] 尝试=${route} 失败(耗时 ${passed}s) · 引擎=${id} · 模型=${model}：${failure.message.slice(0, 160)}`,
         );
         if (failure.failure === 'no-picture') rememberFruitless(id, model, route);
-        if (isFinal(failure) || begun > end) throw finalFailure(failures, prepared, budget / 1000);
+        if (!LEADS_ON.includes(failure.failure) || begun > end) throw finalFailure(failures, prepared, budget / 1000);
       }
     }
     // The next pictures need not be sent first where nothing lies, or not this model.
     const ofRoute = failures.slice(before);
-    const leadsNowhere = ofRoute.every(({ failure }) => failure === 'address' || failure === 'model');
+    const leadsNowhere = ofRoute.every(({ failure }) => ['address', 'model', 'unfit'].includes(failure));
     if (ofRoute.length > 0 && leadsNowhere) rememberFruitless(id, model, route);
     // On another way, the same servers are as far away.
     if (failures.at(-1)?.failure === 'unreachable' && !hasAnswered(failures)) break;
   }
   throw finalFailure(failures, prepared, budget / 1000);
-}
-
-/** The work may have been done, or every way would end the same. A busy service gets no further pictures to refuse. */
-function isFinal({ failure, mayBeBilled }: EngineError): boolean {
-  return mayBeBilled || failure === 'refused' || failure === 'busy';
 }

@@ -34,7 +34,7 @@ export async function attempt({ engine, prepared, route, line, limit, waiting }:
   if (!isFine(reply)) throw refusalIn(reply, { path, label: engine.label, passed });
   return pictureIn(reply, engine.label, waiting).catch((failure) => {
     // An error that is called an answer is an error all the same.
-    if (!(failure instanceof EngineError) || !mayHaveDrawn(500, passed)) throw failure;
+    if (!(failure instanceof EngineError) || !mayHaveDrawn(failure.failure, reply.status, passed)) throw failure;
     throw new EngineError(failure.failure, failure.message, true);
   });
 }
@@ -48,7 +48,7 @@ function refusalIn(
   const detail = errorDetail(reply).slice(0, LONGEST_DETAIL);
   const failure = refusalOf(status, detail);
   if (status === 404 && failure === 'address') return new EngineError('address', `404 路径不存在：${path}`);
-  return new EngineError(failure, `${label} 返回 ${status}：${detail}`, mayHaveDrawn(status, passed));
+  return new EngineError(failure, `${label} 返回 ${status}：${detail}`, mayHaveDrawn(failure, status, passed));
 }
 
 function seconds(milliseconds: number): number {

@@ -5,9 +5,6 @@ export const PRODUCT_REFERENCE_DIRECTIVE =
 export const STRUCTURE_OF_CONCEPT =
   '图1：空间参考。只参考它的户型布局、房间位置与比例关系，允许重新组织墙体开口、层高与家具布置，不必逐一对齐。';
 export const STRUCTURE_BESIDE_STYLE = '图1：结构参考。严格保持它的墙体、门窗、家具布局与相机角度。';
-export const REGION =
-  '图2是在原图上标出的待修改区域，红色半透明区域就是唯一允许改变的范围。未标红区域必须保持原图像素、构图、透视、家具位置和光影不变。';
-export const STYLE = '图2：风格参考。只继承它的材质、色彩、灯光、色温和软装气质，不要复制它的构图。';
 export const EXTERIOR =
   '这张图只作为窗外外景参考。严格按参考图替换窗洞外部可见的景物、天气、天空和远景，不得改变室内结构、家具、材质、室内灯光或相机角度。';
 export const PRODUCT =
@@ -15,9 +12,21 @@ export const PRODUCT =
 export const MATERIAL =
   '最后一张图片只作为材质、色彩和表面质感参考，不得沿用它的构图、家具位置或相机角度。图中每个带标签的材质只作用于对应的类别，未列出的吊顶、墙面、地面、柜体和家具保持图1的材质，不得把材质扩散到其他表面。';
 
-/** `place` is the picture's place in its group, from 0 on. */
-export function resultOfTheSameGroup(place: number): string {
-  return `图${place + 3}：同组已确认结果，只用于统一材质、色彩、光影和软装气质，不得复制它的空间结构或相机角度。`;
+export function region(number: string): string {
+  return `${number}是在原图上标出的待修改区域，红色半透明区域就是唯一允许改变的范围。未标红区域必须保持原图像素、构图、透视、家具位置和光影不变。`;
+}
+
+export function style(number: string): string {
+  return `${number}：风格参考。只继承它的材质、色彩、灯光、色温和软装气质，不要复制它的构图。`;
+}
+
+export function resultOfTheSameGroup(number: string): string {
+  return `${number}：同组已确认结果，只用于统一材质、色彩、光影和软装气质，不得复制它的空间结构或相机角度。`;
+}
+
+/** What a base image for graphic design is about. */
+export function subject(number: string): string {
+  return `${number}：画面主体，必须完整出现在画面中。保持它的外观、结构、材质、颜色和识别特征，构图与背景按文字要求重新设计。`;
 }
 
 /** `place` counts from 1. */

@@ -10,7 +10,7 @@ import { setUpEngine } from './set-up';
 const LIMIT = 120_000;
 
 /** These models count what they think, too, and have another name for the limit. */
-const THINKING_MODEL = /^(?:gpt-5|o1|o3|o4|gpt-4\.1)/i;
+const THINKING_MODEL = /^(?:gpt-[5-9]|o\d|gpt-4\.1)/i;
 
 export type ChatPart = { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } };
 
@@ -42,8 +42,7 @@ async function ask(
   { messages, model: wanted, maxTokens, signal, delivery }: ChatQuestion,
 ): Promise<string> {
   const { baseURL, label, model } = setUpEngine(id, wanted, '请先填写接口地址（Base URL）');
-  const limit = maxTokens ? { [THINKING_MODEL.test(model) ? 'max_completion_tokens' : 'max_tokens']: maxTokens } : {};
-  const body = { model, messages, stream: false, ...limit };
+  const body = { model, messages, stream: false, ...(maxTokens && limitFor(id, model, maxTokens)) };
 
   let problem = new EngineError('settings', '对话请求失败');
   for (const candidate of candidatesWithMirror(id, baseURL)) {
@@ -58,6 +57,12 @@ async function ask(
     }
   }
   throw problem;
+}
+
+function limitFor(engine: string, model: string, most: number): Record<string, unknown> {
+  if (THINKING_MODEL.test(model)) return { max_completion_tokens: most };
+  // It would spend the limit on its thoughts.
+  return { max_tokens: most, ...(engine === 'deepseek' && { thinking: { type: 'disabled' } }) };
 }
 
 /** The words in a service's answer, also in one that was delivered earlier. Fails with an `EngineError` when there are none. */

@@ -1,51 +1,42 @@
 import type { ServiceField } from '../../contract/services';
 import { EngineError } from '../engine-error';
 import { directive, inBase64 } from './json-bodies';
-import { isGeminiOrBanana, type PreparedImageRequest, promptText, shapeFields, sizeFields } from './prepared-request';
+import {
+  isGeminiOrBanana,
+  type PreparedImageRequest,
+  promptText,
+  shapeFields,
+  sizeFields,
+  unmarked,
+} from './prepared-request';
+import { sentPictures } from './sent-pictures';
 
 /** How a form asks for a picture to be changed. */
 interface EditsForm {
   /** Sends every picture, not only the source. */
   hasAllImages: boolean;
-  /** Tells size and aspect also to the models that may refuse to be told. */
+  /** Has also the fields that a service may refuse to be told. */
   hasShape: boolean;
 }
 
 /** For the services that change a picture. Fails when there is none, or one that cannot be a file. */
 export function mkEditsForm(request: PreparedImageRequest, { hasAllImages, hasShape }: EditsForm): ServiceField[] {
   const { model, maskDataURL } = request;
-  const field = hasAllImages ? 'image[]' : 'image';
+  const images = hasAllImages ? sentPictures(request) : [{ name: 'structure', url: request.singleRef }];
   const fields = {
     n: '1',
     ...inBase64(model),
     ...sizeFields(request),
     ...(hasShape && isGeminiOrBanana(model) && shapeFields(request)),
+    ...(hasShape && unmarked(request)),
   };
   return [
     { name: 'model', value: model },
     { name: 'prompt', value: promptText(request, directive(request)) },
-    imagePart(field, 'structure', hasAllImages ? request.imageDataURL : request.singleRef),
-    ...(hasAllImages ? furtherImages(request) : []),
+    ...images.map(({ name, url }) => imagePart(hasAllImages ? 'image[]' : 'image', name, url)),
     ...(maskDataURL ? [mask(maskDataURL)] : []),
-    ...Object.entries(fields).map(([name, value]) => ({ name, value })),
+    ...Object.entries(fields).map(([name, value]) => ({ name, value: String(value) })),
   ];
-}
-
-function furtherImages(request: PreparedImageRequest): ServiceField[] {
-  const named: Array<[name: string, url: string | undefined]> = [
-    ['inpaint_region', request.inpaintOverlayDataURL],
-    ['style', request.styleReferenceDataURL],
-    ...numbered('consistency', request.additionalReferenceDataURLs),
-    ...numbered('floor_reference', request.planRefs),
-    ['exterior', request.exteriorReferenceDataURL],
-    ['product_reference', request.productReferenceDataURL],
-    ['material', request.materialReferenceDataURL],
-  ];
-  return named.flatMap(([name, url]) => (url ? [imagePart('image[]', name, url)] : []));
-}
-
-function numbered(name: string, urls: string[]): Array<[name: string, url: string]> {
-  return urls.map((url, place) => [`${name}_${place + 1}`, url]);
 }
 
 function imagePart(name: string, fileName: string, dataURL = ''): ServiceField {

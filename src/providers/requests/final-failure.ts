@@ -3,6 +3,8 @@ import type { PreparedImageRequest } from './prepared-request';
 
 /** They say that there was nothing to ask, and nothing of the service. */
 const WEAK: EngineFailure[] = ['settings', 'address'];
+/** Another model would be refused as well. */
+const ABOUT_THE_ACCOUNT: EngineFailure[] = ['key', 'credit', 'region'];
 /** They come without a word of the service. */
 const WITHOUT_ANSWER: EngineFailure[] = ['settings', 'unreachable', 'time-out', 'broken'];
 
@@ -28,11 +30,9 @@ export function finalFailure(
   return Object.assign(new EngineError(reason.failure, message, reason.mayBeBilled), { cause: reason });
 }
 
-/** What may cost money comes before all else, and a refused key before what only followed from it. */
 function tellingFailure(failures: EngineError[]): EngineError {
   const last = failures.findLast(({ failure }) => !WEAK.includes(failure)) ?? failures.at(-1);
-  const refusedKey = failures.findLast(({ failure }) => failure === 'key');
-  return (last?.mayBeBilled ? last : refusedKey) ?? last ?? new EngineError('service', '未知错误');
+  return last ?? new EngineError('service', '未知错误');
 }
 
 function withoutSource({ failure, message, mayBeBilled }: EngineError, seconds: number): string {
@@ -51,6 +51,7 @@ function advice(
   }
   if (failure === 'busy') return '服务正忙，没有开始生成。请稍后重试，也可以减少并发。';
   if (hasMask) return '请确认当前模型支持 images/edits 的 mask 参数（GPT Image 系列通常支持）。';
+  if (ABOUT_THE_ACCOUNT.includes(failure)) return '这次请求没有开始生成。';
   if (failure !== 'unreachable' && failure !== 'time-out') {
     return '已尝试 chat 多模态、images/edits 和带图 images 通道；该引擎可能不支持图生图，请换用豆包 Seedream / RunningHub 或支持参考图的模型。';
   }

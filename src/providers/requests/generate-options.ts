@@ -28,4 +28,6 @@ export interface GenerateOptions extends PaidWaiting {
   sourceSize?: Partial<ImageSize>;
   planMode?: boolean;
   conceptMode?: boolean;
+  /** A base image for graphic design. Its pictures show what it is about. */
+  visualMode?: boolean;
 }

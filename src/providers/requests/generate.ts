@@ -1,4 +1,5 @@
 import { failureText } from '../../contract/plain';
+import type { ReceivedPicture } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { EngineError, refusalOf } from '../engine-error';
 import { inpaintRouteFor } from '../registry/capabilities';
@@ -11,6 +12,7 @@ import { untilCancelled } from './cancelling';
 import type { GenerateOptions } from './generate-options';
 import { prepareImageRequest } from './prepare';
 import type { PreparedImageRequest } from './prepared-request';
+import { sentPictures } from './sent-pictures';
 import { type SetUpEngine, setUpEngine } from './set-up';
 import { reportShape } from './shape-report';
 
@@ -29,8 +31,7 @@ async function make(id: string, options: GenerateOptions): Promise<string> {
   refuseUnfit(engine, options);
   const prepared = await prepareImageRequest(engine, options);
   options.signal?.throwIfAborted();
-  if (id === 'runninghub') return makeInJob(prepared, options);
-  const made = await askForPicture(engine, prepared, options);
+  const made = await (id === 'runninghub' ? makeInJob(prepared, options) : askForPicture(engine, prepared, options));
   reportShape(made, prepared);
   return made.address;
 }
@@ -63,12 +64,26 @@ function refuseUnfit({ id, model }: SetUpEngine, { maskDataURL, inpaintOverlayDa
   }
 }
 
+/** RunningHub's model takes so many. */
+const MOST_PICTURES = 10;
+
 /** RunningHub draws in a job that the main process follows, and names the address of the picture. */
-async function makeInJob(prepared: PreparedImageRequest, { signal, delivery }: GenerateOptions): Promise<string> {
-  const { prompt, effectiveSize: size, effectiveAspect: aspect, inpaintOverlayDataURL, imageDataURL } = prepared;
-  const job = { prompt, size, aspect, imageDataURL: inpaintOverlayDataURL || imageDataURL, delivery };
+async function makeInJob(
+  prepared: PreparedImageRequest,
+  { signal, delivery }: GenerateOptions,
+): Promise<ReceivedPicture> {
+  const { prompt, effectiveSize: size, effectiveAspect: aspect } = prepared;
+  const pictures = sentPictures(prepared).map(({ url }) => url);
+  if (pictures.length > MOST_PICTURES) {
+    throw new EngineError(
+      'settings',
+      `RunningHub 一次最多接收 ${MOST_PICTURES} 张参考图，现在有 ${pictures.length} 张，请减少后再生成`,
+    );
+  }
+  const [imageDataURL, ...furtherDataURLs] = pictures;
+  const job = { prompt, size, aspect, imageDataURL, furtherDataURLs, delivery };
   const url = await request('runninghub:generate', job, { signal }).catch(failedJob);
-  return (await pictureAt(url, [], { signal, delivery })).address;
+  return pictureAt(url, [], { signal, delivery });
 }
 
 /** A job that has taken too long goes on at the service, and one that nobody could follow may. */

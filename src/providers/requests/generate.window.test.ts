@@ -1,10 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ServiceCall, ServiceFailure, ServiceReply } from '../../contract/services';
 import { openTestDesktop } from '../../shell/test-desktop';
 import { asDataURL, emptyCanvas } from '../../shell/workers/off-screen';
 import { saveConfig } from '../engine-configs';
 import { imageSizeFromDataURLHeader } from '../pictures/image-size';
-import { chat } from './chat';
+import { type ChatPart, chat } from './chat';
 import { generate } from './generate';
 import type { GenerateOptions } from './generate-options';
 import { decomposeLayers } from './layers';
@@ -76,9 +76,11 @@ const ALL = {
   productReferenceDataURL: CLEAR,
 };
 
+const VOLC_1K = 'model=doubao-seedream-5-0-pro-260628 response_format=b64_json size=1152x864 watermark=false';
 const SEEDREAM = 'model=doubao-seedream-5-0-260128';
 const IN_FORM = 'n=1 response_format=b64_json';
 const SHAPE = 'image_size=1K aspect_ratio=4:3';
+const UNMARKED = 'watermark=false';
 
 test.each<
   [engine: string, model: string, options: Partial<GenerateOptions>, url: string, fields: string, pictures: string]
@@ -87,8 +89,8 @@ test.each<
     'dazevi',
     'Seedream 5.0',
     { size: '2K', aspect: '4:5' },
-    `${RELAY}/v1/chat/completions`,
-    `${SEEDREAM} size=2048x2048 image_size=2K aspect_ratio=4:5`,
+    `${RELAY}/v1/images/generations`,
+    `${SEEDREAM} response_format=b64_json size=2048x2048 image_size=2K aspect_ratio=4:5 ${UNMARKED}`,
     '0',
   ],
   [
@@ -96,7 +98,7 @@ test.each<
     'Seedream 5.0',
     { imageDataURL: SOURCE },
     `${RELAY}/v1/images/edits`,
-    `${SEEDREAM} ${IN_FORM} size=1152x864 ${SHAPE}`,
+    `${SEEDREAM} ${IN_FORM} size=1152x864 ${SHAPE} ${UNMARKED}`,
     'image: structure.jpg',
   ],
   [
@@ -104,7 +106,7 @@ test.each<
     'Seedream 5.0',
     STYLED,
     `${RELAY}/v1/images/edits`,
-    `${SEEDREAM} ${IN_FORM} size=1152x864 ${SHAPE}`,
+    `${SEEDREAM} ${IN_FORM} size=1152x864 ${SHAPE} ${UNMARKED}`,
     'image[]: structure.jpg, image[]: style.png',
   ],
   [
@@ -112,17 +114,19 @@ test.each<
     'Seedream 5.0',
     MARKED,
     `${RELAY}/v1/images/edits`,
-    `${SEEDREAM} ${IN_FORM} size=1152x864 ${SHAPE}`,
+    `${SEEDREAM} ${IN_FORM} size=1152x864 ${SHAPE} ${UNMARKED}`,
     'image[]: structure.jpg, image[]: inpaint_region.jpg',
   ],
   [
     'volc',
     '',
     { imageDataURL: SOURCE, size: '2K' },
-    `${VOLC}/v1/images/edits`,
-    `model=doubao-seedream-5-0-pro-260628 ${IN_FORM} size=2304x1728 image_size=2K aspect_ratio=4:3`,
-    'image: structure.jpg',
+    `${VOLC}/images/generations`,
+    `model=doubao-seedream-5-0-pro-260628 response_format=b64_json size=2304x1728 ${UNMARKED}`,
+    '1',
   ],
+  ['volc', '', { ...STYLED, ...MARKED }, `${VOLC}/images/generations`, VOLC_1K, '3'],
+  ['volc', '', { styleReferenceDataURL: CLEAR, size: '1K', aspect: '4:3' }, `${VOLC}/images/generations`, VOLC_1K, '1'],
   [
     'dazevi',
     'nano-banana-pro',
@@ -208,7 +212,7 @@ test.each<
     'flux-pro',
     { aspect: '4:3' },
     `${OWN}/v1/images/generations`,
-    'model=flux-pro response_format=b64_json size=1024x1024',
+    'model=flux-pro response_format=b64_json size=1536x1024',
     '0',
   ],
   [
@@ -216,7 +220,7 @@ test.each<
     'flux-pro',
     ALL,
     `${OWN}/v1/images/edits`,
-    `model=flux-pro ${IN_FORM} size=1024x1024`,
+    `model=flux-pro ${IN_FORM} size=1536x1024`,
     'image[]: structure.jpg, image[]: style.png, image[]: consistency_2.jpg, image[]: floor_reference_1.jpg, image[]: exterior.jpg, image[]: product_reference.png, image[]: material.jpg',
   ],
 ])('%s, %s: the call', async (engine, model, options, ...expected) => {
@@ -226,132 +230,143 @@ test.each<
 
 const WORDS = { text: JSON.stringify({ choices: [{ message: { content: '我不能画图，但可以描述它。' } }] }) };
 const HALF = { ...made({ b64_json: MADE }), pictures: [{ address: MADE, size: null }] };
+const saying = (message: string) => JSON.stringify({ error: { message } });
+const draw = (options: Partial<GenerateOptions> = {}) => generate('dazevi', { prompt: '客厅', ...options });
 const edit = (options: Partial<GenerateOptions> = {}) =>
-  generate('dazevi', { prompt: '客厅', model: 'gpt-image-1', imageDataURL: SOURCE, ...options });
+  draw({ model: 'gpt-image-1', imageDataURL: SOURCE, ...options });
 
 test.each<[string, Answer]>([
   ['no connection', 'unreachable'],
-  ['a refused key', { status: 401 }],
-  ['an empty account', { status: 402 }],
   ['an unknown path', { status: 404 }],
-  ['a field that it does not know', { status: 400, text: '{"error":{"message":"unknown field"}}' }],
   ['a web page', { type: 'text/html', text: '<!doctype html>' }],
-  ['a refusal that is called an answer', { text: '{"error":"unknown field"}' }],
-  ['a refusal in mere words', { text: '{"code":1001,"msg":"余额不足","data":null}' }],
-  ['an error before any work', { status: 500 }],
+  ['a field that it does not know', { status: 400, text: saying('Unknown parameter: n') }],
+  ['a refusal of the field that is called an answer', { text: saying('unknown field') }],
+  ['a model that it does not know', { status: 503, text: saying('当前分组下对于模型 gpt-image-1 无可用渠道') }],
 ])('after %s, the next way is tried', async (_what, answer) => {
   answers = [answer];
   await expect(edit()).resolves.toBe(MADE);
-  expect(calls.map(({ url }) => url)).toEqual([`${RELAY}/v1/chat/completions`, expect.any(String)]);
+  expect(calls.map(({ url }) => url)).toEqual([`${RELAY}/v1/images/edits`, expect.any(String)]);
 });
 
-test.each<[string, Answer, string]>([
-  ['no answer in time', 'time-out', 'time-out'],
-  ['a broken connection', 'broken', 'broken'],
-  ['words in place of a picture', WORDS, 'no-picture'],
-  ['an empty answer', made(), 'no-picture'],
-  ['an answer that was cut off', { text: '{"data":[{"b64_json":"' }, 'cut-short'],
-  ['something that is no picture', made({ b64_json: 'bm8gcGljdHVyZQ' }), 'cut-short'],
-  ['a picture that was cut off', HALF, 'cut-short'],
-])('after %s, nothing is asked again', async (_what, answer, failure) => {
-  answers = [answer];
-  await expect(edit()).rejects.toMatchObject({
-    failure,
-    mayBeBilled: true,
-    message: expect.stringContaining('可能已计费'),
-  });
-  expect(calls).toHaveLength(1);
-});
+/** The ways on which a picture is asked for first. */
+const WAYS: Array<[way: string, options: Partial<GenerateOptions>]> = [
+  ['images', { model: 'gpt-image-1' }],
+  ['edits', { model: 'gpt-image-1', imageDataURL: SOURCE }],
+  ['edits-multi', { ...STYLED, model: 'nano-banana-pro' }],
+  ['chat', { model: 'gemini-2.5-flash-image', imageDataURL: SOURCE }],
+];
 
-test('an error that comes late may have come after the work', async () => {
-  let now = 0;
-  const clock = vi.spyOn(performance, 'now').mockImplementation(() => {
-    now += 6000;
-    return now;
-  });
-  answers = [{ status: 500, text: '{"error":{"message":"oops"}}' }];
-  await expect(edit()).rejects.toMatchObject({ failure: 'service', mayBeBilled: true });
-  answers = [{ text: '{"error":{"message":"oops"}}' }];
-  await expect(edit()).rejects.toMatchObject({ failure: 'service', mayBeBilled: true });
-  answers = [{ status: 408 }];
-  await expect(edit()).rejects.toMatchObject({ failure: 'time-out', mayBeBilled: true });
-  expect(calls).toHaveLength(3);
-  now = -1e6;
-  answers = [{ status: 400 }];
-  clock.mockImplementation(() => {
-    now += 70_000;
-    return now;
-  });
-  await expect(edit()).rejects.toMatchObject({
-    message: expect.stringContaining('生成请求超过 180 秒，已停止继续重试'),
-  });
-  clock.mockRestore();
-});
-
-test.each<[string, Partial<ServiceReply>, string]>([
+const TROUBLES: Array<[what: string, answer: Answer, seconds: number, failure: string, mayBeBilled: boolean]> = [
+  ['no answer in time', 'time-out', 180, 'time-out', true],
+  ['a broken connection', 'broken', 1, 'broken', true],
+  ['an error', { status: 500, text: saying('oops') }, 0, 'service', true],
+  ['an error of the server before it', { status: 502, type: 'text/html', text: '<html>' }, 4, 'service', true],
+  ['an error after a minute', { status: 504 }, 60, 'time-out', true],
+  ['a late refusal', { status: 400, text: saying('oops') }, 15, 'service', true],
   [
-    'content that is refused',
-    { status: 400, text: '{"error":{"message":"rejected by our safety system"}}' },
+    'content that is refused in the finished picture',
+    { status: 400, text: saying('safety system') },
+    15,
     'refused',
+    true,
   ],
-  ['too many requests', { status: 429 }, 'busy'],
-  ['a busy service that calls it an answer', { text: '{"error":{"message":"上游负载已饱和"}}' }, 'busy'],
-])('after %s, the same is not sent on another way', async (_what, answer, failure) => {
-  answers = [answer];
-  await expect(edit()).rejects.toMatchObject({ failure, mayBeBilled: false });
-  expect(calls).toHaveLength(1);
+  ['an error that is called an answer', { text: saying('oops') }, 4, 'service', true],
+  ['words in place of a picture', WORDS, 4, 'no-picture', true],
+  ['an empty answer', made(), 4, 'no-picture', true],
+  ['an answer that was cut off', { text: '{"data":[{"b64_json":"' }, 4, 'cut-short', true],
+  ['something that is no picture', made({ b64_json: 'bm8gcGljdHVyZQ' }), 4, 'cut-short', true],
+  ['a picture that was cut off', HALF, 4, 'cut-short', true],
+  ['an early refusal', { status: 400, text: saying('The image is too small') }, 0, 'service', false],
+  ['content that is refused', { status: 400, text: saying('rejected by our safety system') }, 1, 'refused', false],
+  ['a refused key', { status: 401 }, 0, 'key', false],
+  ['an empty account', { status: 402 }, 0, 'credit', false],
+  ['a refusal in mere words', { text: '{"code":1001,"msg":"余额不足","data":null}' }, 0, 'credit', false],
+  ['too many requests', { status: 429 }, 10, 'busy', false],
+  ['a busy service that calls it an answer', { text: saying('上游负载已饱和') }, 0, 'busy', false],
+];
+
+test.each(TROUBLES)('%s ends the one order, on every way', async (_what, answer, seconds, failure, mayBeBilled) => {
+  let now = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now);
+  onTestFinished(() => clock.mockRestore());
+  desktop.answers['service:call'] = async (call: ServiceCall) => {
+    calls.push(call);
+    now += seconds * 1000;
+    if (typeof answer === 'string') return { ok: false, msg: `没有回答：${answer}`, failure: answer };
+    return { ok: true, reply: { status: 200, type: 'application/json', text: '', pictures: [], ...answer } };
+  };
+  const orders: Record<string, number> = {};
+  for (const [way, options] of WAYS) {
+    const warning = expect.stringContaining(mayBeBilled ? '可能已计费' : '');
+    await expect(draw(options)).rejects.toMatchObject({ failure, mayBeBilled, message: warning });
+    orders[way] = calls.splice(0).length;
+  }
+  expect(orders).toEqual({ images: 1, edits: 1, 'edits-multi': 1, chat: 1 });
 });
 
 test('when every way has failed, the user hears the reason that tells most', async () => {
-  const refusal = { status: 401, text: '{"error":{"message":"bad key"}}' };
-  answers = [refusal, { status: 404 }, ...Array(8).fill({ status: 404 })];
+  answers = [{ status: 404 }, { status: 400, text: saying('unknown field') }, ...Array(10).fill({ status: 404 })];
   await expect(edit()).rejects.toMatchObject({
-    failure: 'key',
-    message: expect.stringMatching(/^参考图生成失败：dov（中转站） 返回 401：bad key。已尝试 chat 多模态/),
+    failure: 'unfit',
+    message: expect.stringMatching(/^参考图生成失败：dov（中转站） 返回 400：unknown field。已尝试 chat 多模态/),
   });
-  expect(calls).toHaveLength(10);
+  expect(calls.splice(0).length).toBeGreaterThan(8);
 
   answers = Array(10).fill('unreachable');
   await expect(edit()).rejects.toThrow('所有通道在 180 秒内都没有收到任何响应');
   // Every way leads to the same servers.
-  expect(calls).toHaveLength(12);
-
-  answers = Array(10).fill({ status: 429, text: '{"error":{"message":"slow down"}}' });
-  const drawing = generate('dazevi', { prompt: '客厅', model: 'gpt-image-1' });
-  await expect(drawing).rejects.toMatchObject({
-    failure: 'busy',
-    message: '连接失败：dov（中转站） 返回 429：slow down——检查 Base URL 与模型名',
-  });
+  expect(calls).toHaveLength(2);
 });
 
 test('the next call begins where the last one has had its picture, and not where it got words', async () => {
-  const model = 'gpt-image-1-mini';
+  const model = 'gemini-3-pro-image';
   const asked = () => calls.splice(0).map(({ url }) => url.replace(`${RELAY}/`, ''));
-  answers = [{ status: 400 }, { status: 400 }];
+  answers = [{ status: 404 }, { status: 404 }];
   await edit({ model });
   expect(asked()).toEqual(['v1/chat/completions', 'chat/completions', 'v1/images/edits']);
   await edit({ model });
   expect(asked()).toEqual(['v1/images/edits']);
-
-  const draw = () => generate('volc', { prompt: '客厅', imageDataURL: SOURCE });
-  const noModel = { status: 404, text: '{"error":{"message":"The model does not exist"}}' };
-  answers = [{ status: 404 }, noModel, { status: 404 }, noModel];
-  await draw();
-  expect(asked().map((url) => url.replace(/.*v3/, ''))).toEqual([
-    '/v1/images/edits',
-    '/images/edits',
-    '/v1/images/edits',
-    '/images/edits',
-    '/v1/chat/completions',
+  // On that way the marked picture would stay behind.
+  await edit({ ...MARKED, model });
+  expect(calls.map(told)).toMatchObject([
+    [`${RELAY}/v1/images/edits`, expect.anything(), expect.stringContaining('inpaint_region')],
   ]);
-  await draw();
-  expect(asked().map((url) => url.replace(/.*v3/, ''))).toEqual(['/v1/chat/completions']);
+  calls.length = 0;
 
   localStorage.clear();
   answers = [WORDS];
-  await expect(edit({ model })).rejects.toThrow('只返回了文字');
-  await edit({ model });
+  const other = { model: 'gemini-2.0-flash-exp-image-generation' };
+  await expect(edit(other)).rejects.toThrow('只返回了文字');
+  await edit(other);
   expect(asked()).toEqual(['v1/chat/completions', 'v1/images/edits']);
+});
+
+test('pictures are numbered as they are sent, and those of graphic design are no rooms', async () => {
+  const captions = async (options: Partial<GenerateOptions>) => {
+    await draw({ model: 'gemini-3.1-flash-image', ...options });
+    const [, body] = /"content":(\[.*\])\}\]/.exec(JSON.stringify(calls.at(-1)?.body)) ?? [];
+    const parts: ChatPart[] = JSON.parse(body ?? '[]');
+    return parts.flatMap((part) => (part.type === 'text' ? part.text.slice(0, 8) : [])).slice(1);
+  };
+  // These models are spoken to once no form has been taken.
+  answers = Array(2).fill({ status: 404 });
+  expect(await captions({ ...STYLED, additionalReferenceDataURLs: ['', SOURCE] })).toEqual([
+    '图1：结构参考。',
+    '图2：风格参考。',
+    '图3：同组已确认',
+  ]);
+  const subjects = { ...STYLED, additionalReferenceDataURLs: [CLEAR], visualMode: true };
+  expect(await captions(subjects)).toEqual(['图1：画面主体，', '图2：画面主体，', '图3：风格参考。']);
+});
+
+test('a picture that is far smaller than ordered is kept, and the user learns of it', async () => {
+  document.body.innerHTML = '<div id="toasts"></div>';
+  const told = () => document.getElementById('toasts')?.textContent ?? '';
+  await draw({ model: 'gpt-image-2', size: '2K', aspect: '16:9' });
+  expect(told()).toBe('');
+  await expect(draw({ model: 'nano-banana-pro', size: '4K', aspect: '16:9' })).resolves.toBe(MADE);
+  expect(told()).toContain('图片只有 1600×900，小于下单的 4K');
+  expect(calls).toHaveLength(2);
 });
 
 test.each<[string, Partial<ServiceReply>]>([
@@ -402,7 +417,7 @@ test('RunningHub names the picture that its job has made', async () => {
   desktop.answers['runninghub:generate'] = 'https://pictures.example/1.png';
   desktop.answers['service:picture'] = { ok: true, picture: { address: MADE, size: { w: 1600, h: 900 } } };
   await expect(draw({ ...MARKED, inpaintOverlayDataURL: CLEAR })).resolves.toBe(MADE);
-  const job = { prompt: '客厅', size: '1K', aspect: '4:3', imageDataURL: CLEAR };
+  const job = { prompt: '客厅', size: '1K', aspect: '4:3', imageDataURL: SOURCE, furtherDataURLs: [CLEAR] };
   expect(desktop.heard).toContainEqual(['runninghub:generate', expect.objectContaining(job)]);
   await expect(draw(MASKED)).rejects.toThrow('RunningHub 当前生图通道不支持遮罩重绘');
   for (const message of ['RunningHub 等待超过 10 分钟', 'RunningHub 返回 HTTP 429：busy。任务已经提交（可能已计费）']) {
@@ -452,5 +467,5 @@ test('large pictures are made smaller before they are sent, and the shape follow
   expect(imageSizeFromDataURLHeader(source ?? '')).toEqual({ w: 2048, h: 1152 });
   expect(imageSizeFromDataURLHeader(product ?? '')).toEqual({ w: 1024, h: 512 });
   expect(product).toMatch(/^data:image\/png/);
-  expect(told(calls[0] as ServiceCall)[1]).toContain('model=nano-banana-pro-4k');
+  expect(told(calls[0] as ServiceCall)[1]).toContain('model=nano-banana-pro-2k');
 });

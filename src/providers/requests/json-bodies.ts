@@ -1,49 +1,46 @@
-import * as captions from './captions';
+import { PRODUCT_REFERENCE_DIRECTIVE } from './captions';
 import type { ChatPart } from './chat';
-import { type PreparedImageRequest, promptText, sizeFields } from './prepared-request';
+import { type PreparedImageRequest, plainSizeFields, promptText, sizeFields, unmarked } from './prepared-request';
+import { sentPictures } from './sent-pictures';
 
 type Body = Record<string, unknown>;
 
 /** For the services that make pictures from words. Some take the references too, as data URLs or as bare base64. */
 export function mkBodyImages(request: PreparedImageRequest, references: 'none' | 'data-urls' | 'base64'): Body {
   const { model } = request;
-  const images = references === 'none' ? [] : referencesOf(request);
+  const images = references === 'none' ? [] : sentPictures(request).map(({ url }) => url);
   const sent = references === 'base64' ? images.map((url) => url.slice(url.indexOf(',') + 1)) : images;
   return {
     model,
     prompt: promptText(request, directive(request)),
     ...inBase64(model),
-    ...sizeFields(request),
+    ...(request.isArk ? plainSizeFields(request) : sizeFields(request)),
+    ...unmarked(request),
     ...(sent.length > 0 && { image: sent.length === 1 ? sent[0] : sent }),
   };
 }
 
 /** For the models that are spoken to. Each picture stands behind a sentence that says what it is for. */
 export function mkBodyChat(request: PreparedImageRequest): Body {
-  const { imageDataURL, styleReferenceDataURL, additionalReferenceDataURLs, planRefs } = request;
-  const structure = styleReferenceDataURL ? captions.STRUCTURE_BESIDE_STYLE : '';
+  const pictures = sentPictures(request);
   const content = [
     ...textPart(promptText(request)),
-    ...picturePart(request.conceptMode ? captions.STRUCTURE_OF_CONCEPT : structure, imageDataURL),
-    ...picturePart(captions.REGION, request.inpaintOverlayDataURL),
-    ...picturePart(captions.STYLE, styleReferenceDataURL),
-    ...additionalReferenceDataURLs.flatMap((url, place) => picturePart(captions.resultOfTheSameGroup(place), url)),
-    ...planRefs.flatMap((url, place) => picturePart(captions.planOfAnotherFloor(place + 1), url)),
-    ...picturePart(captions.EXTERIOR, request.exteriorReferenceDataURL),
-    ...picturePart(captions.PRODUCT, request.productReferenceDataURL),
-    ...picturePart(captions.MATERIAL, request.materialReferenceDataURL),
+    ...pictures.flatMap(({ caption, url }): ChatPart[] => [
+      ...textPart(caption),
+      { type: 'image_url', image_url: { url } },
+    ]),
   ];
   return {
     model: request.model,
     messages: [{ role: 'user', content }],
     ...sizeFields(request),
-    ...(imageDataURL && { modalities: ['text', 'image'] }),
+    ...(pictures.length > 0 && { modalities: ['text', 'image'] }),
   };
 }
 
 /** The sentence about the product, where the request has one. */
 export function directive({ productReferenceDataURL }: PreparedImageRequest): string {
-  return productReferenceDataURL ? captions.PRODUCT_REFERENCE_DIRECTIVE : '';
+  return productReferenceDataURL ? PRODUCT_REFERENCE_DIRECTIVE : '';
 }
 
 /** Asks for the picture itself in place of an address. These models do so anyway, and refuse the field. */
@@ -51,22 +48,6 @@ export function inBase64(model: string): Record<string, string> {
   return /^(chat)?gpt-image/i.test(model) ? {} : { response_format: 'b64_json' };
 }
 
-function referencesOf(request: PreparedImageRequest): string[] {
-  return [
-    request.singleRef,
-    request.separatePlanStyleRef && request.styleReferenceDataURL,
-    ...request.additionalReferenceDataURLs,
-    ...request.planRefs,
-    request.exteriorReferenceDataURL,
-    request.productReferenceDataURL,
-    request.materialReferenceDataURL,
-  ].flatMap((url) => url || []);
-}
-
 function textPart(text: string): ChatPart[] {
   return text ? [{ type: 'text', text }] : [];
-}
-
-function picturePart(caption: string, url: string | undefined): ChatPart[] {
-  return url ? [...textPart(caption), { type: 'image_url', image_url: { url } }] : [];
 }

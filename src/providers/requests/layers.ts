@@ -1,9 +1,9 @@
 import { parseJSON } from '../../contract/plain';
-import { urlCandidates, withoutSlash } from '../addresses';
+import { urlCandidates } from '../addresses';
 import { callService, errorDetail, isFine, isRefusal } from '../calls';
 import { loadConfigs } from '../engine-configs';
 import { EngineError, MAY_BE_BILLED, mayHaveDrawn, refusalOf } from '../engine-error';
-import { uprightDataURL } from '../pictures/upload';
+import { pngDataURL, readImageSize, uprightDataURL } from '../pictures/upload';
 import { modelAvailability } from '../registry/catalogue';
 import { engineOf } from '../registry/engines';
 import type { PaidWaiting } from './answers';
@@ -50,9 +50,9 @@ async function decompose({
   const resolution = size.toUpperCase() === '1K' ? '1K' : '2K';
   const what = wish.trim() || '自动分离主要元素';
   const prompt = what.startsWith('将以下内容进行拆分') ? what : `将以下内容进行拆分，${what}`;
-  const ask = { imageDataURL: await uprightDataURL(imageDataURL), prompt, resolution } as const;
+  const ask = { imageDataURL: await fitForLayers(imageDataURL), prompt, resolution } as const;
   let problem = new EngineError('settings', '没有配置可用的图层分离平台');
-  for (const offer of offers([engineId, 'dazevi', 'volc'], resolution)) {
+  for (const offer of offers([engineId, 'dazevi', 'volc'])) {
     try {
       if (offer instanceof EngineError) throw offer;
       const found = await askForLayers(offer, ask, { signal, delivery });
@@ -70,6 +70,17 @@ async function decompose({
   throw new EngineError(failure, `图层分离失败：${message}。${advice}`, mayBeBilled);
 }
 
+/** The model takes JPEG and PNG from this size on. */
+const SHORTEST_SIDE = 512;
+
+async function fitForLayers(picture: string): Promise<string> {
+  const size = await readImageSize(picture);
+  if (size && Math.min(size.w, size.h) < SHORTEST_SIDE) {
+    throw new EngineError('settings', `图层分离需要短边至少 ${SHORTEST_SIDE} 像素的图片，这张只有 ${size.w}×${size.h}`);
+  }
+  return /^data:image\/(png|jpe?g);/i.test(picture) ? uprightDataURL(picture) : pngDataURL(picture);
+}
+
 interface Offer {
   id: string;
   label: string;
@@ -78,26 +89,21 @@ interface Offer {
 }
 
 /** Where layers can be had, engine by engine; an engine without the model says so. */
-function* offers(engines: string[], resolution: string): Generator<Offer | EngineError> {
+function* offers(engines: string[]): Generator<Offer | EngineError> {
   const configs = loadConfigs();
   for (const id of new Set(engines)) {
     const engine = engineOf(id);
     const { apiKey, baseURL = '' } = configs[id] ?? {};
     const base = baseURL || engine?.baseURL;
     if (!engine || !apiKey || !base) continue;
-    const size = resolution.toLowerCase();
-    const model = id === 'dazevi' ? 'seedream-v5-pro/layer-decomposition' : `doubao-seedream-5-0-pro-layer-${size}`;
+    const model = id === 'dazevi' ? 'seedream-v5-pro/layer-decomposition' : engine.model;
     const { status, message } = modelAvailability(id, model);
     if (status === 'missing') yield new EngineError('settings', message);
-    else for (const url of endpoints(id, base)) yield { id, label: engine.label, model, url };
+    else {
+      const [address = base] = urlCandidates(id, base);
+      yield { id, label: engine.label, model, url: `${address}/images/generations` };
+    }
   }
-}
-
-/** Behind an address with a version of its own there is no other; it is asked for one all the same, before the plain one. */
-function endpoints(id: string, base: string): Set<string> {
-  const versioned = urlCandidates(id, base).map((address) => (/\/v1$/.test(address) ? address : `${address}/v1`));
-  const plain = /\/v\d+$/.test(withoutSlash(base)) ? [withoutSlash(base)] : [];
-  return new Set([...versioned, ...plain].map((address) => `${address}/images/generations`));
 }
 
 async function askForLayers(
@@ -119,9 +125,10 @@ async function askForLayers(
   const { status, text } = reply;
   const isRefused = isRefusal(parseJSON(text));
   if (!isFine(reply) || isRefused) {
-    const hasDrawn = mayHaveDrawn(isRefused ? 500 : status, performance.now() - begun);
     const detail = errorDetail(reply).slice(0, LONGEST_DETAIL);
-    throw new EngineError(refusalOf(status, detail), `${label} 图层分离返回 ${status}：${detail}`, hasDrawn);
+    const failure = refusalOf(status, detail);
+    const hasDrawn = mayHaveDrawn(failure, status, performance.now() - begun);
+    throw new EngineError(failure, `${label} 图层分离返回 ${status}：${detail}`, hasDrawn);
   }
   return layersIn(reply, { signal, delivery });
 }

@@ -46,19 +46,14 @@ test('a picture is taken apart by the first service that can do it', async () =>
     { b64_json: 'received/1' },
     { url: 'https://pictures.example/2.png', size: '640x480', z_index: '7', bounding_box: [1, 2], name: '沙发' },
   ];
-  answers = [
-    { status: 404 },
-    { text: '{"error":"no such model"}' },
-    layers(background, sofa, { b64_json: 'received/3' }),
-  ];
+  answers = [{ text: '{"error":"no such model"}' }, layers(background, sofa, { b64_json: 'received/3' })];
   const apart = await decomposeLayers({ imageDataURL, prompt: ' 沙发 ' });
   expect(calls.map(({ url }) => url)).toEqual([
     'https://relay.example/v1/images/generations',
-    'https://ark.cn-beijing.volces.com/api/v3/v1/images/generations',
     'https://ark.cn-beijing.volces.com/api/v3/images/generations',
   ]);
-  expect(calls[2]?.body).toEqual({
-    model: 'doubao-seedream-5-0-pro-layer-2k',
+  expect(calls[1]?.body).toEqual({
+    model: 'doubao-seedream-5-0-pro-260628',
     prompt: '将以下内容进行拆分，沙发',
     image: [imageDataURL],
     size: '2K',

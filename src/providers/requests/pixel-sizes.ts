@@ -1,13 +1,15 @@
+import { aspectValue } from '../pictures/closest';
 import { SIZE_TIERS } from '../registry/model-entry';
 
 const PORTRAIT = ['2:3', '3:4', '4:5', '9:16'];
 const LANDSCAPE = ['3:2', '4:3', '5:4', '16:9', '2:1', '21:9'];
 
+/** Their makers take up to 16,777,216 pixels. */
 const SEEDREAM_PIXEL_SIZES = new Map<string, Partial<Record<string, string>>>([
-  ['1K', row('1024x1024', '1376x768', '768x1376', '1152x864', '1248x832', '832x1248', '1440x720', '1600x688')],
-  ['1.5K', row('1536x1536', '2048x1152', '1152x2048', '1728x1296', '1872x1248', '1248x1872', '2160x1080', '2400x1024')],
-  ['2K', row('2048x2048', '2752x1536', '1536x2752', '2304x1728', '2496x1664', '1664x2496', '2880x1440', '3200x1376')],
-  ['4K', row('4096x4096', '5464x3072', '3072x5464', '4608x3456', '4992x3328', '3328x4992', '5760x2880', '6400x2752')],
+  ['1K', row('1024x1024', '1376x768', '1152x864', '1248x832', '1440x720', '1600x688')],
+  ['1.5K', row('1536x1536', '2048x1152', '1728x1296', '1872x1248', '2160x1080', '2400x1024')],
+  ['2K', row('2048x2048', '2752x1536', '2304x1728', '2496x1664', '2880x1440', '3200x1376')],
+  ['4K', row('4096x4096', '5504x3040', '4608x3456', '4992x3328', '5760x2880', '6240x2656')],
 ]);
 
 /** For the models that no family is known of. */
@@ -20,12 +22,22 @@ const USUAL_PIXEL_SIZES = new Map<string, string>([
   ['3:4', '1024x1536'],
   ['4:5', '1024x1536'],
   ['5:4', '1536x1024'],
+  ['4:3', '1536x1024'],
+  ['3:2', '1536x1024'],
+]);
+
+/** The longer side of a GPT Image 2 picture that is not square, by its size. */
+const GPT_IMAGE_2_SIDES = new Map([
+  ['1K', 1536],
+  ['2K', 2048],
 ]);
 
 /** The pixels that a model is asked for, as `1536x1024`. Undefined when it is to decide by itself. */
 export function resolveImageSize(size: string, aspect: string, model: string): string | undefined {
   if (model.includes('gemini')) return size === 'auto' && aspect === 'auto' ? undefined : '1024x1024';
   if (/seedream|doubao/.test(model)) return seedreamRequestSize(size, aspect) || undefined;
+  const side = model.startsWith('gpt-image-2') && GPT_IMAGE_2_SIDES.get(size);
+  if (side && aspectValue(aspect)) return inSteps(side, aspect, size);
   if (model.startsWith('gpt-image')) return ofThree(size, aspect, '1536x1024', '1024x1536');
   if (model.startsWith('dall-e-3')) return ofThree(size, aspect, '1792x1024', '1024x1792');
   const isOwnText = aspect === 'auto' && !SIZE_TIERS.some((tier) => tier === size);
@@ -44,7 +56,26 @@ function ofThree(size: string, aspect: string, landscape: string, portrait: stri
   return LANDSCAPE.includes(aspect) || (aspect === 'auto' && size === '2K') ? landscape : '1024x1024';
 }
 
-function row(...sizes: string[]): Record<string, string> {
-  const aspects = ['1:1', '16:9', '9:16', '4:3', '3:2', '2:3', '2:1', '21:9'];
-  return Object.fromEntries(aspects.map((aspect, place) => [aspect, sizes[place] ?? '']));
+/** GPT Image 2 takes any sides that are multiples of 16. */
+function inSteps(side: number, aspect: string, size: string): string {
+  const ratio = aspectValue(aspect);
+  if (ratio === 1) return size === '1K' ? '1024x1024' : `${side}x${side}`;
+  const shorter = Math.round((side * Math.min(ratio, 1 / ratio)) / 16) * 16;
+  return ratio > 1 ? `${side}x${shorter}` : `${shorter}x${side}`;
+}
+
+/** A size's pixels by their aspect. Upright pictures have those of lying ones. */
+function row(square: string, ...lying: string[]): Record<string, string> {
+  const aspects = ['16:9', '4:3', '3:2', '2:1', '21:9'];
+  const sizes: Record<string, string> = { '1:1': square };
+  for (const [place, aspect] of aspects.entries()) {
+    const pixels = lying[place] ?? '';
+    sizes[aspect] = pixels;
+    if (place < 3) sizes[turned(aspect, ':')] = turned(pixels, 'x');
+  }
+  return sizes;
+}
+
+function turned(text: string, sign: string): string {
+  return text.split(sign).reverse().join(sign);
 }

@@ -1,4 +1,5 @@
 import { logBoot } from '../../shell/boot-log';
+import { isArk } from '../addresses';
 import { closestAspect, closestSizeTier } from '../pictures/closest';
 import { readImageSize } from '../pictures/upload';
 import { getCapabilities, inpaintRouteFor } from '../registry/capabilities';
@@ -6,7 +7,7 @@ import type { GenerateOptions } from './generate-options';
 import { resolveImageSize } from './pixel-sizes';
 import type { PreparedImageRequest } from './prepared-request';
 import type { SetUpEngine } from './set-up';
-import { smallPictures } from './small-pictures';
+import { REF_UPLOAD_MAX_SIDE, smallPictures } from './small-pictures';
 
 /** The relay sells the larger pictures of these models under names of their own. */
 const DAZEVI_SIZE_ALIASED = [
@@ -27,8 +28,7 @@ export async function prepareImageRequest(
   const takesMask = inpaintRouteFor(engine.id, model) === 'mask';
   const images = await smallPictures(takesMask ? options : { ...options, maskDataURL: undefined });
   const { imageDataURL, styleReferenceDataURL } = images;
-  const separatePlanStyleRef = !!options.planMode && !!styleReferenceDataURL && !!imageDataURL;
-  const isComposed = styleReferenceDataURL && !separatePlanStyleRef && images.composedReferenceDataURL;
+  const isComposed = styleReferenceDataURL && !options.planMode && images.composedReferenceDataURL;
   return {
     model,
     prompt: options.prompt,
@@ -36,7 +36,8 @@ export async function prepareImageRequest(
     effectiveAspect,
     resolvedSize: resolveImageSize(effectiveSize, effectiveAspect, model),
     conceptMode: !!options.conceptMode,
-    separatePlanStyleRef,
+    visualMode: !!options.visualMode,
+    isArk: isArk(engine.baseURL),
     singleRef: isComposed ? images.composedReferenceDataURL : imageDataURL,
     ...images,
   };
@@ -48,7 +49,12 @@ async function shapeFor({ id, model }: SetUpEngine, { size, aspect, imageDataURL
   const { w, h } = sourceSize?.w && sourceSize.h ? sourceSize : ((await readImageSize(imageDataURL)) ?? {});
   const { sizes, aspects } = getCapabilities(id, model);
   if (w && h && asked.aspect === 'auto') asked.aspect = closestAspect(w / h, aspects);
-  if (w && h && asked.size === 'auto') asked.size = closestSizeTier(w, h, sizes);
+  if (w && h && asked.size === 'auto') {
+    // What is not sent cannot be in the picture, and larger ones take long and cost more.
+    const sent = await readImageSize(imageDataURL);
+    const most = Math.min(REF_UPLOAD_MAX_SIDE, sent ? Math.max(sent.w, sent.h) : REF_UPLOAD_MAX_SIDE);
+    asked.size = closestSizeTier(Math.min(w, most), Math.min(h, most), sizes);
+  }
   const source = w && h ? `${w}×${h}` : '未知';
   logBoot(`[image] 跟随原图 → 参考 ${source} · 比例 ${asked.aspect} · 尺寸 ${asked.size}`);
   return asked;

@@ -10,13 +10,15 @@ export interface PreparedImageRequest {
   resolvedSize?: string;
   /** The structure may be built anew. */
   conceptMode: boolean;
+  /** It is a base image for graphic design: the pictures show what it is about, and no room. */
+  visualMode: boolean;
+  /** It goes to 火山方舟 itself, which takes pictures on one way only, and no fields but its own. */
+  isArk: boolean;
   /** The picture that is changed: the room, its plan, its sketch. */
   imageDataURL?: string;
-  /** What a service gets that takes one picture only. */
+  /** What a service gets that takes one picture only: the source, with the style beside it where that can be. */
   singleRef?: string;
   styleReferenceDataURL?: string;
-  /** The style goes beside the source although the source could hold it. */
-  separatePlanStyleRef: boolean;
   /** The source with the part in red that may change. */
   inpaintOverlayDataURL?: string;
   /** Opaque where the source stays, transparent where it may change. Only for models that take one. */
@@ -41,9 +43,19 @@ export function isGeminiOrBanana(model: string): boolean {
 
 /** The fields that tell most models how large the picture is to be. */
 export function sizeFields(request: PreparedImageRequest): Record<string, string> {
-  const { model, resolvedSize } = request;
+  const { model } = request;
   if (isGeminiOrBanana(model)) return {};
-  return { ...(resolvedSize && { size: resolvedSize }), ...(isDoubaoModel(model) && shapeFields(request)) };
+  return { ...plainSizeFields(request), ...(isDoubaoModel(model) && shapeFields(request)) };
+}
+
+/** The one field that every model knows that takes a size in pixels. */
+export function plainSizeFields({ resolvedSize }: PreparedImageRequest): Record<string, string> {
+  return resolvedSize ? { size: resolvedSize } : {};
+}
+
+/** Its makers write "AI生成" on each picture of these models, unless they are told not to. */
+export function unmarked({ model }: PreparedImageRequest): { watermark?: boolean } {
+  return isDoubaoModel(model) ? { watermark: false } : {};
 }
 
 /** The same in the words that some families know. */

@@ -1,5 +1,6 @@
 import { isDoubaoModel, type PreparedImageRequest } from './prepared-request';
 import type { Route } from './routes';
+import { sentPictures } from './sent-pictures';
 
 /** Which ways suit a request, the likeliest first. */
 interface RouteOrder {
@@ -11,9 +12,11 @@ interface RouteOrder {
 
 /** The first that fits counts. */
 const ORDERS: RouteOrder[] = [
-  { when: (one) => one.maskDataURL && one.productReferenceDataURL, routes: ['edits-multi', 'edits'] },
-  { when: (one) => one.maskDataURL, routes: ['edits'] },
-  { when: hasFurther, routes: ['edits-multi', 'chat', 'images-ref', 'images-ref-b64', 'edits', 'edits-plain'] },
+  { when: hasNoPicture, routes: ['images', 'chat'] },
+  { when: (one) => one.isArk, routes: ['images-ref'] },
+  { when: (one) => one.maskDataURL, routes: ['edits', 'edits-multi'] },
+  { when: isGptImage, routes: ['edits', 'edits-multi', 'edits-plain', 'chat', 'images-ref', 'images-ref-b64'] },
+  { when: hasFurther, routes: ['edits-multi', 'chat', 'images-ref', 'images-ref-b64'] },
   { when: (one) => isSeedream(one) && hasOverlay(one), routes: ['edits-multi', 'edits', 'chat', 'edits-plain'] },
   {
     when: (one) => isSeedream(one) && hasStyle(one),
@@ -41,18 +44,34 @@ const ORDERS: RouteOrder[] = [
     followsMemory: true,
   },
   {
-    when: (one) => one.imageDataURL,
+    when: () => true,
     routes: ['chat', 'edits', 'edits-plain', 'images-ref', 'images-ref-b64'],
     followsMemory: true,
   },
-  { when: () => true, routes: ['images', 'chat'], followsMemory: true },
 ];
 
-/** The ways to ask for a picture, in the order in which they are tried. */
+/**
+ * The ways to ask for a picture, in the order in which they are tried. What the prompt speaks of is sent: a way that
+ * would leave out a picture is none.
+ */
 export function routesFor(request: PreparedImageRequest, remembered: string | null): Route[] {
   const { routes, followsMemory } = ORDERS.find(({ when }) => when(request)) ?? { routes: [] };
-  const known = followsMemory ? routes.filter((route) => route === remembered) : [];
-  return [...new Set([...known, ...routes])];
+  const whole = routes.filter((route) => !SENDS_ONE.includes(route) || fitsInOne(request));
+  const known = followsMemory ? whole.filter((route) => route === remembered) : [];
+  return [...new Set([...known, ...whole])];
+}
+
+const SENDS_ONE: Route[] = ['edits', 'edits-plain'];
+
+/** Whether a single picture holds all that are to be sent: the source alone, or with the style beside it. */
+function fitsInOne(request: PreparedImageRequest): boolean {
+  const { imageDataURL, singleRef, styleReferenceDataURL } = request;
+  const isStyleLeftOut = !!styleReferenceDataURL && singleRef === imageDataURL;
+  return !!singleRef && !isStyleLeftOut && !hasOverlay(request) && !hasFurther(request);
+}
+
+function hasNoPicture(request: PreparedImageRequest): boolean {
+  return sentPictures(request).length === 0;
 }
 
 function hasFurther(request: PreparedImageRequest): boolean {
@@ -71,6 +90,10 @@ function hasOverlay({ inpaintOverlayDataURL }: PreparedImageRequest): boolean {
 
 function hasStyle({ imageDataURL, styleReferenceDataURL }: PreparedImageRequest): boolean {
   return !!imageDataURL && !!styleReferenceDataURL;
+}
+
+function isGptImage({ model }: PreparedImageRequest): boolean {
+  return /^(chat)?gpt-image/i.test(model);
 }
 
 function isBanana({ model }: PreparedImageRequest): boolean {

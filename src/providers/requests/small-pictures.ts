@@ -2,7 +2,8 @@ import { logBoot } from '../../shell/boot-log';
 import { shrinkDataUrlForUpload } from '../pictures/upload';
 import type { GenerateOptions } from './generate-options';
 
-const REF_UPLOAD_MAX_SIDE = 2048;
+/** No longer side of a picture that goes along has more pixels. */
+export const REF_UPLOAD_MAX_SIDE = 2048;
 const PRODUCT_UPLOAD_MAX_SIDE = 1024;
 
 /** The pictures of a call in the size in which they are sent. Those of one size stay so, and still lie on each other. */

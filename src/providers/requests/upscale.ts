@@ -2,6 +2,7 @@ import { SHORT_EDGES } from '../../contract/image-services';
 import type { Requests } from '../../contract/requests';
 import { request } from '../../desktop/seam';
 import { EngineError } from '../engine-error';
+import { pngDataURL } from '../pictures/upload';
 import type { PaidWaiting } from './answers';
 import { untilCancelled } from './cancelling';
 import { engineWithKey } from './set-up';
@@ -32,8 +33,10 @@ async function enlarge(
   }
   const { engine, config } = engineWithKey(id, (label) => `请先在设置中填写 ${label} API Key`);
   const resolution = size.toLowerCase();
-  const wanted = { imageDataURL, resolution, delivery };
-  if (id === 'runninghub') return request('runninghub:upscale', wanted, { signal });
+  if (id === 'runninghub') return request('runninghub:upscale', { imageDataURL, resolution, delivery }, { signal });
+  // Topaz takes no WebP.
+  const readable = /^data:image\/webp/i.test(imageDataURL) ? await pngDataURL(imageDataURL) : imageDataURL;
+  const wanted = { imageDataURL: readable, resolution, delivery };
   const targetShortEdge = SHORT_EDGES.get(resolution) ?? 2048;
   const model = config.model || engine.model;
   return request('topaz302:upscale', { ...wanted, targetShortEdge, model }, { signal });

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { modelCatalogStatus } from '../registry/catalogue';
 import type { EngineId } from '../registry/engine-ids';
+import { modelCatalogStatus } from '../registry/listed-models';
 import type { ShownEngine } from './shown-engine';
 
 /** The engines whose services list their models. */

@@ -12,6 +12,9 @@ import { type OutcomeLine, problem, success } from './outcome-line';
 
 const LIMIT = 15_000;
 
+/** Some models think before they say a word, and refuse a limit that leaves no room for it. */
+const ENOUGH_TOKENS = 512;
+
 /** A hotel's network, or a wrong address, answers every question with a page of its own. */
 const NOT_THE_SERVICE = '对方返回的不是接口数据，请检查接口地址和网络';
 
@@ -48,7 +51,7 @@ async function testModel(engine: EngineId): Promise<string> {
   const asked = known.visionModel ?? model;
   if (!asked) throw new Error('请先填写要测试的模型');
   try {
-    await chat(engine, { model: asked, maxTokens: 8, messages: [{ role: 'user', content: '只回复 OK' }] });
+    await chat(engine, { model: asked, maxTokens: ENOUGH_TOKENS, messages: [{ role: 'user', content: '只回复 OK' }] });
   } catch (failure) {
     if (!(failure instanceof NoWordsLeft)) throw failure;
   }

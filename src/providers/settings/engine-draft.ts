@@ -37,3 +37,13 @@ export function saveEngineFrom(draft: EngineDraft, engine: EngineId): EngineSave
     visionModel: PROVIDERS[engine].visionModel ? draft.visionModel.trim() : stored?.visionModel,
   });
 }
+
+/** Whether the address leads to another server than the stored one, which has another key. */
+export function isAnotherService({ baseURL }: EngineDraft, engine: EngineId): boolean {
+  const before = hostOf(loadConfigs()[engine]?.baseURL || PROVIDERS[engine].baseURL);
+  return engine !== 'runninghub' && before !== '' && before !== hostOf(typedAddress(baseURL));
+}
+
+function hostOf(address: string): string {
+  return URL.parse(address)?.host ?? '';
+}

@@ -10,7 +10,7 @@ import { addressField } from './address-field';
 import { catalogueRow } from './catalogue-row';
 import { testConnection } from './connection-test';
 import { firstEngine, rememberEngine } from './engine-choice';
-import { draftOf, saveEngineFrom } from './engine-draft';
+import { draftOf, isAnotherService, saveEngineFrom } from './engine-draft';
 import { enginePicker } from './engine-picker';
 import { keyField } from './key-field';
 import { modelFields, relayVisionField } from './model-fields';
@@ -39,6 +39,7 @@ function showEngine(body: HTMLElement, engine: EngineId): void {
     engine,
     draft: draftOf(engine),
     isChanged: false,
+    isKeyTyped: false,
     isKeyOpen: false,
     outcome: { text: '' },
     isSyncing: false,
@@ -84,8 +85,11 @@ function outcomeLine({ text, advice }: OutcomeLine): TemplateResult {
 
 /** Stores what the fields hold, and puts into them what is stored then. */
 function save(shown: ShownEngine): EngineSaveAnswer {
-  const answer = saveEngineFrom(shown.draft, shown.engine);
-  shown.change({ draft: draftOf(shown.engine), isChanged: false, isKeyOpen: false });
+  const { engine, draft, isKeyTyped } = shown;
+  const isKeyOfAnother = !!draft.apiKey && !isKeyTyped && isAnotherService(draft, engine);
+  const answer = saveEngineFrom(isKeyOfAnother ? { ...draft, apiKey: '' } : draft, engine);
+  shown.change({ draft: draftOf(engine), isChanged: false, isKeyTyped: false, isKeyOpen: false });
+  if (isKeyOfAnother) toast('接口地址换到了另一个服务，原来的 API Key 没有发过去，请填写新服务的 Key', true, 6000);
   if (!answer.ok) toast(answer.msg, true);
   return answer;
 }

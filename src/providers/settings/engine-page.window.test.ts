@@ -1,9 +1,10 @@
 import '../../page/styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { KEPT_KEY } from '../../contract/engines';
 import type { Requests } from '../../contract/requests';
 import { openTestDesktop, toasts } from '../../shell/test-desktop';
-import { saveConfig } from '../engine-configs';
+import { loadConfigs, saveConfig } from '../engine-configs';
 import { leaveEnginePage, renderEnginePage } from './engine-page';
 import { renderProxyPage } from './proxy-page';
 
@@ -52,6 +53,22 @@ test('a key that is pasted while a test runs is not called good or bad by it', a
   answers[0]?.(reply(200, '{"data":["one","two"]}'));
   await vi.waitFor(() => expect(text('#eng-catalog-state')).toContain('2 个'));
   expect(text('#eng-test-result')).toBe('');
+});
+
+test('the key of one service is not sent to another', () => {
+  const stored = () => loadConfigs().custom;
+  type('#eng-url', 'https://own.example/v2');
+  press('#eng-save');
+  expect(stored()).toMatchObject({ apiKey: KEPT_KEY, baseURL: 'https://own.example/v2' });
+  press('#eng-url-presets button');
+  press('#eng-test');
+  expect(stored()?.apiKey).toBeFalsy();
+  expect([answers.length, toasts().join()]).toEqual([0, expect.stringContaining('请填写新服务的 Key')]);
+  // One that is pasted before its address belongs to it.
+  type('#eng-key', 'next-key');
+  type('#eng-url', 'https://next.example/v1');
+  press('#eng-save');
+  expect(stored()?.apiKey).toBe(KEPT_KEY);
 });
 
 test('what is chosen while a proxy is applied and tested does not count as applied', async () => {

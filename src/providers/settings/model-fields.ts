@@ -2,10 +2,9 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { isRegisteredModel, vendorMeta } from '../registry/capabilities';
 import { modelsForEngine } from '../registry/catalogue';
 import type { EngineId } from '../registry/engine-ids';
-import { type VisionModelChoice, visionModelsForEngine } from '../registry/model-lists';
+import { filterImageModels, type VisionModelChoice, visionModelsForEngine } from '../registry/model-lists';
 import { aliasOf } from '../registry/model-names';
 import { aspectsText, sizesText } from './capability-text';
-import { detectCustomProvider } from './custom-vendors';
 import { engineProviderLogo } from './engine-logos';
 import { type ShownEngine, typeInto } from './shown-engine';
 
@@ -19,7 +18,7 @@ export function modelFields(shown: ShownEngine, changed: () => void): TemplateRe
     return modelField(shown, changed, {
       field: 'model',
       label: '识别模型',
-      placeholder: '例如 gpt-5 / gpt-4.1',
+      placeholder: '例如 gpt-5.2',
       note: '用于空间材质视觉识别；填写你的账号可用视觉模型，不参与生图。',
     });
   }
@@ -39,6 +38,16 @@ export function modelFields(shown: ShownEngine, changed: () => void): TemplateRe
       })}
     `;
   }
+  if (engine === 'custom') {
+    const offered = filterImageModels(modelsForEngine(engine), engine).map((id) => ({ id, alias: aliasOf(id) }));
+    return modelField(shown, changed, {
+      field: 'model',
+      label: '生图模型',
+      placeholder: '例如 flux-pro / sdxl-turbo',
+      note: '可从列表选择，也可直接填写服务商文档中的模型名；生成面板会同步使用。',
+      offered,
+    });
+  }
   return currentModel(shown);
 }
 
@@ -47,7 +56,7 @@ export function relayVisionField(shown: ShownEngine, changed: () => void): Templ
   return modelField(shown, changed, {
     field: 'visionModel',
     label: '视觉识别模型',
-    placeholder: '例如 gpt-4o / gpt-4.1 / gemini-2.5-pro',
+    placeholder: '例如 gemini-2.5-flash / gemini-2.5-pro',
     note: '用于软装识图、材质识别、反推提示词和方案文案；不影响上方生图模型。',
   });
 }
@@ -91,24 +100,20 @@ function modelField(
   `;
 }
 
-function currentModel({ engine, draft: { baseURL, model } }: ShownEngine): TemplateResult {
+function currentModel({ engine, draft: { model } }: ShownEngine): TemplateResult {
   const isUpscaler = engine === 'topaz302';
   return html`
     <div class="form-row">
       <label for="eng-model">${isUpscaler ? '增强模型' : '当前模型（与生成面板同步）'}</label>
       <output id="eng-model" class="current-model" title=${model}>
-        <img id="eng-current-logo" src=${logoOf(engine, baseURL, model)} alt="" />${aliasOf(model) || '尚未选择'}
+        <img id="eng-current-logo" src=${logoOf(engine, model)} alt="" />${aliasOf(model) || '尚未选择'}
       </output>
       ${
         isUpscaler
           ? html`<p>固定用于高清放大，不参与普通生图和全景修复；实际倍率在放大时选择。</p>`
           : html`
               <p>支持尺寸：${sizesText(engine, model)}　支持比例：${aspectsText(engine, model)}</p>
-              ${
-                engine !== 'custom' && !isRegisteredModel(engine, model)
-                  ? html`<p>该模型没有登记尺寸档位，按通用尺寸/比例出图</p>`
-                  : nothing
-              }
+              ${!isRegisteredModel(engine, model) ? html`<p>该模型没有登记尺寸档位，按通用尺寸/比例出图</p>` : nothing}
               <p>在右侧生成面板切换模型——此处仅显示</p>
             `
       }
@@ -116,7 +121,6 @@ function currentModel({ engine, draft: { baseURL, model } }: ShownEngine): Templ
   `;
 }
 
-function logoOf(engine: EngineId, baseURL: string, model: string): string {
-  if (engine === 'topaz302') return engineProviderLogo(engine);
-  return engine === 'custom' ? detectCustomProvider(baseURL, model).logo : vendorMeta(engine, model).logo;
+function logoOf(engine: EngineId, model: string): string {
+  return engine === 'topaz302' ? engineProviderLogo(engine) : vendorMeta(engine, model).logo;
 }

@@ -101,7 +101,7 @@ test('RunningHub is shown with its own family of models only', async () => {
 });
 
 const OPENAI = 'https://api.openai.com/v1';
-const LIST = { text: '{"data":["gpt-5","gpt-4o"]}' };
+const LIST = { text: '{"data":["gpt-5.2","gpt-4o"]}' };
 
 test.each([
   ['openai', [LIST, { text: '{"text":"OK"}' }], '✓ 接口、密钥和当前模型可用 · 模型目录 2 个'],

@@ -9,6 +9,8 @@ export interface ShownEngine {
   draft: EngineDraft;
   /** Whether they hold anything that is not stored. */
   isChanged: boolean;
+  /** Whether the user has entered a key since the fields were stored. */
+  isKeyTyped: boolean;
   /** Whether the key can be read. */
   isKeyOpen: boolean;
   /** How the last test or the last look for models has ended. */
@@ -27,5 +29,6 @@ export function typeInto(shown: ShownEngine, field: keyof EngineDraft): (event: 
 
 /** What was found out with the former text, or still will be, says nothing of the new one. */
 export function fill(shown: ShownEngine, field: keyof EngineDraft, text: string): void {
-  shown.change({ draft: { ...shown.draft, [field]: text }, isChanged: true, outcome: { text: '' } });
+  const isKeyTyped = shown.isKeyTyped || field === 'apiKey';
+  shown.change({ draft: { ...shown.draft, [field]: text }, isChanged: true, isKeyTyped, outcome: { text: '' } });
 }

@@ -35,7 +35,8 @@ const workflow = {
 /** The image services that have a protocol of their own. */
 export function registerImageServiceRequests(): void {
   handle('runninghub:check', z.object(access), checkRunningHub);
-  const generation = z.object({ ...access, ...kept, prompt: text, imageDataURL: text, size: text, aspect: text });
+  const pictures = { imageDataURL: text, furtherDataURLs: z.array(z.string()).optional() };
+  const generation = z.object({ ...access, ...kept, ...pictures, prompt: text, size: text, aspect: text });
   handle(
     'runninghub:generate',
     generation,

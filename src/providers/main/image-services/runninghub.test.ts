@@ -62,8 +62,9 @@ test.each([
   ['2K', '16:9', '2048x1152'],
   ['2K', '3:2', '2048x1344'],
   ['2K', '9:16', '1152x2048'],
-  ['1K', '4:3', '1024x768'],
-  ['1K', '21:9', '1024x448'],
+  ['1K', '4:3', '1216x896'],
+  ['1K', '16:9', '1344x768'],
+  ['1K', '21:9', '1472x640'],
   ['auto', 'auto', '1024x1024'],
   ['4K', '0:1', '1024x1024'],
 ])('a picture of %s and %s has %s pixels', (size, aspect, pixels) => {
@@ -97,6 +98,21 @@ test.each<[what: string, trouble: Trouble, message: string]>([
 ])('a generation that %s says so', async (_what, trouble, message) => {
   services.next(trouble, /query/);
   await expect(generateWithRunningHub({}, openWindow().work)).rejects.toThrow(message);
+});
+
+test('a note that a task has made beside its pictures is none of them', async () => {
+  const [note, first, second] = ['1.txt?sign=1', '2.png', '3'].map((name) => `https://pictures.example/${name}`);
+  const results = [{ url: note, outputType: 'txt' }, { url: first, outputType: 'png' }, { url: second }];
+  services.next(say({ status: 'SUCCESS', results }), /query/);
+  expect(await generateWithRunningHub({}, openWindow().work)).toBe(first);
+  services.next(say({ status: 'SUCCESS', results: [{ url: note }, ...results] }), /query/);
+  const enlarged = await upscaleWithRunningHub({ imageDataURL: PNG }, openWindow().work);
+  expect(enlarged.urls).toEqual([first, second]);
+});
+
+test('all pictures of a request go along, in their order', async () => {
+  await generateWithRunningHub({ imageDataURL: PNG, furtherDataURLs: [PNG, PNG] }, openWindow().work);
+  expect(services.requests.find(({ path }) => path.includes('to-image'))?.body.imageUrls).toHaveLength(3);
 });
 
 test('a generation that is not taken on tells why', async () => {

@@ -2,7 +2,7 @@ import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import { say, send, type Trouble } from '../../../../dev/services/index.js';
 import type { ImageServiceRequests } from '../../../contract/image-services';
-import { openServices } from '../test-services';
+import { openServices, PNG } from '../test-services';
 import { openWindow } from './test-window';
 import { checkTopaz302, upscaleWithTopaz } from './topaz';
 import { topazOutputSize } from './topaz-size';
@@ -56,7 +56,11 @@ const DONE = say({ state: 'done' });
 const PICTURE: Trouble = (exchange) =>
   send({
     ...exchange,
-    answer: async () => ({ status: 200, type: 'application/octet-stream', body: Buffer.from('\x89PNG…', 'latin1') }),
+    answer: async () => ({
+      status: 200,
+      type: 'application/octet-stream',
+      body: Buffer.from(PNG.split(',')[1] ?? '', 'base64'),
+    }),
   });
 const ADDRESS = say({ file_url: 'https://cdn.example/none.png' });
 

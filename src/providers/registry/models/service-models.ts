@@ -6,6 +6,16 @@ import type { ModelEntry } from '../model-entry';
 export const SERVICE_MODELS: readonly ModelEntry[] = [
   {
     engine: 'openai',
+    id: 'gpt-5.2',
+    alias: 'GPT-5.2 Vision',
+    vendor: 'openai',
+    type: 'vision',
+    idPattern: /^gpt-5\.\d/,
+    ...CAP_AUTO,
+    note: '视觉识别模型，用于空间材质分析，不用于生图。模型名可在设置中修改。',
+  },
+  {
+    engine: 'openai',
     id: 'gpt-5',
     alias: 'GPT-5 Vision',
     aliases: ['GPT-5 视觉识别'],
@@ -13,7 +23,7 @@ export const SERVICE_MODELS: readonly ModelEntry[] = [
     type: 'vision',
     idPattern: /^gpt-(5|4\.1|4o)/,
     ...CAP_AUTO,
-    note: '视觉识别模型，用于空间材质分析，不用于生图。模型名可在设置中修改。',
+    note: 'OpenAI 上一代视觉识别模型，官方将停用。',
   },
   {
     engine: 'openai',

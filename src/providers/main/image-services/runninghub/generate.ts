@@ -7,7 +7,7 @@ import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText, type ServiceRecord } from '../service-record';
 import { submit } from '../submit';
-import { type Ask, type JobDialect, requestsOf, taskIdIn, uploadToRunningHub } from './request';
+import { type Ask, type JobDialect, requestsOf, resultsOf, taskIdIn, uploadToRunningHub } from './request';
 
 type Generate = ImageServiceRequests['runninghub:generate'];
 
@@ -24,24 +24,24 @@ export async function generateWithRunningHub(
   request: Generate['payload'],
   { signal, ordered }: Ordering,
 ): Promise<string> {
-  const { prompt = '', imageDataURL, size, aspect } = request;
+  const { prompt = '', imageDataURL, furtherDataURLs = [], size, aspect } = request;
   const ask = requestsOf(request, DIALECT);
 
-  let imageUrls: string[] | undefined;
-  if (imageDataURL) {
-    const uploaded = await uploadToRunningHub(ask, imageDataURL, 'reference', { signal, unfit: '参考图片' });
+  const imageUrls: string[] = [];
+  for (const dataURL of imageDataURL ? [imageDataURL, ...furtherDataURLs] : []) {
+    const uploaded = await uploadToRunningHub(ask, dataURL, 'reference', { signal, unfit: '参考图片' });
     const url = firstText(uploaded, 'download_url');
     if (!url) throw new Error('RunningHub 图片上传成功但没有返回图片地址');
-    imageUrls = [url];
+    imageUrls.push(url);
   }
   const content = jsonContent({
     prompt,
     ...pixelSize(size, aspect),
     resolution: size === '2K' ? '2k' : '1k',
     outputFormat: 'png',
-    imageUrls,
+    ...(imageUrls.length > 0 && { imageUrls }),
   });
-  const path = `/openapi/v2/seedream-v5-pro/${imageUrls ? 'image-to-image' : 'text-to-image'}`;
+  const path = `/openapi/v2/seedream-v5-pro/${imageUrls.length > 0 ? 'image-to-image' : 'text-to-image'}`;
   const taskId = taskIdIn(await submit(ask(path, { content, limit: LIMIT, signal })));
   await ordered?.(taskId);
   return generatedPicture(taskId, ask, signal);
@@ -72,16 +72,27 @@ function resultIn(task: ServiceRecord): string | undefined {
   }
   const isDone = ['SUCCESS', 'SUCCEEDED'].includes(state);
   if (!isDone && !task.results) return undefined;
-  const [url] = findAddresses(task.results ?? task, SEARCH);
+  const [url] = findAddresses(resultsOf(task), SEARCH);
   if (!url && isDone) throw new Error('任务已完成，但 RunningHub 没有返回图片链接');
   return url;
 }
 
-/** The picture's size: the long edge as asked, both sides in steps of 64. */
+/** The model makes no smaller pictures. */
+const FEWEST_PIXELS = 921_600;
+/** A side in steps changes the aspect by no more than this. */
+const TOLERANCE = 0.02;
+
+/** The picture's size: the long edge as asked, or the next that the model makes; both sides in steps of 64. */
 export function pixelSize(size?: string, aspect = ''): { width: number; height: number } {
-  const long = size === '2K' ? 2048 : 1024;
   const [across = 0, down = 0] = aspect.split(':').map(Number);
+  const long = size === '2K' ? 2048 : 1024;
   if (!across || !down) return { width: long, height: long };
-  const side = (part: number) => Math.round((part * long) / Math.max(across, down) / 64) * 64;
-  return { width: side(across), height: side(down) };
+  const sized = (side: number) => {
+    const inSteps = (part: number) => Math.round((part * side) / Math.max(across, down) / 64) * 64;
+    return { width: inSteps(across), height: inSteps(down) };
+  };
+  const isMade = ({ width, height }: { width: number; height: number }) =>
+    width * height >= FEWEST_PIXELS && Math.abs((width * down) / (height * across) - 1) <= TOLERANCE;
+  for (let side = long; side <= 2048; side += 64) if (isMade(sized(side))) return sized(side);
+  return sized(long);
 }

@@ -14,6 +14,7 @@ import {
   type JobDialect,
   requestsOf,
   requireKey,
+  resultsOf,
   taskIdIn,
   uploadToRunningHub,
   workflowFailure,
@@ -105,7 +106,7 @@ function resultIn(task: ServiceRecord, state: string): string | undefined {
   const failure = workflowFailure(task);
   if (failure) throw new Error(failure.slice(0, 240));
   if (state !== 'SUCCESS') return undefined;
-  const [url] = findAddresses(task.results ?? task.outputs ?? task, { first: ['url', 'imageUrl'], pictures: true });
+  const [url] = findAddresses(resultsOf(task), { first: ['url', 'imageUrl'], pictures: true });
   if (!url) throw new Error('RunningHub 工作流完成，但没有返回图片');
   return url;
 }

@@ -78,3 +78,19 @@ export function workflowFailure(task: ServiceRecord): string {
 export function fileNameIn(uploaded: ServiceRecord): string {
   return firstText(uploaded, 'fileName', 'file_name');
 }
+
+/** Workflows also answer notes, films and archives. */
+const OTHER_FILE = /^(txt|text|json|csv|md|log|zip|mp4|mov|webm|gif|mp3|wav|glb|obj)$/i;
+
+/** What a finished task has made, without the files that are no pictures: whoever wants a picture takes the first one. */
+export function resultsOf(task: ServiceRecord): unknown {
+  const results = task.results ?? task.outputs ?? task;
+  return Array.isArray(results) ? results.filter((result) => !isOtherFile(result)) : results;
+}
+
+function isOtherFile(result: unknown): boolean {
+  const url = typeof result === 'string' ? result : firstText(asRecord(result), 'url', 'fileUrl', 'imageUrl');
+  const type =
+    firstText(asRecord(result), 'outputType', 'fileType') || (URL.parse(url)?.pathname.split('.').at(-1) ?? '');
+  return OTHER_FILE.test(type);
+}

@@ -8,7 +8,15 @@ import type { Ordering } from '../jobs';
 import { poll } from '../poll';
 import { firstText, Refusal, type ServiceRecord } from '../service-record';
 import { submit } from '../submit';
-import { type Ask, fileNameIn, type JobDialect, requestsOf, uploadToRunningHub, workflowFailure } from './request';
+import {
+  type Ask,
+  fileNameIn,
+  type JobDialect,
+  requestsOf,
+  resultsOf,
+  uploadToRunningHub,
+  workflowFailure,
+} from './request';
 
 type Upscale = ImageServiceRequests['runninghub:upscale'];
 
@@ -93,7 +101,7 @@ function resultsIn(task: ServiceRecord): string[] | undefined {
   const failure = workflowFailure(task);
   if (failure) throw new Error(`RunningHub 放大失败：${failure.slice(0, 220)}`);
   if (firstText(task, 'status').toUpperCase() !== 'SUCCESS') return undefined;
-  const urls = findAddresses(task.results ?? task.outputs ?? task, { first: ['url', 'imageUrl'] });
+  const urls = findAddresses(resultsOf(task), { first: ['url', 'imageUrl'] });
   if (urls.length === 0) throw new Error('RunningHub 任务完成但没有返回图片');
   return urls;
 }

@@ -1,0 +1,39 @@
+import { asRecord } from '../../contract/plain';
+import { isMirrorUrl } from '../addresses';
+import { loadConfigs } from '../engine-configs';
+import { readStoredJSON } from '../stored-json';
+import { engineOf } from './engines';
+
+/** Where the models stand that an engine has listed. */
+export const MODEL_CATALOG_PREFIX = 'vd_models_';
+
+/** The models that an engine's service has listed when it was last asked. */
+interface CatalogStatus {
+  count: number;
+  /** 0 when it was never asked. */
+  syncedAt: number;
+  /** The address that has answered. */
+  source: string;
+  models: string[];
+}
+
+export function readModelCatalog(engine: string): string[] {
+  return modelCatalogStatus(engine).models;
+}
+
+/** Nothing is listed yet when the engine has moved to another service since: that one has models of its own. */
+export function modelCatalogStatus(engine: string): CatalogStatus {
+  const about = readStoredJSON(`${MODEL_CATALOG_PREFIX}${engine}_meta`);
+  const { syncedAt, source } = asRecord(about);
+  const known = typeof source === 'string' ? source : '';
+  if (isElsewhere(engine, known)) return { count: 0, syncedAt: 0, source: '', models: [] };
+  const stored = readStoredJSON(MODEL_CATALOG_PREFIX + engine);
+  const models = Array.isArray(stored) ? stored.map(String).filter(Boolean) : [];
+  return { count: models.length, syncedAt: typeof syncedAt === 'number' ? syncedAt : 0, source: known, models };
+}
+
+function isElsewhere(engine: string, source: string): boolean {
+  const base = loadConfigs()[engine]?.baseURL || engineOf(engine)?.baseURL;
+  if (!source || !base || isMirrorUrl(source)) return false;
+  return URL.parse(source)?.host !== URL.parse(base)?.host;
+}

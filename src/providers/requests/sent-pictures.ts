@@ -1,0 +1,48 @@
+import * as captions from './captions';
+import type { PreparedImageRequest } from './prepared-request';
+
+/** A picture of a request, as the ways that take several send it. */
+export interface SentPicture {
+  /** Of its file, without the ending. */
+  name: string;
+  url: string;
+  /** What it is for. The number in it is the picture's place among all. */
+  caption: string;
+}
+
+type Row = [name: string, url: string | undefined, caption: (number: string) => string];
+
+/** All pictures of a request, in the order in which they are sent. */
+export function sentPictures(request: PreparedImageRequest): SentPicture[] {
+  const rows: Row[] = [
+    ['structure', request.imageDataURL, structureCaption(request)],
+    ['inpaint_region', request.inpaintOverlayDataURL, captions.region],
+    ...looks(request),
+    ...request.planRefs.map((url, place): Row => {
+      return [`floor_reference_${place + 1}`, url, () => captions.planOfAnotherFloor(place + 1)];
+    }),
+    ['exterior', request.exteriorReferenceDataURL, () => captions.EXTERIOR],
+    ['product_reference', request.productReferenceDataURL, () => captions.PRODUCT],
+    ['material', request.materialReferenceDataURL, () => captions.MATERIAL],
+  ];
+  const sent = rows.flatMap(([name, url, caption]) => (url ? { name, url, caption } : []));
+  return sent.map(({ caption, ...picture }, place) => ({ ...picture, caption: caption(`图${place + 1}`) }));
+}
+
+/** The style stands before other results of the group, and behind whatever a base image is about. */
+function looks({
+  additionalReferenceDataURLs: further,
+  styleReferenceDataURL,
+  visualMode,
+}: PreparedImageRequest): Row[] {
+  const style: Row = ['style', styleReferenceDataURL, captions.style];
+  return visualMode
+    ? [...further.map((url, place): Row => [`subject_${place + 2}`, url, captions.subject]), style]
+    : [style, ...further.map((url, place): Row => [`consistency_${place + 1}`, url, captions.resultOfTheSameGroup])];
+}
+
+function structureCaption({ visualMode, conceptMode, styleReferenceDataURL }: PreparedImageRequest): Row[2] {
+  if (visualMode) return captions.subject;
+  if (conceptMode) return () => captions.STRUCTURE_OF_CONCEPT;
+  return () => (styleReferenceDataURL ? captions.STRUCTURE_BESIDE_STYLE : '');
+}
