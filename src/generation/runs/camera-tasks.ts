@@ -2,11 +2,11 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { Point } from '../../canvas/stage/view/view';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
 import type { DeliveryId } from '../../contract/services';
+import { askPatiently } from '../../orders/asking';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import { announceConceptOnce } from '../generator/concept-notice';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../recipes/design-modes';
 import { composeRefs } from '../sent-pictures';
-import { askPatiently } from './asking';
 import type { PictureTask } from './making';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import type { ReadyCamera, ReadyRun } from './preparation';
@@ -77,6 +77,7 @@ function taskFor(generator: CanvasNode, { camera, variant }: ReadyShot, ready: R
   return {
     name,
     failure: `${name} 生成失败`,
+    madeFrom: [camera.input.source.vdId],
     async ask(signal: AbortSignal, delivery: DeliveryId) {
       const address = await askFor(camera, ready, signal, delivery);
       if (ready.mode === DESIGN_MODE_CONCEPT) announceConceptOnce();
@@ -85,7 +86,7 @@ function taskFor(generator: CanvasNode, { camera, variant }: ReadyShot, ready: R
     describe: () => ({
       label: resultLabel(ready, camera, variant, batch),
       // Where it has gone meanwhile, its results are for the room that it was in.
-      room: (run.node() ?? generator).vdRoom ?? '',
+      room: (run.node() ?? generator).vdRoom || camera.input.source.vdRoom || '',
       source: generatorId,
       generationContext: resultContext(ready, camera, variant, { generatorId, runId }),
       edge: { from: generatorId, port: 'source', role: 'result' },

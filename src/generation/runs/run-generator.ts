@@ -1,10 +1,9 @@
-import { beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
 import { say } from '../../canvas/stage/say';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
 import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { randomBase36 } from '../../contract/ids';
 import type { ErrorNode } from '../../orders/failed/error-node';
-import { addCost } from '../../orders/log/generation-log';
+import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
 import { logBoot } from '../../shell/boot-log';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
@@ -68,7 +67,7 @@ export async function runGeneratorNode(node: GeneratorNode, failed?: ErrorNode):
 
 async function carryOut(run: OngoingWork, wanted: Wanted, progress: RunProgress): Promise<WorkOutcome> {
   const { node, params, again } = wanted;
-  const capture = beginCreationCapture();
+  const capture = beginRunStep();
   const runId = `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
   // The generator is free at once, also while a picture that had come before is still being stored.
   run.signal.addEventListener('abort', () => run.end(cancelledRun(progress)));
@@ -94,8 +93,8 @@ async function carryOut(run: OngoingWork, wanted: Wanted, progress: RunProgress)
       tell: () => run.say(runUnderWay(progress, (performance.now() - started) / 1000)),
     });
   }
-  commitCreationCapture(capture, '生成图片');
-  return finish(run, params, progress);
+  commitRunStep(capture, '生成图片');
+  return finish(run, progress);
 }
 
 async function prepare({ node, params, mode, again }: Wanted, progress: RunProgress): Promise<ReadyRun> {
@@ -120,14 +119,13 @@ function tellMissing({ skipped, isStyleMissing }: ReadyRun, isPlan: boolean): vo
   logBoot(`[gen] 跳过无法读取的输入 · ${JSON.stringify(names)}`);
 }
 
-function finish(run: OngoingWork, { engineId, model }: GeneratorParams, progress: RunProgress): WorkOutcome {
+function finish(run: OngoingWork, progress: RunProgress): WorkOutcome {
   const { failed } = progress;
   const made = progress.made.length;
   const { aborted: isCancelled } = run.signal;
   const status = isCancelled ? cancelledRun(progress) : endedRun(progress);
   run.end(status);
   if (!made) return outcomeOf(progress, status, isCancelled);
-  addCost(engineId, made, model);
   const missing = [failed && `失败 ${failed} 张`, waitingWords(progress)].filter(Boolean);
   const message = [`生成节点已完成 ${made} 张`, ...missing].join('，');
   tellOfResults(run, message);

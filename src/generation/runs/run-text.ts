@@ -1,7 +1,6 @@
 import { outcomeOf, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
+import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
-import { addCost } from '../../orders/log/generation-log';
-import { generate } from '../../providers/requests/generate';
 import { joined } from '../../shell/texts';
 import { graphInputNodeForPort, materialConnectionRoom, materialTextOf, promptTextFromTool } from '../connected';
 import { effectiveGeneratorParams } from '../generator/effective-params';
@@ -9,7 +8,7 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';
 import { newVariant } from '../variants/variant-record';
-import { newTally, stillToCome, waitingWords } from './making';
+import { droppedWords, newTally, sentWords, stillToCome, waitingWords } from './making';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultColumn } from './result-places';
 import { makeSeries } from './series';
@@ -41,16 +40,15 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
         size: card,
         places: failed ? [failed.position()] : resultColumn(node, count, card),
         tally,
-        ask: (signal, delivery) => generate(engineId, { prompt, size, aspect, model, signal, delivery }),
+        ask: (signal, delivery) => askPatiently(engineId, { prompt, size, aspect, model, signal, delivery }),
         describe: () => ({ label: `文生图 · ${params.styleName}`, room: node.vdRoom, source: node.vdId }),
         variant: newVariant(node, recipe),
         tell: () => run.say(tally.made.length ? status() : `生成中 0/${count}…`),
       });
       const { aborted: isCancelled } = run.signal;
-      if (isCancelled) run.end(`已取消 · ${status()}`);
-      else run.end(tally.failed ? '生成失败' : joined(status(), waitingWords(tally)));
+      if (isCancelled) run.end(joined('已取消', status(), sentWords(tally)));
+      else run.end(tally.failed ? '生成失败' : joined(status(), waitingWords(tally), droppedWords(tally)));
       const made = tally.made.length;
-      if (made) addCost(engineId, made, model);
       const message = `文生图节点已生成 ${made} 张`;
       if (made) tellOfResults(run, message);
       return outcomeOf(tally, message, isCancelled);

@@ -3,11 +3,12 @@ import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import { say } from '../../canvas/stage/say';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
 import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
+import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { analyze } from '../../providers/colours/reference-analysis';
 import { normalizeMode } from '../../providers/registry/model-tuning';
-import { generate } from '../../providers/requests/generate';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
+import { joined } from '../../shell/texts';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
@@ -17,7 +18,7 @@ import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 import { readPicture, referenceEdge } from '../sent-pictures';
-import { newTally, stillToCome, type Tally } from './making';
+import { droppedWords, newTally, sentWords, stillToCome, type Tally, waitingWords } from './making';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
 import { NO_STYLE } from './run-inputs';
@@ -47,7 +48,12 @@ async function carryOut(
 ): Promise<WorkOutcome> {
   const end = () => {
     const status = `视觉底图已生成 ${tally.made.length}/${count}`;
-    run.end(run.signal.aborted ? `已取消 · ${status}` : `${status} · 可在版式输出中添加文字`);
+    const more = [waitingWords(tally), droppedWords(tally)];
+    run.end(
+      run.signal.aborted
+        ? joined('已取消', status, sentWords(tally))
+        : joined(status, ...more, '可在版式输出中添加文字'),
+    );
   };
   run.signal.addEventListener('abort', () => {
     end();
@@ -71,7 +77,7 @@ async function carryOut(
       size,
       places: again ? [again] : resultPlaces(node, count, { ...size, width: Math.max(size.width, widest) }),
       tally,
-      ask: (signal, delivery) => generate(params.engineId, { ...asked, signal, delivery }),
+      ask: (signal, delivery) => askPatiently(params.engineId, { ...asked, signal, delivery }),
       describe: (index) => ({
         label: `视觉平面 · ${styleOf(params)} · ${(failed?.vdBatchIndex ?? index) + 1}`,
         room: node.vdRoom,

@@ -1,9 +1,9 @@
-import { beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { Point } from '../../canvas/stage/view/view';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
+import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
 import type { GeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { NewVariant } from '../variants/variant-record';
@@ -27,7 +27,7 @@ interface Series {
 
 export async function makeSeries(run: OngoingWork, node: GeneratorNode, series: Series): Promise<void> {
   const { params, name, failure, size, places, tally, ask, describe, variant, tell } = series;
-  const capture = beginCreationCapture();
+  const capture = beginRunStep();
   const tasks = places.map((placement, index): PictureTask => {
     const visual = startPendingVisual(node, index, places.length, false, { scope: run.scope, ...size, placement });
     return {
@@ -41,5 +41,5 @@ export async function makeSeries(run: OngoingWork, node: GeneratorNode, series: 
     };
   });
   await makePictures(tasks, { run, tally, capture, what: params, atOnce: 1, endsWithFailure: true, tell });
-  commitCreationCapture(capture, name);
+  commitRunStep(capture, name);
 }

@@ -9,6 +9,7 @@ import { projectCover } from './project-cover';
 import { projectFolder } from './project-file';
 import { changeProjectRecord, listProjects } from './registry';
 import { renameProject } from './rename-project';
+import { isStillThere } from './still-there';
 
 // It names a folder, so it must not lead out of it.
 export const accountId = z.string().regex(/^[\w-]+$/);
@@ -34,6 +35,9 @@ export function registerProjectRequests(): void {
     keepTabs(accountId, text),
   );
   handle('project:keptTabs', accountId, keptTabs);
+  handle('project:isThere', z.object({ projectId: z.string(), projectPath: projectFolder }), (wanted) =>
+    isStillThere({ id: wanted.projectId, path: wanted.projectPath }),
+  );
   handle('project:guide', nothing, openGuideProject);
   handle('project:cover', z.object({ projectPath: z.string() }), ({ projectPath }) =>
     inBackground(projectPath, () => projectCover(projectPath)),
