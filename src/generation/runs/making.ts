@@ -8,10 +8,12 @@ import { type Counted, newCount } from '../../canvas/stage/work/work-outcome';
 import { randomBase36 } from '../../contract/ids';
 import { failureText, isRecord } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
+import type { ErrorNode } from '../../orders/failed/error-node';
 import { explainShortly } from '../../orders/failed/explanation';
 import type { Placed } from '../../orders/order';
 import { orderPicture } from '../../orders/orders';
 import type { PendingVisual } from '../../orders/pending/pending-visuals';
+import { replaceCard } from '../../orders/retrying/set-aside';
 import { Undelivered } from '../../orders/undelivered';
 import { StillComing } from '../../providers/requests/cancelling';
 import { logBoot } from '../../shell/boot-log';
@@ -33,6 +35,8 @@ export interface PictureTask {
   ask(signal: AbortSignal, delivery: DeliveryId): Promise<string>;
   /** All of its node but the place. */
   describe(): ImageFields;
+  /** The card in whose place it comes. */
+  again?: ErrorNode | undefined;
   /** It comes as a card of results, and not as a plain picture. */
   variant?: NewVariant;
   /** It has come. */
@@ -150,6 +154,7 @@ async function make(task: PictureTask, { run, tally, capture, what }: Making, ru
   };
   const started = performance.now();
   let answered = started;
+  const replace = () => task.again && replaceCard(run.scope, task.again);
   visual.activate();
   try {
     const { engineId, model } = what;
@@ -162,6 +167,7 @@ async function make(task: PictureTask, { run, tally, capture, what }: Making, ru
       return address;
     });
     visual.stop();
+    replace();
     if (added.node) addToCapture(capture, added.node);
     task.arrived?.(added);
     tally.made.push(added.id);
@@ -172,7 +178,10 @@ async function make(task: PictureTask, { run, tally, capture, what }: Making, ru
   } catch (failure) {
     if (isRecord(failure) && failure.name === 'AbortError') {
       visual.cancel();
-      if (failure instanceof StillComing) tally.sent += 1;
+      if (failure instanceof StillComing) {
+        tally.sent += 1;
+        replace();
+      }
       logBoot(`[gen] ${name} 已取消`);
       return;
     }
@@ -183,5 +192,6 @@ async function make(task: PictureTask, { run, tally, capture, what }: Making, ru
     if (!tally.reasons.has(reason)) say(`${failure instanceof Undelivered ? name : task.failure}：${reason}`, true);
     tally.reasons.add(reason);
     await visual.fail(failure);
+    replace();
   }
 }

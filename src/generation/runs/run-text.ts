@@ -14,15 +14,15 @@ import { resultColumn } from './result-places';
 import { makeSeries } from './series';
 import { startRun, tellOfResults } from './starting';
 
-/** Has a generator make pictures from words alone, one after the other. `failed` asks for a single one once more. */
-export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode): Promise<WorkOutcome> {
+/** Has a generator make pictures from words alone, one after the other. `failed` asks for single ones once more. */
+export async function runTextToImageNode(node: GeneratorNode, failed: readonly ErrorNode[] = []): Promise<WorkOutcome> {
   const params = effectiveGeneratorParams(node);
   const { engineId, model = '', size, aspect } = params;
   const words = promptTextFromTool(graphInputNodeForPort(node, 'prompt')) || node.vdPrompt.trim();
   const prompt = buildTextToImagePrompt(params, words, materialTextOf(materialConnectionRoom(node), engineId, model));
   const { styleId, styleName } = params;
   const recipe = { engineId, model, styleId, styleName, size, aspect };
-  const count = failed ? 1 : batchOf(params);
+  const count = failed.length || batchOf(params);
   const tally = newTally();
   return startRun(node, {
     engineId,
@@ -38,7 +38,8 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
         name: '文生图',
         failure: '文生图失败',
         size: card,
-        places: failed ? [failed.position()] : resultColumn(node, count, card),
+        places: failed.length ? failed.map((card) => card.position()) : resultColumn(node, count, card),
+        again: failed,
         tally,
         ask: (signal, delivery) => askPatiently(engineId, { prompt, size, aspect, model, signal, delivery }),
         describe: () => ({ label: `文生图 · ${params.styleName}`, room: node.vdRoom, source: node.vdId }),

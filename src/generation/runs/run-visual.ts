@@ -25,11 +25,14 @@ import { NO_STYLE } from './run-inputs';
 import { makeSeries } from './series';
 import { startRun, tellOfResults } from './starting';
 
-/** Has a generator make base images for graphic design, one after the other. `failed` asks for a single one once more. */
-export async function runVisualGeneratorNode(node: GeneratorNode, failed?: ErrorNode): Promise<WorkOutcome> {
+/** Has a generator make base images for graphic design, one after the other. `failed` asks for single ones once more. */
+export async function runVisualGeneratorNode(
+  node: GeneratorNode,
+  failed: readonly ErrorNode[] = [],
+): Promise<WorkOutcome> {
   const params = effectiveGeneratorParams(node);
   const hasSubject = graphInputNodeForPort(node, 'structure') !== undefined;
-  const count = failed ? 1 : batchOf(params);
+  const count = failed.length || batchOf(params);
   const tally = newTally();
   return startRun(node, {
     engineId: params.engineId,
@@ -44,7 +47,7 @@ async function carryOut(
   run: OngoingWork,
   node: GeneratorNode,
   params: GeneratorParams,
-  { count, tally, failed }: { count: number; tally: Tally; failed?: ErrorNode },
+  { count, tally, failed }: { count: number; tally: Tally; failed: readonly ErrorNode[] },
 ): Promise<WorkOutcome> {
   const end = () => {
     const status = `视觉底图已生成 ${tally.made.length}/${count}`;
@@ -61,7 +64,7 @@ async function carryOut(
   });
   const subject = graphInputNodeForPort(node, 'structure');
   const [size, widest] = [expectedGeneratorOutputSize(params, subject), widestOutput(params, subject)];
-  const again = failed?.position();
+  const again = failed.map((card) => card.position());
   const { asked, summary, missing } = await prepare(node, params);
   if (!run.signal.aborted && !asked.imageDataURL && !params.visualPrompt?.trim()) {
     const message = '主体参考图全部读取失败，请检查图片文件是否还在项目里';
@@ -75,11 +78,12 @@ async function carryOut(
       name: '视觉底图',
       failure: '视觉平面生成失败',
       size,
-      places: again ? [again] : resultPlaces(node, count, { ...size, width: Math.max(size.width, widest) }),
+      places: again.length ? again : resultPlaces(node, count, { ...size, width: Math.max(size.width, widest) }),
+      again: failed,
       tally,
       ask: (signal, delivery) => askPatiently(params.engineId, { ...asked, signal, delivery }),
       describe: (index) => ({
-        label: `视觉平面 · ${styleOf(params)} · ${(failed?.vdBatchIndex ?? index) + 1}`,
+        label: `视觉平面 · ${styleOf(params)} · ${(failed[index]?.vdBatchIndex ?? index) + 1}`,
         room: node.vdRoom,
         toolKind: 'visual-plane',
         generationContext: contextOf(node, params, asked.prompt, summary),

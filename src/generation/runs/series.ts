@@ -2,6 +2,7 @@ import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { Point } from '../../canvas/stage/view/view';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
+import type { ErrorNode } from '../../orders/failed/error-node';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
 import type { GeneratorNode } from '../generator/generator-node';
@@ -17,6 +18,8 @@ interface Series {
   failure: string;
   size: Size;
   places: readonly Point[];
+  /** The cards in whose places they come. */
+  again: readonly ErrorNode[];
   tally: Tally;
   ask: PictureTask['ask'];
   describe(index: number): ImageFields;
@@ -26,7 +29,7 @@ interface Series {
 }
 
 export async function makeSeries(run: OngoingWork, node: GeneratorNode, series: Series): Promise<void> {
-  const { params, name, failure, size, places, tally, ask, describe, variant, tell } = series;
+  const { params, name, failure, size, places, again, tally, ask, describe, variant, tell } = series;
   const capture = beginRunStep();
   const tasks = places.map((placement, index): PictureTask => {
     const visual = startPendingVisual(node, index, places.length, false, { scope: run.scope, ...size, placement });
@@ -37,6 +40,7 @@ export async function makeSeries(run: OngoingWork, node: GeneratorNode, series: 
       visual,
       ask,
       describe: () => describe(index),
+      again: again[index],
       variant,
     };
   });

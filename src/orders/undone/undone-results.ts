@@ -44,14 +44,19 @@ export function forgetUndone(ids: ReadonlySet<string>): void {
   write(stored().filter(({ record }) => !ids.has(record.id)));
 }
 
-function stored(): Undone[] {
-  const found = readStoredJSON(KEY);
-  return Array.isArray(found) ? found.filter((each): each is Undone => isRecord(each) && isRecord(each.record)) : [];
+/** Read once: the list is drawn at every change of the canvas. */
+let known: readonly Undone[] | null = null;
+
+function stored(): readonly Undone[] {
+  const found = known ?? readStoredJSON(KEY);
+  known = Array.isArray(found) ? found.filter((each): each is Undone => isRecord(each) && isRecord(each.record)) : [];
+  return known;
 }
 
 function write(results: readonly Undone[]): void {
+  known = results.slice(-MOST);
   try {
-    localStorage.setItem(KEY, JSON.stringify(results.slice(-MOST)));
+    localStorage.setItem(KEY, JSON.stringify(known));
   } catch (failure) {
     console.warn('[generation] an undone result is not in the list', failure);
   }

@@ -6,12 +6,11 @@ import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { nodes } from '../../../canvas/stage/node-list';
 import { saveStatusText } from '../../../canvas/stage/save-indicator';
 import { say } from '../../../canvas/stage/say';
-import type { Point } from '../../../canvas/stage/view/view';
 import type { OngoingWork } from '../../../canvas/stage/work/node-work';
 import type { Counted } from '../../../canvas/stage/work/work-outcome';
 import { failureText } from '../../../contract/plain';
 import { askPatiently } from '../../../orders/asking';
-import { isErrorNode } from '../../../orders/failed/error-node';
+import { type ErrorNode, isErrorNode } from '../../../orders/failed/error-node';
 import { setGenBadge } from '../../../orders/failed/gen-badge';
 import { type PendingVisual, startPendingVisual } from '../../../orders/pending/pending-visuals';
 import { beginRunStep, commitRunStep } from '../../../orders/undone/run-step';
@@ -38,11 +37,11 @@ import { checkSize, giveUpSize } from './size-check';
 const REASON_STAYS = 6000;
 const LONGEST_REASON = 30;
 
-/** Which of the images this is that follow each other, and where its first picture belongs if that is known. */
+/** Which of the images this is that follow each other, and the cards in whose places its pictures come, if there are any. */
 interface Turn {
   index: number;
   total: number;
-  placement?: Point;
+  again: readonly ErrorNode[];
 }
 
 /** The pictures that are made of one image. */
@@ -56,8 +55,8 @@ interface ImageRun {
 /** Takes all that is needed from the canvas, and keeps a place for each picture. Nothing is asked for yet. */
 export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recipe, turn: Turn): ImageRun {
   const { scope, signal } = work;
-  const { index, total, placement } = turn;
-  const { engineId, model, batch } = recipe;
+  const { index, total, again } = turn;
+  const { engineId, batch } = recipe;
   const prefix = total > 1 ? `第${index + 1}/${total}张 ` : '';
   const tally = newTally();
   const pressed = selectionMoment();
@@ -69,7 +68,7 @@ export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recip
   const begun = `${prefix}生成中 0/${batch}…`;
   work.say(begun);
   const size = expectedGeneratorOutputSize(recipe, image);
-  const places = placement ? [placement] : resultColumn(image, batch, size);
+  const places = again.length ? again.map((card) => card.position()) : resultColumn(image, batch, size);
   const visuals = places.map((at, place) =>
     startPendingVisual(image, place, batch, index + place === 0, { scope, recipe, ...size, placement: at }),
   );
@@ -103,6 +102,7 @@ export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recip
         }
       },
       variant,
+      again: again[place],
       describe: () => ({
         label: recipe.styleName,
         room: (work.node() ?? image).vdRoom,
