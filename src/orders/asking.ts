@@ -24,8 +24,8 @@ interface Queue {
   /** So many requests may be under way. */
   most: number;
   pause: number;
-  /** Nothing is asked before, on the page's clock. */
-  resumes: number;
+  /** Nothing is asked just now. */
+  isResting: boolean;
   /** When it was first asked too often, if it has taken nothing since. */
   busySince: number | null;
   waiting: Waiter[];
@@ -57,7 +57,7 @@ export async function askPatiently(engine: string, options: GenerateOptions): Pr
 
 function queueOf(engine: string): Queue {
   const label = engineOf(engine)?.label ?? engine;
-  const open = { active: 0, most: Number.POSITIVE_INFINITY, pause: 0, resumes: 0, busySince: null, waiting: [] };
+  const open = { active: 0, most: Number.POSITIVE_INFINITY, pause: 0, isResting: false, busySince: null, waiting: [] };
   const queue = queues.get(engine) ?? { label, ...open };
   queues.set(engine, queue);
   return queue;
@@ -92,7 +92,7 @@ function turn(queue: Queue, isLast: boolean, signal?: AbortSignal): Promise<void
 }
 
 function callNext(queue: Queue): void {
-  if (performance.now() < queue.resumes) return;
+  if (queue.isResting) return;
   while (queue.active < queue.most) {
     const next = queue.waiting.shift();
     if (!next) return;
@@ -120,8 +120,11 @@ function narrow(queue: Queue, failure: unknown): void {
     throw failure;
   }
   // Several that were under way have been refused at once.
-  if (now < queue.resumes) return;
+  if (queue.isResting) return;
   queue.pause = Math.min(PAUSE.most, queue.pause * 2 || PAUSE.first);
-  queue.resumes = now + queue.pause;
-  setTimeout(() => callNext(queue), queue.pause + 1);
+  queue.isResting = true;
+  setTimeout(() => {
+    queue.isResting = false;
+    callNext(queue);
+  }, queue.pause);
 }

@@ -112,14 +112,13 @@ test('what has failed leaves a card, by which it is made again there; the others
   const run = runGenerate([image], recipe);
   await vi.waitFor(() => expect(errors().length).toBe(1));
   const [card] = errors();
-  // As long as others are being made, the card stays.
-  if (card) await retryErrorNode(card);
-  expect([errors().length, toasts().at(-1)]).toEqual([1, '这张图还在生成，完成后再试']);
+  const place = card?.position();
+  // As long as others are being made, it waits.
+  const retry = card && retryErrorNode(card);
+  expect([errors().length, toasts().at(-1)]).toEqual([1, '已排队：当前生成结束后，接着重试这 1 张']);
   answer();
   await run;
-  expect([cards().length, errors().length]).toEqual([1, 1]);
-  const place = card?.position();
-  if (card) await retryErrorNode(card);
+  await retry;
   expect([errors(), cards().length, cards().at(-1)?.position()]).toEqual([[], 2, place]);
 });
 
