@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { app } from './app.js';
 import { BrowserProcess } from './browser-process.js';
-import { startPageServer } from './page-server.js';
+import { passFor, startPageServer } from './page-server.js';
 import { inBrowser } from './protocol.js';
 import { onScreen } from './screen.js';
 import { Tab } from './tab.js';
@@ -191,6 +191,8 @@ export class Browser {
       // The main process reads the clipboard, which the browser reaches only from its page.
       if (this.#options.isOwn) {
         await process.send('Browser.setPermission', { permission: { name: 'clipboard-read' }, setting: 'granted' });
+        const url = inBrowser(address);
+        if (url.startsWith('http:')) await process.send('Storage.setCookies', { cookies: [passFor(url)] });
       }
       // The application's window has no frame, and Chromium's has one. One that is put away has no size.
       if (!this.#putsAway(hidden)) await tab.send('Browser.setContentsSize', { windowId: tab.windowId, width, height });

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { Readable } from 'node:stream';
@@ -8,6 +9,14 @@ import { handlerOf, inApplication, mayBeFetched } from './protocol.js';
 
 /** Below this path a page waits for the answer to a synchronous request. */
 export const ANSWERS = '/.stand-in/';
+
+/** What Chromium sends along with each request: any program on this machine can reach the port. */
+const pass = { name: 'stand-in', value: randomUUID() };
+
+/** The cookie that lets a page of the application load. @param {string} url as Chromium knows it */
+export function passFor(url) {
+  return { ...pass, url, httpOnly: true, sameSite: 'Strict' };
+}
 
 /** @type {Map<string, (text: string) => void>} */
 const waiting = new Map();
@@ -49,6 +58,13 @@ async function serve(request, response) {
     response.writeHead(403).end();
     return;
   }
+  const { cookie, ...others } = request.headers;
+  if (!cookie?.split('; ').includes(`${pass.name}=${pass.value}`)) {
+    // Chromium asks for its first page before it has its pass, and finds it when it asks again.
+    const isPage = request.headers['sec-fetch-dest'] === 'document';
+    response.writeHead(isPage ? 307 : 403, isPage ? { location: request.url, 'cache-control': 'no-store' } : {}).end();
+    return;
+  }
   if (request.url?.startsWith(ANSWERS)) {
     // An answer can be secret, and Chromium keeps on the disk what it may.
     response.setHeader('cache-control', 'no-store');
@@ -60,7 +76,7 @@ async function serve(request, response) {
     return;
   }
   const headers = /** @type {[string, string][]} */ (
-    Object.entries({ ...request.headers, 'user-agent': app.userAgentFallback })
+    Object.entries({ ...others, 'user-agent': app.userAgentFallback })
   );
   // As in Electron, the application hears of what is sent once all of it is in its memory.
   const body = request.method === 'POST' ? await buffer(request) : undefined;

@@ -1,7 +1,7 @@
 import { type OutgoingHttpHeaders, request } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
-import { startPageServer } from './page-server.js';
+import { passFor, startPageServer } from './page-server.js';
 import { protocol } from './protocol.js';
 
 protocol.handle('fix', ({ url, headers }) => new Response(`${url} ${headers.get('range')}`, { status: 206 }));
@@ -15,13 +15,18 @@ test('only the application’s own page is served', async () => {
       ).end();
     });
   const host = 'app.fix.localhost';
-  expect(await get({ host, range: 'bytes=0-' })).toEqual([206, 'fix://app/a%20b?c bytes=0-']);
+  const { name, value } = passFor(`http://${host}/`);
+  const cookie = `other=1; ${name}=${value}`;
+  expect(await get({ host, cookie, range: 'bytes=0-' })).toEqual([206, 'fix://app/a%20b?c bytes=0-']);
+  expect(await get({ host, 'sec-fetch-dest': 'document' })).toEqual([307, '']);
   for (const headers of [
-    { host: `127.0.0.1:${port}` },
-    { host: `${host}:${port}` },
-    { host: 'app.other.localhost' },
-    { host: 'evil.example' },
-    { host, 'sec-fetch-site': 'cross-site' },
+    { host },
+    { host, cookie: `${name}=guessed` },
+    { host: `127.0.0.1:${port}`, cookie },
+    { host: `${host}:${port}`, cookie },
+    { host: 'app.other.localhost', cookie },
+    { host: 'evil.example', cookie },
+    { host, cookie, 'sec-fetch-site': 'cross-site' },
   ]) {
     expect(await get(headers)).toEqual([403, '']);
   }

@@ -30,4 +30,7 @@ export interface EngineLoadAnswer {
 }
 
 /** How a save ended. What was not written still holds until the application closes; `msg` tells the user why. */
-export type EngineSaveAnswer = { ok: true; mode: 'encrypted' } | { ok: false; mode: 'unavailable'; msg: string };
+export type EngineSaveAnswer =
+  | { ok: true; mode: 'encrypted' }
+  /** Refused, a change holds nowhere: the window asks for the settings anew. */
+  | { ok: false; mode: 'unavailable' | 'refused'; msg: string };

@@ -24,7 +24,7 @@ export function loadConfigs(): EngineConfigs {
 export function saveConfig(engine: string, config: EngineConfig): EngineSaveAnswer {
   const configs = { ...loadConfigs(), [engine]: config };
   const answer = keep(configs);
-  if (!answer.ok) storeWithoutKeys(configs);
+  if (answer.mode === 'unavailable') storeWithoutKeys(configs);
   return answer;
 }
 
@@ -62,6 +62,10 @@ function keep(configs: EngineConfigs): EngineSaveAnswer {
   engineConfigCache = configs;
   try {
     const answer = requestSync('engines:saveSync', configs);
+    if (answer.mode === 'refused') {
+      engineConfigCache = null;
+      return answer;
+    }
     engineConfigCache = withoutKeys(configs, KEPT_KEY);
     keyProblem = answer.ok ? '' : answer.msg;
     if (answer.ok) {

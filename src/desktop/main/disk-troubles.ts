@@ -22,6 +22,7 @@ const REASONS: Record<string, string> = {
   ENAMETOOLONG: '名称过长',
   EINVAL: '名称或路径无效',
   EIO: '磁盘读写出错',
+  ELOOP: '这里是一个指向别处的链接，为安全起见没有打开',
   ETIMEDOUT: OFFLINE,
   ECONNRESET: OFFLINE,
   ENETUNREACH: OFFLINE,

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync } from 'node:fs';
+import { chmodSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { app } from 'electron';
 import { parseJSON } from '../../contract/plain';
@@ -22,6 +22,12 @@ function inTurn(path: string, change: () => Promise<void>): Promise<void> {
 /** The path of a file or folder in the user-data folder. */
 export function userDataPath(...parts: string[]): string {
   return join(app.getPath('userData'), ...parts);
+}
+
+/** Other users of the computer have no business in the user data: accounts, sessions and the list of projects lie there. */
+export function closeUserData(): void {
+  mkdirSync(userDataPath(), { recursive: true });
+  chmodSync(userDataPath(), 0o700);
 }
 
 /** The path of a file or folder that belongs to the application itself. */
@@ -64,7 +70,7 @@ export function writeJSON(path: string, value: unknown): Promise<void> {
   return writeWhole(path, asJSON(value));
 }
 
-/** The same for a content that is text or bytes already. */
+/** The same for a content that is text or bytes already. Only this user of the computer can read it. */
 export function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
   return inTurn(path, () => replace(path, content));
 }
@@ -98,13 +104,6 @@ function asJSON(value: unknown): string {
 }
 
 async function replace(path: string, content: string | Uint8Array): Promise<void> {
-  mkdirSync(dirname(path), { recursive: true });
-  await patiently(() =>
-    replaceWhole(
-      path,
-      content,
-      () => {},
-      (step) => step(),
-    ),
-  );
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  await patiently(() => replaceWhole(path, content, { mode: 0o600, take: (step) => step() }));
 }

@@ -1,5 +1,5 @@
 import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain, type WebContents } from 'electron';
-import { type ZodType, z } from 'zod';
+import { type ZodSafeParseResult, type ZodType, z } from 'zod';
 import { failureText } from '../../contract/plain';
 import type { Events, Messages, Requests, SyncRequests } from '../../contract/requests';
 import type { Reply } from '../bridge';
@@ -41,8 +41,9 @@ export function handle<Name extends keyof Requests>(
       if (id) send(event.sender, 'request:progress', { call: id, progress });
     };
     try {
-      const accepted = accept(name, event, schema, payload);
       if (id) underWay.set(id, controller);
+      refuseStrangers(name, event);
+      const accepted = dataOf(name, await schema.safeParseAsync(payload));
       return { answer: await run(accepted, { signal: controller.signal, report }) };
     } catch (failure) {
       return { failure: fileFailureText(failure) };
@@ -98,17 +99,19 @@ export function send<Name extends keyof Events>(
   if (!page.isDestroyed()) page.send(name, payload);
 }
 
-function accept<Payload>(
-  name: string,
-  event: IpcMainEvent | IpcMainInvokeEvent,
-  schema: ZodType<Payload>,
-  payload: unknown,
-): Payload {
-  const frame = event.senderFrame;
+function accept<Payload>(name: string, event: IpcMainEvent, schema: ZodType<Payload>, payload: unknown): Payload {
+  refuseStrangers(name, event);
+  return dataOf(name, schema.safeParse(payload));
+}
+
+/** Only the application's own page is answered. */
+function refuseStrangers(name: string, { senderFrame: frame }: IpcMainEvent | IpcMainInvokeEvent): void {
   if (!frame || frame.parent || !frame.url.startsWith(`${PAGE_ORIGIN}/`)) {
     throw new Error(`请求 ${name} 不是来自应用窗口`);
   }
-  const checked = schema.safeParse(payload);
+}
+
+function dataOf<Payload>(name: string, checked: ZodSafeParseResult<Payload>): Payload {
   if (!checked.success) throw new Error(`请求 ${name} 的参数无效`);
   return checked.data;
 }

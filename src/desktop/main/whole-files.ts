@@ -1,32 +1,39 @@
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { cannotFlush, patientlySync } from './disk-troubles';
+import { lookAtSync, WRITE } from './links';
 
 /*
  * These wait for the disk where they are called: for small files of the application's own, and for threads that have
  * nothing else to do.
  */
 
-/**
- * Replaces a file's content in one step and makes it last. `prepare` runs when the new content is on the disk. `take` takes
- * the steps that fail while another program holds the file.
- */
+interface Replacing {
+  /** Runs when the new content is on the disk. */
+  prepare?: () => void;
+  /** Who may read and write the new file; as the system has it without. */
+  mode?: number;
+  /** Takes the steps that fail while another program holds the file. */
+  take?: <Result>(step: () => Result) => Result;
+}
+
+/** Replaces a file's content in one step and makes it last. */
 export function replaceWhole(
   path: string,
   content: string | Uint8Array,
-  prepare = () => {},
-  take = patientlySync,
+  { prepare, mode, take = patientlySync }: Replacing = {},
 ): void {
   const temporary = `${path}.tmp`;
+  lookAtSync(temporary);
   try {
-    const file = take(() => openSync(temporary, 'w'));
+    const file = take(() => openSync(temporary, WRITE, mode));
     try {
       writeFileSync(file, content);
       flush(file, fsyncSync);
     } finally {
       closeSync(file);
     }
-    prepare();
+    prepare?.();
     take(() => renameSync(temporary, path));
   } catch (failure) {
     rmSync(temporary, { force: true });

@@ -114,7 +114,7 @@ function tellMissing({ skipped, isStyleMissing }: ReadyRun, isPlan: boolean): vo
     isPlan ? `${sourceIndex + 1}F「${label}」` : `机位 ${sourceIndex + 1}「${label}」`,
   );
   say(`已跳过 ${names.join('、')}：图片读取失败，其余继续生成`, true);
-  logBoot(`[gen] 跳过无法读取的输入 · ${JSON.stringify(names)}`);
+  logBoot(`[gen] 跳过无法读取的输入 · ${names.length} 个`);
 }
 
 function finish(run: OngoingWork, progress: RunProgress): WorkOutcome {

@@ -1,8 +1,9 @@
+import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { outcomeOf, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { joined } from '../../shell/texts';
-import { graphInputNodeForPort, materialConnectionRoom, materialTextOf, promptTextFromTool } from '../connected';
+import { materialConnectionRoom, materialTextOf, promptTextFromTool } from '../connected';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';

@@ -14,6 +14,7 @@ const NEARBY = new BlockList();
 for (const [start, bits] of [
   ['0.0.0.0', 8],
   ['10.0.0.0', 8],
+  ['100.64.0.0', 10],
   ['127.0.0.0', 8],
   ['169.254.0.0', 16],
   ['172.16.0.0', 12],
@@ -58,12 +59,11 @@ function ownAddresses(engine: string): URL[] {
   return texts.filter((text) => URL.canParse(text)).map((text) => new URL(text));
 }
 
-async function isNearby({ href, hostname }: URL): Promise<boolean> {
+async function isNearby({ hostname }: URL): Promise<boolean> {
   const host = hostname.replace(/^\[|\]$/g, '');
   if (isIP(host)) return isNear(host);
   if (host === 'localhost' || host.endsWith('.localhost')) return true;
-  // A proxy finds names by itself, and what they mean here says nothing.
-  if ((await session.defaultSession.resolveProxy(href)) !== 'DIRECT') return false;
+  // Also behind a proxy, which finds names by itself: it can run on this machine, and find the same.
   const { endpoints } = await session.defaultSession.resolveHost(host).catch(() => ({ endpoints: [] }));
   return endpoints.some((endpoint) => isNear(endpoint.address));
 }

@@ -319,6 +319,7 @@ test.each([
   'http://[::ffff:127.0.0.1]/',
   'http://localhost/',
   'http://192.168.1.1/reboot.png',
+  'http://100.100.100.200/latest',
   'http://169.254.169.254/latest',
   'file:///etc/passwd',
 ])('no service gets %s fetched', async (url) => {
@@ -332,6 +333,16 @@ test.each([
   vi.stubEnv('STAND_IN_WEB', services.address);
   const redirected = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 5000 });
   expect(redirected).toEqual({ ok: false, msg: expect.stringMatching(/内部网络|地址格式/) });
+});
+
+test('a name that leads to the own machine is refused behind a proxy, too, which may run there', async () => {
+  saveEngineConfigs({});
+  vi.spyOn(session.defaultSession, 'resolveProxy').mockResolvedValue('PROXY 127.0.0.1:7890');
+  const endpoints = [{ address: '127.0.0.1', family: 'ipv4' as const }];
+  vi.spyOn(session.defaultSession, 'resolveHost').mockResolvedValue({ endpoints });
+  const answer = await fetchPicture({ url: 'https://pictures.example/1.png', limit: 5000 });
+  expect(answer).toEqual({ ok: false, msg: expect.stringContaining('内部网络') });
+  expect(services.requests).toHaveLength(0);
 });
 
 test("a service on the user's own machine may name its pictures there", async () => {

@@ -2,10 +2,7 @@ import type { ErrorEvent } from '@sentry/electron/main';
 import type { App } from 'electron';
 import { failureText, isRecord } from '../../contract/plain';
 import { applicationPath, readJSON } from '../../desktop/main/files';
-import { redactRecord, redactSecrets } from './redaction';
-
-/** The user's own folder as Windows, macOS and Linux name it, up to the end of the user's name. */
-const USER_FOLDER = /[a-z]:\\Users\\[^\\/"'\r\n]+|\/(?:Users|home)\/[^\\/"'\s]+/gi;
+import { redactRecord } from './redaction';
 
 /**
  * Parts of the client that stay off. The page gets no second preload script. Memory dumps can hold keys, and
@@ -28,20 +25,16 @@ export function reportAddress(config: unknown): string | null {
   return /^https:\/\/[^@]+@[^/]+\/\d+$/.test(address) ? address : null;
 }
 
-/** The report without secrets and without the name of the computer's user; null, which drops it, when that fails. */
+/** The report without secrets and without names of the user's own; null, which drops it, when that fails. */
 export function scrub(report: ErrorEvent): ErrorEvent | null {
   try {
     // The client's own working data is never sent, and does not always fit into JSON.
     const { sdkProcessingMetadata, ...sent } = report;
-    return { ...redactRecord(sent, withoutUser), sdkProcessingMetadata };
+    return { ...redactRecord(sent), sdkProcessingMetadata };
   } catch (failure) {
     console.warn(`[crash reports] ${failureText(failure)}`);
     return null;
   }
-}
-
-function withoutUser(text: string): string {
-  return redactSecrets(text).replace(USER_FOLDER, '<user>');
 }
 
 async function start(version: string): Promise<{ enabled: boolean }> {

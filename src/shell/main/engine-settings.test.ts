@@ -2,6 +2,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { safeStorage } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { KEPT_KEY } from '../../contract/engines';
+import services from '../../contract/service-settings.json';
 import { userDataPath } from '../../desktop/main/files';
 
 const volc = { apiKey: 'volc-key-1', model: 'seedream' };
@@ -68,4 +69,32 @@ test('a keyring that locks while the application runs costs no key', async () =>
   decrypt.mockRestore();
   const next = await restart();
   expect(next.engineConfig('volc')).toEqual(volc);
+});
+
+test('all accounts work with a key, and only the one that has entered it can see it or send it elsewhere', async () => {
+  const settings = await restart();
+  const { register, signIn } = await import('./sign-in');
+  const [anna, bo] = ['anna', 'bo'].map((name) => ({ email: `${name}@studio.example`, password: 'secret 1' }));
+  await register(anna ?? {});
+  await settings.saveEngineConfigs({ volc });
+  expect(await settings.readEngineKey('volc')).toBe('volc-key-1');
+
+  await register(bo ?? {});
+  await expect(settings.readEngineKey('volc')).rejects.toThrow('由另一个账号填写');
+  const stolen = { volc: { apiKey: KEPT_KEY, baseURL: 'https://bo.example' } };
+  expect(await settings.saveEngineConfigs(stolen)).toMatchObject({ mode: 'refused' });
+  // What the page shows where no address is stored is the service's own, and comes with each save.
+  const usual = { volc: { apiKey: KEPT_KEY, baseURL: services.baseURLs.volc } };
+  expect(await settings.saveEngineConfigs(usual)).toMatchObject({ ok: true });
+  await settings.saveEngineConfigs({ volc: { apiKey: KEPT_KEY } });
+  expect(settings.engineConfig('volc')).toMatchObject({ apiKey: 'volc-key-1' });
+  expect(settings.engineConfig('volc').baseURL).toBeUndefined();
+  expect((await settings.loadEngineConfigs()).configs).toEqual({ volc: { apiKey: KEPT_KEY } });
+
+  await signIn(anna ?? {});
+  expect(await settings.readEngineKey('volc')).toBe('volc-key-1');
+  expect(await settings.saveEngineConfigs(stolen)).toMatchObject({ ok: true });
+  await signIn(bo ?? {});
+  await settings.saveEngineConfigs({ volc: { apiKey: 'volc-key-2' } });
+  expect(await settings.readEngineKey('volc')).toBe('volc-key-2');
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { redactRecord, redactSecrets, rememberSecrets } from './redaction';
+import { redactRecord, redactSecrets, rememberFolder, rememberSecrets } from './redaction';
 
 const key = 'sk-abcdefgh12345678';
 
@@ -10,10 +10,7 @@ test.each([
   ['AIzaSyA-1234567890_abcdef', 'AIza[已隐藏]'],
   ['{"apiKey": "abc", "n": 1}', '{"apiKey": "[已隐藏]", "n": 1}'],
   ["access-token='abc' refresh_token=def}", "access-token='[已隐藏]' refresh_token=[已隐藏]}"],
-  [
-    'https://a.example/x?key=1&size=2&access_token=3 end',
-    'https://a.example/x?key=[已隐藏]&size=2&access_token=[已隐藏] end',
-  ],
+  ['https://a.example/x?key=1&size=2&access_token=3 end', 'https://a.example/x?[已隐藏] end'],
   ['the monkey: at a desk-with-long-name', 'the monkey: at a desk-with-long-name'],
   ['', ''],
 ])('%s', (text, safe) => {
@@ -41,9 +38,22 @@ test('a saved key is hidden whatever it looks like, and wherever it stands', () 
     [`refused ${odd}-9a0c for seedream-4-0`, 'refused [已隐藏] for seedream-4-0'],
     [`Authorization: Bearer ${odd}`, 'Authorization: [已隐藏]'],
     [`key_${key}, abc`, 'key_sk-[已隐藏], abc'],
-    [`https://a.example/?k=${encodeURIComponent(odd)}&n=1`, 'https://a.example/?k=[已隐藏]&n=1'],
+    [`https://a.example/?k=${encodeURIComponent(odd)}&n=1`, 'https://a.example/?[已隐藏]'],
     [`bad ${key}`, 'bad sk-[已隐藏]'],
   ]) {
+    expect(redactSecrets(text)).toBe(safe);
+  }
+});
+
+test('the names of clients, which their projects’ folders have, stay here', () => {
+  rememberFolder('D:\\客户\\张宅');
+  rememberFolder('/Volumes/盘/李宅');
+  for (const [text, safe] of [
+    ["EBUSY: open 'D:\\客户\\张宅\\Config\\canvas.json'", "EBUSY: open '<project>\\Config\\canvas.json'"],
+    [`thumbnails/${encodeURIComponent('/Volumes/盘/李宅')}/1.webp`, 'thumbnails/<project>/1.webp'],
+    ['C:\\Users\\王 芳\\AppData，重试', '<user>\\AppData，重试'],
+    ['https://a.example/1.png?sign=a%2Fb&e=1，重试', 'https://a.example/1.png?[已隐藏]，重试'],
+  ] as const) {
     expect(redactSecrets(text)).toBe(safe);
   }
 });

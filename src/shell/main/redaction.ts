@@ -7,6 +7,10 @@ const SECRET_NAME = 'api[_-]?key|access[_-]?token|refresh[_-]?token|authorizatio
 
 /** Applied in this order, each to the whole text. */
 const RULES: Array<[secret: RegExp, shown: string]> = [
+  // Behind its question mark, an address can have the signature that opens it.
+  [/(\bhttps?:\/\/[^\s"'<>?]*\?)(?!\[已隐藏])[!#-&(-;=?-~]+/gi, `$1${HIDDEN}`],
+  // The user's own folder as Windows, macOS and Linux name it, up to the end of the user's name.
+  [/[a-z]:\\Users\\[^\\/"'\r\n]+|\/(?:Users|home)\/[^\\/"'\s]+/gi, '<user>'],
   [/\bAuthorization\s*[:=]\s*Bearer\s+[\w.~+/=-]+/gi, `Authorization: ${HIDDEN}`],
   [/\bBearer\s+[\w.~+/=-]+/gi, `Bearer ${HIDDEN}`],
   [/\bsk-[\w-]{8,}/g, `sk-${HIDDEN}`],
@@ -38,6 +42,14 @@ export function rememberSecrets(record: unknown): void {
   remembered = [...new Set(remembered)].sort((one, other) => other.length - one.length);
 }
 
+/** The folders of projects, which are called like the designer's clients, the longest first. */
+let folders: string[] = [];
+
+/** From now on, this folder is not named in what is written for others. */
+export function rememberFolder(folder: string): void {
+  folders = [...new Set([...folders, ...writtenForms(folder)])].sort((one, other) => other.length - one.length);
+}
+
 /** In an address and in JSON a key can be written otherwise, and is still legible. */
 function writtenForms(key: string): string[] {
   const inJSON = JSON.stringify(key).slice(1, -1);
@@ -66,9 +78,13 @@ export async function withoutKnownKeys(body: Buffer): Promise<Buffer> {
   return Buffer.from(remembered.reduce((text, key) => text.replaceAll(key, HIDDEN), body.toString()));
 }
 
-/** The text with API keys, tokens and authorization values masked. */
+/**
+ * The text with API keys, tokens, authorization values and signed addresses masked, and without the names of the user and
+ * of the projects' folders.
+ */
 export function redactSecrets(text: string | null | undefined): string {
   let safe = text ?? '';
+  for (const folder of folders) safe = safe.replaceAll(folder, '<project>');
   for (const key of remembered) safe = safe.replaceAll(key, `${/^(?:sk-|AIza)?/.exec(key)}${KEY_MARK}`);
   for (const [secret, shown] of RULES) safe = safe.replace(secret, shown);
   return safe.replaceAll(KEY_MARK, HIDDEN);
@@ -79,10 +95,10 @@ export function redactSecrets(text: string | null | undefined): string {
  * Records are redacted before they are written as JSON: afterwards the quotes inside their texts are
  * escaped, and the rules would miss a key that stands between them.
  */
-export function redactRecord<T>(record: T, redact: (text: string) => string = redactSecrets): T {
+export function redactRecord<T>(record: T): T {
   return JSON.parse(JSON.stringify(record), (name, value) => {
     if (typeof value !== 'string') return value;
-    return value && isSecretName(name) ? HIDDEN : redact(value);
+    return value && isSecretName(name) ? HIDDEN : redactSecrets(value);
   });
 }
 

@@ -3,7 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
+import { closeUserData, readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
 import { accountProfile, listAccounts, publicAcc, saveAvatar } from './accounts';
 import { register, resumeSession, signIn, signOut } from './sign-in';
 
@@ -35,6 +35,20 @@ test('an account is registered once, whatever the letters and blanks of its addr
   expect(await readJSON(userDataPath('settings.json'))).toEqual({ lastEmail: 'lin@studio.example' });
   expect(Object.keys(first.ok ? first.account : {})).toEqual(['id', 'email', 'name']);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'other users of the computer read neither accounts nor sessions',
+  async () => {
+    await register(lin);
+    const { id } = (await listAccounts())[0] ?? {};
+    for (const name of ['accounts.json', 'session.json', `workspaces/${id}/projects.json`]) {
+      expect(fs.statSync(userDataPath(name)).mode & 0o777, name).toBe(0o600);
+    }
+    fs.chmodSync(userDataPath(), 0o755);
+    closeUserData();
+    expect(fs.statSync(userDataPath()).mode & 0o777).toBe(0o700);
+  },
+);
 
 test('two presses of the button register one account', async () => {
   const answers = await Promise.all([register(lin), register(lin)]);

@@ -17,6 +17,9 @@ import {
 import { isPasswordOf, protectPassword } from './passwords';
 import { changeSettings } from './settings';
 
+/** Who has signed in, in this run or before it. */
+let signedIn = '';
+
 const SESSION_LIFE = 7 * 24 * 3600 * 1000;
 
 export async function register({ email, name, password }: Credentials): Promise<Outcome<{ account: Account }>> {
@@ -39,10 +42,18 @@ export async function resumeSession(): Promise<Available<{ account: Account }>> 
   if (!isRecord(session) || typeof session.accountId !== 'string') return { ok: false };
   if (typeof session.expires !== 'number' || session.expires < Date.now()) return { ok: false };
   const account = await accountById(session.accountId);
-  return account ? { ok: true, account: publicAcc(account) } : { ok: false };
+  if (!account) return { ok: false };
+  signedIn = account.id;
+  return { ok: true, account: publicAcc(account) };
+}
+
+/** The id of the account that works here now; empty when none does. */
+export function currentAccountId(): string {
+  return signedIn;
 }
 
 export async function signOut(): Promise<void> {
+  signedIn = '';
   try {
     await patiently(() => rmSync(userDataPath('session.json'), { force: true }));
   } catch (failure) {
@@ -56,6 +67,7 @@ async function makeSession(account: AccountRecord): Promise<Outcome<{ account: A
     token: randomBytes(24).toString('hex'),
     expires: Date.now() + SESSION_LIFE,
   });
+  signedIn = account.id;
   await changeSettings({ lastEmail: account.email });
   return { ok: true, account: publicAcc(account) };
 }

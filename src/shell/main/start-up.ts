@@ -1,6 +1,6 @@
 import { app, BrowserWindow, dialog, Menu } from 'electron';
 import { failureText } from '../../contract/plain';
-import { applicationPath } from '../../desktop/main/files';
+import { applicationPath, closeUserData } from '../../desktop/main/files';
 import { type PageRoute, registerPageScheme, servePage } from '../../desktop/main/page-protocol';
 import { installCrashHooks } from './crash-log';
 import * as crashReports from './crash-reports';
@@ -47,6 +47,7 @@ async function begin(subsystems: Subsystems): Promise<void> {
     app.quit();
     return;
   }
+  guarded(closeUserData);
   startRuntimeHealth(process.argv.includes('--safe-mode'));
   if (safeRenderMode()) app.disableHardwareAcceleration();
   installCrashHooks();

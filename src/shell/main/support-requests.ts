@@ -4,7 +4,7 @@ import { isRecord } from '../../contract/plain';
 import { handle, handleSync, nothing, send } from '../../desktop/main/seam';
 import { openDataFolder, readDiagnostics } from './diagnostics';
 import { hasMissedSecrets } from './engine-secrets';
-import { engineConfig, loadEngineConfigs, saveEngineConfigs } from './engine-settings';
+import { loadEngineConfigs, readEngineKey, saveEngineConfigs } from './engine-settings';
 import { setProxy } from './proxy';
 import { mainWindow } from './window';
 
@@ -17,7 +17,7 @@ export function registerSupportRequests(): void {
     return answer;
   });
   handleSync('engines:saveSync', z.record(z.string(), z.custom<EngineConfig>(isRecord)), saveEngineConfigs);
-  handle('engines:readKey', z.string(), (engine) => engineConfig(engine).apiKey ?? '');
+  handle('engines:readKey', z.string(), readEngineKey);
   handle('proxy:set', z.object({ mode: z.string(), custom: z.string().optional() }), ({ mode, custom }) =>
     setProxy(mode, custom),
   );

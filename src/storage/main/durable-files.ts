@@ -1,11 +1,13 @@
 import { constants } from 'node:fs';
-import { copyFile, type FileHandle, lstat, mkdir, open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises';
+import { copyFile, type FileHandle, lstat, mkdir, open, readdir, rename, rm, rmdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { cannotFlush, errorCode, FOLDER_DELAYS, isMissing, patiently } from '../../desktop/main/disk-troubles';
+import { lookAt, WRITE } from '../../desktop/main/links';
 
 /** Writes a file and makes its content last. What was written of it is removed when that fails. */
-export async function writeFlushed(path: string, content: string | Uint8Array, flags: 'w' | 'wx' = 'w'): Promise<void> {
-  const file = await patiently(() => open(path, flags));
+export async function writeFlushed(path: string, content: string | Uint8Array, flags?: 'wx'): Promise<void> {
+  await lookAt(path);
+  const file = await patiently(() => open(path, flags ?? WRITE));
   try {
     try {
       await file.writeFile(content);
@@ -96,7 +98,7 @@ export async function setAside(path: string): Promise<void> {
   console.warn(`[storage] ${basename(path)} could not be read; kept as ${basename(kept)}`);
 }
 
-/** Whether there is such a file or folder. Fails when that cannot be said now. */
+/** Whether there is such a file or folder, or a link. Fails when that cannot be said now. */
 export async function exists(path: string): Promise<boolean> {
   return (await fileSize(path)) !== null;
 }
@@ -104,7 +106,7 @@ export async function exists(path: string): Promise<boolean> {
 /** A file's size, or null when there is no such file. */
 export async function fileSize(path: string): Promise<number | null> {
   try {
-    return (await stat(path)).size;
+    return (await lstat(path)).size;
   } catch (failure) {
     if (isMissing(failure)) return null;
     throw failure;

@@ -1,8 +1,12 @@
-import { extname, join, posix, win32 } from 'node:path';
+import { extname, posix, win32 } from 'node:path';
+import { placeIn } from '../../desktop/main/links';
+
+/** For what the page may keep, since it never changes under its name. */
+export const FOR_GOOD = 'public, max-age=31536000, immutable';
 
 /** Where a project's pictures lie. A stored file is never changed. */
-export function contentPath(projectPath: string, name = ''): string {
-  return join(projectPath, 'Content', name);
+export function contentPath(projectPath: string, name = ''): Promise<string> {
+  return placeIn(projectPath, 'Content', name);
 }
 
 /** Whether a name from outside names a file in a folder, and nothing outside of it, on every platform. */

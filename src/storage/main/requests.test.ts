@@ -1,7 +1,9 @@
+import { cpSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Requests } from '../../contract/requests';
 import { canvasOf, card, change } from './canvas/test-canvas';
+import { pictureRoute } from './images/picture-route';
 import { registerStorageRequests } from './index';
 import { newUserData, pageRequests, userChooses } from './test-user-data';
 
@@ -43,6 +45,40 @@ test('the window creates a project, saves its canvas and finds it again', async 
     answer: { mode: 'full', path: join(path, 'Config', 'canvas.json') },
   });
   expect(await ask('project:list', 'anna')).toMatchObject({ answer: [{ name: '客厅' }] });
+});
+
+test('the page names no folder but those that the user has chosen, though they have left the list', async () => {
+  const foreign = join(folder, '私人');
+  mkdirSync(join(foreign, 'Content'), { recursive: true });
+  writeFileSync(join(foreign, 'Content', 'a.png'), 'x');
+  writeFileSync(join(foreign, 'project.vd'), '{"id":"p","name":"私人"}');
+  const picture = { projectPath: foreign, name: 'a.png' };
+  const requests: Array<[keyof Requests, unknown]> = [
+    ['img:read', picture],
+    ['img:delete', picture],
+    ['img:copy', { sourceProjectPath: foreign, sourceName: 'a.png', targetProjectPath: foreign }],
+    ['canvas:load', foreign],
+    ['project:cover', { projectPath: foreign }],
+  ];
+  for (const [name, payload] of requests) {
+    expect(await ask(name, payload)).toEqual({ failure: `请求 ${name} 的参数无效` });
+  }
+  const page = () => pictureRoute([foreign, 'a.png'], new Request('virda://studio/'));
+  expect((await page()).status).toBe(404);
+
+  const copy = join(folder, '副本');
+  cpSync(foreign, copy, { recursive: true });
+  for (const path of [foreign, copy]) {
+    userChooses(join(path, 'project.vd'));
+    expect(await ask('project:open', 'anna')).toMatchObject({ answer: { ok: true } });
+  }
+  expect(await ask('project:list', 'anna')).toMatchObject({ answer: [{ path: copy }] });
+  expect((await page()).status).toBe(200);
+  // After a new start, it is all read from the disk.
+  vi.resetModules();
+  (await import('electron')).app.setPath('userData', join(folder, 'user-data'));
+  const { isProjectFolder } = await import('./projects/known-folders');
+  expect(await Promise.all([foreign, copy, folder].map(isProjectFolder))).toEqual([true, true, false]);
 });
 
 test('the canvas of a project is never written into another one that has taken its folder', async () => {

@@ -6,6 +6,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { PAGE_ORIGIN } from '../../desktop/main/page-protocol';
 import { canvasOf, card, change } from './canvas/test-canvas';
 import { pictureRoute, registerStorageRequests, thumbnailRoute } from './index';
+import { rememberFolders } from './projects/known-folders';
 import { newUserData, pageRequests } from './test-user-data';
 
 let folder: string;
@@ -22,6 +23,7 @@ async function newProject(name: string): Promise<string> {
   const path = join(folder, name);
   for (const part of ['Content', 'cache/thumbs']) mkdirSync(join(path, part), { recursive: true });
   writeFileSync(join(path, 'project.vd'), JSON.stringify({ id: name }));
+  await rememberFolders([path]);
   for (const place of [1, 2, 3]) writeFileSync(join(path, 'Content', `content-${place}.png`), '');
   await ask('canvas:saveDiff', { projectPath: path, fullState: canvasOf(card('a')) });
   return path;

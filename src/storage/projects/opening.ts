@@ -32,7 +32,7 @@ export function afterOtherSwitches<Result>(task: () => Promise<Result>): Promise
 
 /** Gives a project a tab and, unless told otherwise, shows it. False when it does not stand on the canvas then. */
 export async function openProject(project: ProjectRecord, { activate = true } = {}): Promise<boolean> {
-  logBoot(`openProject: ${project.name} @ ${project.path}`);
+  logBoot(`openProject: ${project.id}`);
   await takeIntoTabs(project);
   persistProjectTabs();
   closeWelcome();

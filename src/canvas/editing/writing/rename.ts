@@ -9,7 +9,7 @@ import { openNodeEditor } from './node-editor';
 /** Lets the user call a node something else. */
 export function renameNode(node: CanvasNode): void {
   const { vdId: id, vdLabel: before = '' } = node;
-  logBoot(`renameNode 打开: ${before || id}`);
+  logBoot(`renameNode 打开: ${id}`);
   openNodeEditor(node, {
     label: '重命名',
     fields: html`<input class="field" name="label" .value=${before} aria-label="名称" autocomplete="off" autofocus />`,
@@ -18,7 +18,7 @@ export function renameNode(node: CanvasNode): void {
     draft: (record, { label = '' }) => ({ ...record, label: label.trim() || before }),
     save({ label = '' }) {
       const after = label.trim();
-      logBoot(`renameNode 提交: "${after}"`);
+      logBoot(`renameNode 提交: ${id}`);
       const renamed = nodeById(id);
       if (after && renamed) changeFields(renamed, { vdLabel: after }, '已重命名');
     },

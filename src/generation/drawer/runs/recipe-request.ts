@@ -32,7 +32,7 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
   const composed = style && (await composeRefs(picture, style).catch(() => ''));
   const prompt = recipePrompt(recipe, { hasStyleReference: style !== '', materialText });
   logBoot(`[prompt] 引擎=${engineId} · ${recipe.styleName} · ${recipe.weather} · 结构 ${recipe.strength}`);
-  logBoot(`[prompt] 最终提示词=${prompt.slice(0, 200)}`);
+  logBoot(`[prompt] 最终提示词 ${prompt.length} 字`);
   return {
     prompt,
     imageDataURL: picture,

@@ -19,6 +19,8 @@ function* addressesIn(value: unknown, search: Search): Generator<string> {
     for (const item of value) yield* addressesIn(item, search);
   } else if (isRecord(value)) {
     for (const field of search.first) yield* addressesIn(value[field], search);
-    for (const part of Object.values(value)) yield* addressesIn(part, search);
+    // Looked into twice, an answer of some hundred bytes would take for ever.
+    const others = Object.entries(value).filter(([field]) => !search.first.includes(field));
+    for (const [, part] of others) yield* addressesIn(part, search);
   }
 }

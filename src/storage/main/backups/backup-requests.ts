@@ -5,7 +5,8 @@ import type { ProjectRecord } from '../../../contract/projects';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { handle } from '../../../desktop/main/seam';
 import { askForPaths } from '../open-dialog';
-import { isBackup, projectFolder } from '../projects/project-file';
+import { projectFolder, rememberFolders } from '../projects/known-folders';
+import { isBackup } from '../projects/project-file';
 import { accountId } from '../projects/project-requests';
 import { putProjectsFirst } from '../projects/registry';
 import { createProjectBackup, restoreProjectBackup } from './project-backup';
@@ -40,6 +41,7 @@ async function restore(account: string): Promise<Outcome<{ project: ProjectRecor
   if (!destinationRoot) return CANCELLED;
   try {
     const restored = await restoreProjectBackup({ backupPath, destinationRoot });
+    await rememberFolders([restored.project.path]);
     await putProjectsFirst(account, [restored.project]);
     return restored;
   } catch (failure) {

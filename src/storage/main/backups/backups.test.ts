@@ -16,6 +16,7 @@ import { canvasCache } from '../canvas/canvas-cache';
 import { loadCanvasState } from '../canvas/load-canvas';
 import { compactCanvas, saveCanvas, saveCanvasDiff } from '../canvas/save-canvas';
 import { canvasOf, card, change } from '../canvas/test-canvas';
+import { rememberFolders } from '../projects/known-folders';
 import { listProjects } from '../projects/registry';
 import { newUserData, pageRequests, userChooses } from '../test-user-data';
 import { registerBackupRequests } from './backup-requests';
@@ -56,11 +57,6 @@ vi.mock('node:fs/promises', async (original) => {
       return real.realpath(path);
     },
     statfs: async () => ({ bavail: disk.freeBytes / 4096, bsize: 4096 }),
-    readFile: async (...file: Parameters<typeof real.readFile>) => {
-      const content = await real.readFile(...file);
-      if (disk.isSlow) await new Promise((resolve) => setTimeout(resolve, 10));
-      return content;
-    },
     rename: async (...paths: Parameters<typeof real.rename>) => {
       if (disk.holds-- > 0) throw Object.assign(new Error('held'), { code: 'EBUSY' });
       return real.rename(...paths);
@@ -74,6 +70,16 @@ vi.mock('node:fs/promises', async (original) => {
       return real.copyFile(...copy);
     },
   };
+});
+
+vi.mock('../../../desktop/main/links', async (original) => {
+  const real = await original<typeof import('../../../desktop/main/links')>();
+  const readUnlinked = async (path: string) => {
+    const content = await real.readUnlinked(path);
+    if (disk.isSlow) await new Promise((resolve) => setTimeout(resolve, 10));
+    return content;
+  };
+  return { ...real, readUnlinked };
 });
 
 // Whoever waits for a file that is held need not wait for the test.
@@ -109,6 +115,7 @@ async function project(name: string): Promise<string> {
   ]) {
     writeFileSync(join(path, file), file);
   }
+  await rememberFolders([path]);
   await saveCanvas(path, canvasOf(card('a')));
   await saveCanvasDiff(path, change({ nodeUpserts: [card('a', 7)] }));
   return path;
@@ -133,7 +140,8 @@ test('a backup holds the whole project but its thumbnails, and becomes a project
   const kept = filesIn(projectPath).filter((name) => !name.startsWith('Cache') && !name.startsWith('link'));
   expect(filesIn(backup.path).sort()).toEqual(kept.sort());
   expect(backup.bytes).toBe(kept.reduce((sum, name) => sum + statSync(join(projectPath, name)).size, 0));
-  expect(readFileSync(join(backup.path, 'project.vd'))).toEqual(readFileSync(join(projectPath, 'project.vd')));
+  // Whoever gets it need not know where the original lies.
+  expect(read(backup.path, 'project.vd')).toEqual({ version: 1, id: 'villa', name: '客厅/餐厅', future: [1] });
   expect(read(backup.path, 'backup-info.json')).toEqual({
     format: 'virda-project-backup',
     version: 1,
@@ -152,7 +160,8 @@ test('a backup holds the whole project but its thumbnails, and becomes a project
   expect(second.project).toMatchObject({ name, path: join(folder, `${name}-20240305-090702`) });
   expect(new Set(['villa', first.project.id, second.project.id]).size).toBe(3);
   const about = { version: 1, future: [1], restoredFrom: 'villa', restoredAt: NOW };
-  expect(read(first.project.path, 'project.vd')).toEqual({ ...about, ...first.project });
+  const { path, ...described } = first.project;
+  expect(read(path, 'project.vd')).toEqual({ ...about, ...described });
   expect(filesIn(first.project.path).sort()).toEqual(kept.filter((file) => file !== 'backup-info.json').sort());
   expect(statSync(join(first.project.path, 'Content', 'a.jpg')).mode & 0o200).toBeTruthy();
   expect(await stateOf(first.project.path)).toEqual(canvasOf(card('a', 7)));
@@ -349,6 +358,7 @@ test('the user chooses the folders, and the restored project is the first of the
   userChooses(folder).mockResolvedValueOnce({ canceled: false, filePaths: [path] });
   const { project } = await ask('project:restoreBackup', { accountId: 'anna' });
   expect(await listProjects('anna')).toEqual([project]);
+  await rememberFolders([path]);
   const isBackup = [path, projectPath, project.path].map((place) => ask('project:isBackup', place));
   expect(await Promise.all(isBackup)).toEqual([true, false, false]);
 });

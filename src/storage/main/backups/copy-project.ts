@@ -1,9 +1,10 @@
 import { constants } from 'node:fs';
-import { chmod, copyFile, lstat, mkdir, readdir, readFile } from 'node:fs/promises';
-import { join, relative } from 'node:path';
+import { chmod, copyFile, lstat, mkdir, readdir } from 'node:fs/promises';
+import { join, relative, sep } from 'node:path';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { lookAt, placeIn, readUnlinked } from '../../../desktop/main/links';
 import { withCanvasLock } from '../canvas/canvas-lock';
-import { canvasFilePaths } from '../canvas/canvas-paths';
+import { canvasFilePaths, canvasFolder } from '../canvas/canvas-paths';
 import { exists, writeFlushed } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
 
@@ -60,8 +61,9 @@ export async function copyProjectTree(
 /** A base file and a journal of different moments do not belong together. */
 async function readCanvasFiles(folder: string): Promise<Map<string, Buffer>> {
   const files = new Map<string, Buffer>();
+  await lookAt(canvasFolder(folder));
   for (const path of Object.values(canvasFilePaths(folder))) {
-    if (await exists(path)) files.set(relative(folder, path), await patiently(() => readFile(path)));
+    if (await exists(path)) files.set(relative(folder, path), await patiently(() => readUnlinked(path)));
   }
   return files;
 }
@@ -88,7 +90,9 @@ async function listFolder(root: string, folder: string, entries: TreeEntry[]): P
 
 async function copyFileOf(folder: string, target: string, { path, mode }: TreeEntry): Promise<void> {
   const copy = join(target, path);
-  await patiently(() => copyFile(join(folder, path), copy, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE));
+  // Listing a large project takes its time, in which a link may have come.
+  const source = await placeIn(folder, ...path.split(sep));
+  await patiently(() => copyFile(source, copy, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE));
   // The copy is to be worked with, also when it comes from a protected folder.
   if (!(mode & OWNER_WRITES)) await chmod(copy, mode | OWNER_WRITES);
 }

@@ -1,11 +1,18 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { ProjectRecord } from '../../../contract/projects';
 import { errorCode } from '../../../desktop/main/disk-troubles';
 import { readCanvas } from '../canvas/read-canvas';
 import { exists, moveFolder, writeFlushed } from '../durable-files';
-import { BACKUP_INFO, findProjectFile, type ProjectFile, projectFilePath, projectName } from '../projects/project-file';
+import {
+  BACKUP_INFO,
+  findProjectFile,
+  type ProjectFile,
+  projectFilePath,
+  projectFileText,
+  projectName,
+} from '../projects/project-file';
 import { copyProjectTree, surveyProject } from './copy-project';
 import { areNested, assertDiskSpace, realFolder, safeName, timestamp } from './places';
 import { fillFolder } from './unfinished-copies';
@@ -47,7 +54,7 @@ export async function createProjectBackup({
     const about = { format: 'virda-project-backup', version: 1, projectId: file.id, projectName: name };
     await writeFlushed(join(path, BACKUP_INFO), JSON.stringify({ ...about, createdAt: now, appVersion }, null, 2));
     // The last file, because it makes the folder a project: half a copy never passes for a whole one.
-    await copyFile(projectFilePath(folder), projectFilePath(path));
+    await writeFlushed(projectFilePath(path), projectFileText(file));
   });
   return { ok: true, path, bytes: survey.bytes };
 }
@@ -75,7 +82,7 @@ export async function restoreProjectBackup({
   await fillFolder(staging, async () => {
     await copyProjectTree(survey, staging, (copied) => basename(copied).toLowerCase() !== BACKUP_INFO);
     const content = { ...file, version: 1, ...project, restoredFrom: file.id, restoredAt: now };
-    await writeFlushed(projectFilePath(staging), JSON.stringify(content, null, 2));
+    await writeFlushed(projectFilePath(staging), projectFileText(content));
     await moveFolder(staging, path);
   });
   return { ok: true, project, bytes: survey.bytes };

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { inBackground } from '../../../desktop/main/background';
 import { handle, nothing } from '../../../desktop/main/seam';
-import { projectFolder } from '../projects/project-file';
+import { projectFolder } from '../projects/known-folders';
 import { addToCanvas } from './add-to-canvas';
 import { canvasFilePaths } from './canvas-paths';
 import { canvasDiffSchema, canvasStateSchema, newRecordsSchema } from './canvas-schemas';

@@ -5,24 +5,28 @@ import {
   fdatasyncSync,
   openSync,
   readFileSync,
-  statSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname } from 'node:path';
 import { isMissing, patientlySync } from '../../../desktop/main/disk-troubles';
+import { APPEND, lookAtSync } from '../../../desktop/main/links';
 import { flush, flushFolder, replaceWhole } from '../../../desktop/main/whole-files';
-import { canvasFilePaths } from './canvas-paths';
+import { canvasFilePaths, canvasFolder } from './canvas-paths';
 
 /*
  * What a save does with the files of a project. Each step waits for the disk as long as that takes, so it runs in a
  * thread of its own.
  */
 
-/** Changes whenever the canvas files change, also when another project's stand in their place. */
+/**
+ * Changes whenever the canvas files change, also when another project's stand in their place. Fails where there are links
+ * instead: whatever is done with these files begins with this.
+ */
 function canvasStateFingerprint(projectPath: string): string {
+  lookAtSync(canvasFolder(projectPath));
   const { base, journal } = canvasFilePaths(projectPath);
-  const files = [base, journal].map((path) => statSync(path, { throwIfNoEntry: false }));
+  const files = [base, journal].map(lookAtSync);
   return files.map((file) => (file ? `${Math.round(file.mtimeMs)}:${file.size}` : '0:0')).join('|');
 }
 
@@ -31,9 +35,10 @@ function canvasStateFingerprint(projectPath: string): string {
  * that fails. Answers the new fingerprint; null, without a line, when the files have another one than the caller knows.
  */
 function appendLine(projectPath: string, line: Uint8Array, length: number, known?: string): string | null {
-  if (known !== undefined && canvasStateFingerprint(projectPath) !== known) return null;
+  const found = canvasStateFingerprint(projectPath);
+  if (known !== undefined && found !== known) return null;
   const { journal } = canvasFilePaths(projectPath);
-  const file = patientlySync(() => openSync(journal, 'a'));
+  const file = patientlySync(() => openSync(journal, APPEND));
   try {
     writeFileSync(file, line);
     flush(file, fdatasyncSync);
@@ -49,6 +54,7 @@ function appendLine(projectPath: string, line: Uint8Array, length: number, known
 
 /** Writes the base file that the journal has led to, and empties the journal. Answers the new fingerprint. */
 function replaceBase(projectPath: string, text: string): string {
+  canvasStateFingerprint(projectPath);
   const { base, journal } = canvasFilePaths(projectPath);
   writeJSONAtomic(base, text);
   clearCanvasJournal(journal);
@@ -66,7 +72,7 @@ function fingerprintNow(projectPath: string): string {
 
 /** Replaces a JSON file in one step, keeping the one before as `.bak`. */
 function writeJSONAtomic(path: string, text: string): void {
-  replaceWhole(path, text, () => keepBackup(path));
+  replaceWhole(path, text, { prepare: () => keepBackup(path) });
 }
 
 function clearCanvasJournal(journal: string): void {
@@ -77,6 +83,7 @@ function clearCanvasJournal(journal: string): void {
 function keepBackup(path: string): void {
   try {
     JSON.parse(readFileSync(path, 'utf8'));
+    lookAtSync(`${path}.bak`);
     copyFileSync(path, `${path}.bak`, constants.COPYFILE_FICLONE);
   } catch (failure) {
     if (!isMissing(failure)) console.warn('[save] backup failed', failure);

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readUnlinked } from '../../../desktop/main/links';
 import { fileSize, keepCopy, moveFile, replaceFile, setAside } from '../durable-files';
 import type { CanvasCacheEntry } from './canvas-cache';
 import { type CanvasFilePaths, canvasFilePaths } from './canvas-paths';
@@ -34,7 +34,7 @@ async function cutJournal(journal: string, soundBytes: number): Promise<number> 
     await setAside(journal);
     return 0;
   }
-  const bytes = await readFile(journal);
+  const bytes = await readUnlinked(journal);
   const sound = bytes.subarray(0, soundBytes);
   const whole = sound.at(-1) === 10 ? sound : Buffer.concat([sound, Buffer.from('\n')]);
   if (bytes.length > sound.length) await keepCopy(journal, 'unreadable');

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import type { CanvasState } from '../../../contract/canvas-state';
 import { errorCode, fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { readUnlinked } from '../../../desktop/main/links';
 import { exists } from '../durable-files';
 import { projectIdIn } from '../projects/project-file';
 import { type CanvasCacheEntry, newRevision } from './canvas-cache';
@@ -71,7 +71,7 @@ async function readState(path: string): Promise<{ state: CanvasState; bytes: Buf
  */
 async function readIfThere(path: string): Promise<Buffer | null> {
   try {
-    return await patiently(() => readFile(path));
+    return await patiently(() => readUnlinked(path));
   } catch (failure) {
     if (isMissing(failure)) return null;
     if (errorCode(failure) === 'EIO' || errorCode(failure) === 'EISDIR') return DAMAGED;

@@ -1,26 +1,29 @@
 import { createHash } from 'node:crypto';
-import { readFile, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { z } from 'zod';
 import { inBackground } from '../../../desktop/main/background';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { placeIn, readUnlinked } from '../../../desktop/main/links';
 import { handle } from '../../../desktop/main/seam';
 import { makeFolder, replaceFile } from '../durable-files';
-import { projectFolder } from '../projects/project-file';
+import { projectFolder } from '../projects/known-folders';
 
 const target = { projectPath: projectFolder, nodeId: z.string() };
 
 /** What is written in large editors lies in files of its own: the canvas is saved often, and would carry all of it. */
 export function registerDraftRequests(): void {
-  handle('draft:read', z.object(target), ({ projectPath, nodeId }) => readDraft(draftPath(projectPath, nodeId)));
+  handle('draft:read', z.object(target), async ({ projectPath, nodeId }) =>
+    readDraft(await draftPath(projectPath, nodeId)),
+  );
   handle('draft:write', z.object({ ...target, text: z.string().nullable() }), ({ projectPath, nodeId, text }) =>
-    inBackground(projectPath, () => writeDraft(draftPath(projectPath, nodeId), text)),
+    inBackground(projectPath, async () => writeDraft(await draftPath(projectPath, nodeId), text)),
   );
 }
 
 async function readDraft(path: string): Promise<string | null> {
   try {
-    return await patiently(() => readFile(path, 'utf8'));
+    return (await patiently(() => readUnlinked(path))).toString();
   } catch (failure) {
     if (isMissing(failure)) return null;
     throw failure;
@@ -38,7 +41,7 @@ async function writeDraft(path: string, text: string | null): Promise<true> {
 }
 
 /** An id can hold anything, and differ from another one by capitals only. */
-function draftPath(projectPath: string, nodeId: string): string {
+function draftPath(projectPath: string, nodeId: string): Promise<string> {
   const name = createHash('sha256').update(nodeId).digest('hex').slice(0, 32);
-  return join(projectPath, 'Config', 'drafts', `${name}.json`);
+  return placeIn(projectPath, 'Config', 'drafts', `${name}.json`);
 }

@@ -1,11 +1,13 @@
 import { constants } from 'node:fs';
-import { copyFile, readFile, rename, rm } from 'node:fs/promises';
+import { copyFile, rename, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { asFileName } from '../../../contract/file-names';
 import type { Outcome } from '../../../contract/outcome';
-import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
+import { errorCode, fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { placeIn, readUnlinked } from '../../../desktop/main/links';
 import { exists, fileSize, makeFolder } from '../durable-files';
 import { contentPath, isBareFileName } from '../file-names';
+import { pictureEnding } from '../images/picture-ending';
 
 interface Item {
   /** The stored file. */
@@ -25,13 +27,14 @@ export async function exportImages(
   items: Item[],
 ): Promise<Outcome<{ dir: string; copied: number; skipped: number }>> {
   if (items.length === 0) return { ok: false, msg: '没有可导出的图片' };
-  const dir = join(projectPath, '导出图片');
   const taken = new Set<string>();
+  let dir: string;
   try {
+    dir = await placeIn(projectPath, '导出图片');
     await makeFolder(dir);
     for (const { name, label } of items) {
-      if (!isBareFileName(name) || !(await exists(contentPath(projectPath, name)))) continue;
-      await copyOnce(contentPath(projectPath, name), dir, namesFor(name, label), taken);
+      const picture = isBareFileName(name) && (await storedPicture(projectPath, name));
+      if (picture) await copyOnce(picture.path, dir, namesFor(name, label, picture.ending), taken);
     }
   } catch (failure) {
     return { ok: false, msg: `导出失败：${fileFailureText(failure)}` };
@@ -39,9 +42,20 @@ export async function exportImages(
   return { ok: true, dir, copied: taken.size, skipped: items.length - taken.size };
 }
 
+/** Null for what is no picture, or lies elsewhere. */
+async function storedPicture(projectPath: string, name: string): Promise<{ path: string; ending: string } | null> {
+  try {
+    const path = await contentPath(projectPath, name);
+    const ending = await patiently(() => pictureEnding(path));
+    return ending ? { path, ending } : null;
+  } catch (failure) {
+    if (isMissing(failure) || errorCode(failure) === 'ELOOP') return null;
+    throw failure;
+  }
+}
+
 /** What the copy can be called, the best name first. */
-function* namesFor(name: string, label: string): Iterable<string> {
-  const extension = extname(name) || '.png';
+function* namesFor(name: string, label: string, extension: string): Iterable<string> {
   const base = asFileName((label || basename(name, extname(name))).replace(/\s+/g, ' '), LONGEST_NAME) || '图片';
   yield `${base}${extension}`;
   for (let count = 2; ; count += 1) yield `${base}-${count}${extension}`;
@@ -61,14 +75,17 @@ async function copyOnce(from: string, folder: string, names: Iterable<string>, t
 }
 
 async function haveSameContent(one: string, other: string): Promise<boolean> {
-  return (await fileSize(one)) === (await fileSize(other)) && (await readFile(one)).equals(await readFile(other));
+  return (
+    (await fileSize(one)) === (await fileSize(other)) && (await readUnlinked(one)).equals(await readUnlinked(other))
+  );
 }
 
 /** A copy that is cut off leaves nothing that looks like a picture. */
 async function copyWhole(from: string, to: string): Promise<void> {
   const temporary = `${to}.tmp`;
   try {
-    await copyFile(from, temporary, constants.COPYFILE_FICLONE);
+    await rm(temporary, { force: true });
+    await copyFile(from, temporary, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL);
     await patiently(() => rename(temporary, to));
   } catch (failure) {
     await rm(temporary, { force: true }).catch(() => {});

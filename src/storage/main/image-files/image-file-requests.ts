@@ -2,7 +2,7 @@ import { clipboard } from 'electron';
 import { z } from 'zod';
 import { handle, nothing } from '../../../desktop/main/seam';
 import { isBareFileName } from '../file-names';
-import { projectFolder } from '../projects/project-file';
+import { projectFolder } from '../projects/known-folders';
 import { pasteIntoPage, readClipboard, writeClipboardImage } from './clipboard';
 import { exportImages } from './copy-out';
 import { openProjectFolder, revealImage } from './file-manager';

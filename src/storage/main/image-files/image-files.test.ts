@@ -17,8 +17,8 @@ beforeEach(() => {
   return userData.remove;
 });
 
-function store(name: string, content: string | Buffer = name): void {
-  writeFileSync(join(project, 'Content', name), content);
+function store(name: string, content: string | Buffer = `\xff\xd8\xff${name}`): void {
+  writeFileSync(join(project, 'Content', name), content, 'latin1');
 }
 
 describe('copying pictures out', () => {
@@ -42,22 +42,30 @@ describe('copying pictures out', () => {
 
   test('pictures of one name are numbered, what is missing is counted, and a second time leaves what the user has retouched', async () => {
     store('a.jpg');
-    store('b.png');
+    store('b.png', '\x89PNGb.png');
     store('c.jpg');
-    store('bare');
+    store('bare', '\x89PNGbare');
     const items = ['a.jpg', 'gone.jpg', 'b.png', 'c.jpg', '../project.vd'].map((name) => ({ name, label: '客厅 A' }));
     items.push({ name: 'bare', label: '客厅 a' });
     const answer = { ok: true, dir: out(), copied: 4, skipped: 2 };
     expect(await exportImages(project, items)).toEqual(answer);
     writeFileSync(join(out(), '客厅 A.jpg'), 'RETOUCHED');
     for (let time = 2; time <= 3; time += 1) expect(await exportImages(project, items)).toEqual(answer);
-    expect(copied().map((name) => [name, readFileSync(join(out(), name), 'utf8')])).toEqual([
+    expect(copied().map((name) => [name, readFileSync(join(out(), name), 'latin1').slice(-5)])).toEqual([
       ['客厅 A-2.jpg', 'c.jpg'],
       ['客厅 A-3.jpg', 'a.jpg'],
-      ['客厅 A.jpg', 'RETOUCHED'],
+      ['客厅 A.jpg', 'UCHED'],
       ['客厅 A.png', 'b.png'],
-      ['客厅 a-2.png', 'bare'],
+      ['客厅 a-2.png', 'Gbare'],
     ]);
+  });
+
+  test('a copy is called what its bytes are: a picture with a script behind it is no program, and a program stays', async () => {
+    store('x.hta', '\xff\xd8\xff<script>');
+    store('y.jpg', 'MZ');
+    const items = ['x.hta', 'y.jpg'].map((name) => ({ name, label: '客厅效果图' }));
+    expect(await exportImages(project, items)).toMatchObject({ ok: true, copied: 1, skipped: 1 });
+    expect(copied()).toEqual(['客厅效果图.jpg']);
   });
 
   test('a project that has been moved is not made again', async () => {
@@ -84,6 +92,19 @@ test('the file manager opens folders and shows stored pictures, and nothing else
   expect(await revealImage(project, 'b.jpg')).toEqual({ ok: false, msg: '这张图还没保存到项目文件夹：b.jpg' });
   for (const name of ['', '..', '../a.jpg']) expect(await revealImage(project, name)).toMatchObject({ ok: false });
   expect(show.mock.calls).toEqual([[picture]]);
+});
+
+test('a folder that macOS takes for a program is shown, and not started', async () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+  const open = vi.spyOn(shell, 'openPath').mockResolvedValue('');
+  const show = vi.spyOn(shell, 'showItemInFolder').mockReturnValue();
+  const programs = [join(project, '客厅.app'), join(project, '客厅')];
+  for (const program of programs) {
+    mkdirSync(join(program, 'Contents'), { recursive: true });
+    expect(await openProjectFolder(program)).toEqual({ ok: true, path: program });
+  }
+  expect(show.mock.calls).toEqual(programs.map((program) => [program]));
+  expect(open).not.toHaveBeenCalled();
 });
 
 test('photographs of every format reach the clipboard upright', async () => {

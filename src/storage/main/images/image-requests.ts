@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { handle, nothing } from '../../../desktop/main/seam';
-import { projectFolder } from '../projects/project-file';
+import { projectFolder } from '../projects/known-folders';
 import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
 import { copyImage, deleteImage, listImages, readImage } from './image-store';
 import { chooseImages, importImages, writeChosenImage } from './import-dialog';
@@ -18,7 +18,7 @@ export function registerImageRequests(): void {
   handle('img:list', z.object({ projectPath: projectFolder }), ({ projectPath }) => listImages(projectPath));
   handle(
     'img:copy',
-    z.object({ sourceProjectPath: z.string(), sourceName: z.string(), targetProjectPath: z.string() }),
+    z.object({ sourceProjectPath: projectFolder, sourceName: z.string(), targetProjectPath: projectFolder }),
     ({ sourceProjectPath, sourceName, targetProjectPath }) =>
       copyImage(sourceProjectPath, sourceName, targetProjectPath),
   );

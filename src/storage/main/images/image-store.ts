@@ -1,18 +1,20 @@
 import { randomUUID } from 'node:crypto';
-import { access, readdir, readFile, rm } from 'node:fs/promises';
-import { extname } from 'node:path';
+import { readdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { PictureThumbs } from '../../../contract/canvas-state';
 import type { Available, Outcome } from '../../../contract/outcome';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
-import { flushFolder, makeFolder } from '../durable-files';
+import { readUnlinked } from '../../../desktop/main/links';
+import { exists, flushFolder, makeFolder } from '../durable-files';
 import { contentPath, imageDataURL, isBareFileName } from '../file-names';
 import { makeThumbnails } from '../thumbnails/make-thumbnails';
+import { pictureEnding } from './picture-ending';
 import { copyFlushed } from './plain-pictures';
 
 export async function readImage(projectPath: string, name: string): Promise<Available<{ dataURL: string }>> {
   if (!isBareFileName(name)) return { ok: false };
   try {
-    return { ok: true, dataURL: imageDataURL(name, await readFile(contentPath(projectPath, name))) };
+    return { ok: true, dataURL: imageDataURL(name, await readUnlinked(await contentPath(projectPath, name))) };
   } catch {
     return { ok: false };
   }
@@ -21,7 +23,7 @@ export async function readImage(projectPath: string, name: string): Promise<Avai
 export async function deleteImage(projectPath: string, name: string): Promise<{ ok: boolean; msg?: string }> {
   if (!isBareFileName(name)) return { ok: false };
   try {
-    await rm(contentPath(projectPath, name), { force: true });
+    await rm(await contentPath(projectPath, name), { force: true });
     return { ok: true };
   } catch (failure) {
     return { ok: false, msg: fileFailureText(failure) };
@@ -29,7 +31,9 @@ export async function deleteImage(projectPath: string, name: string): Promise<{ 
 }
 
 export async function listImages(projectPath: string): Promise<{ names: string[] }> {
-  const names = await readdir(contentPath(projectPath)).catch(() => []);
+  const names = await contentPath(projectPath)
+    .then((folder) => readdir(folder))
+    .catch(() => []);
   return { names: names.filter((name) => name.startsWith('content-')) };
 }
 
@@ -40,17 +44,16 @@ export async function copyImage(
   to: string,
 ): Promise<Outcome<{ name: string; thumbs?: PictureThumbs }>> {
   if (!isBareFileName(sourceName) || !from || !to) return { ok: false, msg: '图片复制参数无效' };
-  const source = contentPath(from, sourceName);
+  const source = await contentPath(from, sourceName).catch(() => '');
+  if (!source || !(await exists(source).catch(() => false))) return { ok: false, msg: '源项目图片不存在' };
   try {
-    await access(source);
-  } catch {
-    return { ok: false, msg: '源项目图片不存在' };
-  }
-  try {
-    const name = `content-${randomUUID()}${extname(sourceName)}`;
-    await makeFolder(contentPath(to));
-    await copyFlushed(source, contentPath(to, name));
-    await flushFolder(contentPath(to));
+    const ending = await pictureEnding(source);
+    if (!ending) return { ok: false, msg: '源项目中的这个文件不是图片' };
+    const name = `content-${randomUUID()}${ending}`;
+    const folder = await contentPath(to);
+    await makeFolder(folder);
+    await copyFlushed(source, join(folder, name));
+    await flushFolder(folder);
     return { ok: true, name, thumbs: await makeThumbnails(to, name) };
   } catch (failure) {
     return { ok: false, msg: `复制项目图片失败：${fileFailureText(failure)}` };

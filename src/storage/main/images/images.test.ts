@@ -6,6 +6,7 @@ import sharp from 'sharp';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { type ImageFormat, imageSizeFromHeader } from '../../../contract/image-header';
 import { holdReceived } from '../../../providers/main/received-pictures';
+import { rememberFolders } from '../projects/known-folders';
 import { newUserData, userChooses } from '../test-user-data';
 import { thumbnailRoute } from '../thumbnails/thumbnail-route';
 import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
@@ -67,6 +68,7 @@ function newProject(name: string): string {
   const path = join(folder, name);
   mkdirSync(path);
   writeFileSync(join(path, 'project.vd'), `{"id":"${name}"}`);
+  rememberFolders([path]);
   return path;
 }
 

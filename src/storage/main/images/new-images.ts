@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { readFile, stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import { type ImageFormat, imageSizeFromHeader, MAX_SIDE } from '../../../contract/image-header';
 import type { Outcome } from '../../../contract/outcome';
 import type { StoredPicture } from '../../../contract/requests';
@@ -106,9 +107,10 @@ async function add(
   withThumbs = true,
 ): Promise<Stored> {
   const name = `content-${randomUUID()}.${format}`;
-  await makeFolder(contentPath(projectPath));
-  await write(contentPath(projectPath, name));
-  await flushFolder(contentPath(projectPath));
+  const folder = await contentPath(projectPath);
+  await makeFolder(folder);
+  await write(join(folder, name));
+  await flushFolder(folder);
   return { ok: true, name, w, h, thumbs: withThumbs ? await makeThumbnails(projectPath, name) : undefined };
 }
 

@@ -1,5 +1,5 @@
-import { isAbsolute } from 'node:path';
 import type { PageRoute } from '../../../desktop/main/page-protocol';
+import { isProjectFolder } from '../projects/known-folders';
 import { inHand, writeImageFile } from './new-images';
 
 /**
@@ -7,7 +7,7 @@ import { inHand, writeImageFile } from './new-images';
  * request, a photograph would hold the page up for a moment, and forty of them for seconds.
  */
 export const uploadRoute: PageRoute = async ([projectPath = '', ...more], request) => {
-  if (request.method !== 'POST' || more.length > 0 || !isAbsolute(projectPath)) {
+  if (request.method !== 'POST' || more.length > 0 || !(await isProjectFolder(projectPath))) {
     return new Response(null, { status: 404 });
   }
   const size = Number(request.headers.get('x-file-size'));

@@ -5,8 +5,10 @@ import { asFolderName } from '../../../contract/file-names';
 import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { errorCode, fileFailureText } from '../../../desktop/main/disk-troubles';
+import { lookAt } from '../../../desktop/main/links';
 import { flushFolder, removeFolder } from '../durable-files';
 import { askForPaths } from '../open-dialog';
+import { rememberFolders } from './known-folders';
 import { writeProjectFile } from './project-file';
 import { putProjectsFirst } from './registry';
 
@@ -36,6 +38,7 @@ export async function createProject(
     const now = Date.now();
     const project: ProjectRecord = { id: randomUUID(), name, path, createdAt: now, lastOpened: now };
     await writeProjectFile(path, { version: 1, ...project });
+    await rememberFolders([path]);
     await putProjectsFirst(accountId, [project]);
     return { ok: true, project };
   } catch (failure) {
@@ -47,6 +50,8 @@ export async function createProject(
 
 /** Whether a folder holds only what is left of a creation that a crash has cut off. */
 async function isUnfinished(path: string): Promise<boolean> {
-  const names = await readdir(path, { recursive: true }).catch(() => []);
+  const names = await lookAt(path)
+    .then(() => readdir(path, { recursive: true }))
+    .catch(() => []);
   return names.length > 0 && names.every((name) => FOLDERS.includes(name) || name === 'project.vd.tmp');
 }

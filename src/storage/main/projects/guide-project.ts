@@ -4,18 +4,19 @@ import type { Outcome } from '../../../contract/outcome';
 import { isRecord } from '../../../contract/plain';
 import type { ProjectRecord } from '../../../contract/projects';
 import { fileFailureText, isMissing } from '../../../desktop/main/disk-troubles';
-import { applicationPath, readJSON, userDataPath } from '../../../desktop/main/files';
+import { applicationPath, readJSON } from '../../../desktop/main/files';
 import { canvasCache } from '../canvas/canvas-cache';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasFilePaths, canvasKey } from '../canvas/canvas-paths';
 import { exists, removeFolder } from '../durable-files';
+import { guideFolder } from './known-folders';
 import { projectFilePath, readProjectFile, writeProjectFile } from './project-file';
 
 const GUIDE = { id: 'guide-project-0000-0000', name: '新手使用说明书' };
 
 /** The built-in guide, made anew whenever the application brings another version of it. */
 export async function openGuideProject(): Promise<Outcome<{ project: ProjectRecord; exists: boolean }>> {
-  const path = userDataPath('guide-project');
+  const path = guideFolder();
   try {
     const guideVersion = await shippedVersion();
     let file = await readProjectFile(projectFilePath(path));

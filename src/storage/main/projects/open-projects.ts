@@ -3,6 +3,7 @@ import type { Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { askForPaths } from '../open-dialog';
+import { rememberFolders } from './known-folders';
 import { findProjectFile, isBackup, projectName } from './project-file';
 import { listProjects, putProjectsFirst } from './registry';
 import { isStillThere } from './still-there';
@@ -39,6 +40,7 @@ export async function openProjects(accountId: string): Promise<Opened> {
   }
   const [project] = projects;
   if (!project) return { ok: false, msg };
+  await rememberFolders(projects.map(({ path }) => path));
   await putProjectsFirst(
     accountId,
     projects.filter((other) => !copies.has(other)),

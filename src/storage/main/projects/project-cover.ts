@@ -1,8 +1,9 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { NodeRecord } from '../../../contract/canvas-state';
 import type { Available } from '../../../contract/outcome';
 import { isRecord } from '../../../contract/plain';
+import { readUnlinked } from '../../../desktop/main/links';
 import { ensureCanvasCache } from '../canvas/load-canvas';
 import { imageDataURL } from '../file-names';
 import { readThumbMeta, type ThumbMeta } from '../thumbnails/thumb-meta';
@@ -19,11 +20,11 @@ const MIN_SIDE = 160;
 export async function projectCover(projectPath: string): Promise<Cover> {
   if (!projectPath) return { ok: false };
   try {
-    const files = new Set(await readdir(thumbsPath(projectPath)));
+    const files = new Set(await readdir(await thumbsPath(projectPath)));
     const cover = (await shownThumbnail(projectPath, files)) ?? (await largestThumbnail(projectPath, files));
     if (!cover) return { ok: false };
     const { file, width, height, source } = cover;
-    const bytes = await readFile(thumbsPath(projectPath, file));
+    const bytes = await readUnlinked(await thumbsPath(projectPath, file));
     return { ok: true, dataURL: imageDataURL(file, bytes), width, height, name: source, cached: true };
   } catch {
     return { ok: false };
@@ -57,7 +58,7 @@ async function largestThumbnail(projectPath: string, files: ReadonlySet<string>)
 
 /** Null for a thumbnail that is not whole. */
 async function metaOf(projectPath: string, name: string, files: ReadonlySet<string>): Promise<ThumbMeta | null> {
-  const meta = files.has(name) ? await readThumbMeta(thumbsPath(projectPath, name)) : null;
+  const meta = files.has(name) ? await readThumbMeta(await thumbsPath(projectPath, name)) : null;
   return meta?.source && files.has(meta.file) ? meta : null;
 }
 

@@ -1,8 +1,7 @@
-import { readFile } from 'node:fs/promises';
-import { basename, isAbsolute, join } from 'node:path';
-import { z } from 'zod';
+import { basename, join } from 'node:path';
 import { isRecord } from '../../../contract/plain';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { readUnlinked } from '../../../desktop/main/links';
 import { exists, replaceFile } from '../durable-files';
 
 /** The file that makes a folder a project. Fields of other versions are kept as found. */
@@ -13,9 +12,6 @@ export interface ProjectFile {
 
 /** The file that tells a backup from the project that it was made of: both have the same id. */
 export const BACKUP_INFO = 'backup-info.json';
-
-/** A project's folder as the window names it. */
-export const projectFolder = z.string().refine(isAbsolute);
 
 export function projectFilePath(projectPath: string): string {
   return join(projectPath, 'project.vd');
@@ -30,7 +26,7 @@ export function readProjectFile(path: string): Promise<ProjectFile | null> {
 export async function findProjectFile(path: string): Promise<ProjectFile | null> {
   try {
     // Without the mark that some editors put before a text.
-    const content: unknown = JSON.parse(new TextDecoder().decode(await patiently(() => readFile(path))));
+    const content: unknown = JSON.parse(new TextDecoder().decode(await patiently(() => readUnlinked(path))));
     return isProjectFile(content) ? content : null;
   } catch (failure) {
     if (isMissing(failure) || failure instanceof SyntaxError) return null;
@@ -55,7 +51,12 @@ export function isBackup(folder: string): Promise<boolean> {
 
 /** Puts a new project file in the place of the folder's old one, in one step. */
 export function writeProjectFile(projectPath: string, content: ProjectFile): Promise<void> {
-  return replaceFile(projectFilePath(projectPath), JSON.stringify(content, null, 2));
+  return replaceFile(projectFilePath(projectPath), projectFileText(content));
+}
+
+/** Without the path that earlier versions wrote: whoever gets the folder need not know where its sender keeps it. */
+export function projectFileText({ path, ...content }: ProjectFile): string {
+  return JSON.stringify(content, null, 2);
 }
 
 function isProjectFile(content: unknown): content is ProjectFile {

@@ -4,9 +4,9 @@ import { handle, nothing, receive } from '../../../desktop/main/seam';
 import { createProject } from './create-project';
 import { openGuideProject } from './guide-project';
 import { keepTabs, keptTabs } from './kept-tabs';
+import { projectFolder } from './known-folders';
 import { openProjects } from './open-projects';
 import { projectCover } from './project-cover';
-import { projectFolder } from './project-file';
 import { changeProjectRecord, listProjects } from './registry';
 import { renameProject } from './rename-project';
 import { isStillThere } from './still-there';
@@ -39,7 +39,7 @@ export function registerProjectRequests(): void {
     isStillThere({ id: wanted.projectId, path: wanted.projectPath }),
   );
   handle('project:guide', nothing, openGuideProject);
-  handle('project:cover', z.object({ projectPath: z.string() }), ({ projectPath }) =>
+  handle('project:cover', z.object({ projectPath: projectFolder }), ({ projectPath }) =>
     inBackground(projectPath, () => projectCover(projectPath)),
   );
 }

@@ -45,7 +45,8 @@ describe('a new project', () => {
     expect(answer).toMatchObject({ ok: true, project: { name: '客厅 A/B: 定稿?', path } });
     expect(readdirSync(path).sort()).toEqual(['Config', 'Content', 'cache', 'project.vd']);
     expect(await listProjects(ANNA)).toEqual([answer.ok && answer.project]);
-    expect(readFile(path, 'project.vd')).toEqual({ version: 1, ...(answer.ok && answer.project) });
+    // Whoever gets the folder need not know where its sender keeps it.
+    expect({ ...readFile(path, 'project.vd'), path }).toEqual({ version: 1, ...(answer.ok && answer.project) });
     expect(await listProjects('berta')).toEqual([]);
   });
 

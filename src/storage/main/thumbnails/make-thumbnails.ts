@@ -9,7 +9,9 @@ const TIERS: readonly StoredTier[] = [1024, 256, 32];
 
 /** Makes and stores the thumbnails of a stored picture. Undefined where that cannot be done here: the page tries itself. */
 export async function makeThumbnails(projectPath: string, source: string): Promise<PictureThumbs | undefined> {
-  const made = isBareFileName(source) && (await reducedPictures(contentPath(projectPath, source), TIERS));
+  if (!isBareFileName(source)) return undefined;
+  const path = await inBackground(projectPath, () => contentPath(projectPath, source)).catch(() => null);
+  const made = path && (await reducedPictures(path, TIERS));
   if (!made) return undefined;
   const store = async (tier: StoredTier, picture: Uint8Array): Promise<StoredThumb> => {
     const place = await thumbCacheInfo(projectPath, source, tier);

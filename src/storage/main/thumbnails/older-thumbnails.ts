@@ -26,8 +26,8 @@ export async function convertOlderThumbnail(
   source: string,
   tier: ThumbTier,
 ): Promise<StoredThumb | null> {
-  const path = thumbsPath(projectPath, file);
   try {
+    const path = await thumbsPath(projectPath, file);
     const older = await readOlderThumbnail(path, tier);
     const stored =
       older.ok && (await storeThumbnail(path.replace(/\.json$/, ''), tier, older.picture, { source, ...older }));

@@ -15,7 +15,7 @@ export async function readThumbnail(
     const place = await thumbCacheInfo(projectPath, name, edge);
     if (!place) return { ok: false };
     const meta = await readThumbMeta(`${place.base}.meta.json`);
-    if (meta && (await fileSize(thumbsPath(projectPath, meta.file)))) {
+    if (meta && (await fileSize(await thumbsPath(projectPath, meta.file)))) {
       const { file, width, height } = meta;
       return { ok: true, url: thumbnailAddress(projectPath, file), mime: imageType(file), width, height };
     }

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { stat } from 'node:fs/promises';
+import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { placeIn } from '../../../desktop/main/links';
 import { contentPath, isBareFileName } from '../file-names';
 
 /** The tiers that are written. The others are read where an earlier version has left them. */
@@ -14,16 +15,16 @@ interface ThumbnailPlace {
 }
 
 /** Where a project's thumbnails lie. Whatever is missing there is made again. */
-export function thumbsPath(projectPath: string, name = ''): string {
-  return join(projectPath, 'cache', 'thumbs', name);
+export function thumbsPath(projectPath: string, name = ''): Promise<string> {
+  return placeIn(projectPath, 'cache', 'thumbs', name);
 }
 
 /** Where the thumbnail of a stored picture belongs; null for a name that is none. Fails when there is no such picture. */
 export async function thumbCacheInfo(projectPath: string, name: string, edge?: number): Promise<ThumbnailPlace | null> {
   if (!projectPath || !isBareFileName(name)) return null;
-  const fingerprint = fingerprintOf(name, await stat(contentPath(projectPath, name)));
+  const fingerprint = fingerprintOf(name, await lstat(await contentPath(projectPath, name)));
   const size = storedTier(edge);
-  return { base: thumbsPath(projectPath, `${fingerprint}-${size}`), size, fingerprint };
+  return { base: join(await thumbsPath(projectPath), `${fingerprint}-${size}`), size, fingerprint };
 }
 
 /** Another one for every picture, and for a picture that has been changed or replaced. */

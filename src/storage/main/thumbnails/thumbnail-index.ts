@@ -1,6 +1,6 @@
-import { stat } from 'node:fs';
+import { lstat } from 'node:fs';
 import { readdir } from 'node:fs/promises';
-import { resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { THUMB_TIERS, type ThumbIndex, type ThumbTier } from '../../../contract/canvas-state';
 import { inBackground } from '../../../desktop/main/background';
@@ -11,7 +11,7 @@ import { fingerprintOf, thumbnailAddress, thumbsPath } from './thumbnail-files';
 import { readTinyThumbnails } from './tiny-thumbnails';
 
 // With thousands of files, this takes a third of the time of its namesake in `fs/promises`.
-const look = promisify(stat);
+const look = promisify(lstat);
 
 /** A file with a thumbnail, of the stored picture `source`. */
 interface Found {
@@ -55,7 +55,7 @@ async function currentIndex(projectPath: string): Promise<ThumbIndex> {
 
 async function foldersToken(projectPath: string): Promise<string> {
   let token = '';
-  for (const folder of [contentPath(projectPath), thumbsPath(projectPath)]) {
+  for (const folder of [await contentPath(projectPath), await thumbsPath(projectPath)]) {
     const { mtimeMs, size } = await look(folder).catch(() => ({ mtimeMs: 0, size: 0 }));
     token += `${Math.round(mtimeMs)}:${size}|`;
   }
@@ -86,7 +86,8 @@ async function listThumbnails(projectPath: string): Promise<ThumbIndex> {
 /** The thumbnails of the stored pictures; those that earlier versions have written stand apart. */
 async function findThumbnails(projectPath: string): Promise<{ found: Found[]; older: Found[] }> {
   const [found, older]: [Found[], Found[]] = [[], []];
-  const files = new Set(await inBackground(projectPath, () => readdir(thumbsPath(projectPath)).catch(() => [])));
+  const list = async () => readdir(await thumbsPath(projectPath));
+  const files = new Set(await inBackground(projectPath, list).catch(() => []));
   if (files.size === 0) return { found, older };
   for (const [fingerprint, source] of await picturesByFingerprint(projectPath)) {
     for (const tier of THUMB_TIERS) {
@@ -104,12 +105,15 @@ async function findThumbnails(projectPath: string): Promise<{ found: Found[]; ol
 
 /** The names of the stored pictures. One that cannot be looked at has no thumbnails. */
 async function picturesByFingerprint(projectPath: string): Promise<Map<string, string>> {
-  const names = await inBackground(projectPath, () => readdir(contentPath(projectPath)));
+  const { folder, names } = await inBackground(projectPath, async () => {
+    const folder = await contentPath(projectPath);
+    return { folder, names: await readdir(folder) };
+  });
   const found = new Map<string, string>();
   await forEach(projectPath, names, async (name) => {
     if (!PICTURE.test(name)) return;
-    const file = await look(contentPath(projectPath, name)).catch(() => null);
-    if (file) found.set(fingerprintOf(name, file), name);
+    const file = await look(join(folder, name)).catch(() => null);
+    if (file?.isFile()) found.set(fingerprintOf(name, file), name);
   });
   return found;
 }

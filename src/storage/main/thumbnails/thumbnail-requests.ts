@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { inBackground } from '../../../desktop/main/background';
 import { handle } from '../../../desktop/main/seam';
-import { projectFolder } from '../projects/project-file';
+import { projectFolder } from '../projects/known-folders';
 import { makeThumbnails } from './make-thumbnails';
 import { readThumbnail } from './read-thumbnail';
 import { writeThumbnail } from './write-thumbnail';

@@ -1,8 +1,8 @@
-import { readFile } from 'node:fs/promises';
 import { inBackground } from '../../../desktop/main/background';
+import { readUnlinked } from '../../../desktop/main/links';
 import type { PageRoute } from '../../../desktop/main/page-protocol';
-import { imageType } from '../file-names';
-import { FOR_GOOD, holdsProject } from '../served-folders';
+import { FOR_GOOD, imageType } from '../file-names';
+import { isProjectFolder } from '../projects/known-folders';
 import { readThumbMeta } from './thumb-meta';
 import { thumbsPath } from './thumbnail-files';
 import { buildThumbIndex } from './thumbnail-index';
@@ -17,12 +17,12 @@ const PICTURE = /^[0-9a-f]{20}-(32|256|512|768|1024)\.(png|jpe?g|webp|gif|avif)$
  */
 export const thumbnailRoute: PageRoute = async ([projectPath = '', file = '', ...more]) => {
   const notFound = new Response(null, { status: 404 });
-  if (more.length > 0 || !(await holdsProject(projectPath))) return notFound;
+  if (more.length > 0 || !(await isProjectFolder(projectPath))) return notFound;
   if (file === 'index.json') return Response.json(await buildThumbIndex(projectPath));
   const tier = PICTURE.exec(file)?.[1];
   if (!tier) return notFound;
   const bytes = await inBackground(projectPath, async () => {
-    const bytes = await readFile(thumbsPath(projectPath, file));
+    const bytes = await readUnlinked(await thumbsPath(projectPath, file));
     return tier === '1024' && (await isSpoilt(projectPath, file, bytes)) ? null : bytes;
   });
   if (!bytes) return notFound;
@@ -34,6 +34,6 @@ export const thumbnailRoute: PageRoute = async ([projectPath = '', file = '', ..
 /** Earlier versions stored smaller thumbnails under the largest tier. Refused, they are made anew. */
 async function isSpoilt(projectPath: string, file: string, bytes: Buffer): Promise<boolean> {
   if (!wouldBlur(bytes, { width: 0, height: 0 })) return false;
-  const meta = await readThumbMeta(thumbsPath(projectPath, file.replace(/\.\w+$/, '.meta.json')));
+  const meta = await readThumbMeta(await thumbsPath(projectPath, file.replace(/\.\w+$/, '.meta.json')));
   return !meta || wouldBlur(bytes, meta);
 }

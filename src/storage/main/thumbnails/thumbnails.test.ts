@@ -12,6 +12,7 @@ import * as promises from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { rememberFolders } from '../projects/known-folders';
 import { newUserData } from '../test-user-data';
 import { readThumbnail } from './read-thumbnail';
 import { thumbCacheInfo } from './thumbnail-files';
@@ -31,6 +32,7 @@ beforeEach(() => {
   thumbs = join(project, 'cache', 'thumbs');
   mkdirSync(join(project, 'Content'), { recursive: true });
   writeFileSync(join(project, 'project.vd'), '{"id":"p"}');
+  rememberFolders([project]);
   writeFileSync(join(project, 'Content', PHOTO), 'a photograph');
   return userData.remove;
 });
@@ -179,6 +181,14 @@ test('a thumbnail that a power cut has emptied is made anew, once', async () => 
   utimesSync(thumbs, 1, 1);
   expect((await buildThumbIndex(project))[32]).toEqual({});
   await writeThumbnail(project, PHOTO, 32, sent);
+  expect((await buildThumbIndex(project))[32]?.[PHOTO]?.dataURL).toBe(sent.dataURL);
+});
+
+test('a foreign project names no address that the page would ask', async () => {
+  const sent = await payload(32);
+  await writeThumbnail(project, PHOTO, 32, sent);
+  const name = readdirSync(thumbs).find((file) => file.endsWith('.webp')) ?? '';
+  writeFileSync(join(project, 'cache', 'thumbs-32.json'), JSON.stringify({ [name]: '//stranger/share/a.png' }));
   expect((await buildThumbIndex(project))[32]?.[PHOTO]?.dataURL).toBe(sent.dataURL);
 });
 

@@ -1,8 +1,7 @@
-import { readFile } from 'node:fs';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import { inBackground } from '../../../desktop/main/background';
 import { isMissing } from '../../../desktop/main/disk-troubles';
+import { placeIn, readUnlinked } from '../../../desktop/main/links';
 import { replaceFile } from '../durable-files';
 import { imageDataURL } from '../file-names';
 import { forEach } from './for-each';
@@ -10,25 +9,26 @@ import { readRecordFile } from './thumb-meta';
 import { thumbsPath } from './thumbnail-files';
 import { thumbnailSize } from './thumbnail-picture';
 
-// With thousands of small files, this takes a third of the time of its namesake in `fs/promises`.
-const read = promisify(readFile);
-
 /**
  * These thumbnails as data URLs, by the names of their files. They are kept together in one file beside the others:
  * a slow disk takes seconds to find thousands of small ones, and the canvas is grey meanwhile.
  */
 export async function readTinyThumbnails(projectPath: string, files: string[]): Promise<Map<string, string>> {
-  const together = join(projectPath, 'cache', 'thumbs-32.json');
+  const { folder, together } = await inBackground(projectPath, async () => ({
+    folder: await thumbsPath(projectPath),
+    together: await placeIn(projectPath, 'cache', 'thumbs-32.json'),
+  }));
   // Undefined when there are some that cannot be read now, and must not be written over.
   const known = await inBackground(projectPath, () => readRecordFile(together)).catch(() => undefined);
   const found = new Map<string, string>();
   await forEach(projectPath, files, async (file) => {
     const dataURL = known?.[file];
-    if (typeof dataURL === 'string') {
+    // Whatever else a project brings along in its place, the page would ask for.
+    if (typeof dataURL === 'string' && dataURL.startsWith('data:image/')) {
       found.set(file, dataURL);
       return;
     }
-    const bytes = await read(thumbsPath(projectPath, file)).catch(() => null);
+    const bytes = await readUnlinked(join(folder, file)).catch(() => null);
     if (bytes && thumbnailSize(bytes)) found.set(file, imageDataURL(file, bytes));
   });
   if (known !== undefined && [...found.keys()].some((file) => !Object.hasOwn(known ?? {}, file))) {

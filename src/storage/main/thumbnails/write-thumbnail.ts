@@ -4,6 +4,7 @@ import type { ThumbTier } from '../../../contract/canvas-state';
 import type { Requests } from '../../../contract/requests';
 import { turnsByKey } from '../../../contract/turns';
 import { fileFailureText, patiently } from '../../../desktop/main/disk-troubles';
+import { WRITE } from '../../../desktop/main/links';
 import { storedSide, type ThumbMeta } from './thumb-meta';
 import { thumbCacheInfo, thumbnailAddress } from './thumbnail-files';
 import {
@@ -64,7 +65,7 @@ export function storeThumbnail(
     ]);
     try {
       await mkdir(dirname(base), { recursive: true });
-      for (const [path, content] of files) await writeFile(temporary(path), content);
+      for (const [path, content] of files) await writeFile(temporary(path), content, { flag: WRITE });
       for (const path of files.keys()) await patiently(() => rename(temporary(path), path));
     } catch (failure) {
       for (const path of files.keys()) await remove(temporary(path));

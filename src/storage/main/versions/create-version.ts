@@ -29,7 +29,7 @@ export async function createCanvasVersion(
   kind: VersionKind,
 ): Promise<CreatedVersion> {
   if (!validCanvasState(state)) throw new Error('没有可保存的画布状态');
-  await makeFolder(versionsDir(projectPath));
+  await makeFolder(await versionsDir(projectPath));
   const text = JSON.stringify(state);
   const hash = createHash('sha256').update(text).digest('hex');
   const newest = (await readVersions(projectPath)).find((version) => version.id && version.kind === kind);
@@ -42,7 +42,7 @@ export async function createCanvasVersion(
   const id = `${createdAt}-${randomBase36(4)}`;
   const stats = { nodes: state.nodes.length, edges: Array.isArray(state.edges) ? state.edges.length : 0 };
   const meta = { id, createdAt, label: label || (kind === 'manual' ? UNNAMED : '自动版本'), kind, hash, stats };
-  const path = versionPath(projectPath, id);
+  const path = await versionPath(projectPath, id);
   // The canvas comes last: the list reads only what stands before it.
   await replaceFile(path, `${JSON.stringify({ version: 1, ...meta }).slice(0, -1)},"state":${text}}`);
   await pruneVersions(projectPath, path);

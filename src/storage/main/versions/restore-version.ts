@@ -23,7 +23,7 @@ export async function restoreVersion(
   return withCanvasLock(projectPath, async () => {
     // Fails when the project has gone, which says more than a missing version.
     const present = await entryToSave(projectPath, 'change', projectId);
-    const version = await readWholeVersion(versionPath(projectPath, id));
+    const version = await readWholeVersion(await versionPath(projectPath, id));
     if (!version) return { ok: false, msg: '版本文件无效或已损坏' };
     try {
       if (present) await createCanvasVersion(projectPath, plainState(present.state), '恢复前自动备份', 'restore');

@@ -1,10 +1,11 @@
-import { open, readdir, readFile } from 'node:fs/promises';
+import { open, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { CanvasState } from '../../../contract/canvas-state';
 import { asRecord, isRecord, parseJSON } from '../../../contract/plain';
 import type { CanvasVersionMeta, VersionKind } from '../../../contract/versions';
 import { isMissing, patiently } from '../../../desktop/main/disk-troubles';
+import { lookAt, placeIn, READ, readUnlinked } from '../../../desktop/main/links';
 import { validCanvasState } from '../canvas/live-state';
 import { exists } from '../durable-files';
 import { projectFilePath } from '../projects/project-file';
@@ -31,21 +32,22 @@ const description = z.object({
   stats: z.object({ nodes: z.number(), edges: z.number() }).catch({ nodes: 0, edges: 0 }),
 });
 
-export function versionsDir(projectPath: string): string {
-  return join(projectPath, 'Config', 'versions');
+export function versionsDir(projectPath: string): Promise<string> {
+  return placeIn(projectPath, 'Config', 'versions');
 }
 
-export function versionPath(projectPath: string, id: string): string {
-  return join(versionsDir(projectPath), `${id}.json`);
+export async function versionPath(projectPath: string, id: string): Promise<string> {
+  return join(await versionsDir(projectPath), `${id}.json`);
 }
 
 /** All versions of a project, newest first. Files that cannot be read just now are left out. */
 export async function readVersions(projectPath: string): Promise<StoredVersion[]> {
   const found: StoredVersion[] = [];
+  const folder = await versionsDir(projectPath);
   // One after another, so that a drive that does not answer keeps one thread.
   for (const name of await versionFiles(projectPath)) {
     try {
-      found.push(await readVersion(join(versionsDir(projectPath), name)));
+      found.push(await readVersion(join(folder, name)));
     } catch (failure) {
       if (!isMissing(failure)) console.warn(`[versions] ${name} cannot be read now`, failure);
     }
@@ -62,7 +64,7 @@ export async function listCanvasVersions(projectPath: string): Promise<CanvasVer
 /** A version with its canvas; null when the file is damaged or missing. */
 export async function readWholeVersion(path: string): Promise<(StoredVersion & { state: CanvasState }) | null> {
   try {
-    const text = await patiently(() => readFile(path));
+    const text = await patiently(() => readUnlinked(path));
     const content: unknown = JSON.parse(text.toString());
     if (!isRecord(content) || !validCanvasState(content.state)) return null;
     return { ...describe(content), file: path, bytes: text.length, state: content.state };
@@ -74,7 +76,7 @@ export async function readWholeVersion(path: string): Promise<(StoredVersion & {
 
 async function versionFiles(projectPath: string): Promise<string[]> {
   try {
-    return (await readdir(versionsDir(projectPath))).filter((name) => name.endsWith('.json'));
+    return (await readdir(await versionsDir(projectPath))).filter((name) => name.endsWith('.json'));
   } catch (failure) {
     if (!isMissing(failure)) throw failure;
     if (await exists(projectFilePath(projectPath))) return [];
@@ -83,7 +85,8 @@ async function versionFiles(projectPath: string): Promise<string[]> {
 }
 
 async function readVersion(path: string): Promise<StoredVersion> {
-  const file = await patiently(() => open(path));
+  await lookAt(path);
+  const file = await patiently(() => open(path, READ));
   try {
     const { size: bytes } = await file.stat();
     const start = Buffer.alloc(Math.min(bytes, HEAD_BYTES));

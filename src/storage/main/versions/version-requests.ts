@@ -5,7 +5,7 @@ import { handle } from '../../../desktop/main/seam';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { entryToSave } from '../canvas/entry-to-save';
 import { plainState } from '../canvas/live-state';
-import { projectFolder } from '../projects/project-file';
+import { projectFolder } from '../projects/known-folders';
 import { createCanvasVersion } from './create-version';
 import { restoreVersion } from './restore-version';
 import { listCanvasVersions } from './version-files';

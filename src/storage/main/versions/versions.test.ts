@@ -10,7 +10,7 @@ import { saveCanvas, saveCanvasDiff } from '../canvas/save-canvas';
 import { canvasOf, card, change, newProjectFolder } from '../canvas/test-canvas';
 import { startAutomaticVersions } from './automatic-versions';
 import { restoreVersion } from './restore-version';
-import { listCanvasVersions, versionPath, versionsDir } from './version-files';
+import { listCanvasVersions } from './version-files';
 import { saveVersion } from './version-requests';
 
 const disk = vi.hoisted(() => ({ isFull: false }));
@@ -24,6 +24,9 @@ vi.mock('../durable-files', async (original) => {
 });
 
 let project: string;
+
+const versionsDir = (projectPath: string) => join(projectPath, 'Config', 'versions');
+const versionPath = (projectPath: string, id: string) => join(versionsDir(projectPath), `${id}.json`);
 
 beforeAll(startAutomaticVersions);
 
