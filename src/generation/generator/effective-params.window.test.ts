@@ -68,6 +68,7 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
     { name: '柔光漫射', weather: '雨天' },
     { weather: '雨天', blocks: { time: '阴天 · 漫射', light: '柔光漫射', view: '无外景' } },
   ],
+  [{ weather: '雪天' }, undefined, { weather: '雨天' }, { weather: '雨天', blocks: { time: '阴天 · 漫射' } }],
   [{}, undefined, { weather: '沙尘' }, { weather: '沙尘', blocks: { time: '早', light: '自然日光' } }],
 ])('a generator with %o, parameters %o and light %o works by %o', (own, given, lit, expected) => {
   expect(effective(own, given, lit)).toMatchObject(expected);

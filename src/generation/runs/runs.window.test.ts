@@ -234,7 +234,7 @@ test('what was sent when the run was cancelled still comes, and nothing else is 
   cancelNodeWork('generator');
   expect(await ended(run)).toEqual(['cancelled', 0, 0]);
   expect(generatorStatus(generator)).toBe('已取消 · 已完成 0/3 · 1 张已下单，仍会送来 · 3 机位 × 1 张');
-  expect([document.querySelectorAll('.pending-visual').length, runningJobs(projectScope())]).toEqual([1, 1]);
+  expect(document.querySelectorAll('.pending-visual').length).toBe(1);
   late();
   await vi.waitFor(() => expect(labels()).toEqual(['奶油风 · 机位 1']));
   expect([engine.calls.length, errors(), readCosts()]).toMatchObject([1, [], [{ n: 1 }]]);

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { newGraphStore } from '../../canvas/graph/open-graph';
-import { isImageNode } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { requireProject } from '../../canvas/stage/project-scope';
@@ -155,7 +154,7 @@ const TROUBLES: Record<string, { orders: number; go(begun: Begun, mode: Mode): P
     async go({ run }, mode) {
       const photograph = nodeById('camera 0');
       // The canvas still shows its small copy.
-      if (isImageNode(photograph as never)) Object.assign(photograph as object, { vdSrc: 'content-away.jpg' });
+      if (photograph) Object.assign(photograph, { vdSrc: 'content-away.jpg' });
       await run();
       if (mode === '文生图') return comes('picture');
       expect(made()).toEqual([]);

@@ -137,8 +137,8 @@ test('a size that a service refuses is given up; one that it does not keep is to
 });
 
 test.each([
-  ['without a reference', {}, '原图读取失败，请检查图片文件是否还在项目里'],
-  ['with one', { 客厅: { nodeId: 'style' } }, '参考图解码失败'],
+  ['without a reference', {}, '原图读取失败，请检查图片文件或磁盘是否还在'],
+  ['with one', { 客厅: { nodeId: 'style' } }, '原图读取失败，请检查图片文件或磁盘是否还在'],
 ])('of an image that cannot be read, nothing is asked for (%s)', async (_, rooms, message) => {
   const image = await photograph('a');
   await photograph('style', 600);
@@ -204,5 +204,5 @@ test.each<[string, (order: Record<string, unknown>) => Record<string, unknown>]>
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(cards()).toMatchObject([{ vdId: 'later', vdSourceId: 'a', vdRoom: '客厅' }]));
   expect(cards()[0]?.vdRecipe).toMatchObject({ strength: 0, styleId: 'wabi' });
-  expect(readCosts().length).toBe(2);
+  expect(readCosts().reduce((sum, { n }) => sum + n, 0)).toBe(2);
 });
