@@ -33,7 +33,7 @@ function row(record: NodeRecord): TemplateResult {
       <button class="button quiet" type="button" title="查看图片" @click=${() => openPictures([{ src, title }])}>
         ${icon('image', 16)}<span>${title}</span>
       </button>
-      <button class="button" type="button" @click=${whileBusy(() => putBackResult(record))}>放回画布</button>
+      <button class="button" type="button" title="放回画布" @click=${whileBusy(() => putBackResult(record))}>放回</button>
     </li>
   `;
 }
