@@ -17,6 +17,8 @@ export interface Order extends Plans {
   folder?: string;
   /** Where the picture belongs. */
   image: ImageFields;
+  /** It waits for its turn: no service has it, and nothing is paid for. */
+  isUnsent?: boolean;
   /** Of several pictures, the places of those that are saved, or will never come. */
   done?: number[];
   /** Where the picture lies: only in orders of earlier versions. */

@@ -51,7 +51,7 @@ interface Begun {
 }
 
 /** Those that somebody on this page waits for. */
-const awaited = new Set<DeliveryId>();
+const awaited = new Map<DeliveryId, Order>();
 
 const begun = new Map<DeliveryId, Begun>();
 
@@ -105,7 +105,7 @@ async function followOrder(
   live: Live,
 ): Promise<Brought> {
   const left = { id: newImageId(), order };
-  awaited.add(left.id);
+  awaited.set(left.id, order);
   try {
     await note(left);
     const answered = await make(left.id).then(
@@ -130,6 +130,12 @@ async function note({ id, order }: Left): Promise<void> {
   await request('delivery:note', { id, note: JSON.stringify(order) }).catch((failure) =>
     console.warn('[generation] an order is not on the disk', failureText(failure)),
   );
+}
+
+/** An order waits for its turn, or that has come: after a crash, the user learns what may have been paid. */
+export async function noteTurn(id: DeliveryId, isUnsent: boolean): Promise<void> {
+  const order = awaited.get(id);
+  if (order) await note({ id, order: { ...order, isUnsent } });
 }
 
 /** The orders for a project of which something is not known to be saved there. */
@@ -172,7 +178,7 @@ export async function collectPictures(
   at: () => Point,
   coming?: Promise<unknown>,
 ): Promise<Brought | null> {
-  awaited.add(left.id);
+  awaited.set(left.id, left.order);
   try {
     const answered = await (coming ? answerTo(left, coming) : answeredNow(left));
     if (answered) return await bringAll(scope, left, answered, { at });

@@ -119,3 +119,25 @@ test('merged photographs are counted one by one before they are ordered', async 
   toggleCollapseSelection();
   expect(structureCount(generator, 'space')).toBe(3);
 });
+
+test('after a crash, a picture that was still waiting for its turn is not said to be paid for', async () => {
+  const generator = await putGenerator(1);
+  const notes: string[] = [];
+  const { 'delivery:note': note } = answers;
+  answers['delivery:note'] = (order: { note: string }) => {
+    notes.push(order.note);
+    return note?.(order as never);
+  };
+  engine.fates = [async () => refusal(429, 'slow down')];
+  await runGeneratorNode(generator);
+  answers['delivery:note'] = note as never;
+  expect(notes.map((each) => JSON.parse(each).isUnsent)).toEqual([undefined, true, false]);
+  for (const [place, each] of notes.slice(0, 2).entries()) engine.kept.set(`lost ${place}`, { note: each });
+  dispatchEvent(new Event('project-ready'));
+  await vi.waitFor(() => expect(errors().length).toBe(2));
+  const told = errors().map(({ vdError }) => vdError);
+  expect(told.sort()).toEqual([
+    expect.stringContaining('没有下单'),
+    expect.stringContaining('很可能已在服务端执行并计费'),
+  ]);
+});

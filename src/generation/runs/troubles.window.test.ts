@@ -8,7 +8,7 @@ import { openFreshProject, openProject, openTestNodes, toasts } from '../../canv
 import { asRecord, parseJSON } from '../../contract/plain';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
-import { unsavedProjects } from '../../shell/lasting-work';
+import { saveAllWork, unsavedProjects } from '../../shell/lasting-work';
 import { runGenerate } from '../drawer/runs/run-generate';
 import { buildGeneratorGroup } from '../generator/generator-node';
 import { wholeRecipe } from '../recipes/recipe';
@@ -110,7 +110,7 @@ const TROUBLES: Record<string, { orders: number; go(begun: Begun, mode: Mode): P
       answers['delivery:list'] = () => [];
       await run();
       await comes(/图片已经生成，但没有送到画布：磁盘空间不足/);
-      expect(unsavedProjects()).toContain('别墅');
+      expect([unsavedProjects(), await saveAllWork()]).toEqual([['别墅'], false]);
       answers['delivery:list'] = list as never;
       answers['img:write'] = write;
       await comes('picture');

@@ -48,25 +48,37 @@ function keepTrying(scope: ProjectScope, left: Left): void {
   if (tried.has(id)) return;
   tried.add(id);
   const isSafe = async () => {
-    if (!isAwaited(id) && hasWaiting(id)) await recover(scope, left);
-    return !hasWaiting(id) || (await isKept(id));
+    const canTry = scope.isOpen() && !isAwaited(id) && hasWaiting(id) && cardOf(id);
+    if (canTry) await recover(scope, left);
+    // Whoever has deleted its card does not want the picture.
+    const isWanted = hasWaiting(id) && (!scope.isOpen() || cardOf(id));
+    return !isWanted || isKept(id);
   };
   // It keeps nobody from changing the project.
   const owner = { project: scope.project };
   let end = () => {};
   const show = (unsaved: boolean) => {
     end();
-    end = unsaved ? beginWork({ scope: owner, unsaved, save: isSafe }) : () => {};
+    end = unsaved ? beginWork({ scope: owner, unsaved, save }) : () => {};
+  };
+  const save = async () => {
+    const isDone = await isSafe().catch(() => false);
+    show(!isDone);
+    return isDone;
   };
   show(true);
   void isKept(id).then((kept) => show(!kept));
   const timer = setInterval(async () => {
-    const safe = await isSafe().catch(() => false);
-    show(!safe);
+    await save();
     if (hasWaiting(id)) return;
     clearInterval(timer);
     tried.delete(id);
   }, BETWEEN_TRIES);
+}
+
+/** The card that tells of an order. */
+function cardOf(id: DeliveryId): ErrorNode | undefined {
+  return canvasNodes().find((node): node is ErrorNode => isErrorNode(node) && node.vdOrderId === id);
 }
 
 /** Whether the answer outlives the application. */
@@ -82,7 +94,7 @@ async function isKept(wanted: DeliveryId): Promise<boolean> {
 async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown>): Promise<void> {
   const { id, order } = left;
   const { image, card, recipe } = order;
-  const teller = () => canvasNodes().find((node): node is ErrorNode => isErrorNode(node) && node.vdOrderId === id);
+  const teller = () => cardOf(id);
   const placement = teller()?.position() ?? freePlaceAt({ x: image.x ?? 0, y: image.y ?? 0, ...card });
   const source = teller() ? undefined : nodeById(image.source || generatorOf(image.generationContext));
   const shot = shotOf(image.generationContext);
@@ -100,7 +112,7 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
   try {
     const at = () => visual?.position() ?? teller()?.position() ?? placement;
     const brought = await collectPictures(scope, left, at, coming);
-    if (!brought) throw new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
+    if (!brought) throw lost(order);
     came = brought.placed.length;
     if (came) {
       if (!order.cost) logMade(image.generationContext ?? recipe, came);
@@ -135,6 +147,12 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
 function logMade(recipe: unknown, count: number): void {
   const { engineId, model } = asRecord(recipe);
   if (typeof engineId === 'string') addCost(engineId, count, String(model ?? ''));
+}
+
+function lost({ isUnsent }: Left['order']): EngineError {
+  return isUnsent
+    ? new EngineError('service', '应用关闭时还在排队，没有下单，也没有计费。\n右键选「重试生成」可以重新生成。')
+    : new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
 }
 
 function mayBePaid(failure: unknown): boolean {
