@@ -3,7 +3,9 @@ import { outcomeOf, type WorkOutcome } from '../../canvas/stage/work/work-outcom
 import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { joined } from '../../shell/texts';
-import { materialConnectionRoom, materialTextOf, promptTextFromTool } from '../connected';
+
+import { materialNamesOf, promptTextFromTool } from '../connected';
+
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
@@ -20,7 +22,7 @@ export async function runTextToImageNode(node: GeneratorNode, failed: readonly E
   const params = effectiveGeneratorParams(node);
   const { engineId, model = '', size, aspect } = params;
   const words = promptTextFromTool(graphInputNodeForPort(node, 'prompt')) || node.vdPrompt.trim();
-  const prompt = buildTextToImagePrompt(params, words, materialTextOf(materialConnectionRoom(node), engineId, model));
+  const prompt = buildTextToImagePrompt(params, words, materialNamesOf(node));
   const { styleId, styleName } = params;
   const recipe = { engineId, model, styleId, styleName, size, aspect };
   const count = failed.length || batchOf(params);

@@ -6,7 +6,7 @@ import { readStoredJSON } from '../../providers/stored-json';
 const KEY = 'vd_costs';
 const MOST = 300;
 
-/** Pictures that were bought together. */
+/** Pictures that were bought together, or something else that was paid for. */
 export interface GenerationLogEntry {
   /** When the last of them came. */
   t: number;
@@ -17,6 +17,8 @@ export interface GenerationLogEntry {
   run?: string;
   /** What has been counted in `n`. */
   orders?: DeliveryId[];
+  /** What was paid for, where that is no picture. */
+  what?: string;
 }
 
 /** By what an order stands in the log. */
@@ -39,8 +41,8 @@ export function readCosts(): GenerationLogEntry[] {
 }
 
 /** Takes note of pictures for which nobody has given an order. Where that is not possible, they have come all the same. */
-export function addCost(engine: string, n: number, model = ''): void {
-  write([...readCosts(), { t: Date.now(), engine, n, model }]);
+export function addCost(engine: string, n: number, model = '', what?: string): void {
+  write([...readCosts(), { t: Date.now(), engine, n, model, what }]);
 }
 
 /** The pictures of an order are there, and paid for. They are counted once, however often they are brought. */
