@@ -4,9 +4,8 @@ import { nodeById } from '../canvas/stage/node-list';
 import type { Point } from '../canvas/stage/view/view';
 import { publishOnCanvas, publishOnWorkbench } from '../shell/publishing';
 import { createToolNode } from './create-tool';
-import { openMarkup } from './marking/editor/open-editor';
 import { runMaskedEdit } from './masked-edit/run';
-import { openTool } from './workbench/open-tool';
+import { ON_SELECTED, openTool } from './workbench/open-tool';
 
 interface ToolOptions {
   refinementParentResultId?: string;
@@ -16,7 +15,6 @@ interface ToolOptions {
 }
 
 const CANVAS_MEMBERS = {
-  runMaskedEdit,
   /** Without a source, the selected picture is it. */
   async createToolNode(
     kind: string,
@@ -31,9 +29,10 @@ const CANVAS_MEMBERS = {
     const record = filled({ label, subtitle, ...refining });
     return createToolNode(kind, source, { record, ...(at && { at }), ...(silentAfter && { message: '' }) });
   },
+  runMaskedEdit,
 };
 
-const WORKBENCH_MEMBERS = { openTool, openMarkup };
+const WORKBENCH_MEMBERS = { openTool, ...ON_SELECTED };
 
 declare global {
   interface CanvasMembers extends Readonly<typeof CANVAS_MEMBERS> {}

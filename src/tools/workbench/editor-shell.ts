@@ -62,8 +62,11 @@ export function makeEditor({ title, source, tools, footer, mayLeave, closed, com
   function close(): void {
     if (!isOpen) return;
     isOpen = false;
-    closed?.();
-    dialog.close();
+    try {
+      closed?.();
+    } finally {
+      dialog.close();
+    }
   }
   return { mask, stage, update: () => dialog.update(content()), close };
 }
