@@ -1,5 +1,6 @@
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../../canvas/editing/history/creation';
 import { select } from '../../../canvas/editing/selection/selection';
+import { isUntouchedSince, selectionMoment } from '../../../canvas/editing/selection/untouched';
 import { addImage } from '../../../canvas/kinds/image/add-image';
 import { cardWidth } from '../../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
@@ -8,6 +9,7 @@ import { isTooLarge } from '../../../canvas/stage/media/decoding/aside';
 import { takeOriginal } from '../../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
+import { say } from '../../../canvas/stage/say';
 import { findFreeNodePlacement } from '../../../canvas/stage/view/free-place';
 import { centerWorld, type Point } from '../../../canvas/stage/view/view';
 import { lasting } from '../../../shell/lasting-work';
@@ -37,7 +39,7 @@ export interface Marked {
  */
 export async function addMarkedCopy({ scope, source, previewHeight }: Marked, ops: readonly DrawOp[]): Promise<void> {
   const [read, label] = [takeOriginal(source), `标记图 · ${source.vdLabel || '图片'}`];
-  const capture = beginCreationCapture();
+  const [capture, pressed] = [beginCreationCapture(), selectionMoment()];
   const { node } = await lasting(
     { scope, job: '标记保存', running: 1 },
     (async () => {
@@ -54,11 +56,15 @@ export async function addMarkedCopy({ scope, source, previewHeight }: Marked, op
       }));
     })(),
   );
-  if (!node) return;
+  const message = `已保存「${label}」到画布`;
+  if (!node) {
+    say(`「${scope.project.name}」${message}`);
+    return;
+  }
   addToCapture(capture, node);
   commitCreationCapture(capture, '保存标记图');
-  afterMutation(`已保存「${label}」到画布`);
-  select(node);
+  afterMutation(message);
+  if (isUntouchedSince(pressed)) select(node);
 }
 
 /** In the middle of the view, or near it, where other nodes are not covered. */
