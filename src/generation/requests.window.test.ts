@@ -1,15 +1,17 @@
 import { beforeEach, expect, test } from 'vitest';
+import { deleteNodes } from '../canvas/editing/history/deletion';
 import { connect, newGraphStore } from '../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../canvas/kinds/image/image-node';
 import { afterMutation } from '../canvas/stage/after-mutation';
 import { loadImageElement } from '../canvas/stage/media/pictures';
 import { canvasNodes } from '../canvas/stage/node-list';
+import { nodeReferences, setNodeReferences } from '../canvas/stage/node-references';
 import { openFreshProject, openTestNodes } from '../canvas/test-nodes';
 import type { ServiceCall } from '../contract/services';
 import { openTestEngine, refusal } from '../orders/test-engine';
 import { runGenerate } from './drawer/runs/run-generate';
 import { buildGeneratorGroup, type GeneratorNode } from './generator/generator-node';
-import { recipeDefaults } from './recipes/recipe';
+import { recipeDefaults, sceneInWeather } from './recipes/recipe';
 import { rerollGeneratedImage } from './reroll/reroll';
 import { runGeneratorNode } from './runs/run-generator';
 import { startGeneration } from './start-generation';
@@ -63,8 +65,8 @@ async function put({ pictures = [], style, words, params, record }: Setting): Pr
     params: { engineId: 'custom', model: 'nano-banana-pro', batch: 1, concurrency: 1, ...params },
   });
   afterMutation();
-  for (const from of pictures) connect({ from, to: 'generator', port: 'structure' });
-  if (style) connect({ from: style, to: 'generator', port: 'style' });
+  for (const from of pictures) connect({ from, to: generator.vdId, port: 'structure' });
+  if (style) connect({ from: style, to: generator.vdId, port: 'style' });
   return generator;
 }
 
@@ -75,8 +77,9 @@ function results(): ImageNode[] {
 }
 
 /** Makes the first result of a generator anew. */
-const redraw = (setting: Setting) => async () => {
+const redraw = (setting: Setting, meanwhile?: () => void) => async () => {
   await run(setting)();
+  meanwhile?.();
   const [first] = results();
   engine.calls.length = 0;
   if (first) await rerollGeneratedImage(first);
@@ -104,8 +107,12 @@ const refine =
   };
 
 /** The picture itself is made anew by the recipe of the drawer. */
-const byRecipe = (recipe: object) => async () => {
-  const image = await putPhotograph({ id: '客厅' }, '#b08968', SHAPES.客厅);
+const byRecipe = (recipe: object, reference?: Shown) => async () => {
+  const image = await putPhotograph({ id: '客厅', room: '客厅' }, '#b08968', SHAPES.客厅);
+  if (reference) {
+    await putPhotograph({ id: reference }, '#b08968', SHAPES[reference]);
+    setNodeReferences({ ...nodeReferences(), rooms: { 客厅: { nodeId: reference } } });
+  }
   await runGenerate([image], {
     ...recipeDefaults(),
     engineId: 'custom',
@@ -119,8 +126,13 @@ const ROWS: Record<string, () => Promise<void>> = {
   '空间渲染 · 一张照片': run({ pictures: ['客厅'] }),
   '空间渲染 · 一张照片，补充要求，雨天': run({
     pictures: ['客厅'],
-    params: { constraint: '保留壁炉', weather: '雨天' },
+    params: { constraint: '保留壁炉', weather: '雨天', blocks: sceneInWeather(recipeDefaults().blocks, '雨天') },
   }),
+  '空间渲染 · 两个机位，结构保持 20，画面中有人': run({
+    pictures: ['客厅', '餐厅'],
+    params: { strength: 20, styleId: 'warm', styleName: '暖木居', blocks: { people: '两人' } },
+  }),
+  '空间渲染 · 画面中有人': run({ pictures: ['客厅'], params: { blocks: { people: '两人' } } }),
   '空间渲染 · 两个机位': run({ pictures: ['客厅', '餐厅'] }),
   '空间渲染 · 参考图：材质与光影': run({ pictures: ['客厅'], style: '参考图' }),
   '空间渲染 · 参考图：氛围': run({
@@ -128,6 +140,7 @@ const ROWS: Record<string, () => Promise<void>> = {
     style: '参考图',
     params: { referenceMode: 'atmosphere' },
   }),
+  '空间渲染 · 结构保持 20，参考图：材质与光影': run({ pictures: ['客厅'], style: '参考图', params: { strength: 20 } }),
   '空间渲染 · 第一个机位也是参考图': async () => {
     const generator = await put({ pictures: ['客厅', '餐厅'] });
     connect({ from: '客厅', to: 'generator', port: 'style' });
@@ -146,8 +159,13 @@ const ROWS: Record<string, () => Promise<void>> = {
   }),
   '平面表现 · 新建的节点': run({
     pictures: ['平面图'],
-    params: { designMode: 'plan', planFollowProject: true, planStyleId: 'plan-flat' },
+    params: { designMode: 'plan', planStyleId: 'plan-flat' },
   }),
+  '平面表现 · 跟随项目的风格': async () => {
+    await run({ pictures: ['客厅'], params: { styleId: 'wabi', styleName: '侘寂' } })();
+    engine.calls.length = 0;
+    await runGeneratorNode(await put({ pictures: ['平面图'], params: { designMode: 'plan' }, record: { id: 'plan' } }));
+  },
   '平面表现 · 自选风格与配色，轴测图': run({
     pictures: ['平面图'],
     params: { designMode: 'plan', planProjection: 'axonometric', planFollowProject: false, planConstraint: '突出动线' },
@@ -192,13 +210,19 @@ const ROWS: Record<string, () => Promise<void>> = {
   '文生图 · 空间渲染': run({ words: '海边的木屋客厅', params: { constraint: '不要地毯', aspect: '3:2' } }),
   '文生图 · 视觉平面': run({
     words: '一把藤椅，秋日',
-    params: { designMode: 'visual', visualComposition: '左右分栏', visualPalette: '雾蓝', visualPrompt: '留出价格位置' },
+    params: {
+      designMode: 'visual',
+      visualComposition: '左右分栏',
+      visualPalette: '雾蓝',
+      visualPrompt: '留出价格位置',
+    },
   }),
   '精修 · 空间渲染，同组两张': refine({ pictures: ['客厅', '餐厅'] }),
-  '精修 · 空间渲染，改了风格与补充要求': refine(
+  '精修 · 空间渲染，同组两张，改了天气与补充要求': refine(
     { pictures: ['客厅', '餐厅'], params: { constraint: '保留壁炉' } },
-    { styleId: 'wabi', styleName: '侘寂', constraint: '壁炉改为书架' },
+    { weather: '雨天', constraint: '壁炉改为书架' },
   ),
+  '精修 · 空间渲染，改了风格': refine({ pictures: ['客厅', '餐厅'] }, { styleId: 'wabi', styleName: '侘寂' }),
   '精修 · 平面表现': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'plan' } }),
   '精修 · 概念效果图': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'concept' } }),
   '重绘 · 空间渲染': redraw({ pictures: ['客厅'] }),
@@ -209,13 +233,18 @@ const ROWS: Record<string, () => Promise<void>> = {
     style: '参考图',
     params: { referenceMode: 'atmosphere' },
   }),
+  '重绘 · 平面表现，参考图已删除': redraw(
+    { pictures: ['平面图'], style: '参考图', params: { designMode: 'plan' } },
+    () => deleteNodes(new Set(['参考图'])),
+  ),
   '重绘 · 平面表现，参考图': redraw({ pictures: ['平面图'], style: '参考图', params: { designMode: 'plan' } }),
   '重绘 · 概念效果图，氛围参考': redraw({
     pictures: ['平面图'],
     style: '参考图',
     params: { designMode: 'concept', referenceMode: 'atmosphere' },
   }),
-  '配方 · 一张照片': byRecipe({ weather: '阴天', constraint: '保留壁炉' }),
+  '配方 · 一张照片': byRecipe({ constraint: '保留壁炉' }),
+  '配方 · 空间参考': byRecipe({}, '参考图'),
 };
 
 test('each request says one thing, and sends the pictures that it speaks of', async () => {

@@ -1,5 +1,5 @@
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { clonePlain } from '../../contract/plain';
+import { clonePlain, isRecord } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { generatorInputs } from '../inputs';
@@ -7,9 +7,13 @@ import { WEATHER_CASCADE } from '../recipes/blocks';
 import { findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode } from '../recipes/param-node';
+import { sceneInWeather, USUAL_ENGINE } from '../recipes/recipe';
 import type { GeneratorNode } from './generator-node';
 
-/** What a connected parameter node sets, where it says something of it. The engine stays the generator's own. */
+/**
+ * What a connected parameter node sets, where it says something of it. The engine stays the generator's own, and has its own
+ * models.
+ */
 const TAKEN = [
   'model',
   'size',
@@ -23,7 +27,10 @@ const TAKEN = [
 
 /** What a generator works by: its own parameters, those of a parameter node over them, and the light over these. */
 export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorParams {
-  const params = { ...generator.vdParams, ...paramsFromNodes(generator) };
+  const { vdParams: own } = generator;
+  const given = paramsFromNodes(generator);
+  const scene = given.blocks && { blocks: sceneInWeather(given.blocks, own.weather) };
+  const params = { ...own, ...given, ...scene };
   const light = effectiveGeneratorLight(generator);
   if (!light) return params;
   const { time = params.blocks.time } = WEATHER_CASCADE.get(light.weather ?? '') ?? {};
@@ -44,14 +51,20 @@ export function paramsFromNodes(generator: CanvasNode): Partial<GeneratorParams>
   const given = connectedParamNode(generator)?.vdParams;
   if (!given) return {};
   const { styleId, styleName } = given;
+  const isOfOtherEngine = 'vdParams' in generator && engineOfParams(generator.vdParams) !== engineOfParams(given);
+  const taken = isOfOtherEngine ? TAKEN.filter((name) => name !== 'model') : TAKEN;
   // It always sets the mode, also by saying nothing of it.
   const designMode = normalizeDesignMode(given.designMode);
   const { blocks } = findStylePreset(styleId, designMode);
   return {
-    ...Object.fromEntries(TAKEN.flatMap((name) => (given[name] ? [[name, given[name]]] : []))),
+    ...Object.fromEntries(taken.flatMap((name) => (given[name] ? [[name, given[name]]] : []))),
     designMode,
     ...(styleId && { styleId, ...(styleName && { styleName }), ...(blocks && { blocks: clonePlain(blocks) }) }),
   };
+}
+
+function engineOfParams(params: unknown): unknown {
+  return (isRecord(params) && params.engineId) || USUAL_ENGINE;
 }
 
 /** The light that is connected to a generator. */

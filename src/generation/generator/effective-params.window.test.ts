@@ -50,7 +50,10 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
   // A parameter node always sets the mode, and nothing else that it does not say.
   [{ designMode: 'plan' }, {}, undefined, { ...OWN, designMode: 'space' }],
   [{}, { strength: 0, model: '' }, undefined, OWN],
-  [{}, { engineId: 'volc', model: 'theirs' }, undefined, { engineId: 'dazevi', model: 'theirs' }],
+  [{}, { engineId: 'dazevi', model: 'theirs' }, undefined, { engineId: 'dazevi', model: 'theirs' }],
+  // Another engine does not know that model.
+  [{}, { engineId: 'volc', model: 'theirs', size: '2K' }, undefined, { engineId: 'dazevi', model: 'own', size: '2K' }],
+  [{ weather: '雨天' }, { styleId: 'cream' }, undefined, { blocks: { time: '阴天 · 漫射', view: '小区园景' } }],
   [{}, { styleId: 'wabi' }, undefined, { styleId: 'wabi', blocks: { time: '清晨 · 柔光', view: '无外景' } }],
   [
     {},

@@ -36,7 +36,9 @@ export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelConte
   const room = node.vdRoom || graphInputSource(node)?.vdRoom || currentRoom() || '空间方案';
   const engines = engineChoices({ node, withRef: cameras.length > 0 || !!style, tellsSwitch: true });
   settleParams(node, { ...settledStyle(node.vdParams), ...settledModel(engines) });
-  const tip = isVisual ? '视觉设置：构图 / 留白 / 主色 / 视觉要求' : '高级设置：引擎 / 结构保持 / 补充要求';
+  const tip = isVisual
+    ? '视觉设置：构图 / 留白 / 主色 / 视觉要求'
+    : `高级设置：引擎 / ${node.vdTextOnly ? '' : '结构保持 / '}补充要求`;
   return {
     title: generatorTitle({ ...node.vdParams, ...given }, node.vdTextOnly),
     detail: isVisual ? '视觉平面 · 底图生成' : `${room} · 多机位一致性`,

@@ -1,4 +1,5 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
+import { structureLockLevel } from '../../providers/prompts/recipe';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, findStylePreset } from '../recipes/design-modes';
@@ -8,14 +9,10 @@ import { curRecipeFrom, type RunRecipe, USUAL_STRENGTH } from '../recipes/recipe
 import { conceptPromptText } from './concept-prompt';
 import { type ConsistencyContext, rerollConsistencyPrompt } from './consistency-prompt';
 import { planPromptText } from './plan-prompt';
-import {
-  cameraLine,
-  MARK_DIVISION,
-  MATERIAL_BOUNDARY,
-  REFERENCE_PRIORITY,
-  STRUCTURE_LOCK,
-  STYLE_DIVISION,
-} from './rules';
+import { refinedPrompt } from './refined-prompt';
+import { isDrawnAlike } from './refinement-changes';
+import { cameraLine, MARK_DIVISION } from './rules';
+import { styleRules } from './style-rules';
 
 /** What one run knows before its first prompt. */
 export interface RunFacts {
@@ -33,6 +30,13 @@ export interface RunFacts {
   materialText?: string;
   /** For one more picture of a group: how the others were made, and how many of them go along. */
   siblings?: { context: ConsistencyContext; count: number };
+  /** Of the rooms of the project, for a plan that is to go with them. */
+  projectLook?: string;
+  /** The user's own view out of the windows goes along, and a sheet of the room's materials. */
+  hasExterior?: boolean;
+  hasMaterialSheet?: boolean;
+  /** How an earlier picture was made that is refined. */
+  refines?: Partial<GeneratorParams>;
 }
 
 interface CameraFacts {
@@ -42,10 +46,13 @@ interface CameraFacts {
   /** There is a picture with the user's marks on it. */
   hasMarkPicture?: boolean;
   markInstruction?: string;
+  /** It is the style reference of the others, and has none itself. */
+  isStyle?: boolean;
 }
 
 /** The recipe of a run, which its results keep. */
-export function runRecipe({ params, mode, cameras, hasStyleReference, lightWeather }: RunFacts): RunRecipe {
+export function runRecipe(run: RunFacts): RunRecipe {
+  const { params, mode, cameras, hasStyleReference, lightWeather, hasExterior, hasMaterialSheet } = run;
   const preset = mode === DESIGN_MODE_PLAN ? planStyleFor(params) : findStylePreset(params.styleId, mode);
   const presetBlocks = 'blocks' in preset ? preset.blocks : undefined;
   const styleName = mode === DESIGN_MODE_PLAN ? preset.name : params.styleName || preset.name;
@@ -57,32 +64,43 @@ export function runRecipe({ params, mode, cameras, hasStyleReference, lightWeath
     structureLocked: hasStyleReference || cameras.some(({ isMarked }) => isMarked),
     styleReferenceFirst: hasStyleReference,
   });
-  return { ...recipe, weather: lightWeather || recipe.weather };
+  return {
+    ...recipe,
+    weather: lightWeather || recipe.weather,
+    ...(hasExterior && { hasExterior }),
+    ...((hasExterior || hasMaterialSheet) && { isAmongOthers: true }),
+  };
 }
 
 /** What is asked of the engine for one camera. */
 export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFacts): string {
-  const { mode, hasStyleReference, siblings } = run;
-  const reach = mode === DESIGN_MODE_PLAN ? 'plan' : 'room';
-  const taking = normalizeMode(run.params.referenceMode);
-  const colours = taking === 'atmosphere' ? run.appearance?.atmospherePrompt : run.appearance?.prompt;
-  const rules = [
-    camera.hasMarkPicture ? MARK_DIVISION : hasStyleReference && STYLE_DIVISION[reach][taking],
-    hasStyleReference && STRUCTURE_LOCK,
-    hasStyleReference && taking === 'material' && MATERIAL_BOUNDARY,
-    hasStyleReference && [REFERENCE_PRIORITY[taking], colours].filter(Boolean).join('\n'),
-  ];
-  const materials = reach === 'plan' ? '' : run.materialText;
+  const { params, mode, hasStyleReference, siblings, refines } = run;
+  const style = hasStyleReference ? styleRules(mode, normalizeMode(params.referenceMode), run.appearance) : [];
+  // With marks, the second picture is no style reference.
+  const rules = camera.hasMarkPicture ? [MARK_DIVISION] : style;
+  const materials = mode === DESIGN_MODE_PLAN ? '' : run.materialText;
+  const changes = [materials, run.lightText, camera.markInstruction];
+  if (camera.isStyle && !camera.hasMarkPicture) {
+    return refinedPrompt({ mode, params, hasStyleReference: false, isStyle: true, changes });
+  }
+  if (isRefinedDrawing(run)) {
+    return [...rules, refinedPrompt({ mode, params, hasStyleReference, changes })].filter(Boolean).join('\n');
+  }
   const asked = siblings?.count
     ? [
         rerollConsistencyPrompt(
-          { ...siblings.context, markInstruction: camera.markInstruction || siblings.context.markInstruction },
+          {
+            ...siblings.context,
+            markInstruction: camera.markInstruction || siblings.context.markInstruction,
+            recipe: params,
+            changedWeather: refines && refines.weather !== recipe.weather ? recipe.weather : '',
+          },
           siblings.count,
           materials,
         ),
       ]
     : [
-        run.cameras.length > 1 && cameraLine(reach, camera.sourceIndex + 1),
+        run.cameras.length > 1 && cameraLine(cameraOf(run, recipe), camera.sourceIndex + 1, hasStyleReference),
         designPrompt(run, recipe),
         materials,
         run.lightText,
@@ -91,8 +109,27 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
   return [...rules, ...asked].filter(Boolean).join('\n');
 }
 
-function designPrompt({ params, mode, hasStyleReference: referenceTakesOver }: RunFacts, recipe: RunRecipe): string {
-  if (mode === DESIGN_MODE_PLAN) return planPromptText(params, planStyleFor(params), { referenceTakesOver });
+/** Whether the room may be built anew in a picture. */
+export function isFreeView(run: RunFacts): boolean {
+  return run.mode === DESIGN_MODE_CONCEPT && !isRefinedDrawing(run);
+}
+
+/** A plan or a free view is refined in the way in which it was drawn. */
+function isRefinedDrawing({ mode, refines, params }: RunFacts): boolean {
+  const isDrawing = mode === DESIGN_MODE_PLAN || mode === DESIGN_MODE_CONCEPT;
+  return isDrawing && !!refines && isDrawnAlike(refines, params);
+}
+
+function cameraOf({ mode }: RunFacts, { strength, structureLocked }: RunRecipe): Parameters<typeof cameraLine>[0] {
+  if (mode === DESIGN_MODE_PLAN || mode === DESIGN_MODE_CONCEPT) return mode;
+  return structureLockLevel(strength, structureLocked) === 'free' ? 'free room' : 'room';
+}
+
+function designPrompt(run: RunFacts, recipe: RunRecipe): string {
+  const { params, mode, hasStyleReference: referenceTakesOver, projectLook } = run;
+  if (mode === DESIGN_MODE_PLAN) {
+    return planPromptText(params, planStyleFor(params), { referenceTakesOver, projectLook });
+  }
   if (mode === DESIGN_MODE_CONCEPT) {
     return conceptPromptText(params, findStylePreset(params.styleId, mode), { referenceTakesOver });
   }

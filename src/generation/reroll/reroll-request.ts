@@ -1,6 +1,7 @@
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
+import { say } from '../../canvas/stage/say';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, referenceStrength } from '../../providers/registry/model-tuning';
@@ -12,10 +13,17 @@ import { designPromptFor, referenceRules } from '../prompts/reroll-prompt';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { GenerationContext } from '../results/generation-context';
+import { projectLook } from '../results/project-look';
 import { rerollConsistencyReferenceURLs } from '../results/siblings';
 import { composeRefs, readPicture } from '../sent-pictures';
 
 const REFERENCE_EDGE = 2048;
+
+/** What the user is told before a result is made anew without what it was made by. */
+const NO_REFERENCE = {
+  mark: '标记图已不在或读取失败，本次重绘没有参照它',
+  style: '风格参考图已不在或读取失败，本次重绘没有参照它',
+};
 
 /** All that one request for a single result asks for. */
 export interface RerollRequest {
@@ -37,8 +45,10 @@ export async function rerollRequest(
 ): Promise<RerollRequest | null> {
   const { engineId, model, size, aspect } = params;
   const isSpace = context.designMode === DESIGN_MODE_SPACE;
-  const [sourceSize, picture, reference, siblings] = await Promise.all([
-    context.sourceSize.w ? context.sourceSize : readMediaNodeSize(source),
+  const look = projectLook();
+  const [presentSize, picture, { reference, kind }, siblings] = await Promise.all([
+    // It can have been turned since.
+    readMediaNodeSize(source),
     readPicture(source, size === '4K' ? 3072 : REFERENCE_EDGE),
     readReference(context),
     // Floor plans and free views are no further cameras of one room.
@@ -46,7 +56,10 @@ export async function rerollRequest(
   ]);
   if (!picture) return null;
 
-  const isOwnReference = !!context.styleNodeId && !context.markNodeId && reference !== '';
+  const sourceSize = presentSize.w ? presentSize : context.sourceSize;
+  const isOwnReference = kind === 'style';
+  const isReferenceGone = context.referenceKind !== '' && kind !== context.referenceKind;
+  if (isReferenceGone) say(NO_REFERENCE[context.referenceKind || 'style'], true);
   const taking = normalizeMode(params.referenceMode);
   const takesMaterials = isOwnReference && taking === 'material';
   const strength = referenceStrength(engineId, model, takesMaterials ? 'material' : 'atmosphere');
@@ -59,16 +72,19 @@ export async function rerollRequest(
   const sent = conditioned || picture;
 
   const inGroup = siblings.length > 0 && rerollConsistencyPrompt(context, siblings.length, materials);
-  const asStored = inGroup || context.prompt.trim() || designPromptFor(params, materials);
+  // The stored one speaks of a picture that does not go along any more.
+  const stored = isReferenceGone ? '' : context.prompt.trim();
+  const asStored = inGroup || stored || designPromptFor(params, materials, { projectLook: look });
   const prompt =
     isOwnReference && isSpace
-      ? `${inGroup || designPromptFor(params, materials, true)}\n${referenceRules(taking, appearance)}`
+      ? `${inGroup || designPromptFor(params, materials, { styleReferenceFirst: true })}\n${referenceRules(taking, appearance)}`
       : asStored;
   return {
     asked: {
       prompt,
       imageDataURL: sent,
       styleReferenceDataURL: reference,
+      isMoodReference: isOwnReference && taking === 'atmosphere',
       composedReferenceDataURL: reference && (await composeRefs(sent, reference).catch(() => '')),
       materialReferenceDataURL: await materialSheetOf(room),
       additionalReferenceDataURLs: siblings,
@@ -86,12 +102,20 @@ export async function rerollRequest(
   };
 }
 
+interface Reference {
+  /** As a data URL; empty without any. */
+  reference: string;
+  kind: GenerationContext['referenceKind'];
+}
+
 /** The picture with the user's marks that the result was made by, else the one whose style it was to have. */
-async function readReference({ markNodeId, markSourceNodeId, styleNodeId }: GenerationContext): Promise<string> {
+async function readReference({ markNodeId, markSourceNodeId, styleNodeId }: GenerationContext): Promise<Reference> {
   const mark = nodeById(markNodeId);
   const cameras = (mark && generatorInputs().markCameras?.(mark)) ?? [];
   const camera = cameras.find(({ sourceId }) => sourceId === markSourceNodeId);
   const marked = await camera?.markedPicture().catch(() => '');
   const style = nodeById(styleNodeId);
-  return marked || (style ? readPicture(style, REFERENCE_EDGE) : '');
+  if (marked) return { reference: marked, kind: 'mark' };
+  const reference = style ? await readPicture(style, REFERENCE_EDGE) : '';
+  return { reference, kind: reference ? 'style' : '' };
 }

@@ -1,8 +1,8 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, type ReferenceMode, referenceStrength } from '../../providers/registry/model-tuning';
-import { cameraPrompt, type RunFacts, runRecipe } from '../prompts/run-prompt';
-import type { DesignMode } from '../recipes/design-modes';
+import { cameraPrompt, isFreeView, type RunFacts, runRecipe } from '../prompts/run-prompt';
+import { DESIGN_MODE_CONCEPT, type DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { RunRecipe } from '../recipes/recipe';
 import { referenceEdge } from '../sent-pictures';
@@ -30,6 +30,8 @@ export interface ReadyRun {
   mode: DesignMode;
   inputs: RunInputs;
   recipe: RunRecipe;
+  /** The room may be built anew in the picture. */
+  isFreeView: boolean;
   cameras: ReadyCamera[];
   /** Those that could not be read. */
   skipped: CameraInput[];
@@ -57,8 +59,10 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     })),
   );
   const readable = all.filter(({ picture }) => picture);
-  const isOwnReference = inputs.style?.id !== readable[0]?.input.source.vdId;
-  const style = (isOwnReference && (await inputs.style?.picture)) || '';
+  // A picture of the room can be the style of the others, but not its own.
+  const isOwnStyle = ({ source }: CameraInput) => source.vdId === inputs.style?.id;
+  const isStyleNeeded = readable.some(({ input }) => !isOwnStyle(input));
+  const style = (isStyleNeeded && (await inputs.style?.picture)) || '';
   const referenceMode = normalizeMode(params.referenceMode);
   const strength = referenceStrength(params.engineId, params.model, referenceMode);
   const edge = Math.min(LARGEST_CONDITIONED, referenceEdge(params.size));
@@ -66,7 +70,9 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     analyze(style).catch(() => null),
     Promise.all(
       readable.map(({ input, picture }) =>
-        style && !input.mark ? conditionImage(picture, style, { maxEdge: edge, strength }).catch(() => '') : '',
+        style && !input.mark && !isOwnStyle(input)
+          ? conditionImage(picture, style, { maxEdge: edge, strength }).catch(() => '')
+          : '',
       ),
     ),
     inputs.siblings,
@@ -84,6 +90,8 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
       isMarked: !!input.mark,
       hasMarkPicture: markPicture !== '',
       markInstruction: input.mark?.camera.instruction,
+      // What a free view is made from has no look yet.
+      isStyle: style !== '' && isOwnStyle(input) && mode !== DESIGN_MODE_CONCEPT,
     })),
     hasStyleReference: style !== '',
     appearance,
@@ -91,6 +99,10 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     lightText: inputs.lightText,
     materialText: inputs.materialText,
     siblings: inputs.base && { context: inputs.base, count: siblings.length },
+    refines: inputs.base?.paramsSnapshot,
+    projectLook: inputs.projectLook,
+    hasExterior: exterior !== '',
+    hasMaterialSheet: materialSheet !== '',
   };
   const recipe = runRecipe(facts);
   return {
@@ -98,17 +110,23 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     mode,
     inputs,
     recipe,
-    cameras: readable.map(({ input, size, picture, markPicture }, place) => ({
-      input,
-      size,
-      picture,
-      sent: conditioned[place] || picture,
-      reference: markPicture || style,
-      referenceKind: markPicture ? 'mark' : style ? 'style' : '',
-      prompt: cameraPrompt(facts, recipe, facts.cameras[place] ?? { sourceIndex: input.sourceIndex }),
-    })),
+    isFreeView: isFreeView(facts),
+    cameras: readable.map(({ input, size, picture, markPicture }, place) => {
+      const ownStyle = markPicture || isOwnStyle(input) ? '' : style;
+      const own = { ...facts, hasStyleReference: ownStyle !== '' };
+      const camera = facts.cameras[place] ?? { sourceIndex: input.sourceIndex };
+      return {
+        input,
+        size,
+        picture,
+        sent: conditioned[place] || picture,
+        reference: markPicture || ownStyle,
+        referenceKind: markPicture ? 'mark' : ownStyle ? 'style' : '',
+        prompt: cameraPrompt(own, runRecipe(own), camera),
+      };
+    }),
     skipped: all.filter(({ picture }) => !picture).map(({ input }) => input),
-    isStyleMissing: !!inputs.style && isOwnReference && !style,
+    isStyleMissing: !!inputs.style && isStyleNeeded && !style,
     referenceMode,
     referenceStrength: strength,
     appearance,

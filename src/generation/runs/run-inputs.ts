@@ -17,9 +17,10 @@ import {
 import type { ContinuationContext } from '../generator/continuation';
 import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
-import { DESIGN_MODE_PLAN, type DesignMode } from '../recipes/design-modes';
+import { DESIGN_MODE_PLAN, DESIGN_MODE_SPACE, type DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { type GenerationContext, generationResultContext } from '../results/generation-context';
+import { projectLook } from '../results/project-look';
 import { readSiblings, rerollSiblingNodes } from '../results/siblings';
 import { readPicture, referenceEdge } from '../sent-pictures';
 
@@ -52,6 +53,8 @@ export interface RunInputs {
   refinementRound: number;
   siblingIds: string[];
   siblings: Promise<string[]>;
+  /** Of the rooms of the project, for a plan that is to go with them. */
+  projectLook: string;
 }
 
 /** The pictures of rooms, or the floor plans, that a generator works from. */
@@ -82,7 +85,7 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
   const materialRoom = isPlan ? '' : materialConnectionRoom(generator);
   const { engineId, model = '' } = params;
   const { vdContinuationContext: continuation } = generator;
-  const { base, siblings } = refinement(continuation);
+  const { base, siblings } = refinement(continuation, params, mode);
   return {
     cameras,
     style: style && { id: style.vdId, picture: readPicture(style, edge) },
@@ -97,6 +100,7 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
     refinementRound: continuation?.refinementRound ?? 1,
     siblingIds: siblings.map(({ vdId }) => vdId),
     siblings: readSiblings(siblings),
+    projectLook: isPlan ? projectLook() : '',
   };
 }
 
@@ -120,10 +124,16 @@ async function readExterior(src = ''): Promise<string> {
   }
 }
 
-function refinement(continuation: ContinuationContext | null) {
+function refinement(continuation: ContinuationContext | null, { styleId }: GeneratorParams, mode: DesignMode) {
   const result = nodeById(continuation?.baseResultId);
   const base = result && generationResultContext(result);
   if (!continuation || !base) return { siblings: [] };
   const { consistencyReferenceIds } = continuation;
-  return { base, siblings: rerollSiblingNodes(result, { ...base, consistencyReferenceIds }) };
+  // Floor plans and free views are no further cameras of one room, and in another style it does not go with the others.
+  const areRooms = mode === DESIGN_MODE_SPACE && base.designMode === DESIGN_MODE_SPACE;
+  const isInStyle = (base.paramsSnapshot?.styleId ?? styleId) === styleId;
+  return {
+    base,
+    siblings: areRooms && isInStyle ? rerollSiblingNodes(result, { ...base, consistencyReferenceIds }) : [],
+  };
 }

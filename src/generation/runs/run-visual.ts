@@ -116,6 +116,7 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const asked = {
     prompt: visualPrompt(params, facts),
     visualMode: true,
+    isMoodReference: normalizeMode(params.referenceMode) === 'atmosphere',
     imageDataURL: first?.picture,
     styleReferenceDataURL: style,
     additionalReferenceDataURLs: others.map(({ picture }) => picture),

@@ -33,16 +33,19 @@ export function sentPictures(request: PreparedImageRequest): SentPicture[] {
 function looks({
   additionalReferenceDataURLs: further,
   styleReferenceDataURL,
+  isMoodReference,
   visualMode,
 }: PreparedImageRequest): Row[] {
-  const style: Row = ['style', styleReferenceDataURL, captions.style];
+  const style: Row = ['style', styleReferenceDataURL, isMoodReference ? captions.mood : captions.style];
   return visualMode
     ? [...further.map((url, place): Row => [`subject_${place + 2}`, url, captions.subject]), style]
     : [style, ...further.map((url, place): Row => [`consistency_${place + 1}`, url, captions.resultOfTheSameGroup])];
 }
 
-function structureCaption({ visualMode, conceptMode, styleReferenceDataURL }: PreparedImageRequest): Row[2] {
+function structureCaption(request: PreparedImageRequest): Row[2] {
+  const { visualMode, planMode, conceptMode, styleReferenceDataURL } = request;
   if (visualMode) return captions.subject;
   if (conceptMode) return () => captions.STRUCTURE_OF_CONCEPT;
-  return () => (styleReferenceDataURL ? captions.STRUCTURE_BESIDE_STYLE : '');
+  if (!styleReferenceDataURL) return () => '';
+  return () => (planMode ? captions.PLAN_BESIDE_STYLE : captions.STRUCTURE_BESIDE_STYLE);
 }

@@ -1,11 +1,14 @@
 import { readMediaNodeSize } from '../../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import { say } from '../../../canvas/stage/say';
 import type { GenerateOptions } from '../../../providers/requests/generate-options';
 import { logBoot } from '../../../shell/boot-log';
 import { materialConnectionRoom, materialTextOf } from '../../connected';
 import { recipePrompt } from '../../prompts/recipe-prompt';
 import type { Recipe } from '../../recipes/recipe';
+import { NO_STYLE } from '../../runs/run-inputs';
 import { composeRefs, readPicture } from '../../sent-pictures';
+import { styleNameOf } from '../rooms/room-facts';
 import { styleNodeFor } from '../rooms/room-references';
 
 /** The most pixels on the longer side of what is sent. */
@@ -18,6 +21,7 @@ const EDGE = 1024;
 export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<GenerateOptions> {
   const { engineId, model = '', size, aspect } = recipe;
   const styleNode = styleNodeFor(image);
+  const styleOfReference = styleNameOf(styleNode);
   const room = materialConnectionRoom(image);
   const materialText = materialTextOf(room, engineId, model);
   const [sourceSize, picture, style] = await Promise.all([
@@ -25,9 +29,10 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
     readPicture(image, EDGE),
     styleNode ? readPicture(styleNode, EDGE) : '',
   ]);
-  const composed = styleNode ? await composeRefs(picture, style) : '';
   if (!picture) throw new Error('原图读取失败，请检查图片文件是否还在项目里');
-  const prompt = recipePrompt(recipe, { hasStyleReference: styleNode !== undefined, materialText });
+  if (styleNode && !style) say(NO_STYLE, true);
+  const composed = style && (await composeRefs(picture, style).catch(() => ''));
+  const prompt = recipePrompt(recipe, { hasStyleReference: style !== '', styleOfReference, materialText });
   logBoot(`[prompt] 引擎=${engineId} · ${recipe.styleName} · ${recipe.weather} · 结构 ${recipe.strength}`);
   logBoot(`[prompt] 最终提示词 ${prompt.length} 字`);
   return {
