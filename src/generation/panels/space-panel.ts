@@ -6,7 +6,7 @@ import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
 import { currentRoom } from '../../canvas/stage/state-sections';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { icon } from '../../shell/icons';
-import { expandGeneratorStructureInputs } from '../cameras';
+import { expandGeneratorStructureInputs, styleInput } from '../cameras';
 import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource, promptTextFromTool } from '../connected';
 import { changeParams, changePrompt, settleParams } from '../controls/edits';
 import { engineChoices, settledModel } from '../controls/engine-choices';
@@ -30,7 +30,7 @@ interface Inputs {
 export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelContent, 'status' | 'foot'> {
   const { given } = sharedParams(node);
   const isVisual = normalizeDesignMode(given.designMode ?? node.vdParams.designMode) === DESIGN_MODE_VISUAL;
-  const style = graphInputNodeForPort(node, 'style');
+  const style = styleInput(node);
   const { nodes: cameras } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
   const inputs: Inputs = { isVisual, cameras, style };
   const room = node.vdRoom || graphInputSource(node)?.vdRoom || currentRoom() || '空间方案';

@@ -42,7 +42,6 @@ export interface RunFacts {
 interface CameraFacts {
   /** Its place among all that are connected, also those that could not be read. */
   sourceIndex: number;
-  isMarked?: boolean;
   /** There is a picture with the user's marks on it. */
   hasMarkPicture?: boolean;
   markInstruction?: string;
@@ -52,7 +51,7 @@ interface CameraFacts {
 
 /** The recipe of a run, which its results keep. */
 export function runRecipe(run: RunFacts): RunRecipe {
-  const { params, mode, cameras, hasStyleReference, lightWeather, hasExterior, hasMaterialSheet } = run;
+  const { params, mode, hasStyleReference, lightWeather, hasExterior, hasMaterialSheet } = run;
   const preset = mode === DESIGN_MODE_PLAN ? planStyleFor(params) : findStylePreset(params.styleId, mode);
   const presetBlocks = 'blocks' in preset ? preset.blocks : undefined;
   const styleName = mode === DESIGN_MODE_PLAN ? preset.name : params.styleName || preset.name;
@@ -61,7 +60,7 @@ export function runRecipe(run: RunFacts): RunRecipe {
     styleName: hasStyleReference ? '参考图风格' : styleName,
     blocks: { ...presetBlocks, ...params.blocks },
     strength: params.strength || USUAL_STRENGTH,
-    structureLocked: hasStyleReference || cameras.some(({ isMarked }) => isMarked),
+    structureLocked: hasStyleReference,
     styleReferenceFirst: hasStyleReference,
   });
   return {

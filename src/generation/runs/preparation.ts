@@ -87,7 +87,6 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     mode,
     cameras: readable.map(({ input, markPicture }) => ({
       sourceIndex: input.sourceIndex,
-      isMarked: !!input.mark,
       hasMarkPicture: markPicture !== '',
       markInstruction: input.mark?.camera.instruction,
       // What a free view is made from has no look yet.

@@ -6,14 +6,8 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { failureText } from '../../contract/plain';
 import { type LightConfig, renderLightPrompt } from '../../providers/prompts/light';
 import { logBoot } from '../../shell/boot-log';
-import { expandGeneratorStructureInputs, type MarkInfo } from '../cameras';
-import {
-  graphInputNodeForPort,
-  graphInputNodesForPort,
-  materialConnectionRoom,
-  materialSheetOf,
-  materialTextOf,
-} from '../connected';
+import { expandGeneratorStructureInputs, type MarkInfo, styleInput } from '../cameras';
+import { graphInputNodesForPort, materialConnectionRoom, materialSheetOf, materialTextOf } from '../connected';
 import type { ContinuationContext } from '../generator/continuation';
 import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
@@ -80,7 +74,7 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
       markPicture: mark ? orNothing(mark.camera.markedPicture()) : emptyPicture,
     };
   });
-  const style = graphInputNodeForPort(generator, 'style');
+  const style = styleInput(generator);
   const light = effectiveGeneratorLight(generator);
   const materialRoom = isPlan ? '' : materialConnectionRoom(generator);
   const { engineId, model = '' } = params;

@@ -1,4 +1,3 @@
-import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import { say } from '../../canvas/stage/say';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
@@ -8,6 +7,7 @@ import { analyze } from '../../providers/colours/reference-analysis';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { generate } from '../../providers/requests/generate';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
+import { expandGeneratorStructureInputs, styleInput } from '../cameras';
 import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
@@ -53,7 +53,7 @@ async function carryOut(
     end();
     say('已取消视觉平面生成');
   });
-  const subject = graphInputNodeForPort(node, 'structure');
+  const [subject] = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure')).nodes;
   const [size, widest] = [expectedGeneratorOutputSize(params, subject), widestOutput(params, subject)];
   const again = failed?.position();
   const { asked, summary, missing } = await prepare(node, params);
@@ -101,8 +101,8 @@ interface Ready {
 async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Ready> {
   const { size, aspect, model } = params;
   const edge = referenceEdge(size);
-  const subjects = graphInputNodesForPort(node, 'structure').slice(0, MAX_GENERATOR_CAMERAS);
-  const styleNode = graphInputNodeForPort(node, 'style');
+  const { nodes: subjects } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
+  const styleNode = styleInput(node);
   const reading = subjects.map(async (subject) => {
     const label = subject.vdLabel || '图片';
     const [size, picture] = await Promise.all([readMediaNodeSize(subject), readPicture(subject, edge)]);
