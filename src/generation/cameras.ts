@@ -1,7 +1,7 @@
+import { graphInputNodesForPort } from '../canvas/graph/connected';
 import { MAX_GENERATOR_CAMERAS } from '../canvas/stage/constants';
 import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { nodeById } from '../canvas/stage/node-list';
-import { graphInputNodesForPort } from './connected';
 import { generatorInputs, type MarkCamera } from './inputs';
 import { newestResults, standsFor } from './newest-results';
 

@@ -4,6 +4,7 @@ import { startGraph } from '../canvas/graph/start-graph';
 import { startStage } from '../canvas/stage/start-stage';
 import { startNodes } from '../canvas/start-nodes';
 import { startGeneration } from '../generation/start-generation';
+import { startMaterials } from '../materials/start-materials';
 import { startProviders } from '../providers/start-providers';
 import { showPublished } from '../shell/publishing';
 import { startShell } from '../shell/start-shell';
@@ -12,7 +13,16 @@ import { startStorage } from '../storage/start-storage';
 // The window's parts in the order in which they stand on each other. The first screens come first, so
 // that they work whatever happens after them.
 // New kinds of nodes come after what the features themselves have brought into the menus.
-const canvasParts = [startShell, startProviders, startStage, startGraph, startNodes, startGeneration, offerNewNodes];
+const canvasParts = [
+  startShell,
+  startProviders,
+  startStage,
+  startGraph,
+  startNodes,
+  startGeneration,
+  startMaterials,
+  offerNewNodes,
+];
 const failed = canvasParts.filter((start) => !started(start));
 // What a canvas with a part missing doesn't know would be missing from what it saves: no project is opened on it.
 if (failed.length === 0) started(startStorage);

@@ -1,3 +1,4 @@
+import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import { isPlan, structureInputCount } from '../../canvas/graph/connection-rules';
 import { connectCanvasImages, fillInput, removeEdges, replaceEdges } from '../../canvas/graph/edge-changes';
 import { graphStore } from '../../canvas/graph/open-graph';
@@ -5,12 +6,11 @@ import type { ImageNode } from '../../canvas/kinds/image/image-node';
 import { bringPictures } from '../../canvas/kinds/image/import/batch';
 import { FED_WITH_PICTURES, feedPictures, placeBefore } from '../../canvas/kinds/image/import/feed-pictures';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import type { Incoming, NewPicture } from '../../canvas/stage/media/new-pictures';
+import { canBePicture, type Incoming, type NewPicture } from '../../canvas/stage/media/new-pictures';
 import type { CanvasNode, GivenPictures, NodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
-import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { isFedFrom } from '../newest-results';
 
 /** The inputs of a generator that take pictures. */
@@ -153,11 +153,6 @@ function feed(
     say(`图片已导入，但连接失败：${failureText(refusal)}`, true);
     return [];
   }
-}
-
-function canBePicture(file: NewPicture): boolean {
-  if (typeof file === 'string') return true;
-  return file instanceof File ? /^image\//i.test(file.type) : file.size !== null;
 }
 
 function incoming(file: NewPicture, label: string): Incoming {

@@ -21,12 +21,18 @@ export const CONCEPT_REFERENCE: Record<ReferenceMode, string> = {
   material:
     '图2（并排拼图时为右半图）只提供材质、配色、灯光氛围与软装气质；不要复制它的户型、房间数量、家具布局或构图角度。',
 };
+interface Takeover {
+  /** A reference decides what everything looks like. */
+  referenceTakesOver?: boolean;
+  /** A light of its own is described elsewhere. */
+  isLit?: boolean;
+}
 
 /** What is asked of a concept generator: the plan is only a hint, everything else is free. */
 export function conceptPromptText(
   params: GeneratorParams,
   preset: StylePreset = STYLE_PRESETS[0],
-  { referenceTakesOver = false }: { referenceTakesOver?: boolean } = {},
+  { referenceTakesOver = false, isLit = false }: Takeover = {},
 ): string {
   const reference = referenceTakesOver && normalizeMode(params.referenceMode);
   return composePromptSections(params.engineId, params.model ?? '', 'concept', [
@@ -47,7 +53,7 @@ export function conceptPromptText(
     {
       title: '光影与材质',
       priority: 75,
-      value: `${reference ? '' : '自然光与室内灯光混合照明，'}明确主光方向、明暗层次与材质反射；材质真实、有细节，不要塑料感。`,
+      value: `${reference || isLit ? '' : '自然光与室内灯光混合照明，'}明确主光方向、明暗层次与材质反射；材质真实、有细节，不要塑料感。`,
     },
     { title: '参考边界', priority: 100, value: reference ? CONCEPT_REFERENCE[reference] : '' },
     { title: '补充要求', priority: 105, value: params.conceptNote ?? '' },
@@ -67,7 +73,10 @@ function mood(
 ): string {
   const guests = people && people !== '无' ? `，画面中可以有${people}` : '';
   const style = reference === 'material' ? '整体气质跟随图2' : `整体气质向「${name}」靠拢`;
-  const outside = `外景${view || '无外景'}`;
-  if (reference) return `${style}：${outside}${guests}。`;
-  return `${style}：时段${time || '午后 · 慵懒'}，${outside}，光影${light || '自然柔光'}${guests}。`;
+  const scene = [
+    !reference && time !== '' && `时段${time || '午后 · 慵懒'}`,
+    view !== '' && `外景${view || '无外景'}`,
+    !reference && `光影${light || '自然柔光'}`,
+  ];
+  return `${[style, scene.filter(Boolean).join('，')].filter(Boolean).join('：')}${guests}。`;
 }

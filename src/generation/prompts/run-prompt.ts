@@ -2,6 +2,7 @@ import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { structureLockLevel } from '../../providers/prompts/recipe';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
 import { normalizeMode } from '../../providers/registry/model-tuning';
+import type { SentMaterials } from '../inputs';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, findStylePreset } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { planStyleFor } from '../recipes/plan-presets';
@@ -24,10 +25,11 @@ export interface RunFacts {
   hasStyleReference: boolean;
   /** The colours of the style reference; none when they could not be found out. */
   appearance?: ReferenceAppearance | null;
-  /** Of the light that is connected, and of the room's materials; empty without them. */
+  /** Of the light that is connected; empty without any. */
   lightWeather?: string;
   lightText?: string;
-  materialText?: string;
+  /** Of the room that is connected. */
+  materials?: Pick<SentMaterials, 'text'>;
   /** For one more picture of a group: how the others were made, and how many of them go along. */
   siblings?: { context: ConsistencyContext; count: number };
   /** Of the rooms of the project, for a plan that is to go with them. */
@@ -77,7 +79,7 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
   const style = hasStyleReference ? styleRules(mode, normalizeMode(params.referenceMode), run.appearance) : [];
   // With marks, the second picture is no style reference.
   const rules = camera.hasMarkPicture ? [MARK_DIVISION] : style;
-  const materials = mode === DESIGN_MODE_PLAN ? '' : run.materialText;
+  const materials = materialsFor(run, camera);
   const changes = [materials, run.lightText, camera.markInstruction];
   if (camera.isStyle && !camera.hasMarkPicture) {
     return refinedPrompt({ mode, params, hasStyleReference: false, isStyle: true, changes });
@@ -85,6 +87,8 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
   if (isRefinedDrawing(run)) {
     return [...rules, refinedPrompt({ mode, params, hasStyleReference, changes })].filter(Boolean).join('\n');
   }
+  // A light of its own brings its weather along.
+  const isInOtherWeather = !siblings?.context.isLitAnew && refines && refines.weather !== recipe.weather;
   const asked = siblings?.count
     ? [
         rerollConsistencyPrompt(
@@ -92,7 +96,7 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
             ...siblings.context,
             markInstruction: camera.markInstruction || siblings.context.markInstruction,
             recipe: params,
-            changedWeather: refines && refines.weather !== recipe.weather ? recipe.weather : '',
+            changedWeather: isInOtherWeather ? recipe.weather : '',
           },
           siblings.count,
           materials,
@@ -102,10 +106,20 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
         run.cameras.length > 1 && cameraLine(cameraOf(run, recipe), camera.sourceIndex + 1, hasStyleReference),
         designPrompt(run, recipe),
         materials,
-        run.lightText,
+        hasStyleReference && run.lightText ? `【光影：以此为准，高于参考图的灯光】${run.lightText}` : run.lightText,
         camera.markInstruction,
       ];
   return [...rules, ...asked].filter(Boolean).join('\n');
+}
+
+/** What a result remembers of the materials in its prompt, for the next one: they may be others then. */
+export function materialsFor(run: RunFacts, { hasMarkPicture = false }: CameraFacts): string {
+  const { params, mode, hasStyleReference, siblings } = run;
+  if (mode === DESIGN_MODE_PLAN) return '';
+  const { engineId, model } = params;
+  const isMood = hasStyleReference && normalizeMode(params.referenceMode) === 'atmosphere';
+  const keepsOthers = !siblings?.count && (hasMarkPicture || isMood);
+  return run.materials?.text({ engineId, model, keepsOthers, isFree: mode === DESIGN_MODE_CONCEPT }) ?? '';
 }
 
 /** Whether the room may be built anew in a picture. */
@@ -125,12 +139,12 @@ function cameraOf({ mode }: RunFacts, { strength, structureLocked }: RunRecipe):
 }
 
 function designPrompt(run: RunFacts, recipe: RunRecipe): string {
-  const { params, mode, hasStyleReference: referenceTakesOver, projectLook } = run;
+  const { params, mode, hasStyleReference: referenceTakesOver, projectLook, lightText } = run;
   if (mode === DESIGN_MODE_PLAN) {
     return planPromptText(params, planStyleFor(params), { referenceTakesOver, projectLook });
   }
   if (mode === DESIGN_MODE_CONCEPT) {
-    return conceptPromptText(params, findStylePreset(params.styleId, mode), { referenceTakesOver });
+    return conceptPromptText(params, findStylePreset(params.styleId, mode), { referenceTakesOver, isLit: !!lightText });
   }
   return renderPrompt(params.engineId, recipe);
 }

@@ -6,7 +6,7 @@ import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, referenceStrength } from '../../providers/registry/model-tuning';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
-import { materialSheetOf, materialTextOf } from '../connected';
+import { materialsOf } from '../connected';
 import { generatorInputs } from '../inputs';
 import { rerollConsistencyPrompt } from '../prompts/consistency-prompt';
 import { designPromptFor, referenceRules } from '../prompts/reroll-prompt';
@@ -15,6 +15,7 @@ import type { GeneratorParams } from '../recipes/generator-params';
 import type { GenerationContext } from '../results/generation-context';
 import { projectLook } from '../results/project-look';
 import { rerollConsistencyReferenceURLs } from '../results/siblings';
+import { lightToSend } from '../sent-light';
 import { composeRefs, readPicture } from '../sent-pictures';
 
 const REFERENCE_EDGE = 2048;
@@ -34,6 +35,8 @@ export interface RerollRequest {
   appearance: ReferenceAppearance | null;
   /** The room is sent in the colours of the reference. */
   isConditioned: boolean;
+  /** What of the prompt is about the materials. */
+  materialText: string;
 }
 
 /** Null when the picture of the room cannot be read. */
@@ -46,7 +49,8 @@ export async function rerollRequest(
   const { engineId, model, size, aspect } = params;
   const isSpace = context.designMode === DESIGN_MODE_SPACE;
   const look = projectLook();
-  const [presentSize, picture, { reference, kind }, siblings] = await Promise.all([
+  const [light, presentSize, picture, { reference, kind }, siblings] = await Promise.all([
+    lightToSend(context.lightConfig, params),
     // It can have been turned since.
     readMediaNodeSize(source),
     readPicture(source, size === '4K' ? 3072 : REFERENCE_EDGE),
@@ -63,21 +67,32 @@ export async function rerollRequest(
   const taking = normalizeMode(params.referenceMode);
   const takesMaterials = isOwnReference && taking === 'material';
   const strength = referenceStrength(engineId, model, takesMaterials ? 'material' : 'atmosphere');
-  const room = takesMaterials ? '' : context.materialRoom;
-  const materials = materialTextOf(room, engineId, model);
+  const hasMaterials = !takesMaterials && context.designMode !== DESIGN_MODE_PLAN;
+  const { sheet, text } = await materialsOf(hasMaterials ? context.materialRoom : '');
+  const materials = text({
+    engineId,
+    model,
+    keepsOthers: !siblings.length && reference !== '',
+    isFree: context.designMode === DESIGN_MODE_CONCEPT,
+  });
+  const lit = { ...context, lightConfig: light.config };
   const appearance = isOwnReference ? await analyze(reference).catch(() => null) : null;
   const conditioned = isOwnReference
     ? await conditionImage(picture, reference, { maxEdge: REFERENCE_EDGE, strength }).catch(() => '')
     : '';
   const sent = conditioned || picture;
 
-  const inGroup = siblings.length > 0 && rerollConsistencyPrompt(context, siblings.length, materials);
+  const inGroup = siblings.length > 0 && rerollConsistencyPrompt(lit, siblings.length, materials);
   // The stored one speaks of a picture that does not go along any more.
-  const stored = isReferenceGone ? '' : context.prompt.trim();
-  const asStored = inGroup || stored || designPromptFor(params, materials, { projectLook: look });
+  const isIncomplete = isReferenceGone || (!!context.exteriorReferenceSrc && !light.exterior);
+  const inputs = [materials, light.text].filter(Boolean).join('\n');
+  const asStored =
+    inGroup ||
+    (!isIncomplete && withMaterials(context, materials)) ||
+    designPromptFor(params, inputs, { projectLook: look });
   const prompt =
     isOwnReference && isSpace
-      ? `${inGroup || designPromptFor(params, materials, { styleReferenceFirst: true })}\n${referenceRules(taking, appearance)}`
+      ? `${inGroup || designPromptFor(params, inputs, { styleReferenceFirst: true })}\n${referenceRules(taking, appearance)}`
       : asStored;
   return {
     asked: {
@@ -86,7 +101,8 @@ export async function rerollRequest(
       styleReferenceDataURL: reference,
       isMoodReference: isOwnReference && taking === 'atmosphere',
       composedReferenceDataURL: reference && (await composeRefs(sent, reference).catch(() => '')),
-      materialReferenceDataURL: await materialSheetOf(room),
+      exteriorReferenceDataURL: light.exterior,
+      materialReferenceDataURL: sheet,
       additionalReferenceDataURLs: siblings,
       planMode: context.designMode === DESIGN_MODE_PLAN,
       conceptMode: context.designMode === DESIGN_MODE_CONCEPT,
@@ -99,7 +115,16 @@ export async function rerollRequest(
     strength,
     appearance,
     isConditioned: conditioned !== '',
+    materialText: materials,
   };
+}
+
+/** The prompt that a result was made by, with the materials of today; empty when none is known. */
+function withMaterials({ prompt, materialText: earlier = '' }: GenerationContext, materials: string): string {
+  if (!prompt.trim()) return '';
+  const place = earlier ? prompt.indexOf(earlier) : -1;
+  const [before, after] = place < 0 ? [prompt, ''] : [prompt.slice(0, place), prompt.slice(place + earlier.length)];
+  return [before.trim(), materials, after.trim()].filter(Boolean).join('\n');
 }
 
 interface Reference {

@@ -105,7 +105,7 @@ async function askFor(camera: ReadyCamera, run: ReadyRun, signal: AbortSignal, d
     planMode: isPlan,
     conceptMode: run.isFreeView,
     isMoodReference: run.referenceMode === 'atmosphere',
-    materialReferenceDataURL: run.materialSheet,
+    materialReferenceDataURL: run.materials.sheet,
     exteriorReferenceDataURL: run.exterior,
     planReferenceDataURLs: isPlan ? cameras.flatMap((other) => (other === camera ? [] : other.picture)) : [],
     additionalReferenceDataURLs: run.siblings,

@@ -1,3 +1,4 @@
+import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import { say } from '../../canvas/stage/say';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
@@ -8,7 +9,6 @@ import { normalizeMode } from '../../providers/registry/model-tuning';
 import { generate } from '../../providers/requests/generate';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { expandGeneratorStructureInputs, styleInput } from '../cameras';
-import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { visualPrompt } from '../prompts/visual-prompt';

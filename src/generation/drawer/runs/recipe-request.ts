@@ -3,7 +3,7 @@ import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { say } from '../../../canvas/stage/say';
 import type { GenerateOptions } from '../../../providers/requests/generate-options';
 import { logBoot } from '../../../shell/boot-log';
-import { materialConnectionRoom, materialTextOf } from '../../connected';
+import { materialConnectionRoom, materialsOf } from '../../connected';
 import { recipePrompt } from '../../prompts/recipe-prompt';
 import type { Recipe } from '../../recipes/recipe';
 import { NO_STYLE } from '../../runs/run-inputs';
@@ -22,9 +22,8 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
   const { engineId, model = '', size, aspect } = recipe;
   const styleNode = styleNodeFor(image);
   const styleOfReference = styleNameOf(styleNode);
-  const room = materialConnectionRoom(image);
-  const materialText = materialTextOf(room, engineId, model);
-  const [sourceSize, picture, style] = await Promise.all([
+  const [materials, sourceSize, picture, style] = await Promise.all([
+    materialsOf(materialConnectionRoom(image)),
     readMediaNodeSize(image),
     readPicture(image, EDGE),
     styleNode ? readPicture(styleNode, EDGE) : '',
@@ -32,6 +31,7 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
   if (!picture) throw new Error('原图读取失败，请检查图片文件是否还在项目里');
   if (styleNode && !style) say(NO_STYLE, true);
   const composed = style && (await composeRefs(picture, style).catch(() => ''));
+  const materialText = materials.text({ engineId, model });
   const prompt = recipePrompt(recipe, { hasStyleReference: style !== '', styleOfReference, materialText });
   logBoot(`[prompt] 引擎=${engineId} · ${recipe.styleName} · ${recipe.weather} · 结构 ${recipe.strength}`);
   logBoot(`[prompt] 最终提示词 ${prompt.length} 字`);
@@ -40,6 +40,7 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
     imageDataURL: picture,
     styleReferenceDataURL: style,
     composedReferenceDataURL: composed,
+    materialReferenceDataURL: materials.sheet,
     size,
     aspect,
     model,
