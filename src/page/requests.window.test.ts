@@ -1,25 +1,27 @@
 import { beforeEach, expect, test } from 'vitest';
 import { deleteNodes } from '../canvas/editing/history/deletion';
-import { connect, newGraphStore } from '../canvas/graph/open-graph';
+import { connect } from '../canvas/graph/open-graph';
 import { type ImageNode, isImageNode } from '../canvas/kinds/image/image-node';
 import { afterMutation } from '../canvas/stage/after-mutation';
 import { loadImageElement } from '../canvas/stage/media/pictures';
 import { canvasNodes } from '../canvas/stage/node-list';
 import { nodeReferences, setNodeReferences } from '../canvas/stage/node-references';
-import { openFreshProject, openTestNodes } from '../canvas/test-nodes';
+import { pictureURL } from '../canvas/test-nodes';
 import type { ServiceCall } from '../contract/services';
+import { runGenerate } from '../generation/drawer/runs/run-generate';
+import { buildGeneratorGroup, type GeneratorNode } from '../generation/generator/generator-node';
+import { recipeDefaults, sceneInWeather } from '../generation/recipes/recipe';
+import { rerollGeneratedImage } from '../generation/reroll/reroll';
+import { runGeneratorNode } from '../generation/runs/run-generator';
+import { putPhotograph } from '../generation/test-photographs';
+import { createLightNode } from '../materials/light/create-light';
+import type { LightSettings } from '../materials/light/light-settings';
+import { changeMaterials } from '../materials/store/store';
+import { openRooms, openTestMaterials, putMaterials } from '../materials/test-materials';
 import { openTestEngine, refusal } from '../orders/test-engine';
-import { runGenerate } from './drawer/runs/run-generate';
-import { buildGeneratorGroup, type GeneratorNode } from './generator/generator-node';
-import { recipeDefaults, sceneInWeather } from './recipes/recipe';
-import { rerollGeneratedImage } from './reroll/reroll';
-import { runGeneratorNode } from './runs/run-generator';
-import { startGeneration } from './start-generation';
-import { putPhotograph } from './test-photographs';
 
-const answers = openTestNodes();
+const answers = openTestMaterials();
 const engine = openTestEngine(answers);
-startGeneration();
 
 // The engine is spoken to: then each picture comes with what is said of it.
 const { 'service:call': serve } = answers;
@@ -27,8 +29,6 @@ answers['service:call'] = (call: ServiceCall) =>
   call.form ? refusal(404, 'Invalid URL (POST /v1/images/edits)') : serve?.(call as never);
 
 beforeEach(() => {
-  openFreshProject();
-  newGraphStore();
   answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
 });
 
@@ -41,6 +41,7 @@ const SHAPES = {
   沙发: { width: 30, height: 40 },
   台灯: { width: 20, height: 40 },
   参考图: { width: 40, height: 60 },
+  外景图: { width: 64, height: 36 },
 };
 
 type Shown = keyof typeof SHAPES;
@@ -49,11 +50,21 @@ interface Setting {
   pictures?: Shown[];
   style?: Shown;
   words?: string;
+  light?: Partial<LightSettings>;
+  hasMaterials?: boolean;
   params?: object;
   record?: object;
 }
 
-async function put({ pictures = [], style, words, params, record }: Setting): Promise<GeneratorNode> {
+async function put({
+  pictures = [],
+  style,
+  words,
+  light,
+  hasMaterials,
+  params,
+  record,
+}: Setting): Promise<GeneratorNode> {
   const shown = [...pictures, ...(style ? [style] : [])];
   for (const id of shown) await putPhotograph({ id, label: id }, '#b08968', SHAPES[id]);
   const generator = buildGeneratorGroup({
@@ -67,8 +78,29 @@ async function put({ pictures = [], style, words, params, record }: Setting): Pr
   afterMutation();
   for (const from of pictures) connect({ from, to: generator.vdId, port: 'structure' });
   if (style) connect({ from: style, to: generator.vdId, port: 'style' });
+  if (light) {
+    const node = createLightNode({ x: 0, y: 3000 });
+    Object.assign(node?.vdLight ?? {}, light);
+    connect({ from: node?.vdId, to: generator.vdId, port: 'light' });
+  }
+  if (hasMaterials) {
+    changeMaterials('客厅', { floor: { name: '人字拼木地板', ref: OAK }, wall: { name: '米色涂料' } }, '');
+    connect({ from: putMaterials().vdId, to: generator.vdId, port: 'material' });
+  }
   return generator;
 }
+
+const stored = ({ width, height }: { width: number; height: number }, color: string) => ({
+  src: pictureURL(width, height, color),
+  name: '',
+  w: width,
+  h: height,
+  at: 1,
+});
+
+const OAK = stored({ width: 60, height: 40 }, '#a08060');
+const NIGHT = { name: '夜景灯光', weather: '夜晚', lightingMode: 'on' };
+const VIEW = { exterior: { ...stored(SHAPES.外景图, '#204080'), linkedLight: {}, analysis: null } };
 
 const run = (setting: Setting) => async () => void (await runGeneratorNode(await put(setting)));
 
@@ -146,6 +178,16 @@ const ROWS: Record<string, () => Promise<void>> = {
     connect({ from: '客厅', to: 'generator', port: 'style' });
     await runGeneratorNode(generator);
   },
+  '空间渲染 · 材质': run({ pictures: ['客厅'], hasMaterials: true }),
+  '空间渲染 · 材质，参考图：氛围': run({
+    pictures: ['客厅'],
+    style: '参考图',
+    hasMaterials: true,
+    params: { referenceMode: 'atmosphere' },
+  }),
+  '空间渲染 · 夜晚的光影': run({ pictures: ['客厅'], light: NIGHT }),
+  '空间渲染 · 外景图，材质': run({ pictures: ['客厅'], light: VIEW, hasMaterials: true }),
+  '空间渲染 · 外景图，参考图：材质与光影': run({ pictures: ['客厅'], style: '参考图', light: VIEW }),
   '空间渲染 · Seedream · 一张照片': run({ pictures: ['客厅'], params: { model: 'doubao-seedream-4-5' } }),
   '空间渲染 · Seedream · 参考图：材质与光影': run({
     pictures: ['客厅'],
@@ -186,6 +228,13 @@ const ROWS: Record<string, () => Promise<void>> = {
     style: '参考图',
     params: { designMode: 'concept', conceptView: 'interior', referenceMode: 'material' },
   }),
+  '概念效果图 · 夜晚的光影，材质，氛围参考': run({
+    pictures: ['平面图'],
+    style: '参考图',
+    light: NIGHT,
+    hasMaterials: true,
+    params: { designMode: 'concept', referenceMode: 'atmosphere' },
+  }),
   '概念效果图 · 两张来源图': run({ pictures: ['平面图', '二层平面图'], params: { designMode: 'concept' } }),
   '视觉平面 · 只有视觉要求': run({ params: { designMode: 'visual', visualPrompt: '秋季新品海报' } }),
   '视觉平面 · 一个主体': run({ pictures: ['沙发'], params: { designMode: 'visual' } }),
@@ -217,6 +266,7 @@ const ROWS: Record<string, () => Promise<void>> = {
       visualPrompt: '留出价格位置',
     },
   }),
+  '文生图 · 夜晚的光影，材质': run({ words: '海边的木屋客厅', light: NIGHT, hasMaterials: true }),
   '精修 · 空间渲染，同组两张': refine({ pictures: ['客厅', '餐厅'] }),
   '精修 · 空间渲染，同组两张，改了天气与补充要求': refine(
     { pictures: ['客厅', '餐厅'], params: { constraint: '保留壁炉' } },
@@ -226,6 +276,7 @@ const ROWS: Record<string, () => Promise<void>> = {
   '精修 · 平面表现': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'plan' } }),
   '精修 · 概念效果图': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'concept' } }),
   '重绘 · 空间渲染': redraw({ pictures: ['客厅'] }),
+  '重绘 · 空间渲染，外景图': redraw({ pictures: ['客厅'], light: VIEW }),
   '重绘 · 空间渲染，同组两张': redraw({ pictures: ['客厅', '餐厅'] }),
   '重绘 · 空间渲染，参考图：材质与光影': redraw({ pictures: ['客厅'], style: '参考图' }),
   '重绘 · 空间渲染，同组两张，参考图：氛围': redraw({
@@ -250,8 +301,7 @@ const ROWS: Record<string, () => Promise<void>> = {
 test('each request says one thing, and sends the pictures that it speaks of', async () => {
   const table: string[] = ['# 每种请求：发出的图片与提示词'];
   for (const [name, ask] of Object.entries(ROWS)) {
-    openFreshProject();
-    newGraphStore();
+    openRooms();
     engine.calls.length = 0;
     await ask();
     table.push(`## ${name}`);
@@ -282,5 +332,6 @@ async function written({ body = {} }: ServiceCall): Promise<string> {
 async function shownBy(url: string): Promise<string> {
   const { naturalWidth: across, naturalHeight: down } = await loadImageElement(url);
   const shape = Object.entries(SHAPES).find(([, { width, height }]) => width === across && height === down);
+  if (across > 700) return '材质参考板';
   return shape?.[0] ?? `结果 ${across}×${down}`;
 }
