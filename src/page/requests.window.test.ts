@@ -332,6 +332,6 @@ async function written({ body = {} }: ServiceCall): Promise<string> {
 async function shownBy(url: string): Promise<string> {
   const { naturalWidth: across, naturalHeight: down } = await loadImageElement(url);
   const shape = Object.entries(SHAPES).find(([, { width, height }]) => width === across && height === down);
-  if (across > 700) return '材质参考板';
+  if (across > 300) return '材质参考板';
   return shape?.[0] ?? `结果 ${across}×${down}`;
 }
