@@ -12,7 +12,7 @@ import { type ConsistencyContext, rerollConsistencyPrompt } from './consistency-
 import { planPromptText } from './plan-prompt';
 import { refinedPrompt } from './refined-prompt';
 import { isDrawnAlike } from './refinement-changes';
-import { cameraLine, MARK_DIVISION } from './rules';
+import { BESIDE_MARKS, cameraLine, MARK_DIVISION, UNSAID_CHANGE } from './rules';
 import { styleRules } from './style-rules';
 
 /** What one run knows before its first prompt. */
@@ -76,40 +76,52 @@ export function runRecipe(run: RunFacts): RunRecipe {
 /** What is asked of the engine for one camera. */
 export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFacts): string {
   const { params, mode, hasStyleReference, siblings, refines } = run;
-  const style = hasStyleReference ? styleRules(mode, normalizeMode(params.referenceMode), run.appearance) : [];
-  // With marks, the second picture is no style reference.
-  const rules = camera.hasMarkPicture ? [MARK_DIVISION] : style;
+  const { hasMarkPicture, isStyle } = camera;
   const materials = materialsFor(run, camera);
-  const changes = [materials, run.lightText, camera.markInstruction];
-  if (camera.isStyle && !camera.hasMarkPicture) {
-    return refinedPrompt({ mode, params, hasStyleReference: false, isStyle: true, changes });
-  }
-  if (isRefinedDrawing(run)) {
-    return [...rules, refinedPrompt({ mode, params, hasStyleReference, changes })].filter(Boolean).join('\n');
-  }
-  // A light of its own brings its weather along.
-  const isInOtherWeather = !siblings?.context.isLitAnew && refines && refines.weather !== recipe.weather;
-  const asked = siblings?.count
-    ? [
-        rerollConsistencyPrompt(
-          {
-            ...siblings.context,
-            markInstruction: camera.markInstruction || siblings.context.markInstruction,
-            recipe: params,
-            changedWeather: isInOtherWeather ? recipe.weather : '',
-          },
-          siblings.count,
-          materials,
-        ),
-      ]
-    : [
-        run.cameras.length > 1 && cameraLine(cameraOf(run, recipe), camera.sourceIndex + 1, hasStyleReference),
-        designPrompt(run, recipe),
-        materials,
-        hasStyleReference && run.lightText ? `【光影：以此为准，高于参考图的灯光】${run.lightText}` : run.lightText,
-        camera.markInstruction,
-      ];
-  return [...rules, ...asked].filter(Boolean).join('\n');
+  const change = camera.markInstruction || (hasMarkPicture ? UNSAID_CHANGE : '');
+  const taking = normalizeMode(params.referenceMode);
+  const style = hasStyleReference ? styleRules(mode, taking, run.appearance) : [];
+  const asked = () => {
+    if (!hasMarkPicture && (isStyle || isRefinedDrawing(run))) {
+      const changes = [ownWords(run), materials, run.lightText, change];
+      return [refinedPrompt({ mode, params, hasStyleReference, isStyle, changes })];
+    }
+    if (siblings?.count) {
+      // A light of its own brings its weather along.
+      const isInOtherWeather = !siblings.context.isLitAnew && refines && refines.weather !== recipe.weather;
+      const context = {
+        ...siblings.context,
+        markInstruction: change || siblings.context.markInstruction,
+        recipe: params,
+        changedWeather: isInOtherWeather ? recipe.weather : '',
+      };
+      return [rerollConsistencyPrompt(context, siblings.count, materials)];
+    }
+    // The rest of the picture stays: the design of the whole room is not asked for.
+    if (hasMarkPicture) {
+      const connected = [materials, run.lightText].filter(Boolean);
+      return [ownWords(run), ...(connected.length > 0 ? [BESIDE_MARKS, ...connected] : []), change];
+    }
+    const isMoodOnly = hasStyleReference && taking === 'atmosphere';
+    return [
+      run.cameras.length > 1 && cameraLine(cameraOf(run, recipe), camera.sourceIndex + 1, hasStyleReference),
+      designPrompt(run, recipe),
+      materials && isMoodOnly ? `【明确材质：高于图1的原有材质】${materials}` : materials,
+      hasStyleReference && run.lightText ? `【光影：以此为准，高于参考图的灯光】${run.lightText}` : run.lightText,
+      change && `以下修改优先于以上限制：${change}`,
+    ];
+  };
+  // With marks, the second picture is no style reference, and what is marked may well go.
+  const rules = hasMarkPicture ? [MARK_DIVISION] : style;
+  return [...rules, ...asked()].filter(Boolean).join('\n');
+}
+
+/** What the user has written into the generator's panel. */
+function ownWords({ params, mode }: RunFacts): string {
+  const { constraint, planConstraint, conceptNote } = params;
+  const words =
+    { [DESIGN_MODE_PLAN]: planConstraint, [DESIGN_MODE_CONCEPT]: conceptNote }[mode as string] ?? constraint;
+  return words?.trim() ? `【补充要求】${words.trim()}` : '';
 }
 
 /** What a result remembers of the materials in its prompt, for the next one: they may be others then. */
@@ -118,7 +130,8 @@ export function materialsFor(run: RunFacts, { hasMarkPicture = false }: CameraFa
   if (mode === DESIGN_MODE_PLAN) return '';
   const { engineId, model } = params;
   const isMood = hasStyleReference && normalizeMode(params.referenceMode) === 'atmosphere';
-  const keepsOthers = !siblings?.count && (hasMarkPicture || isMood);
+  // What a free view is made from has no materials yet.
+  const keepsOthers = !siblings?.count && (hasMarkPicture || (isMood && mode !== DESIGN_MODE_CONCEPT));
   return run.materials?.text({ engineId, model, keepsOthers, isFree: mode === DESIGN_MODE_CONCEPT }) ?? '';
 }
 

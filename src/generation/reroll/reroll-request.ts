@@ -10,6 +10,7 @@ import { materialsOf } from '../connected';
 import { generatorInputs } from '../inputs';
 import { rerollConsistencyPrompt } from '../prompts/consistency-prompt';
 import { designPromptFor, referenceRules } from '../prompts/reroll-prompt';
+import { MARK_DIVISION } from '../prompts/rules';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { GenerationContext } from '../results/generation-context';
@@ -61,7 +62,7 @@ export async function rerollRequest(
   if (!picture) return null;
 
   const sourceSize = presentSize.w ? presentSize : context.sourceSize;
-  const isOwnReference = kind === 'style';
+  const [isOwnReference, isMarked] = [kind === 'style', kind === 'mark'];
   const isReferenceGone = context.referenceKind !== '' && kind !== context.referenceKind;
   if (isReferenceGone) say(NO_REFERENCE[context.referenceKind || 'style'], true);
   const taking = normalizeMode(params.referenceMode);
@@ -72,7 +73,7 @@ export async function rerollRequest(
   const materials = text({
     engineId,
     model,
-    keepsOthers: !siblings.length && reference !== '',
+    keepsOthers: !siblings.length && reference !== '' && (isMarked || context.designMode !== DESIGN_MODE_CONCEPT),
     isFree: context.designMode === DESIGN_MODE_CONCEPT,
   });
   const lit = { ...context, lightConfig: light.config };
@@ -82,7 +83,8 @@ export async function rerollRequest(
     : '';
   const sent = conditioned || picture;
 
-  const inGroup = siblings.length > 0 && rerollConsistencyPrompt(lit, siblings.length, materials);
+  const asSibling = siblings.length > 0 && rerollConsistencyPrompt(lit, siblings.length, materials);
+  const inGroup = asSibling && isMarked ? `${MARK_DIVISION}\n${asSibling}` : asSibling;
   // The stored one speaks of a picture that does not go along any more.
   const isIncomplete = isReferenceGone || (!!context.exteriorReferenceSrc && !light.exterior);
   const inputs = [materials, light.text].filter(Boolean).join('\n');
@@ -100,6 +102,7 @@ export async function rerollRequest(
       imageDataURL: sent,
       styleReferenceDataURL: reference,
       isMoodReference: isOwnReference && taking === 'atmosphere',
+      referenceIsMarked: isMarked,
       composedReferenceDataURL: reference && (await composeRefs(sent, reference).catch(() => '')),
       exteriorReferenceDataURL: light.exterior,
       materialReferenceDataURL: sheet,

@@ -97,13 +97,15 @@ async function askFor(camera: ReadyCamera, run: ReadyRun, signal: AbortSignal, d
   const { params, cameras } = run;
   const { sent, reference } = camera;
   const isPlan = run.mode === DESIGN_MODE_PLAN;
+  const isMarked = camera.referenceKind === 'mark';
   return askPatiently(params.engineId, {
     prompt: camera.prompt,
     imageDataURL: sent,
     styleReferenceDataURL: reference,
+    referenceIsMarked: isMarked,
     composedReferenceDataURL: isPlan || !reference ? '' : await composeRefs(sent, reference).catch(() => ''),
     planMode: isPlan,
-    conceptMode: run.isFreeView,
+    conceptMode: run.isFreeView && !isMarked,
     isMoodReference: run.referenceMode === 'atmosphere',
     materialReferenceDataURL: run.materials.sheet,
     exteriorReferenceDataURL: run.exterior,

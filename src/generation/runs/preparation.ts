@@ -75,8 +75,8 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
   const [appearance, conditioned, siblings, light] = await Promise.all([
     analyze(style).catch(() => null),
     Promise.all(
-      readable.map(({ input, picture }) =>
-        style && !input.mark && !isOwnStyle(input)
+      readable.map(({ input, picture, markPicture }) =>
+        style && !markPicture && !isOwnStyle(input)
           ? conditionImage(picture, style, { maxEdge: edge, strength }).catch(() => '')
           : '',
       ),

@@ -101,6 +101,7 @@ interface Ready {
 async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Ready> {
   const { size, aspect, model } = params;
   const edge = referenceEdge(size);
+  // As they are without the marks on them: those would be drawn into the design.
   const { nodes: subjects } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
   const styleNode = styleInput(node);
   const reading = subjects.map(async (subject) => {

@@ -9,6 +9,8 @@ export interface GenerateOptions extends PaidWaiting {
   styleReferenceDataURL?: string;
   /** The style gives its light and mood only. */
   isMoodReference?: boolean;
+  /** In the place of the style is the source with the user's marks on it. */
+  referenceIsMarked?: boolean;
   /** The source and the style side by side, for services that take one picture only. */
   composedReferenceDataURL?: string;
   materialReferenceDataURL?: string;

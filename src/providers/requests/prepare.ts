@@ -39,6 +39,7 @@ export async function prepareImageRequest(
     visualMode: !!options.visualMode,
     planMode: !!options.planMode,
     isMoodReference: !!options.isMoodReference,
+    referenceIsMarked: !!options.referenceIsMarked,
     isArk: isArk(engine.baseURL),
     singleRef: isComposed ? images.composedReferenceDataURL : imageDataURL,
     ...images,

@@ -33,19 +33,23 @@ export function sentPictures(request: PreparedImageRequest): SentPicture[] {
 function looks({
   additionalReferenceDataURLs: further,
   styleReferenceDataURL,
+  referenceIsMarked,
   isMoodReference,
   visualMode,
 }: PreparedImageRequest): Row[] {
-  const style: Row = ['style', styleReferenceDataURL, isMoodReference ? captions.mood : captions.style];
+  const style: Row = referenceIsMarked
+    ? ['marks', styleReferenceDataURL, captions.marks]
+    : ['style', styleReferenceDataURL, isMoodReference ? captions.mood : captions.style];
   return visualMode
     ? [...further.map((url, place): Row => [`subject_${place + 2}`, url, captions.subject]), style]
     : [style, ...further.map((url, place): Row => [`consistency_${place + 1}`, url, captions.resultOfTheSameGroup])];
 }
 
 function structureCaption(request: PreparedImageRequest): Row[2] {
-  const { visualMode, planMode, conceptMode, styleReferenceDataURL } = request;
+  const { visualMode, planMode, conceptMode, styleReferenceDataURL, referenceIsMarked } = request;
   if (visualMode) return captions.subject;
   if (conceptMode) return () => captions.STRUCTURE_OF_CONCEPT;
+  if (referenceIsMarked) return () => captions.STRUCTURE_BESIDE_MARKS;
   if (!styleReferenceDataURL) return () => '';
   return () => (planMode ? captions.PLAN_BESIDE_STYLE : captions.STRUCTURE_BESIDE_STYLE);
 }
