@@ -6,10 +6,12 @@ import { afterMutation } from '../canvas/stage/after-mutation';
 import { loadImageElement } from '../canvas/stage/media/pictures';
 import { canvasNodes } from '../canvas/stage/node-list';
 import { nodeReferences, setNodeReferences } from '../canvas/stage/node-references';
+import { putCard } from '../canvas/stage/test-canvas';
 import { pictureURL } from '../canvas/test-nodes';
 import type { ServiceCall } from '../contract/services';
 import { runGenerate } from '../generation/drawer/runs/run-generate';
 import { buildGeneratorGroup, type GeneratorNode } from '../generation/generator/generator-node';
+import { registerGeneratorInputs } from '../generation/inputs';
 import { recipeDefaults, sceneInWeather } from '../generation/recipes/recipe';
 import { rerollGeneratedImage } from '../generation/reroll/reroll';
 import { runGeneratorNode } from '../generation/runs/run-generator';
@@ -41,6 +43,7 @@ const SHAPES = {
   沙发: { width: 30, height: 40 },
   台灯: { width: 20, height: 40 },
   参考图: { width: 40, height: 60 },
+  标记图: { width: 66, height: 44 },
   外景图: { width: 64, height: 36 },
 };
 
@@ -101,6 +104,18 @@ const stored = ({ width, height }: { width: number; height: number }, color: str
 const OAK = stored({ width: 60, height: 40 }, '#a08060');
 const NIGHT = { name: '夜景灯光', weather: '夜晚', lightingMode: 'on' };
 const VIEW = { exterior: { ...stored(SHAPES.外景图, '#204080'), linkedLight: {}, analysis: null } };
+
+/** The same with a photograph on which the user has marked what is to change. */
+const runMarked = (setting: Setting) => async () => {
+  const generator = await put(setting);
+  const tool = Object.assign(putCard('marks', 0, 900, 100, 100, 'tool'), { vdToolKind: 'mark' });
+  await putPhotograph({ id: '客厅' }, '#b08968', SHAPES.客厅);
+  const markedPicture = async () => pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000');
+  const camera = { sourceId: '客厅', isMarked: true, instruction: '换掉茶几', markedPicture };
+  registerGeneratorInputs({ markCameras: () => [camera] });
+  connect({ from: tool.vdId, to: generator.vdId, port: 'structure' });
+  await runGeneratorNode(generator);
+};
 
 const run = (setting: Setting) => async () => void (await runGeneratorNode(await put(setting)));
 
@@ -178,6 +193,7 @@ const ROWS: Record<string, () => Promise<void>> = {
     connect({ from: '客厅', to: 'generator', port: 'style' });
     await runGeneratorNode(generator);
   },
+  '空间渲染 · 标记过的照片，参考图，材质': runMarked({ style: '参考图', hasMaterials: true }),
   '空间渲染 · 材质': run({ pictures: ['客厅'], hasMaterials: true }),
   '空间渲染 · 材质，参考图：氛围': run({
     pictures: ['客厅'],

@@ -102,7 +102,7 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
       const connected = [materials, run.lightText].filter(Boolean);
       return [ownWords(run), ...(connected.length > 0 ? [BESIDE_MARKS, ...connected] : []), change];
     }
-    const isMoodOnly = hasStyleReference && taking === 'atmosphere';
+    const isMoodOnly = hasStyleReference && taking === 'atmosphere' && mode !== DESIGN_MODE_CONCEPT;
     return [
       run.cameras.length > 1 && cameraLine(cameraOf(run, recipe), camera.sourceIndex + 1, hasStyleReference),
       designPrompt(run, recipe),

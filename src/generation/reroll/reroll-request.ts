@@ -108,7 +108,8 @@ export async function rerollRequest(
       materialReferenceDataURL: sheet,
       additionalReferenceDataURLs: siblings,
       planMode: context.designMode === DESIGN_MODE_PLAN,
-      conceptMode: context.designMode === DESIGN_MODE_CONCEPT,
+      // One that refines another keeps what that shows.
+      conceptMode: context.designMode === DESIGN_MODE_CONCEPT && !isMarked && !context.parentResultId,
       size,
       aspect,
       model,
