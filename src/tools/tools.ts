@@ -52,6 +52,8 @@ export interface Tool<Own extends object = object> {
   detail?(card: ToolNode<Own>): string;
   /** The card's lowest line, while nothing is to be said of what goes on. */
   footer?(card: ToolNode<Own>): string;
+  /** Its face says what goes on, and goes down to the card's edge: there is no lowest line. */
+  saysOnFace?: true;
   /** What the card's picture says while the tool has none. */
   invitation?: string;
   /** How the picture is shown, where it is not seen whole and flat. */

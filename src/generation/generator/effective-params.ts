@@ -1,21 +1,16 @@
 import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { clonePlain, isRecord } from '../../contract/plain';
+import { asRecord, clonePlain } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { generatorInputs } from '../inputs';
-import { type RecipeBlocks, WEATHER_CASCADE } from '../recipes/blocks';
+import { type RecipeBlocks, WEATHER_CASCADE, WEATHERS } from '../recipes/blocks';
 import { findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode } from '../recipes/param-node';
-import { sceneInWeather, USUAL_ENGINE } from '../recipes/recipe';
 import type { GeneratorNode } from './generator-node';
 
-/**
- * What a connected parameter node sets, where it says something of it. The engine stays the generator's own, and has its own
- * models.
- */
+/** What a connected parameter node sets, where it says something of it. The engine stays the generator's own. */
 const TAKEN = [
-  'model',
   'size',
   'aspect',
   'strength',
@@ -27,10 +22,13 @@ const TAKEN = [
 
 /** What a generator works by: its own parameters, those of a parameter node over them, and the light over these. */
 export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorParams {
-  const { vdParams: own } = generator;
+  const own = generator.vdParams;
   const given = paramsFromNodes(generator);
-  const scene = given.blocks && { blocks: sceneInWeather(given.blocks, own.weather) };
-  const params = { ...own, ...given, ...scene };
+  const params = { ...own, ...given };
+  // The scene of another style knows nothing of it.
+  if (given.blocks && own.weather !== WEATHERS[0]) {
+    params.blocks = { ...given.blocks, ...WEATHER_CASCADE.get(own.weather) };
+  }
   const light = effectiveGeneratorLight(generator);
   if (!light) return params;
   return {
@@ -61,21 +59,18 @@ export function connectedParamNode(generator: CanvasNode): ParamNode | undefined
 export function paramsFromNodes(generator: CanvasNode): Partial<GeneratorParams> {
   const given = connectedParamNode(generator)?.vdParams;
   if (!given) return {};
-  const { styleId, styleName } = given;
-  const isOfOtherEngine = 'vdParams' in generator && engineOfParams(generator.vdParams) !== engineOfParams(given);
-  const taken = isOfOtherEngine ? TAKEN.filter((name) => name !== 'model') : TAKEN;
+  const { styleId, styleName, model, engineId } = given;
+  // An engine knows the models of another one under other names, or not at all.
+  const isSameEngine = !engineId || engineId === asRecord(generator.vdParams).engineId;
   // It always sets the mode, also by saying nothing of it.
   const designMode = normalizeDesignMode(given.designMode);
   const { blocks } = findStylePreset(styleId, designMode);
   return {
-    ...Object.fromEntries(taken.flatMap((name) => (given[name] ? [[name, given[name]]] : []))),
+    ...Object.fromEntries(TAKEN.flatMap((name) => (given[name] ? [[name, given[name]]] : []))),
     designMode,
+    ...(model && isSameEngine && { model }),
     ...(styleId && { styleId, ...(styleName && { styleName }), ...(blocks && { blocks: clonePlain(blocks) }) }),
   };
-}
-
-function engineOfParams(params: unknown): unknown {
-  return (isRecord(params) && params.engineId) || USUAL_ENGINE;
 }
 
 /** The light that is connected to a generator. */

@@ -28,7 +28,7 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
     readPicture(image, EDGE),
     styleNode ? readPicture(styleNode, EDGE) : '',
   ]);
-  if (!picture) throw new Error('原图读取失败，请检查图片文件是否还在项目里');
+  if (!picture) throw new Error('原图读取失败，请检查图片文件或磁盘是否还在');
   if (styleNode && !style) say(NO_STYLE, true);
   const composed = style && (await composeRefs(picture, style).catch(() => ''));
   const materialText = materials.text({ engineId, model });
