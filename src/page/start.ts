@@ -8,11 +8,21 @@ import { startProviders } from '../providers/start-providers';
 import { showPublished } from '../shell/publishing';
 import { startShell } from '../shell/start-shell';
 import { startStorage } from '../storage/start-storage';
+import { startTools } from '../tools/start-tools';
 
 // The window's parts in the order in which they stand on each other. The first screens come first, so
 // that they work whatever happens after them.
 // New kinds of nodes come after what the features themselves have brought into the menus.
-const canvasParts = [startShell, startProviders, startStage, startGraph, startNodes, startGeneration, offerNewNodes];
+const canvasParts = [
+  startShell,
+  startProviders,
+  startStage,
+  startGraph,
+  startNodes,
+  startGeneration,
+  startTools,
+  offerNewNodes,
+];
 const failed = canvasParts.filter((start) => !started(start));
 // What a canvas with a part missing doesn't know would be missing from what it saves: no project is opened on it.
 if (failed.length === 0) started(startStorage);

@@ -5,7 +5,7 @@ import { nodeById } from '../../stage/node-list';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';
 
 /** Writes these fields onto a node as one undo step, and ends the change. */
-export function changeFields<Live extends CanvasNode>(node: Live, after: Partial<Live>, message: string): void {
+export function changeFields<Live extends CanvasNode>(node: Live, after: Partial<Live>, message?: string): void {
   const { vdId: id } = node;
   const names = Object.keys(after) as (keyof Live)[];
   const before = Object.fromEntries(names.map((name) => [name, node[name]]));

@@ -1,0 +1,13 @@
+import { registerNodeKind } from '../canvas/stage/node-kinds';
+import { startStrokes } from './drawing/strokes';
+import { startMarking } from './marking/start-marking';
+import { offerTools } from './offers';
+import { toolKind } from './tool-kind';
+
+/** Lets the user do something to pictures on the canvas: mark them, repaint parts, look around in panoramas. */
+export function startTools(): void {
+  registerNodeKind(toolKind);
+  startStrokes();
+  startMarking();
+  offerTools();
+}
