@@ -1,5 +1,6 @@
 import { registerNodeKind } from '../canvas/stage/node-kinds';
 import { startStrokes } from './drawing/strokes';
+import { startInpainting } from './inpainting/start-inpainting';
 import { startMarking } from './marking/start-marking';
 import { offerTools } from './offers';
 import { toolKind } from './tool-kind';
@@ -9,5 +10,6 @@ export function startTools(): void {
   registerNodeKind(toolKind);
   startStrokes();
   startMarking();
+  startInpainting();
   offerTools();
 }
