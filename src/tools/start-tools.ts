@@ -3,6 +3,7 @@ import { startStrokes } from './drawing/strokes';
 import { startInpainting } from './inpainting/start-inpainting';
 import { startMarking } from './marking/start-marking';
 import { offerTools } from './offers';
+import { startPanoramas } from './panorama/start-panoramas';
 import { toolKind } from './tool-kind';
 
 /** Lets the user do something to pictures on the canvas: mark them, repaint parts, look around in panoramas. */
@@ -11,5 +12,6 @@ export function startTools(): void {
   startStrokes();
   startMarking();
   startInpainting();
+  startPanoramas();
   offerTools();
 }

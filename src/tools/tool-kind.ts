@@ -1,10 +1,13 @@
 import { KIND_TRAITS } from '../canvas/cards/kind-traits';
+import { isLegible } from '../canvas/cards/painting';
 import { storedUnlessChanged } from '../canvas/cards/stored-record';
 import { FED_WITH_PICTURES } from '../canvas/kinds/image/import/feed-pictures';
 import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
 import type { NodeKind } from '../canvas/stage/node-kinds';
 import { PORT } from '../canvas/stage/port-types';
 import { redrawAround } from '../canvas/stage/scene/redrawing-nodes';
+import { cardPictures } from '../canvas/stage/textures/card-pictures';
+import { contains } from '../canvas/stage/view/boxes';
 import { refuse } from '../canvas/stage/work/work-outcome';
 import { openToolFromNode } from './card/opening';
 import { buildToolCard, describeTool } from './card/tool-card';
@@ -25,7 +28,11 @@ export const toolKind: NodeKind<ToolNode> = {
   }),
   ...FED_WITH_PICTURES,
   open: openToolFromNode,
-  turnWheel: (card, notches) => toolOf(card)?.turnWheel?.(card, notches) ?? false,
+  turnWheel(card, notches, at) {
+    const place = cardPictures(card)[0]?.place;
+    const isOnPicture = !!place && contains(place, at) && isLegible(card.getAbsoluteScale().x);
+    return (isOnPicture && toolOf(card)?.turnWheel?.(card, notches)) ?? false;
+  },
   pictures: {
     picture: () => '',
     fullSize(card) {

@@ -54,6 +54,8 @@ export interface Tool<Own extends object = object> {
   footer?(card: ToolNode<Own>): string;
   /** What the card's picture says while the tool has none. */
   invitation?: string;
+  /** The same while its picture is still to come. */
+  loading?: string;
   /** How the picture is shown, where it is not seen whole and flat. */
   shows?(card: ToolNode<Own>): Partial<PicturePlace>;
   /** The user draws on the picture. */
