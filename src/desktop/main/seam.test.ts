@@ -53,7 +53,9 @@ test('a request that lasts tells its page how far it is, and ends when the page 
     return [];
   });
   const reply = handlers.get('project:list')?.(event, 'client-1', 'call-1');
-  expect(send).toHaveBeenCalledExactlyOnceWith('request:progress', { call: 'call-1', progress: 'half' });
+  await vi.waitFor(() =>
+    expect(send).toHaveBeenCalledExactlyOnceWith('request:progress', { call: 'call-1', progress: 'half' }),
+  );
   listeners.get('request:cancel')?.(event, 'call-of-another');
   listeners.get('request:cancel')?.(event, 'call-1');
   expect(await reply).toEqual({ failure: 'cancelled' });

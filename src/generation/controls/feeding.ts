@@ -1,3 +1,4 @@
+import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import { isPlan, structureInputCount } from '../../canvas/graph/connection-rules';
 import { connectCanvasImages, fillInput, removeEdges, replaceEdges } from '../../canvas/graph/edge-changes';
 import { graphStore } from '../../canvas/graph/open-graph';
@@ -10,7 +11,6 @@ import type { CanvasNode, GivenPictures, NodeKind } from '../../canvas/stage/nod
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
-import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 
 /** The inputs of a generator that take pictures. */
 export type PicturePort = 'structure' | 'style';

@@ -1,7 +1,7 @@
+import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { clonePlain } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
-import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { generatorInputs } from '../inputs';
 import { WEATHER_CASCADE } from '../recipes/blocks';
 import { findStylePreset, normalizeDesignMode } from '../recipes/design-modes';

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
+import { graphInputSource } from '../../canvas/graph/connected';
 import { connect, newGraphStore } from '../../canvas/graph/open-graph';
 import { putCard } from '../../canvas/stage/test-canvas';
 import { openFreshProject, openTestNodes } from '../../canvas/test-nodes';
 import type { LightConfig } from '../../providers/prompts/light';
-import { graphInputSource } from '../connected';
 import { registerGeneratorInputs } from '../inputs';
 import { buildParamGroup } from '../panels/param-kind';
 import type { GeneratorParams } from '../recipes/generator-params';

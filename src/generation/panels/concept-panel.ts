@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
+import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import type { PanelContent } from '../../canvas/stage/node-kinds';
-import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
 import { inlineInputFrameHTML } from '../controls/input-frames';

@@ -1,9 +1,9 @@
 import './plan-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { slider, textField } from '../../canvas/editing/controls/fields';
+import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import { MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
-import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';

@@ -1,13 +1,14 @@
 import './space-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
+import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource } from '../../canvas/graph/connected';
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
 import { currentRoom } from '../../canvas/stage/state-sections';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { icon } from '../../shell/icons';
 import { expandGeneratorStructureInputs } from '../cameras';
-import { graphInputNodeForPort, graphInputNodesForPort, graphInputSource, promptTextFromTool } from '../connected';
+import { promptTextFromTool } from '../connected';
 import { changeParams, changePrompt, settleParams } from '../controls/edits';
 import { engineChoices, settledModel } from '../controls/engine-choices';
 import { swapGeneratorReferenceInputs } from '../controls/feeding';

@@ -1,3 +1,4 @@
+import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import { graphStore } from '../../canvas/graph/open-graph';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
@@ -7,7 +8,7 @@ import type { ColourSummary } from '../../providers/colours/summary';
 import type { LightConfig } from '../../providers/prompts/light';
 import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
 import { expandGeneratorStructureInputs } from '../cameras';
-import { graphInputNodeForPort, graphInputNodesForPort, materialConnectionRoom } from '../connected';
+import { materialConnectionRoom } from '../connected';
 import { type GeneratorNode, isGeneratorNode } from '../generator/generator-node';
 import { generatorSummary } from '../generator/summary';
 import { graphParamsDefaults } from '../recipes/defaults';

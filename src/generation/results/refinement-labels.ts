@@ -1,4 +1,4 @@
-import { fedBy } from '../../canvas/graph/fed-by';
+import { fedBy } from '../../canvas/graph/connected';
 import { followMutations } from '../../canvas/stage/after-mutation';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';

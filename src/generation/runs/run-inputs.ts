@@ -1,3 +1,4 @@
+import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import { getImageRuntime } from '../../canvas/stage/media/runtimes';
@@ -7,13 +8,7 @@ import { failureText } from '../../contract/plain';
 import { type LightConfig, renderLightPrompt } from '../../providers/prompts/light';
 import { logBoot } from '../../shell/boot-log';
 import { expandGeneratorStructureInputs, type MarkInfo } from '../cameras';
-import {
-  graphInputNodeForPort,
-  graphInputNodesForPort,
-  materialConnectionRoom,
-  materialSheetOf,
-  materialTextOf,
-} from '../connected';
+import { materialConnectionRoom, materialSheetOf, materialTextOf } from '../connected';
 import type { ContinuationContext } from '../generator/continuation';
 import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';

@@ -1,9 +1,10 @@
+import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { outcomeOf, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { addCost } from '../../orders/log/generation-log';
 import { generate } from '../../providers/requests/generate';
 import { joined } from '../../shell/texts';
-import { graphInputNodeForPort, materialConnectionRoom, materialTextOf, promptTextFromTool } from '../connected';
+import { materialConnectionRoom, materialTextOf, promptTextFromTool } from '../connected';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';

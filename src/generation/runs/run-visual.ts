@@ -1,3 +1,4 @@
+import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import { say } from '../../canvas/stage/say';
@@ -8,7 +9,6 @@ import { analyze } from '../../providers/colours/reference-analysis';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { generate } from '../../providers/requests/generate';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
-import { graphInputNodeForPort, graphInputNodesForPort } from '../connected';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { visualPrompt } from '../prompts/visual-prompt';

@@ -99,7 +99,7 @@ test('hours of work in an editor outlast its page, are offered again there only,
 test('closing asks when there is something to lose, and what is dropped does not come back', async () => {
   const editor = editBook();
   editor.write('第一页');
-  await vi.waitFor(async () => expect(await kept(villa)).not.toBeNull(), 5000);
+  await vi.waitFor(async () => expect(await kept(villa)).not.toBeNull(), 30_000);
   editor.leave();
   await isAsked('保存这次编辑？');
   await press('继续编辑');

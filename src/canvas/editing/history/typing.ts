@@ -1,5 +1,5 @@
 import { isTypingField } from '../../../shell/keys/focus';
-import { fedBy } from '../../graph/fed-by';
+import { fedBy } from '../../graph/connected';
 import { afterMutation } from '../../stage/after-mutation';
 import { type HistoryCommand, isNewestChange, pushUndoCommand } from '../../stage/history/history';
 import type { CanvasNode } from '../../stage/node-kinds';

@@ -6,7 +6,10 @@ const apiKey = KEPT_KEY;
 
 test.each<[configs: EngineConfigs, model?: string]>([
   [{ openai: { apiKey }, deepseek: { apiKey } }, 'deepseek-v4-pro'],
-  [{ openai: { apiKey }, dazevi: { apiKey, model: 'nano-banana-pro', baseURL: 'https://own.example' } }, 'gpt-4o'],
+  [
+    { openai: { apiKey }, dazevi: { apiKey, model: 'nano-banana-pro', baseURL: 'https://own.example' } },
+    'gemini-2.5-flash',
+  ],
   [{ openai: { apiKey, model: 'gpt-4.1', quoteModel: 'gpt-5' }, deepseek: {} }, 'gpt-5'],
   [{ volc: { apiKey } }, undefined],
 ])('with %j the quote is written by %s', async (configs, model) => {
