@@ -1,10 +1,11 @@
 import { makeNode } from '../canvas/editing/making/make-node';
-import { isComparableNode } from '../canvas/editing/selection/selection';
+import { revealPersistentNodePanelIfClipped } from '../canvas/editing/panels/reveal';
 import { toolPictures } from '../canvas/graph/connection-rules';
 import { isMediaConnectionSource } from '../canvas/graph/node-ports';
 import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
 import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { selection } from '../canvas/stage/selection';
+import { takeTextures } from '../canvas/stage/textures/taking-over';
 import type { Point } from '../canvas/stage/view/view';
 import { previewHeight } from './card/tool-card';
 import { toolKind } from './tool-kind';
@@ -29,7 +30,8 @@ interface NewTool {
 export function createToolNode(kind: string, source: CanvasNode, wanted: NewTool = {}): ToolNode {
   const tool = toolOf(kind);
   if (!tool) throw new Error('这个工具在当前版本中不可用');
-  const others = selection().filter((node) => node !== source && isMediaConnectionSource(node));
+  const chosen = selection().includes(source) ? selection() : [];
+  const others = chosen.filter((node) => node !== source && isMediaConnectionSource(node));
   const from = [source, ...others].slice(0, toolPictures({ vdToolKind: kind }));
   const record = {
     toolKind: kind,
@@ -41,15 +43,13 @@ export function createToolNode(kind: string, source: CanvasNode, wanted: NewTool
   };
   const { at, made } = wanted;
   const message = wanted.message ?? `已创建：${record.label}`;
-  return makeNode(toolKind, { record, from, at, made, message, step: '创建工作台节点' });
+  const card = makeNode(toolKind, { record, from, at, made, message, step: '创建工作台节点' });
+  takeTextures(from, [card]);
+  revealPersistentNodePanelIfClipped(card);
+  return card;
 }
 
 function shapeOf(source: CanvasNode) {
   const { w, h } = mediaNodeSizeForOutput(source);
   return w && h ? { width: w, height: h } : source.size();
-}
-
-/** Whether a tool can be put on a node. */
-export function canHaveTools(node: CanvasNode): boolean {
-  return isComparableNode(node) || isMediaConnectionSource(node);
 }

@@ -5,6 +5,7 @@ import { startMarking } from './marking/start-marking';
 import { offerTools } from './offers';
 import { startPanoramas } from './panorama/start-panoramas';
 import { toolKind } from './tool-kind';
+import { publishTools } from './window-objects';
 
 /** Lets the user do something to pictures on the canvas: mark them, repaint parts, look around in panoramas. */
 export function startTools(): void {
@@ -14,4 +15,5 @@ export function startTools(): void {
   startInpainting();
   startPanoramas();
   offerTools();
+  publishTools();
 }

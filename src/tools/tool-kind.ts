@@ -1,14 +1,17 @@
 import { KIND_TRAITS } from '../canvas/cards/kind-traits';
 import { isLegible } from '../canvas/cards/painting';
 import { storedUnlessChanged } from '../canvas/cards/stored-record';
+import { tryConnect } from '../canvas/editing/connecting/pairs';
 import { FED_WITH_PICTURES } from '../canvas/kinds/image/import/feed-pictures';
 import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
 import type { NodeKind } from '../canvas/stage/node-kinds';
+import { nodeById } from '../canvas/stage/node-list';
 import { PORT } from '../canvas/stage/port-types';
 import { redrawAround } from '../canvas/stage/scene/redrawing-nodes';
 import { cardPictures } from '../canvas/stage/textures/card-pictures';
 import { contains } from '../canvas/stage/view/boxes';
 import { refuse } from '../canvas/stage/work/work-outcome';
+import { MARGIN, PICTURE_WIDTH } from './card/measures';
 import { openToolFromNode } from './card/opening';
 import { buildToolCard, describeTool } from './card/tool-card';
 import { sourceOf, type ToolNode } from './tool-node';
@@ -27,6 +30,8 @@ export const toolKind: NodeKind<ToolNode> = {
     ...toolOf(String(record.toolKind))?.remapIds?.(record, newId),
   }),
   ...FED_WITH_PICTURES,
+  // Below the head, and the buttons that some have there.
+  badgeArea: { x: MARGIN, y: 78, width: PICTURE_WIDTH, height: 200 },
   open: openToolFromNode,
   turnWheel(card, notches, at) {
     const place = cardPictures(card)[0]?.place;
@@ -48,6 +53,13 @@ export const toolKind: NodeKind<ToolNode> = {
     inputTypes: () => [PORT.MEDIA],
     inputAdded: (card, edge) => toolOf(card)?.inputAdded?.(card, edge),
     inputRemoved: (card, edge) => toolOf(card)?.inputRemoved?.(card, edge),
+    cameras: (card) => toolOf(card)?.cameras?.(card),
+    copied(card) {
+      for (const id of toolOf(card)?.cameras?.(card) ?? [card.vdSourceId]) {
+        const source = nodeById(id);
+        if (source) tryConnect(source, card);
+      }
+    },
   },
   words: {
     describe(card) {

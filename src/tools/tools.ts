@@ -70,6 +70,8 @@ export interface Tool<Own extends object = object> {
   /** Another picture comes to the tool, or leaves it. */
   inputAdded?(card: ToolNode<Own>, edge: Readonly<EdgeRecord>): void;
   inputRemoved?(card: ToolNode<Own>, edge: Readonly<EdgeRecord>): LostInput | undefined;
+  /** Of a tool for several pictures, their nodes. A generator works from each of them. */
+  cameras?(card: ToolNode<Own>): readonly string[];
   /** The picture that others get of the card; tools that put what they make beside it have none. */
   handedOn?(card: ToolNode<Own>): MadePicture | undefined;
   describe?(card: ToolNode<Own>): Partial<NodeDescription>;

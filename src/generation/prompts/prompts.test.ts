@@ -39,18 +39,13 @@ test('each camera is asked for with the rules that hold for its pictures', () =>
   const [alone = ''] = prompts({});
   expect(alone).not.toMatch(/图2|机位/);
 
-  const cameras = [
-    { sourceIndex: 0 },
-    { sourceIndex: 2, isMarked: true, hasMarkPicture: true, markInstruction: '换掉茶几' },
-  ];
+  const cameras = [{ sourceIndex: 0 }, { sourceIndex: 2, hasMarkPicture: true, markInstruction: '换掉茶几' }];
   const referenceMode = 'atmosphere' as const;
   const [first = '', marked = ''] = prompts({ cameras, hasStyleReference: true, params: params({ referenceMode }) });
   expect(first).toContain('当前是同一空间的第 1 个机位。');
   expect(first).toContain(STRUCTURE_LOCK);
   expect(first).not.toContain(MATERIAL_BOUNDARY);
-  expect(marked).toContain('第 3 个机位');
-  expect(marked.startsWith(MARK_DIVISION)).toBe(true);
-  expect(marked.endsWith('换掉茶几')).toBe(true);
+  expect(marked).toBe(`${MARK_DIVISION}\n换掉茶几`);
 });
 
 test('one more picture of a group is asked for by the others, and not by the preset', () => {

@@ -97,15 +97,17 @@ async function askFor(camera: ReadyCamera, run: ReadyRun, signal: AbortSignal, d
   const { params, cameras } = run;
   const { sent, reference } = camera;
   const isPlan = run.mode === DESIGN_MODE_PLAN;
+  const isMarked = camera.referenceKind === 'mark';
   return askPatiently(params.engineId, {
     prompt: camera.prompt,
     imageDataURL: sent,
     styleReferenceDataURL: reference,
+    referenceIsMarked: isMarked,
     composedReferenceDataURL: isPlan || !reference ? '' : await composeRefs(sent, reference).catch(() => ''),
     planMode: isPlan,
-    conceptMode: run.mode === DESIGN_MODE_CONCEPT,
+    conceptMode: run.mode === DESIGN_MODE_CONCEPT && !isMarked,
     materialReferenceDataURL: run.materialSheet,
-    exteriorReferenceDataURL: run.exterior,
+    exteriorReferenceDataURL: isMarked ? '' : run.exterior,
     planReferenceDataURLs: isPlan ? cameras.flatMap((other) => (other === camera ? [] : other.picture)) : [],
     additionalReferenceDataURLs: run.siblings,
     size: params.size,

@@ -1,5 +1,4 @@
 import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
-import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import { say } from '../../canvas/stage/say';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
@@ -9,6 +8,7 @@ import { analyze } from '../../providers/colours/reference-analysis';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { generate } from '../../providers/requests/generate';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
+import { expandGeneratorStructureInputs } from '../cameras';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { visualPrompt } from '../prompts/visual-prompt';
@@ -101,7 +101,8 @@ interface Ready {
 async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Ready> {
   const { size, aspect, model } = params;
   const edge = referenceEdge(size);
-  const subjects = graphInputNodesForPort(node, 'structure').slice(0, MAX_GENERATOR_CAMERAS);
+  // As they are without the marks on them: those would be drawn into the design.
+  const { nodes: subjects } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
   const styleNode = graphInputNodeForPort(node, 'style');
   const reading = subjects.map(async (subject) => {
     const label = subject.vdLabel || '图片';

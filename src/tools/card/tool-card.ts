@@ -6,6 +6,7 @@ import { keepStored } from '../../canvas/cards/stored-record';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import type { Size } from '../../canvas/stage/media/pictures';
 import { projectScope } from '../../canvas/stage/project-scope';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { cardPictures, pictureTransform, putPicture } from '../../canvas/stage/textures/card-pictures';
 import { workOn } from '../../canvas/stage/work/node-work';
 import type { NodeRecord } from '../../contract/canvas-state';
@@ -127,11 +128,14 @@ function drawOps(pen: CanvasRenderingContext2D, card: ToolNode, { drawing }: Too
 function settleOps(card: ToolNode, { drawing }: Tool): void {
   if (!drawing || !card.getStage()) return;
   const place = { width: PICTURE_WIDTH, height: card.vdPreviewHeight };
+  let hasSettled = false;
   const settled = drawing.change(card, (ops, vdSourceId) => {
     const source = sourceOf({ vdSourceId });
-    return source ? broughtOntoPicture(ops, source, place) : [...ops];
+    if (!source || ops.every(isOnPicture)) return [...ops];
+    hasSettled = true;
+    return broughtOntoPicture(ops, source, place);
   });
-  Object.assign(card, settled);
+  if (hasSettled) redrawAround([card], () => Object.assign(card, settled));
 }
 
 function face(card: ToolNode, tool: Tool): Piece[] {

@@ -24,6 +24,8 @@ export function changeDrawing(
 ): void {
   const { vdSourceId } = card;
   const fields = drawing.change(card, (ops, sourceId) => (sourceId === vdSourceId ? change(ops) : [...ops]));
+  // What was said of the drawing before no longer holds.
+  card.vdModeText = '';
   // With it, an undo shows the picture on which something changes.
   changeFields<ToolNode>(card, { ...fields, vdSourceId });
 }

@@ -1,8 +1,11 @@
+import './strokes.css';
 import { isLegible } from '../../canvas/cards/painting';
 import { DRAG_THRESHOLD } from '../../canvas/stage/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../canvas/stage/input/input';
+import { type CanvasNode, nodeFromTarget } from '../../canvas/stage/node-kinds';
 import { redrawParts } from '../../canvas/stage/scene/redrawing';
 import { redrawNodes } from '../../canvas/stage/scene/redrawing-nodes';
+import { stage, wrap } from '../../canvas/stage/stage';
 import { cardPictures, pictureTransform } from '../../canvas/stage/textures/card-pictures';
 import { type Box, contains, grownBox } from '../../canvas/stage/view/boxes';
 import { clientToWorld, type Point } from '../../canvas/stage/view/view';
@@ -39,11 +42,10 @@ export function strokeOn(card: ToolNode): DrawOp[] {
 /** The pointer draws on the pictures of tools that are drawn on, and looks around in those that are looked at from within. */
 export function startStrokes(): void {
   claimPress('control', ({ event, node, world }) => {
-    if (event.button !== 0 || event.ctrlKey || event.metaKey || !isToolNode(node)) return false;
-    const at = within(node, world);
-    const place = cardPictures(node)[0]?.place;
-    if (!place || !contains(place, at) || !isLegible(node.getAbsoluteScale().x)) return false;
-    const tool = toolOf(node);
+    // With a key held, the card itself is chosen or copied.
+    const isPlain = event.button === 0 && !event.ctrlKey && !event.metaKey && !event.altKey;
+    if (!isPlain || !isOnPicture(node, world)) return false;
+    const [tool, at] = [toolOf(node), within(node, world)];
     if (tool?.drawing) return beginStroke(node, tool.drawing, event, at);
     const move = tool?.pressPicture?.(node, at);
     if (!move) return false;
@@ -51,6 +53,17 @@ export function startStrokes(): void {
     return true;
   });
   registerGesture({ cancel: cancelStroke });
+  stage().on('mousemove', ({ evt, target }) => {
+    const node = nodeFromTarget(target);
+    const canDraw = isOnPicture(node, clientToWorld(evt.clientX, evt.clientY)) && !!toolOf(node)?.drawing;
+    wrap().classList.toggle('over-drawing', canDraw);
+  });
+}
+
+/** Whether a point of the world lies on the picture of a tool's card that is large enough to be used. */
+function isOnPicture(node: CanvasNode | null, world: Point): node is ToolNode {
+  const place = isToolNode(node) && cardPictures(node)[0]?.place;
+  return !!place && contains(place, within(node, world)) && isLegible(node.getAbsoluteScale().x);
 }
 
 function beginStroke(card: ToolNode, drawing: Drawing, press: MouseEvent, at: Point): boolean {
@@ -149,6 +162,6 @@ function inWorld(card: ToolNode, { x, y, width, height }: Box): Box {
 }
 
 /** A point of the world in the card's own units. */
-function within(card: ToolNode, point: Point): Point {
+function within(card: CanvasNode, point: Point): Point {
   return card.getTransform().copy().invert().point(point);
 }

@@ -1,9 +1,8 @@
 import { number, text } from '../../canvas/cards/record-fields';
-import { graphStore } from '../../canvas/graph/open-graph';
 import { clonePlain, isRecord } from '../../contract/plain';
 import { type StoredOp, storedOps } from '../drawing/shapes';
 import type { ToolNode } from '../tool-node';
-import { type MarkPrompt, markPromptInstruction, NO_PROMPT, normalizeMarkPrompt } from './requests';
+import { type MarkPrompt, markPromptInstruction, normalizeMarkPrompt } from './requests';
 
 const SCOPES = ['shared', 'shared_plus_local', 'independent'] as const;
 
@@ -24,8 +23,10 @@ export interface MarkedCamera {
 
 /** What the card of a mark tool knows besides. */
 export interface Marks {
-  /** Also of pictures that are not connected any more: whoever connects them again finds their marks. */
+  /** The connected pictures, in the order in which they have been. */
   vdMarkCameras: readonly MarkedCamera[];
+  /** What was marked on pictures that are not connected any more: whoever connects them again finds it. */
+  vdMarksKept: readonly MarkedCamera[];
   vdMarkSharedPrompt: MarkPrompt;
 }
 
@@ -39,13 +40,19 @@ export function isMarkNode(node: object | null | undefined): node is MarkNode {
 
 /** What a record's lists hold, where anything can stand. */
 export function storedMarks(record: Record<string, unknown>): Marks {
-  const { markCameras, source, inlineOps, sharedPrompt } = record;
-  const stored = Array.isArray(markCameras) ? markCameras.map(normalizeMarkCamera) : [];
+  const { markCameras, keptMarks, source, inlineOps, sharedPrompt } = record;
+  const stored = storedCameras(markCameras).slice(0, MOST_CAMERAS);
   const only = source ? [normalizeMarkCamera({ sourceId: source, ops: inlineOps }, 0)] : [];
   return {
     vdMarkCameras: stored.length ? stored : only,
+    vdMarksKept: storedCameras(keptMarks),
     vdMarkSharedPrompt: normalizeMarkPrompt(sharedPrompt),
   };
+}
+
+/** One without a picture says that none was connected. */
+function storedCameras(value: unknown): MarkedCamera[] {
+  return Array.isArray(value) ? value.map(normalizeMarkCamera).filter(({ sourceId }) => sourceId) : [];
 }
 
 export function normalizeMarkCamera(value: unknown, index: number): MarkedCamera {
@@ -69,27 +76,34 @@ export function cameraRecord({ own, scope, ...camera }: MarkedCamera): Record<st
   return { sourceId, ops, promptMode, promptPreset, prompt, promptScope: scope, result, order };
 }
 
-/** The pictures that are connected to a mark tool, in their order, with what is marked on them. */
-export function camerasOf(mark: MarkNode): MarkedCamera[] {
-  const { edges, incoming } = graphStore();
-  const connected = [...(incoming.get(mark.vdId) ?? [])].flatMap((id) => {
-    const edge = edges.get(id);
-    return edge?.port === 'image' ? edge.from : [];
-  });
-  return connected.slice(0, MOST_CAMERAS).map((sourceId, place) => cameraOf(mark, sourceId, place));
-}
-
-/** What is marked on a picture; nothing yet for a new one. */
-export function cameraOf({ vdMarkCameras }: Marks, sourceId: string, order = 0): MarkedCamera {
-  const known = vdMarkCameras.find((camera) => camera.sourceId === sourceId);
-  return known ?? { sourceId, ops: [], own: NO_PROMPT, scope: 'shared', result: '', order };
+/** The picture that the card shows, with what is marked on it. */
+export function shownCamera({ vdMarkCameras, vdSourceId }: MarkNode): MarkedCamera | undefined {
+  return vdMarkCameras.find(({ sourceId }) => sourceId === vdSourceId);
 }
 
 /** All cameras with one of them changed. */
-export function withCamera(marks: Marks, changed: MarkedCamera): MarkedCamera[] {
-  const isKnown = marks.vdMarkCameras.some(({ sourceId }) => sourceId === changed.sourceId);
-  if (!isKnown) return [...marks.vdMarkCameras, changed];
-  return marks.vdMarkCameras.map((camera) => (camera.sourceId === changed.sourceId ? changed : camera));
+export function withCamera({ vdMarkCameras }: Marks, changed: MarkedCamera): MarkedCamera[] {
+  return vdMarkCameras.map((camera) => (camera.sourceId === changed.sourceId ? changed : camera));
+}
+
+/** A picture comes to the others, with what was marked on it before. */
+export function addCamera(marks: Marks, sourceId: string): void {
+  const { vdMarkCameras: present, vdMarksKept: kept } = marks;
+  if (present.some((camera) => camera.sourceId === sourceId)) return;
+  const known = kept.find((camera) => camera.sourceId === sourceId);
+  marks.vdMarkCameras = [...present, known ?? normalizeMarkCamera({ sourceId }, present.length)];
+  marks.vdMarksKept = kept.filter((camera) => camera !== known);
+}
+
+/** A picture leaves the others. What is marked on it is kept. */
+export function removeCamera(marks: Marks, sourceId: string): void {
+  const leaving = marks.vdMarkCameras.find((camera) => camera.sourceId === sourceId);
+  marks.vdMarkCameras = marks.vdMarkCameras.filter((camera) => camera !== leaving);
+  if (leaving && isMarked(leaving)) marks.vdMarksKept = [...marks.vdMarksKept, leaving];
+}
+
+export function isMarked({ ops, own }: MarkedCamera): boolean {
+  return ops.length > 0 || own.mode !== 'none';
 }
 
 /**

@@ -1,23 +1,26 @@
 import type { Piece } from '../../canvas/cards/pieces';
+import { filled } from '../../canvas/cards/record-fields';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { say } from '../../canvas/stage/say';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { takeTextures } from '../../canvas/stage/textures/taking-over';
 import { canContinueMark } from '../../generation/results/continue-mark';
 import { buttonRow, cardButton } from '../card/buttons';
 import { MARGIN } from '../card/measures';
 import { clearDrawing, type Drawing, dropLastStroke } from '../drawing/drawing';
 import type { DrawOp } from '../drawing/shapes';
+import { sourceOf } from '../tool-node';
 import type { Tool } from '../tools';
 import {
-  cameraOf,
+  addCamera,
   cameraRecord,
-  camerasOf,
   type MarkedCamera,
   type MarkNode,
   type Marks,
   MOST_CAMERAS,
+  removeCamera,
+  shownCamera,
   storedMarks,
-  withCamera,
 } from './cameras';
 import { handedOnPicture } from './marked-picture';
 import { showMarkPromptMenu } from './prompt-menu';
@@ -32,12 +35,10 @@ const PENS = [
 
 const drawing: Drawing<Marks> = {
   pens: PENS.map(([pen]) => pen),
-  read: (mark) => cameraOf(mark, mark.vdSourceId).ops,
-  change(mark, change) {
-    const cameras = withCamera(mark, cameraOf(mark, mark.vdSourceId));
-    return {
-      vdMarkCameras: cameras.map((camera) => ({ ...camera, ops: change(camera.ops, camera.sourceId) })),
-    };
+  read: (mark) => shownCamera(mark)?.ops ?? [],
+  change({ vdMarkCameras, vdMarksKept }, change) {
+    const changed = (camera: MarkedCamera) => ({ ...camera, ops: change(camera.ops, camera.sourceId) });
+    return { vdMarkCameras: vdMarkCameras.map(changed), vdMarksKept: vdMarksKept.map(changed) };
   },
 };
 
@@ -51,21 +52,23 @@ export const markTool: Tool<Marks> = {
   layout: { top: 78, rows: 58, tail: 39 },
   read: storedMarks,
   write(mark) {
-    const shown = cameraOf(mark, mark.vdSourceId);
+    const shown = shownCamera(mark);
     return {
-      inlineOps: shown.ops,
+      inlineOps: shown?.ops ?? [],
       markCameras: mark.vdMarkCameras.map(cameraRecord),
       sharedPrompt: mark.vdMarkSharedPrompt,
-      activeCamera: Math.max(0, mark.vdMarkCameras.indexOf(shown)),
-      ...(shown.result && { result: shown.result }),
+      activeCamera: shown ? mark.vdMarkCameras.indexOf(shown) : 0,
+      ...(shown?.result && { result: shown.result }),
+      ...(mark.vdMarksKept.length > 0 && { keptMarks: mark.vdMarksKept.map(cameraRecord) }),
     };
   },
-  remapIds: ({ markCameras }, newId) =>
-    Array.isArray(markCameras)
-      ? { markCameras: markCameras.map((camera) => camera && { ...camera, sourceId: newId(camera.sourceId) }) }
-      : {},
+  remapIds({ markCameras, keptMarks }, newId) {
+    const remapped = (cameras: unknown) =>
+      Array.isArray(cameras) && cameras.map((camera) => camera && { ...camera, sourceId: newId(camera.sourceId) });
+    return filled({ markCameras: remapped(markCameras), keptMarks: remapped(keptMarks) });
+  },
   detail(mark) {
-    const cameras = camerasOf(mark);
+    const { vdMarkCameras: cameras } = mark;
     const own = cameras.filter(({ own, scope }) => own.mode !== 'none' && scope !== 'independent').length;
     const independent = cameras.filter(({ scope }) => scope === 'independent').length;
     return `共用 ${cameras.length - independent} · 补充 ${own} · 独立 ${independent}`;
@@ -74,25 +77,23 @@ export const markTool: Tool<Marks> = {
   footer: () => '共用要求自动应用；本机位补充优先',
   drawing,
   inputAdded(mark, { from, port }) {
-    if (port === 'image') mark.vdMarkCameras = withCamera(mark, cameraOf(mark, from, mark.vdMarkCameras.length));
+    if (port === 'image') addCamera(mark, from);
   },
-  inputRemoved(mark, { from }) {
-    // Its marks stay with it, and it is back with them.
-    const [next] = mark.vdSourceId === from ? camerasOf(mark) : [];
-    if (!next) return undefined;
-    mark.vdSourceId = next.sourceId;
-    return {
-      putBack(again) {
-        again.vdSourceId = from;
-      },
-    };
+  inputRemoved(mark, { from, port }) {
+    if (port !== 'image') return undefined;
+    const { vdMarkCameras, vdMarksKept, vdSourceId } = mark;
+    removeCamera(mark, from);
+    const [next] = mark.vdMarkCameras;
+    if (vdSourceId === from && next) mark.vdSourceId = next.sourceId;
+    return { putBack: (again) => Object.assign(again, { vdMarkCameras, vdMarksKept, vdSourceId }) };
   },
+  cameras: ({ vdMarkCameras }) => vdMarkCameras.map(({ sourceId }) => sourceId),
   handedOn: handedOnPicture,
 };
 
 /** Shows another of the connected pictures, with its marks. */
 export function switchMarkCamera(mark: MarkNode, index: number): void {
-  const camera = camerasOf(mark)[index];
+  const camera = mark.vdMarkCameras[index];
   if (!camera) {
     say('这个机位还没有连接图片', true);
     return;
@@ -101,10 +102,12 @@ export function switchMarkCamera(mark: MarkNode, index: number): void {
     mark.vdSourceId = camera.sourceId;
   });
   afterMutation(undefined, [mark]);
+  const source = sourceOf(mark);
+  if (source) takeTextures([source], [mark]);
 }
 
 function cameraTabs(mark: MarkNode): Piece[] {
-  const cameras = camerasOf(mark);
+  const { vdMarkCameras: cameras } = mark;
   const tabs = Array.from({ length: MOST_CAMERAS }, (_, place) => {
     const camera = cameras[place];
     return {
@@ -146,10 +149,7 @@ function penButtons(mark: MarkNode, y: number): Piece[] {
 }
 
 function requestButtons(mark: MarkNode, y: number): Piece[] {
-  const [shared, camera] = [
-    mark.vdMarkSharedPrompt,
-    camerasOf(mark).find(({ sourceId }) => sourceId === mark.vdSourceId),
-  ];
+  const [shared, camera] = [mark.vdMarkSharedPrompt, shownCamera(mark)];
   const own = `${camera?.scope === 'independent' ? '独立' : '本机位'} · ${camera ? markPromptShortLabel(camera.own) : '无'}`;
   const below = (x: number) => ({ x, y: y + 29 });
   return [

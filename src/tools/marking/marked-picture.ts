@@ -6,7 +6,7 @@ import { PICTURE_WIDTH } from '../card/measures';
 import { paintOps } from '../drawing/painting';
 import { isOnPicture, ontoCopies } from '../drawing/shapes';
 import { sourceOf } from '../tool-node';
-import { cameraOf, type MarkedCamera, type MarkNode } from './cameras';
+import { type MarkedCamera, type MarkNode, shownCamera } from './cameras';
 
 /** The most pixels on the longer side. */
 const EDGE = 2048;
@@ -46,9 +46,8 @@ function unitOn({ width, height }: Size, previewHeight: number): number {
 
 /** What others get of a mark tool: the picture on its card, with its marks. */
 export function handedOnPicture(mark: MarkNode): MadePicture | undefined {
-  const source = sourceOf(mark);
-  if (!source) return undefined;
-  const camera = cameraOf(mark, mark.vdSourceId);
+  const [source, camera] = [sourceOf(mark), shownCamera(mark)];
+  if (!source || !camera) return undefined;
   return {
     version: `${mediaOutputCacheKey(source, EDGE)} ${versionOf(camera.ops)}`,
     make: () => markedImageDataURL(camera, mark),

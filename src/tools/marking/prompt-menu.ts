@@ -4,7 +4,7 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { wrap } from '../../canvas/stage/stage';
 import type { Point } from '../../canvas/stage/view/view';
 import { askAppText } from '../../shell/dialogs';
-import { camerasOf, isMarkNode, type MarkedCamera, type MarkNode, withCamera } from './cameras';
+import { isMarkNode, type MarkedCamera, type MarkNode, shownCamera, withCamera } from './cameras';
 import { MARK_PROMPT_PRESETS, type MarkPrompt, markPromptInstruction, NO_PROMPT, presetPrompt } from './requests';
 
 /** Whether something is asked for on all pictures, or on the one that the card shows. */
@@ -37,7 +37,7 @@ export function showMarkPromptMenu(mark: MarkNode, at: Point, target: Target): v
   const { x, y } = mark.getAbsoluteTransform().point(at);
   placeCtx(left + x, top + y, [
     ...MARK_PROMPT_PRESETS.map(({ id, label }) => ({
-      id,
+      id: `preset-${id}`,
       label: `${words.name}：${label}`,
       run: () => changeMarkPrompt(mark, target, presetPrompt(id)),
     })),
@@ -90,8 +90,4 @@ function changeCamera(mark: MarkNode, change: (camera: MarkedCamera) => MarkedCa
   if (!camera) return;
   const { vdSourceId } = mark;
   changeFields<MarkNode>(mark, { vdMarkCameras: withCamera(mark, change(camera)), vdSourceId });
-}
-
-function shownCamera(mark: MarkNode): MarkedCamera | undefined {
-  return camerasOf(mark).find(({ sourceId }) => sourceId === mark.vdSourceId);
 }

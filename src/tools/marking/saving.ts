@@ -4,12 +4,13 @@ import { say } from '../../canvas/stage/say';
 import { beginNodeWork } from '../../canvas/stage/work/node-work';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
-import { cameraOf, camerasOf, isMarkNode, type MarkNode, withCamera } from './cameras';
+import { sourceOf } from '../tool-node';
+import { isMarkNode, type MarkNode } from './cameras';
 import { markedImageDataURL } from './marked-picture';
 
 /** Stores each connected picture with its marks as a file of the project. */
 export async function saveInlineMarkup(mark: MarkNode): Promise<void> {
-  const cameras = camerasOf(mark);
+  const cameras = mark.vdMarkCameras.filter((camera) => sourceOf({ vdSourceId: camera.sourceId }));
   if (!cameras.length) {
     say('先连接至少一张机位图片', true);
     return;
@@ -35,8 +36,9 @@ export async function saveInlineMarkup(mark: MarkNode): Promise<void> {
   }
   const live = work.node();
   if (!isMarkNode(live) || saved.size === 0) return;
-  for (const [sourceId, result] of saved) {
-    live.vdMarkCameras = withCamera(live, { ...cameraOf(live, sourceId), result });
-  }
+  live.vdMarkCameras = live.vdMarkCameras.map((camera) => ({
+    ...camera,
+    result: saved.get(camera.sourceId) ?? camera.result,
+  }));
   afterMutation(saved.size === cameras.length ? `标记结果已保存 ${saved.size} 个机位` : undefined);
 }

@@ -1,4 +1,4 @@
-import { fedBy } from '../../canvas/graph/fed-by';
+import { fedBy } from '../../canvas/graph/connected';
 import { followMutations } from '../../canvas/stage/after-mutation';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { workOn } from '../../canvas/stage/work/node-work';
@@ -8,12 +8,12 @@ import { registerGeneratorInputs } from '../../generation/inputs';
 import { registerMarkTool } from '../../generation/results/continue-mark';
 import { createToolNode } from '../create-tool';
 import { registerTool } from '../tools';
-import { camerasOf, isMarkNode, type Marks, markCameraInstruction } from './cameras';
+import { isMarked, isMarkNode, type Marks, markCameraInstruction } from './cameras';
 import { markTool } from './mark-tool';
 import { markedImageDataURL } from './marked-picture';
 
 /** What each mark tool asked for when the canvas last changed. */
-const told = new WeakMap<object, Marks>();
+const told = new WeakMap<object, Omit<Marks, 'vdMarksKept'>>();
 
 /** Generators change what the user has marked on their pictures. */
 export function startMarking(): void {
@@ -21,9 +21,9 @@ export function startMarking(): void {
   registerGeneratorInputs({
     markCameras: (mark) =>
       isMarkNode(mark)
-        ? camerasOf(mark).map((camera) => ({
+        ? mark.vdMarkCameras.map((camera) => ({
             sourceId: camera.sourceId,
-            isMarked: camera.ops.length > 0 || camera.own.mode !== 'none',
+            isMarked: isMarked(camera),
             instruction: markCameraInstruction(camera, mark.vdMarkSharedPrompt),
             markedPicture: async () => (camera.ops.length > 0 ? markedImageDataURL(camera, mark) : ''),
           }))
