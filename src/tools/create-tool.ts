@@ -38,7 +38,7 @@ export function createToolNode(kind: string, source: CanvasNode, wanted: NewTool
     label: tool.label,
     subtitle: tool.subtitle,
     inlineVersion: 2,
-    inlinePreview: { w: 406, h: previewHeight(shapeOf(source)) },
+    inlinePreview: { w: 406, h: tool.previewHeight ?? previewHeight(shapeOf(source)) },
     ...wanted.record,
   };
   const { at, made } = wanted;

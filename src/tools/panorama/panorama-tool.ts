@@ -30,6 +30,7 @@ export const panoramaTool: Tool<Looking> = {
   icon: 'panorama',
   offered: { island: { section: 'improve' } },
   layout: { top: TOP, rows: 25, tail: 32 },
+  previewHeight: 286,
   read: () => ({ ...fieldsOf(FRONT), vdPanoramaProjection: true }),
   write: () => ({}),
   loading: '正在载入全景预览…',

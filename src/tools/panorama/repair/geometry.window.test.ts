@@ -82,9 +82,9 @@ describe('poles', () => {
 
 describe('seams', () => {
   /** Darker towards its right end, with a chequered floor whose tiles go on across the seam. */
-  const room = (darker: number) => (x: number, y: number) => {
-    const tile = (Math.floor(x / 20) + Math.floor(y / 20)) % 2 ? 30 : 0;
-    const value = 120 + tile - (darker * x) / 2000;
+  const room = (x: number, y: number) => {
+    const tile = (Math.floor(x / 20) + Math.floor(y / 20)) % 2 ? 150 : 120;
+    const value = tile * (1.1 - x / 10_000);
     return [value, value, value + 10] as const;
   };
 
@@ -97,17 +97,21 @@ describe('seams', () => {
   test.each(['quick', 'advanced'] satisfies SeamMode[])(
     '%s spreads the step of colour, and keeps what is there',
     (mode) => {
-      const [before, after] = [drawing(2000, 1000, room(40)), drawing(2000, 1000, room(40))];
+      const [before, after] = [drawing(2000, 1000, room), drawing(2000, 1000, room)];
       repairPanoramaSeam(after, mode);
       const { data } = pixelsOf(after);
       const value = (x: number, y: number) => data[4 * (y * 2000 + x)] ?? 0;
       // Only the tiles' own step is left between the ends, and between neighbours there is none that was not there.
       for (const y of [300, 490, 500, 510, 700]) {
-        expect(Math.abs(Math.abs(value(0, y) - value(1999, y)) - 30)).toBeLessThanOrEqual(3);
+        const [one, other] = [value(0, y), value(1999, y)].toSorted((first, second) => first - second) as [
+          number,
+          number,
+        ];
+        expect(other / one).toBeCloseTo(150 / 120, 1);
+        expect(Math.abs(value(5, y) - value(6, y))).toBeLessThanOrEqual(1);
       }
-      expect(Math.abs(value(5, 500) - value(6, 500))).toBeLessThanOrEqual(1);
-      expect(Math.abs(value(19, 500) - value(20, 500)) - 30).toBeLessThanOrEqual(1);
-      expect(apart(before, after, (x) => x >= 90 && x < 1910)).toBe(0);
+      const reach = mode === 'quick' ? 56 : 500;
+      expect(apart(before, after, (x) => x >= reach && x < 2000 - reach)).toBe(0);
     },
   );
 

@@ -45,17 +45,15 @@ interface PoleCoordinates {
 export function poleCoordinates(pole: string, size: number, fov = DEFAULT_FOV): PoleCoordinates {
   checkedPole(pole);
   const extent = Math.tan(radians(fov) / 2);
-  const [cx, cy, angle] = [0, 1, 2].map(() => new Float32Array(size * size)) as [
-    Float32Array,
-    Float32Array,
-    Float32Array,
-  ];
-  const along = Float64Array.from({ length: size }, (_, place) => ((2 * (place + 0.5)) / size - 1) * extent);
-  for (let at = 0; at < cx.length; at++) {
-    const [x, y] = [along[at % size] ?? 0, along[Math.floor(at / size)] ?? 0];
-    cx[at] = x;
-    cy[at] = y;
-    angle[at] = Math.atan(Math.hypot(x, y));
+  const [cx, cy, angle] = [new Float32Array(size * size), new Float32Array(size * size), new Float32Array(size * size)];
+  for (let row = 0, at = 0; row < size; row++) {
+    const y = ((2 * (row + 0.5)) / size - 1) * extent;
+    for (let column = 0; column < size; column++, at++) {
+      const x = ((2 * (column + 0.5)) / size - 1) * extent;
+      cx[at] = x;
+      cy[at] = y;
+      angle[at] = Math.atan(Math.sqrt(x * x + y * y));
+    }
   }
   return { cx, cy, angle, extent };
 }
@@ -63,7 +61,10 @@ export function poleCoordinates(pole: string, size: number, fov = DEFAULT_FOV): 
 /** For each pixel of a view, 255 where it is to be repaired, and 0 elsewhere. */
 export function createPoleMask(size: number, radius = DEFAULT_RADIUS, fov = DEFAULT_FOV): Uint8Array {
   const limit = radians(radius);
-  return Uint8Array.from(poleCoordinates('top', size, fov).angle, (angle) => (angle < limit ? 255 : 0));
+  const { angle } = poleCoordinates('top', size, fov);
+  const mask = new Uint8Array(angle.length);
+  for (let at = 0; at < mask.length; at++) mask[at] = (angle[at] ?? 0) < limit ? 255 : 0;
+  return mask;
 }
 
 /** The view of one pole. */
@@ -165,37 +166,32 @@ function viewOf(source: ImageData, pole: Pole, size: number, fov: number): Offsc
   const { canvas, context } = emptyCanvas({ width: size, height: size });
   const view = context.createImageData(size, size);
   const colour = new Float64Array(4);
+  const sign = pole === 'top' ? -1 : 1;
   for (let at = 0; at < angle.length; at++) {
-    const [across = 0, down = 0, distance = 0] = [cx[at], cy[at], angle[at]];
-    const longitude = Math.atan2(across, pole === 'top' ? -down : down);
+    const longitude = Math.atan2(cx[at] ?? 0, sign * (cy[at] ?? 0));
     const x = (longitude / (2 * Math.PI) + 0.5) * width - 0.5;
-    const y = (distance / Math.PI) * height - 0.5;
+    const y = ((angle[at] ?? 0) / Math.PI) * height - 0.5;
     sampleBilinear(source, x, pole === 'top' ? y : height - 1 - y, true, colour);
-    for (let channel = 0; channel < 4; channel++) {
-      view.data[4 * at + channel] = Math.round(colour[channel] ?? 0);
-    }
+    for (let channel = 0; channel < 4; channel++) view.data[4 * at + channel] = Math.round(colour[channel] ?? 0);
   }
   context.putImageData(view, 0, 0);
   return canvas;
 }
 
 /** The colour between four pixels. Beyond a side lies the picture's other one where it `wraps`, and its border elsewhere. */
-function sampleBilinear(
-  { data, width, height }: ImageData,
-  x: number,
-  y: number,
-  wraps: boolean,
-  colour: Float64Array,
-): void {
-  const [left, above] = [Math.floor(x), Math.floor(y)];
-  const [toRight, toBelow] = [x - left, y - above];
-  const column = (at: number) => (wraps ? ((at % width) + width) % width : clamp(at, 0, width - 1));
-  const [x0, x1] = [column(left), column(left + 1)];
-  const [y0, y1] = [clamp(above, 0, height - 1) * width, clamp(above + 1, 0, height - 1) * width];
-  const [p00, p10, p01, p11] = [4 * (y0 + x0), 4 * (y0 + x1), 4 * (y1 + x0), 4 * (y1 + x1)];
+function sampleBilinear(picture: ImageData, x: number, y: number, wraps: boolean, colour: Float64Array): void {
+  const { data, width, height } = picture;
+  const left = Math.floor(x);
+  const above = Math.floor(y);
+  const toRight = x - left;
+  const toBelow = y - above;
+  const x0 = wraps ? (left + width) % width : clamp(left, 0, width - 1);
+  const x1 = wraps ? (left + 1 + width) % width : clamp(left + 1, 0, width - 1);
+  const y0 = clamp(above, 0, height - 1) * width;
+  const y1 = clamp(above + 1, 0, height - 1) * width;
   for (let channel = 0; channel < 4; channel++) {
-    const upper = (data[p00 + channel] ?? 0) * (1 - toRight) + (data[p10 + channel] ?? 0) * toRight;
-    const lower = (data[p01 + channel] ?? 0) * (1 - toRight) + (data[p11 + channel] ?? 0) * toRight;
+    const upper = (data[4 * (y0 + x0) + channel] ?? 0) * (1 - toRight) + (data[4 * (y0 + x1) + channel] ?? 0) * toRight;
+    const lower = (data[4 * (y1 + x0) + channel] ?? 0) * (1 - toRight) + (data[4 * (y1 + x1) + channel] ?? 0) * toRight;
     colour[channel] = upper * (1 - toBelow) + lower * toBelow;
   }
 }
@@ -212,8 +208,11 @@ function projectionSource(panorama: PixelCanvas): ImageData {
 function paintMask(cap: Uint8Array, size: number, { transparentOutside = false } = {}): OffscreenCanvas {
   const { canvas, context } = emptyCanvas({ width: size, height: size });
   const pixels = context.createImageData(size, size);
-  for (const [at, value] of cap.entries())
-    pixels.data.set([value, value, value, transparentOutside ? value : 255], 4 * at);
+  for (let at = 0; at < cap.length; at++) {
+    const value = cap[at] ?? 0;
+    pixels.data.fill(value, 4 * at, 4 * at + 3);
+    pixels.data[4 * at + 3] = transparentOutside ? value : 255;
+  }
   context.putImageData(pixels, 0, 0);
   return canvas;
 }

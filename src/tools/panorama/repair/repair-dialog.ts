@@ -121,7 +121,8 @@ function openOn(scope: ProjectScope, card: ToolNode, panorama: Panorama, offered
     const bitmap = await inPanoramaWorker('preview', { address, mode: evened, edge: PREVIEW });
     const canvas = dialog.element.querySelector<HTMLCanvasElement>(`[data-view="${view}"]`);
     if (canvas) Object.assign(canvas, { width: bitmap.width, height: bitmap.height });
-    canvas?.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
+    canvas?.getContext('2d')?.drawImage(bitmap, 0, 0);
+    bitmap.close();
   }
 
   /** What a service does is paid for. */

@@ -44,7 +44,7 @@ type Refusal = 'shape' | 'marks';
 const jobs = {
   /** With its seam in the middle, evened out where `mode` says how. */
   async preview({ address, mode, edge }: { address: string; mode?: SeamMode; edge: number }): Promise<ImageBitmap> {
-    const panorama = await read(address);
+    const panorama = await read(address, mode ? Number.POSITIVE_INFINITY : edge);
     if (mode) repairPanoramaSeam(panorama, mode);
     return withSeamInMiddle(panorama, edge).transferToImageBitmap();
   },
@@ -94,8 +94,8 @@ const jobs = {
 
 export type PanoramaJobs = typeof jobs;
 
-async function read(address: string): Promise<OffscreenCanvas> {
-  const { drawable } = await decodeAtLeast(address, Number.POSITIVE_INFINITY);
+async function read(address: string, edge = Number.POSITIVE_INFINITY): Promise<OffscreenCanvas> {
+  const { drawable } = await decodeAtLeast(address, edge);
   try {
     return drawn(drawable, drawable);
   } finally {

@@ -1,5 +1,5 @@
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../../canvas/editing/history/creation';
-import { fedBy } from '../../../canvas/graph/fed-by';
+import { fedBy } from '../../../canvas/graph/connected';
 import type { ImageFields } from '../../../canvas/kinds/image/add-image';
 import { besideNode } from '../../../canvas/kinds/image/beside-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';

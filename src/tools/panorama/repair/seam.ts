@@ -1,7 +1,10 @@
 import type { Size } from '../../../canvas/stage/media/pictures';
 import { emptyCanvas } from '../../../shell/workers/off-screen';
 
-/** How the seam is evened out: in one go, or over a wider part, and finer where the step changes from top to bottom. */
+/**
+ * How the seam is evened out: close to it, or so far around it that even a large step is not seen any more, and finer where
+ * it changes from top to bottom.
+ */
 export type SeamMode = 'quick' | 'advanced';
 
 /** A part of the step between the two ends. */
@@ -16,13 +19,22 @@ interface Layer {
 const LAYERS: Readonly<Record<SeamMode, readonly [Layer, ...Layer[]]>> = {
   quick: [{ reach: 0.028, least: 18, rows: 0.05 }],
   advanced: [
-    { reach: 0.045, least: 24, rows: 0.1 },
-    { reach: 0.02, least: 12, rows: 0.04 },
+    { reach: 0.25, least: 24, rows: 0.1 },
+    { reach: 0.045, least: 24, rows: 0.04 },
   ],
 };
 
-/** Two ends that differ by more show two things beside each other, such as a cupboard before a wall. */
-const MOST = 96;
+/**
+ * The ends differ in how long they were exposed, and in what light: each by so many times, in bright parts and in dark ones.
+ * Those that differ by more show two things beside each other, such as a cupboard before a wall.
+ */
+const MOST = Math.log(1.6);
+
+/** What is as dark as this is mostly noise. */
+const DARK = 8;
+
+/** No pixel changes by so little. */
+const UNSEEN = 0.0015;
 
 const CHANNELS = [0, 1, 2];
 
@@ -55,42 +67,46 @@ export function withSeamInMiddle(panorama: CanvasImageSource & Size, edge: numbe
 
 function evenOut(left: ImageData, right: ImageData, mode: SeamMode, width: number): void {
   const { width: reach, height } = left;
-  const stepAt = (y: number, channel: number) =>
-    (right.data[4 * y * reach + channel] ?? 0) - (left.data[4 * (y * reach + reach - 1) + channel] ?? 0);
+  const columns = Math.min(reach, Math.max(1, Math.round(width / 900)));
+  const stepAt = (y: number, channel: number) => {
+    const end = (side: ImageData, first: number) =>
+      middleOf(
+        Float64Array.from({ length: columns }, (_, place) =>
+          Math.log((side.data[4 * (y * reach + first + place) + channel] ?? 0) + DARK),
+        ),
+      );
+    return end(right, 0) - end(left, reach - columns);
+  };
   const isEdge = Array.from({ length: height }, (_, y) => CHANNELS.some((each) => Math.abs(stepAt(y, each)) > MOST));
   for (const channel of CHANNELS) {
-    const rest = Float64Array.from(isEdge, (edge, y) => (edge ? Number.NaN : stepAt(y, channel)));
-    const change = new Float64Array(reach * height);
-    for (const layer of LAYERS[mode]) {
-      const far = Math.min(reach, reachOf(layer, width));
+    let rest = Float64Array.from(isEdge, (edge, y) => (edge ? Number.NaN : stepAt(y, channel)));
+    const layers = LAYERS[mode].map((layer) => {
       const steps = usualSteps(rest, Math.max(2, Math.round(layer.rows * width)));
-      for (let y = 0; y < height; y++) {
-        const step = steps[y] ?? 0;
-        rest[y] = (rest[y] ?? 0) - step;
-        for (let away = 0; away < far; away++) {
-          const at = y * reach + away;
-          change[at] = (change[at] ?? 0) + (step / 2) * fading((away + 0.5) / far);
-        }
-      }
-    }
+      rest = rest.map((step, y) => step - (steps[y] ?? 0));
+      const far = reachOf(layer, width);
+      return { steps, share: Float64Array.from({ length: reach }, (_, away) => fading((away + 0.5) / far) / 2) };
+    });
     for (let y = 0; y < height; y++) {
       for (let away = 0; away < reach; away++) {
-        const by = change[y * reach + away] ?? 0;
-        add(left, 4 * (y * reach + reach - 1 - away) + channel, by);
-        add(right, 4 * (y * reach + away) + channel, -by);
+        let change = 0;
+        for (const { steps, share } of layers) change += (steps[y] ?? 0) * (share[away] ?? 0);
+        if (Math.abs(change) < UNSEEN) continue;
+        const times = Math.exp(change);
+        lighten(left.data, 4 * (y * reach + reach - 1 - away) + channel, times);
+        lighten(right.data, 4 * (y * reach + away) + channel, 1 / times);
       }
     }
   }
 }
 
 /** Pixels hold whole numbers from 0 to 255, and round to them by themselves. */
-function add({ data }: ImageData, at: number, by: number): void {
-  data[at] = (data[at] ?? 0) + by;
+function lighten(data: ImageData['data'], at: number, times: number): void {
+  data[at] = ((data[at] ?? 0) + DARK) * times - DARK;
 }
 
 /** From 1 at the seam to 0 at the end of the part over which the step is spread. */
 function fading(place: number): number {
-  return 1 - place * place * (3 - 2 * place);
+  return place > 1 ? 0 : 1 - place * place * (3 - 2 * place);
 }
 
 /** The step that is usual around each row. Those that are no number say nothing. */
@@ -105,7 +121,7 @@ function usualSteps(steps: Float64Array, rows: number): Float64Array {
   });
 }
 
-/** The mean of the middle half: what repeats evens out, and what is seen in a few rows only does not count. */
+/** The mean of the middle half: what repeats evens out, and what is seen in a few places only does not count. */
 function middleOf(steps: Float64Array): number {
   const sorted = steps.filter((step) => !Number.isNaN(step)).sort();
   const middle = sorted.subarray(Math.floor(sorted.length / 4), Math.ceil((3 * sorted.length) / 4));

@@ -22,12 +22,12 @@ export async function panoramaApiSheetDataURL(sheet: OffscreenCanvas): Promise<s
 
 /** A mask for services that want to know what stays: white there, and black where it is to be repaired. */
 export async function panoramaForegroundMaskDataURL(mask: OffscreenCanvas): Promise<string> {
-  return pictureOf(mask, (isRepaired) => (isRepaired ? [0, 0, 0, 255] : [255, 255, 255, 255]));
+  return pictureOf(mask, { repaired: [0, 0, 0, 255], kept: [255, 255, 255, 255] });
 }
 
 /** The same for models that repaint what is transparent. */
 export async function clearedMaskDataURL(mask: OffscreenCanvas): Promise<string> {
-  return pictureOf(mask, (isRepaired) => [0, 0, 0, isRepaired ? 0 : 255]);
+  return pictureOf(mask, { repaired: [0, 0, 0, 0], kept: [0, 0, 0, 255] });
 }
 
 /** Whether a model has painted the red mark into a sheet. Red that was there before is none. */
@@ -50,11 +50,16 @@ function isStronglyRed(data: ImageData['data'], at: number): boolean {
   return red > 175 && green < 80 && blue < 105 && red > 2.2 * green && red > 1.8 * blue;
 }
 
-async function pictureOf(mask: OffscreenCanvas, colour: (isRepaired: boolean) => number[]): Promise<string> {
+async function pictureOf(
+  mask: OffscreenCanvas,
+  { repaired, kept }: Record<'repaired' | 'kept', number[]>,
+): Promise<string> {
   const { canvas, context } = emptyCanvas(mask);
   context.drawImage(mask, 0, 0);
   const pixels = context.getImageData(0, 0, mask.width, mask.height);
-  for (let at = 0; at < pixels.data.length; at += 4) pixels.data.set(colour((pixels.data[at + 1] ?? 0) > 127), at);
+  for (let at = 0; at < pixels.data.length; at += 4) {
+    pixels.data.set((pixels.data[at + 1] ?? 0) > 127 ? repaired : kept, at);
+  }
   context.putImageData(pixels, 0, 0);
   return asDataURL(await canvas.convertToBlob({ type: 'image/png' }));
 }
