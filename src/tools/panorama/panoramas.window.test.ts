@@ -17,10 +17,22 @@ openTestNodes();
 startGeneration();
 startTools();
 
+/** All graphics contexts of the page, and whether it can have another one. */
+const contexts: WebGL2RenderingContext[] = [];
+let hasGraphics = true;
+const { getContext } = HTMLCanvasElement.prototype;
+vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function (this: HTMLCanvasElement, ...asked) {
+  if (asked[0] === 'webgl2' && !hasGraphics) return null;
+  const context = getContext.apply(this, asked as never);
+  if (context instanceof WebGL2RenderingContext) contexts.push(context);
+  return context;
+} as typeof getContext);
+const loseContext = () => contexts.at(-1)?.getExtension('WEBGL_lose_context')?.loseContext();
+
 beforeEach(() => {
   openFreshProject();
   newGraphStore();
-  vi.restoreAllMocks();
+  hasGraphics = true;
 });
 
 /** The room from its middle: green ahead, red on the right, blue on the left and behind, white above and below. */
@@ -88,31 +100,30 @@ test('a panorama that was mirrored and turned on its head is seen so', async () 
   expect(seen(card)).toBe('g b r');
 });
 
-test('a graphics context that is lost is made anew by the next drawing', async () => {
-  const contexts: WebGL2RenderingContext[] = [];
-  const { getContext } = HTMLCanvasElement.prototype;
-  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function (this: HTMLCanvasElement, ...asked) {
-    const context = getContext.apply(this, asked as never);
-    if (context instanceof WebGL2RenderingContext) contexts.push(context);
-    return context;
-  } as typeof getContext);
-  const first = await lookAround();
-  expect(seen(first)).toBe('g b r');
-  const lose = () => contexts.at(-1)?.getExtension('WEBGL_lose_context')?.loseContext();
-  // Whichever was made by an earlier test goes first.
-  lose();
-  Object.assign(first, { vdPanoramaYaw: 1.2 });
-  expect(seen(first)).toBe('b b g');
+test('all panoramas share one graphics context; one that is lost is made anew by the next drawing', async () => {
+  const card = await lookAround();
+  const other = createToolNode(
+    'panorama',
+    await putNode({ id: 'other', type: 'image', x: 0, y: 900, src: panorama() }),
+  );
+  expect(seen(card)).toBe('g b r');
+  await expect.poll(() => cardPictures(other).every((picture) => pictureTransform(picture))).toBe(true);
+  expect(seen(other)).toBe('g b r');
+  expect(contexts).toHaveLength(1);
+  loseContext();
+  Object.assign(card, { vdPanoramaYaw: 1.2 });
+  expect(seen(card)).toBe('b b g');
+  expect(contexts).toHaveLength(2);
 });
 
-test('without a graphics context a panorama lies flat, and the wheel is the canvas’s', async () => {
-  const { getContext } = HTMLCanvasElement.prototype;
-  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function (this: HTMLCanvasElement, ...asked) {
-    return asked[0] === 'webgl2' ? null : getContext.apply(this, asked as never);
-  } as typeof getContext);
+test('without a graphics context a panorama lies flat, until there is one', async () => {
+  loseContext();
+  hasGraphics = false;
   const card = await lookAround();
   Object.assign(card, { vdPanoramaYaw: 1 });
   expect(seen(card)).toBe('b b r');
+  hasGraphics = true;
+  expect(seen(card)).toBe('b b g');
 });
 
 test('a card without a panorama says where one comes from, and offers nothing', async () => {

@@ -148,13 +148,13 @@ function openOn(scope: ProjectScope, card: ToolNode, panorama: Panorama, offered
   }
 
   async function save(): Promise<void> {
-    draw(() => (doing = 'save'));
+    draw(() => ([doing, status] = ['save', '正在保存…']));
     try {
       await lasting({ scope, running: 1, job: '全景修复任务' }, savePanoramaRepairResult(scope, card, address, mode));
       close();
     } catch (failure) {
       say(`全景快速修复失败：${failureText(failure)}`, true);
-      draw(() => (doing = null));
+      draw(() => ([doing, status] = [null, '']));
     }
   }
 

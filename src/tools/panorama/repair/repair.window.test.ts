@@ -123,6 +123,22 @@ test.each([
   await expect.element(button('智能修复')).toBeEnabled();
 });
 
+test('the runtime on this computer gets all of the panorama, and has to give back all of it', async () => {
+  answers['local-lama:status'] = () => ({ ok: true, label: '本地 LaMa', mode: 'fast', root: '' });
+  const sizes = [400, 800];
+  answers['local-lama:panorama-repair'] = async ({ imageDataURL }: PanoramaRequest) => {
+    const { width } = await loadImageElement(String(imageDataURL));
+    const dataURL = pictureURL(width, sizes.shift() ?? 0, '#00c000');
+    return { ok: true, dataURL, engine: 'local-lama-onnx', warning: '' };
+  };
+  await openRepair();
+  await button('智能修复').click();
+  await vi.waitFor(() => expect(toasts().at(-1)).toContain('返回尺寸与原全景不一致'), 60_000);
+  await button('智能修复').click();
+  await expect.poll(() => made().length).toBe(1);
+  expect([colorAt(await pictureOf(made()[0]), 0.5, 0.5), readCosts()]).toEqual(['g', []]);
+});
+
 test('who leaves while a service works is asked first; what is cancelled leaves nothing', async () => {
   saveConfig('replicate', { apiKey: 'any' });
   const cancelled = vi.fn();

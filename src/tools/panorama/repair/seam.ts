@@ -77,9 +77,12 @@ function evenOut(left: ImageData, right: ImageData, mode: SeamMode, width: numbe
       );
     return end(right, 0) - end(left, reach - columns);
   };
-  const isEdge = Array.from({ length: height }, (_, y) => CHANNELS.some((each) => Math.abs(stepAt(y, each)) > MOST));
+  const isSilent = Array.from({ length: height }, (_, y) => {
+    const isDark = CHANNELS.every((each) => (right.data[4 * y * reach + each] ?? 0) < 3 * DARK);
+    return isDark || CHANNELS.some((each) => Math.abs(stepAt(y, each)) > MOST);
+  });
   for (const channel of CHANNELS) {
-    let rest = Float64Array.from(isEdge, (edge, y) => (edge ? Number.NaN : stepAt(y, channel)));
+    let rest = Float64Array.from(isSilent, (silent, y) => (silent ? Number.NaN : stepAt(y, channel)));
     const layers = LAYERS[mode].map((layer) => {
       const steps = usualSteps(rest, Math.max(2, Math.round(layer.rows * width)));
       rest = rest.map((step, y) => step - (steps[y] ?? 0));
