@@ -1,6 +1,8 @@
 import { graphInputNodeForPort } from '../canvas/graph/connected';
 import type { CanvasNode } from '../canvas/stage/node-kinds';
-import { generatorInputs } from './inputs';
+
+import { say } from '../canvas/stage/say';
+import { generatorInputs, type SentMaterials } from './inputs';
 
 /** The words that a tool has found for a picture; empty while it has none. */
 export function promptTextFromTool(tool: CanvasNode | null | undefined): string {
@@ -13,13 +15,22 @@ export function materialConnectionRoom(node: CanvasNode): string {
   return (source && generatorInputs().materialRoom?.(source)) ?? '';
 }
 
-/** What an engine is told of a room's materials; empty when it has none. */
-export function materialTextOf(room: string, engineId: string, model = ''): string {
-  return (room && generatorInputs().materialText?.(room, engineId, model)) || '';
+/** The materials that are connected to a generator, in words alone; empty without any. */
+export function materialNamesOf(node: CanvasNode): string {
+  const room = materialConnectionRoom(node);
+  return (room && generatorInputs().materialNames?.(room)) || '';
 }
 
-/** The pictures of a room's materials on one sheet, as a data URL; empty when it has none, and when they cannot be had. */
-export async function materialSheetOf(room: string): Promise<string> {
-  const sheet = room ? generatorInputs().materialSheet?.(room) : undefined;
-  return (await sheet?.catch(() => '')) ?? '';
+const NO_MATERIALS: SentMaterials = { sheet: '', text: () => '', missing: [] };
+
+/**
+ * What goes along of a room's materials: nothing when it has none, or when they cannot be had. The user is told of pictures
+ * that cannot be read.
+ */
+export async function materialsOf(room: string): Promise<SentMaterials> {
+  const coming = room ? generatorInputs().materials?.(room) : undefined;
+  const materials = (await coming?.catch(() => undefined)) ?? NO_MATERIALS;
+  const missing = materials.missing.join('、');
+  if (missing) say(`材质参考图读取失败（${missing}），本次生成没有参照它`, true);
+  return materials;
 }

@@ -13,6 +13,26 @@ export interface MarkCamera {
   markedPicture(): Promise<string>;
 }
 
+/** What a picture that is asked for shows where no material is named. */
+export interface MaterialUse {
+  engineId: string;
+  model?: string;
+  /** Surfaces without a material of their own stay as they are. Without it, a style or another picture decides on them. */
+  keepsOthers?: boolean;
+  /** The room itself may become another one. */
+  isFree?: boolean;
+}
+
+/** What goes along of a room's materials, as they were when they were asked for. */
+export interface SentMaterials {
+  /** Their pictures on one sheet, as a data URL; empty when there are none. */
+  sheet: string;
+  /** What is asked for them, with the sheet; empty when there is nothing to say. */
+  text(use: MaterialUse): string;
+  /** The surfaces whose pictures cannot be read. */
+  missing: readonly string[];
+}
+
 /**
  * What nodes of other features give to the generators that they are connected to. Each feature registers its part; runs
  * and panels do without those that are missing.
@@ -26,10 +46,9 @@ interface GeneratorInputs {
   prompt(source: CanvasNode): string;
   /** The room whose materials a material node sets. */
   materialRoom(source: CanvasNode): string;
-  /** What is asked for the materials of a room; empty when it has none. */
-  materialText(room: string, engineId: string, model: string): string;
-  /** All pictures of a room's materials on one sheet, as a data URL; empty when it has none. */
-  materialSheet(room: string): Promise<string>;
+  materials(room: string): Promise<SentMaterials>;
+  /** The materials of a room in words alone, for a picture that is made from nothing else; empty when it has none. */
+  materialNames(room: string): string;
 }
 
 const registered: Partial<GeneratorInputs> = {};

@@ -4,6 +4,7 @@ import { startGraph } from '../canvas/graph/start-graph';
 import { startStage } from '../canvas/stage/start-stage';
 import { startNodes } from '../canvas/start-nodes';
 import { startGeneration } from '../generation/start-generation';
+import { startMaterials } from '../materials/start-materials';
 import { startProviders } from '../providers/start-providers';
 import { showPublished } from '../shell/publishing';
 import { startShell } from '../shell/start-shell';
@@ -20,6 +21,7 @@ const canvasParts = [
   startGraph,
   startNodes,
   startGeneration,
+  startMaterials,
   startTools,
   offerNewNodes,
 ];

@@ -5,6 +5,8 @@ import { nodeById } from '../canvas/stage/node-list';
 /** What the card of every tool knows. */
 export interface ToolFields {
   vdToolKind: string;
+  /** The first one was a card that only opens its tool. */
+  vdToolVersion: 1 | 2;
   vdToolLabel: string;
   vdToolSubtitle: string;
   vdLabel: string;

@@ -240,6 +240,8 @@ export interface GivenPictures {
   incoming: readonly Incoming[];
 }
 
+type MaybeAsked = Record<string, unknown> | null | Promise<Record<string, unknown> | null>;
+
 /** How the menus offer a new node of a kind. */
 export interface NodeCreation {
   /** What they call it. The menu of the canvas adds that it is a node. */
@@ -250,8 +252,13 @@ export interface NodeCreation {
   /** Right before or after another entry, by its `id`. */
   before?: string;
   after?: string;
-  /** What its record says from the beginning; `from` feeds it. */
-  record?(from: readonly CanvasNode[]): Record<string, unknown>;
+  /** Whether it is offered to a node that it would be connected with. */
+  suits?(other: CanvasNode): boolean;
+  /**
+   * What its record says from the beginning; `from` feeds it, and `room` is where it would be. It may ask the user: null when
+   * there is to be none.
+   */
+  record?(from: readonly CanvasNode[], room: string): MaybeAsked;
 }
 
 /** What a kind's nodes are called. */
@@ -292,6 +299,11 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    * its own. Kinds without it name no others.
    */
   remapIds?(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord;
+  /**
+   * What else a record needs in another project, because it is stored beside the nodes. `build` finds it there, and takes it
+   * over where that project has none.
+   */
+  carried?(record: NodeRecord): Record<string, unknown>;
   /** Without it, the menus offer none by themselves. */
   create?: NodeCreation;
   /** Kinds without it glow like plain pictures. */

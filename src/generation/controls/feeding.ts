@@ -6,7 +6,7 @@ import type { ImageNode } from '../../canvas/kinds/image/image-node';
 import { bringPictures } from '../../canvas/kinds/image/import/batch';
 import { FED_WITH_PICTURES, feedPictures, placeBefore } from '../../canvas/kinds/image/import/feed-pictures';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import type { Incoming, NewPicture } from '../../canvas/stage/media/new-pictures';
+import { canBePicture, type Incoming, type NewPicture } from '../../canvas/stage/media/new-pictures';
 import type { CanvasNode, GivenPictures, NodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
@@ -152,11 +152,6 @@ function feed(
     say(`图片已导入，但连接失败：${failureText(refusal)}`, true);
     return [];
   }
-}
-
-function canBePicture(file: NewPicture): boolean {
-  if (typeof file === 'string') return true;
-  return file instanceof File ? /^image\//i.test(file.type) : file.size !== null;
 }
 
 function incoming(file: NewPicture, label: string): Incoming {

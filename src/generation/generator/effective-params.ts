@@ -3,7 +3,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { clonePlain } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { generatorInputs } from '../inputs';
-import { WEATHER_CASCADE } from '../recipes/blocks';
+import { type RecipeBlocks, WEATHER_CASCADE } from '../recipes/blocks';
 import { findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode } from '../recipes/param-node';
@@ -26,12 +26,23 @@ export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorPar
   const params = { ...generator.vdParams, ...paramsFromNodes(generator) };
   const light = effectiveGeneratorLight(generator);
   if (!light) return params;
-  const { time = params.blocks.time } = WEATHER_CASCADE.get(light.weather ?? '') ?? {};
   return {
     ...params,
-    blocks: { ...params.blocks, time, light: light.name || '自然日光' },
+    blocks: { ...params.blocks, ...sceneIn(light), light: light.name || '自然日光' },
     weather: light.weather || params.weather || '晴天',
   };
+}
+
+/** What a light says of the scene. A picture of the view speaks for itself: empty words say nothing beside it. */
+function sceneIn(light: LightConfig): Partial<RecipeBlocks> {
+  const { exterior, exteriorAffectLight, exteriorName, exteriorPrompt } = light;
+  if (exterior?.src) return { view: '', ...(exteriorAffectLight === false ? timeIn(light) : { time: '' }) };
+  return { ...timeIn(light), ...(exteriorPrompt && exteriorName && { view: exteriorName }) };
+}
+
+function timeIn({ time, weather = '' }: LightConfig): Partial<RecipeBlocks> {
+  const suggested = time ?? WEATHER_CASCADE.get(weather)?.time;
+  return suggested ? { time: suggested } : {};
 }
 
 /** The parameter node that a generator is connected to. */

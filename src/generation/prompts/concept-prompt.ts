@@ -13,11 +13,18 @@ const CAMERAS: Record<ConceptView, string> = {
   auto: '由你选择最能表达这个空间关系的机位与构图，优先保证空间可读性。',
 };
 
+interface Takeover {
+  /** A reference decides what everything looks like. */
+  referenceTakesOver?: boolean;
+  /** A light of its own is described elsewhere. */
+  isLit?: boolean;
+}
+
 /** What is asked of a concept generator: the plan is only a hint, everything else is free. */
 export function conceptPromptText(
   params: GeneratorParams,
   preset: StylePreset = STYLE_PRESETS[0],
-  { referenceTakesOver = false }: { referenceTakesOver?: boolean } = {},
+  { referenceTakesOver = false, isLit = false }: Takeover = {},
 ): string {
   return composePromptSections(params.engineId, params.model ?? '', 'concept', [
     {
@@ -37,7 +44,7 @@ export function conceptPromptText(
     {
       title: '光影与材质',
       priority: 75,
-      value: '自然光与室内灯光混合照明，明确主光方向、明暗层次与材质反射；材质真实、有细节，不要塑料感。',
+      value: `${isLit ? '' : '自然光与室内灯光混合照明，'}明确主光方向、明暗层次与材质反射；材质真实、有细节，不要塑料感。`,
     },
     {
       title: '参考边界',
@@ -57,5 +64,5 @@ export function conceptPromptText(
 
 function mood(name: string, { time, view, people, light }: Partial<RecipeBlocks>): string {
   const guests = people && people !== '无' ? `，画面中可以有${people}` : '';
-  return `整体气质向「${name}」靠拢：时段${time || '午后 · 慵懒'}，外景${view || '无外景'}，光影${light || '自然柔光'}${guests}。`;
+  return `整体气质向「${name}」靠拢：${time === '' ? '' : `时段${time || '午后 · 慵懒'}，`}${view === '' ? '' : `外景${view || '无外景'}，`}光影${light || '自然柔光'}${guests}。`;
 }

@@ -7,6 +7,8 @@ export interface ConsistencyContext {
   engineId?: string;
   model?: string;
   lightConfig?: LightConfig | null;
+  /** The light is not that of the others: then it brings its weather, too. */
+  isLitAnew?: boolean;
   recipe?: { constraint?: string } | null;
 }
 
@@ -16,14 +18,14 @@ export function rerollConsistencyPrompt(context: ConsistencyContext, count: numb
   const light =
     context.lightConfig &&
     renderLightPrompt(context.engineId || USUAL_ENGINE, context.model ?? '', context.lightConfig, {
-      includeWeather: false,
+      includeWeather: context.isLitAnew,
     });
   const constraint = context.recipe?.constraint?.trim();
   return [
     `【结构优先级：最高】图1是当前机位结构和相机角度的唯一依据，户型布局、墙体、门窗、固定家具、透视和物体位置必须与图1一致${mark ? '，当前局部修改除外' : ''}。`,
     mark && `【当前局部修改：高于参考图对应区域】${mark}`,
     materials && `【明确材质：高于同组参考】${materials}`,
-    light && `【灯光状态：必须延续】${light}`,
+    light && `【灯光状态：${context.isLitAnew ? '以此为准，高于同组参考' : '必须延续'}】${light}`,
     `【同组一致性：高于预设，低于用户明确参考】额外提供的 ${count} 张结果图来自同一项目、同一生成批次的其他机位。墙板、柜体、地面、沙发、窗帘、灯具、主配色、色温、时段、软装气质和画面质感都要延续这些结果。`,
     '同组参考只用于统一外观，不得复制其他机位的空间结构、家具布局或相机角度；明确的材质节点、用户的风格参考或当前局部修改与同组参考冲突时，以前者为准。',
     constraint && `【硬装约束】${constraint}`,

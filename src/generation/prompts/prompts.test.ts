@@ -4,7 +4,7 @@ import { recipeDefaults } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
 import { planPromptText } from './plan-prompt';
 import { recipePrompt } from './recipe-prompt';
-import { MARK_DIVISION, MATERIAL_BOUNDARY, STRUCTURE_LOCK } from './rules';
+import { BESIDE_MARKS, MARK_DIVISION, MATERIAL_BOUNDARY, STRUCTURE_LOCK } from './rules';
 import { cameraPrompt, type RunFacts, runRecipe } from './run-prompt';
 
 const params = (own: Partial<GeneratorParams> = {}): GeneratorParams => ({ ...recipeDefaults(), ...own });
@@ -46,16 +46,31 @@ test('each camera is asked for with the rules that hold for its pictures', () =>
   expect(first).toContain(STRUCTURE_LOCK);
   expect(first).not.toContain(MATERIAL_BOUNDARY);
   expect(marked).toBe(`${MARK_DIVISION}\n换掉茶几`);
+
+  const connected = { materials: { text: () => '地面：胡桃木' }, lightText: '傍晚' };
+  const [, all = ''] = prompts({ cameras, ...connected, params: params({ constraint: '保留窗帘' }) });
+  expect(all.split('\n').slice(1)).toEqual(['【补充要求】保留窗帘', BESIDE_MARKS, '地面：胡桃木', '傍晚', '换掉茶几']);
 });
 
 test('one more picture of a group is asked for by the others, and not by the preset', () => {
   const siblings = { context: { recipe: { constraint: '保留壁炉' } }, count: 2 };
-  const [asked = ''] = prompts({ siblings, materialText: '胡桃木地板' });
+  const [asked = ''] = prompts({ siblings, materials: { text: () => '胡桃木地板' } });
   expect(asked).toContain('额外提供的 2 张结果图');
   expect(asked).toContain('【明确材质：高于同组参考】胡桃木地板');
   expect(asked).toContain('【硬装约束】保留壁炉');
   expect(asked).not.toContain('奶油风');
   expect(prompts({ siblings: { ...siblings, count: 0 } })[0]).toContain('奶油风');
+});
+
+test('a light holds over what a reference, a concept or the others of a group say of it', () => {
+  const lightText = '夜景灯光';
+  const [referred = ''] = prompts({ lightText, hasStyleReference: true });
+  expect(referred).toContain('【光影：以此为准，高于参考图的灯光】夜景灯光');
+  expect(prompts({ lightText, mode: 'concept' })[0]).not.toContain('自然光与室内灯光混合照明');
+  const context = { lightConfig: { name: '夜景灯光', weather: '夜晚' }, isLitAnew: true };
+  const [grouped = ''] = prompts({ siblings: { context, count: 1 } });
+  expect(grouped).toContain('天气氛围：夜晚');
+  expect(grouped).not.toContain('必须延续】');
 });
 
 test('a recipe that was aligned with a reference asks for its style, not for the preset that was chosen before', () => {

@@ -1,6 +1,7 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
 import { normalizeMode } from '../../providers/registry/model-tuning';
+import type { SentMaterials } from '../inputs';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, type DesignMode, findStylePreset } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { planStyleFor } from '../recipes/plan-presets';
@@ -9,9 +10,9 @@ import { conceptPromptText } from './concept-prompt';
 import { type ConsistencyContext, rerollConsistencyPrompt } from './consistency-prompt';
 import { planPromptText } from './plan-prompt';
 import {
+  BESIDE_MARKS,
   cameraLine,
   MARK_DIVISION,
-  MARKED_MATERIALS,
   MATERIAL_BOUNDARY,
   REFERENCE_PRIORITY,
   STRUCTURE_LOCK,
@@ -29,10 +30,11 @@ export interface RunFacts {
   hasStyleReference: boolean;
   /** The colours of the style reference; none when they could not be found out. */
   appearance?: ReferenceAppearance | null;
-  /** Of the light that is connected, and of the room's materials; empty without them. */
+  /** Of the light that is connected; empty without any. */
   lightWeather?: string;
   lightText?: string;
-  materialText?: string;
+  /** Of the room that is connected. */
+  materials?: Pick<SentMaterials, 'text'>;
   /** For one more picture of a group: how the others were made, and how many of them go along. */
   siblings?: { context: ConsistencyContext; count: number };
 }
@@ -64,7 +66,7 @@ export function runRecipe({ params, mode, hasStyleReference, lightWeather }: Run
 /** What is asked of the engine for one camera. */
 export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFacts): string {
   const { siblings } = run;
-  const materials = (run.mode === DESIGN_MODE_PLAN ? '' : run.materialText) ?? '';
+  const materials = materialsFor(run, camera);
   const change = camera.markInstruction || (camera.hasMarkPicture ? UNSAID_CHANGE : '');
   const asked = () => {
     if (siblings?.count) {
@@ -72,12 +74,15 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
       return [rerollConsistencyPrompt({ ...siblings.context, markInstruction }, siblings.count, materials)];
     }
     // The rest of the picture stays: the design of the whole room is not asked for.
-    if (camera.hasMarkPicture) return [ownWords(run), materials && `${MARKED_MATERIALS}\n${materials}`, change];
+    if (camera.hasMarkPicture) {
+      const connected = [materials, run.lightText].filter(Boolean);
+      return [ownWords(run), ...(connected.length > 0 ? [BESIDE_MARKS, ...connected] : []), change];
+    }
     return [
       run.cameras.length > 1 && cameraLine(reachOf(run), camera.sourceIndex + 1),
       designPrompt(run, recipe),
       materials,
-      run.lightText,
+      run.hasStyleReference && run.lightText ? `【光影：以此为准，高于参考图的灯光】${run.lightText}` : run.lightText,
       change && `以下修改优先于以上限制：${change}`,
     ];
   };
@@ -110,10 +115,23 @@ function ownWords({ params, mode }: RunFacts): string {
   return words?.trim() ? `【补充要求】${words.trim()}` : '';
 }
 
-function designPrompt({ params, mode, hasStyleReference: referenceTakesOver }: RunFacts, recipe: RunRecipe): string {
+/** What a result remembers of the materials in its prompt, for the next one: they may be others then. */
+export function materialsFor(run: RunFacts, { hasMarkPicture = false }: CameraFacts): string {
+  const { params, mode, hasStyleReference, siblings } = run;
+  if (mode === DESIGN_MODE_PLAN) return '';
+  const { engineId, model } = params;
+  const isMood = hasStyleReference && normalizeMode(params.referenceMode) === 'atmosphere';
+  const keepsOthers = !siblings?.count && (hasMarkPicture || isMood);
+  return run.materials?.text({ engineId, model, keepsOthers, isFree: mode === DESIGN_MODE_CONCEPT }) ?? '';
+}
+
+function designPrompt(
+  { params, mode, hasStyleReference: referenceTakesOver, lightText }: RunFacts,
+  recipe: RunRecipe,
+): string {
   if (mode === DESIGN_MODE_PLAN) return planPromptText(params, planStyleFor(params), { referenceTakesOver });
   if (mode === DESIGN_MODE_CONCEPT) {
-    return conceptPromptText(params, findStylePreset(params.styleId, mode), { referenceTakesOver });
+    return conceptPromptText(params, findStylePreset(params.styleId, mode), { referenceTakesOver, isLit: !!lightText });
   }
   return renderPrompt(params.engineId, recipe);
 }

@@ -5,7 +5,7 @@ import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, referenceStrength } from '../../providers/registry/model-tuning';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
-import { materialSheetOf, materialTextOf } from '../connected';
+import { materialsOf } from '../connected';
 import { generatorInputs } from '../inputs';
 import { rerollConsistencyPrompt } from '../prompts/consistency-prompt';
 import { designPromptFor, referenceRules } from '../prompts/reroll-prompt';
@@ -14,6 +14,7 @@ import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE } from '../rec
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { GenerationContext } from '../results/generation-context';
 import { rerollConsistencyReferenceURLs } from '../results/siblings';
+import { lightToSend } from '../sent-light';
 import { composeRefs, readPicture } from '../sent-pictures';
 
 const REFERENCE_EDGE = 2048;
@@ -27,6 +28,8 @@ export interface RerollRequest {
   appearance: ReferenceAppearance | null;
   /** The room is sent in the colours of the reference. */
   isConditioned: boolean;
+  /** What of the prompt is about the materials. */
+  materialText: string;
 }
 
 /** Null when the picture of the room cannot be read. */
@@ -38,7 +41,8 @@ export async function rerollRequest(
 ): Promise<RerollRequest | null> {
   const { engineId, model, size, aspect } = params;
   const isSpace = context.designMode === DESIGN_MODE_SPACE;
-  const [sourceSize, picture, { reference, isMarked }, siblings] = await Promise.all([
+  const [light, sourceSize, picture, { reference, isMarked }, siblings] = await Promise.all([
+    lightToSend(context.lightConfig, params),
     context.sourceSize.w ? context.sourceSize : readMediaNodeSize(source),
     readPicture(source, size === '4K' ? 3072 : REFERENCE_EDGE),
     readReference(context),
@@ -51,20 +55,27 @@ export async function rerollRequest(
   const taking = normalizeMode(params.referenceMode);
   const takesMaterials = isOwnReference && taking === 'material';
   const strength = referenceStrength(engineId, model, takesMaterials ? 'material' : 'atmosphere');
-  const room = takesMaterials ? '' : context.materialRoom;
-  const materials = materialTextOf(room, engineId, model);
+  const hasMaterials = !takesMaterials && context.designMode !== DESIGN_MODE_PLAN;
+  const { sheet, text } = await materialsOf(hasMaterials ? context.materialRoom : '');
+  const materials = text({
+    engineId,
+    model,
+    keepsOthers: !siblings.length && reference !== '',
+    isFree: context.designMode === DESIGN_MODE_CONCEPT,
+  });
+  const lit = { ...context, lightConfig: light.config };
   const appearance = isOwnReference ? await analyze(reference).catch(() => null) : null;
   const conditioned = isOwnReference
     ? await conditionImage(picture, reference, { maxEdge: REFERENCE_EDGE, strength }).catch(() => '')
     : '';
   const sent = conditioned || picture;
 
-  const asSibling = siblings.length > 0 && rerollConsistencyPrompt(context, siblings.length, materials);
+  const asSibling = siblings.length > 0 && rerollConsistencyPrompt(lit, siblings.length, materials);
   const inGroup = asSibling && isMarked ? `${MARK_DIVISION}\n${asSibling}` : asSibling;
-  const asStored = inGroup || context.prompt.trim() || designPromptFor(params, materials);
+  const asStored = inGroup || withMaterials(context, materials) || designPromptFor(params, materials);
   const prompt =
     isOwnReference && isSpace
-      ? `${inGroup || designPromptFor(params, materials, true)}\n${referenceRules(taking, appearance)}`
+      ? `${inGroup || designPromptFor(params, [materials, light.text].filter(Boolean).join('\n'), true)}\n${referenceRules(taking, appearance)}`
       : asStored;
   return {
     asked: {
@@ -73,7 +84,8 @@ export async function rerollRequest(
       styleReferenceDataURL: reference,
       referenceIsMarked: isMarked,
       composedReferenceDataURL: reference && (await composeRefs(sent, reference).catch(() => '')),
-      materialReferenceDataURL: await materialSheetOf(room),
+      exteriorReferenceDataURL: light.exterior,
+      materialReferenceDataURL: sheet,
       additionalReferenceDataURLs: siblings,
       planMode: context.designMode === DESIGN_MODE_PLAN,
       conceptMode: context.designMode === DESIGN_MODE_CONCEPT,
@@ -86,7 +98,16 @@ export async function rerollRequest(
     strength,
     appearance,
     isConditioned: conditioned !== '',
+    materialText: materials,
   };
+}
+
+/** The prompt that a result was made by, with the materials of today; empty when none is known. */
+function withMaterials({ prompt, materialText: earlier = '' }: GenerationContext, materials: string): string {
+  if (!prompt.trim()) return '';
+  const place = earlier ? prompt.indexOf(earlier) : -1;
+  const [before, after] = place < 0 ? [prompt, ''] : [prompt.slice(0, place), prompt.slice(place + earlier.length)];
+  return [before.trim(), materials, after.trim()].filter(Boolean).join('\n');
 }
 
 /** The picture with the user's marks that the result was made by, else the one whose style it was to have. */

@@ -164,6 +164,7 @@ function madeAnew(context: GenerationContext, params: GeneratorParams, request: 
   return {
     ...context,
     prompt: request.asked.prompt,
+    materialText: request.materialText,
     size: params.size,
     aspect: params.aspect,
     model: params.model ?? '',

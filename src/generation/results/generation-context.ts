@@ -55,6 +55,8 @@ export interface GenerationContext {
   sourceSize: { w?: number; h?: number };
   /** What was asked of the engine; empty when it is not known. */
   prompt: string;
+  /** What of it is about the materials; results of earlier versions do not tell. */
+  materialText?: string;
   recipe: RunRecipe | GeneratorParams;
   paramsSnapshot?: GeneratorParams;
   /** For a refined result, the one that it refines. */

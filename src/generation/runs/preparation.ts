@@ -1,10 +1,14 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, type ReferenceMode, referenceStrength } from '../../providers/registry/model-tuning';
-import { cameraPrompt, type RunFacts, runRecipe } from '../prompts/run-prompt';
+import type { SentMaterials } from '../inputs';
+import type { ConsistencyContext } from '../prompts/consistency-prompt';
+import { cameraPrompt, materialsFor, type RunFacts, runRecipe } from '../prompts/run-prompt';
 import type { DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { RunRecipe } from '../recipes/recipe';
+import type { GenerationContext } from '../results/generation-context';
+import type { SentLight } from '../sent-light';
 import { referenceEdge } from '../sent-pictures';
 import type { CameraInput, RunInputs } from './run-inputs';
 
@@ -22,6 +26,8 @@ export interface ReadyCamera {
   reference: string;
   referenceKind: '' | 'mark' | 'style';
   prompt: string;
+  /** What of it is about the materials. */
+  materialText: string;
 }
 
 /** What the requests of a run have in common. */
@@ -38,7 +44,7 @@ export interface ReadyRun {
   referenceMode: ReferenceMode;
   referenceStrength: number;
   appearance: ReferenceAppearance | null;
-  materialSheet: string;
+  materials: SentMaterials;
   exterior: string;
   /** Other results of the same group. */
   siblings: string[];
@@ -62,7 +68,7 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
   const referenceMode = normalizeMode(params.referenceMode);
   const strength = referenceStrength(params.engineId, params.model, referenceMode);
   const edge = Math.min(LARGEST_CONDITIONED, referenceEdge(params.size));
-  const [appearance, conditioned, siblings, exterior] = await Promise.all([
+  const [appearance, conditioned, siblings, light] = await Promise.all([
     analyze(style).catch(() => null),
     Promise.all(
       readable.map(({ picture, markPicture }) =>
@@ -70,10 +76,10 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
       ),
     ),
     inputs.siblings,
-    inputs.exterior,
+    inputs.sentLight,
   ]);
   const started = performance.now();
-  const materialSheet = await inputs.materialSheet;
+  const materials = await inputs.materials;
   const materialTime = performance.now() - started;
 
   const facts: RunFacts = {
@@ -87,9 +93,9 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     hasStyleReference: style !== '',
     appearance,
     lightWeather: inputs.light?.weather,
-    lightText: inputs.lightText,
-    materialText: inputs.materialText,
-    siblings: inputs.base && { context: inputs.base, count: siblings.length },
+    lightText: light.text,
+    materials,
+    siblings: inputs.base && { context: litBy(light, inputs.base), count: siblings.length },
   };
   const recipe = runRecipe(facts);
   return {
@@ -104,16 +110,26 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
       sent: conditioned[place] || picture,
       reference: markPicture || style,
       referenceKind: markPicture ? 'mark' : style ? 'style' : '',
-      prompt: cameraPrompt(facts, recipe, facts.cameras[place] ?? { sourceIndex: input.sourceIndex }),
+      ...wordsFor(facts, recipe, facts.cameras[place] ?? { sourceIndex: input.sourceIndex }),
     })),
     skipped: all.filter(({ picture }) => !picture).map(({ input }) => input),
     isStyleMissing: !!inputs.style && isOwnReference && !style,
     referenceMode,
     referenceStrength: strength,
     appearance,
-    materialSheet,
-    exterior,
+    materials,
+    exterior: light.exterior,
     siblings,
     materialTime,
   };
+}
+
+function wordsFor(facts: RunFacts, recipe: RunRecipe, camera: RunFacts['cameras'][number]) {
+  return { prompt: cameraPrompt(facts, recipe, camera), materialText: materialsFor(facts, camera) };
+}
+
+/** A picture that goes with others can have a light of its own. */
+function litBy({ config }: SentLight, base: GenerationContext): ConsistencyContext {
+  const isLitAnew = !!config && JSON.stringify(config) !== JSON.stringify(base.lightConfig);
+  return { ...base, lightConfig: config, isLitAnew };
 }

@@ -60,6 +60,7 @@ export function resultContext(
     aspect: params.aspect,
     sourceSize: camera.size,
     prompt: camera.prompt,
+    materialText: camera.materialText,
     recipe: clonePlain(recipe),
     paramsSnapshot: clonePlain(params),
     parentResultId: inputs.baseId,

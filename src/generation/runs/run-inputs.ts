@@ -1,21 +1,22 @@
 import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
-import { getImageRuntime } from '../../canvas/stage/media/runtimes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
-import { failureText } from '../../contract/plain';
-import { type LightConfig, renderLightPrompt } from '../../providers/prompts/light';
-import { logBoot } from '../../shell/boot-log';
+import type { LightConfig } from '../../providers/prompts/light';
 import { expandGeneratorStructureInputs, type MarkInfo } from '../cameras';
-import { materialConnectionRoom, materialSheetOf, materialTextOf } from '../connected';
+
+import { materialConnectionRoom, materialsOf } from '../connected';
+
 import type { ContinuationContext } from '../generator/continuation';
 import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
+import type { SentMaterials } from '../inputs';
 import { DESIGN_MODE_PLAN, type DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { type GenerationContext, generationResultContext } from '../results/generation-context';
 import { readSiblings, rerollSiblingNodes } from '../results/siblings';
+import { lightToSend, type SentLight } from '../sent-light';
 import { readPicture, referenceEdge } from '../sent-pictures';
 
 /** What is seen of a room, and is to be seen in the results made from it. */
@@ -36,11 +37,9 @@ export interface RunInputs {
   cameras: CameraInput[];
   style?: { id: string; picture: Promise<string> };
   light?: LightConfig;
-  lightText: string;
-  exterior: Promise<string>;
+  sentLight: Promise<SentLight>;
   materialRoom: string;
-  materialText: string;
-  materialSheet: Promise<string>;
+  materials: Promise<SentMaterials>;
   /** For a generator that refines a result: which one, how that was made, and what the next one is to go with. */
   baseId: string;
   base?: GenerationContext;
@@ -73,20 +72,18 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
     };
   });
   const style = graphInputNodeForPort(generator, 'style');
-  const light = effectiveGeneratorLight(generator);
   const materialRoom = isPlan ? '' : materialConnectionRoom(generator);
-  const { engineId, model = '' } = params;
   const { vdContinuationContext: continuation } = generator;
   const { base, siblings } = refinement(continuation);
+  // What goes with others is lit as they are, unless told otherwise.
+  const light = effectiveGeneratorLight(generator) ?? ((siblings.length > 0 && base?.lightConfig) || undefined);
   return {
     cameras,
     style: style && { id: style.vdId, picture: readPicture(style, edge) },
     light,
-    lightText: light ? renderLightPrompt(engineId, model, light, { includeWeather: false }) : '',
-    exterior: readExterior(light?.exterior?.src),
+    sentLight: lightToSend(light, params),
     materialRoom,
-    materialText: materialTextOf(materialRoom, engineId, model),
-    materialSheet: materialSheetOf(materialRoom),
+    materials: materialsOf(materialRoom),
     baseId: continuation?.baseResultId ?? '',
     base,
     refinementRound: continuation?.refinementRound ?? 1,
@@ -102,17 +99,6 @@ const emptyPicture = Promise.resolve('');
 
 function orNothing(picture: Promise<string>): Promise<string> {
   return picture.catch(() => '');
-}
-
-/** The user's own view out of the windows: an address, or a stored picture. */
-async function readExterior(src = ''): Promise<string> {
-  if (!src || /^(data:image\/|blob:|https?:)/i.test(src)) return src;
-  try {
-    return (await getImageRuntime()?.readDataURL(src)) ?? '';
-  } catch (failure) {
-    logBoot(`[light] 外景参考读取失败 · ${failureText(failure)}`);
-    return '';
-  }
 }
 
 function refinement(continuation: ContinuationContext | null) {

@@ -4,7 +4,9 @@ import type { ErrorNode } from '../../orders/failed/error-node';
 import { addCost } from '../../orders/log/generation-log';
 import { generate } from '../../providers/requests/generate';
 import { joined } from '../../shell/texts';
-import { materialConnectionRoom, materialTextOf, promptTextFromTool } from '../connected';
+
+import { materialNamesOf, promptTextFromTool } from '../connected';
+
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
@@ -21,7 +23,7 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
   const params = effectiveGeneratorParams(node);
   const { engineId, model = '', size, aspect } = params;
   const words = promptTextFromTool(graphInputNodeForPort(node, 'prompt')) || node.vdPrompt.trim();
-  const prompt = buildTextToImagePrompt(params, words, materialTextOf(materialConnectionRoom(node), engineId, model));
+  const prompt = buildTextToImagePrompt(params, words, materialNamesOf(node));
   const { styleId, styleName } = params;
   const recipe = { engineId, model, styleId, styleName, size, aspect };
   const count = failed ? 1 : batchOf(params);

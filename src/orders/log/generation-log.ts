@@ -5,7 +5,7 @@ import { readStoredJSON } from '../../providers/stored-json';
 const KEY = 'vd_costs';
 const MOST = 300;
 
-/** One run that has made pictures. */
+/** One run that has made pictures, or something else that was paid for. */
 export interface GenerationLogEntry {
   /** When it ended. */
   t: number;
@@ -14,6 +14,8 @@ export interface GenerationLogEntry {
   /** How many pictures it has made. */
   n: number;
   model: string;
+  /** What was paid for, where that is no picture. */
+  what?: string;
 }
 
 const followers = followersOf('the log of runs');
@@ -28,8 +30,8 @@ export function readCosts(): GenerationLogEntry[] {
 }
 
 /** Takes note of a run. Where that is not possible, the run has ended well all the same. */
-export function addCost(engine: string, n: number, model = ''): void {
-  const entries = [...readCosts(), { t: Date.now(), engine, n, model }];
+export function addCost(engine: string, n: number, model = '', what?: string): void {
+  const entries = [...readCosts(), { t: Date.now(), engine, n, model, what }];
   try {
     localStorage.setItem(KEY, JSON.stringify(entries.slice(-MOST)));
   } catch (failure) {

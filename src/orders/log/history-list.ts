@@ -29,11 +29,11 @@ function renderHistory(): void {
   );
 }
 
-function row({ t, engine, n, model }: GenerationLogEntry): TemplateResult {
+function row({ t, engine, n, model, what }: GenerationLogEntry): TemplateResult {
   return html`
     <li>
       ${icon('generate', 16)}
-      <b>${fmtTime(t)} · ${n} 张</b>
+      <b>${fmtTime(t)} · ${what || `${n} 张`}</b>
       <small>${joined(engineOf(engine)?.label ?? engine, model && aliasOf(model))}</small>
     </li>
   `;

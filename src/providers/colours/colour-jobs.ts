@@ -4,7 +4,7 @@ import { decodePicture } from '../pictures/image-size';
 import { normalizeImageDataURL } from '../pictures/image-text';
 import { type ReferenceAppearance, withPrompts } from './appearance';
 import { labStats } from './lab';
-import { matchPalettePixels } from './palette';
+import { matchPalettePixels, type Tinting, tintPixels } from './palette';
 import { summarizePixels } from './summary';
 
 /** So few pixels on the longer side tell what a picture looks like. */
@@ -33,6 +33,31 @@ export async function conditioned(job: Conditioning & { source: string; referenc
   const { canvas, context } = emptyCanvas(source);
   context.putImageData(new ImageData(matched, source.width), 0, 0);
   return asDataURL(await canvas.convertToBlob({ type: 'image/png' }));
+}
+
+/** With less alpha, a pixel is seen through. */
+const OPAQUE = 250;
+
+export interface Tint extends Tinting {
+  color: string;
+  /** From 0.05 to 1. */
+  strength: number;
+}
+
+/** A picture whose mean colour has moved towards another: as PNG where it is seen through, else as JPEG. */
+export async function tinted({
+  pixels,
+  color,
+  strength,
+  ...adjustments
+}: Tint & { pixels: ImageData }): Promise<string> {
+  const { canvas, context } = emptyCanvas(pixels);
+  const changed = tintPixels(pixels.data, color, strength, adjustments);
+  context.putImageData(new ImageData(changed, pixels.width), 0, 0);
+  const isOpaque = changed.every((value, at) => at % 4 !== 3 || value >= OPAQUE);
+  return asDataURL(
+    await canvas.convertToBlob(isOpaque ? { type: 'image/jpeg', quality: 0.92 } : { type: 'image/png' }),
+  );
 }
 
 async function pixelsOf(url: string, edge: number, problem: string): Promise<ImageData> {

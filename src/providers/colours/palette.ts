@@ -21,7 +21,7 @@ export function matchPalettePixels(source: Pixels, from: LabStats, to: LabStats,
   });
 }
 
-interface Tinting {
+export interface Tinting {
   /** Those of the source, when they are known. */
   sourceStats?: LabStats;
   /** The share of the strength that changes the lightness. */
@@ -65,7 +65,8 @@ function adjustment({ hueShift, saturation = 1, lightnessOffset = 0 }: Tinting):
   };
 }
 
-function parseColour(text: string): Triple | null {
+/** Red, green and blue of a colour that is written in six digits, with `#` or without; null for any other text. */
+export function parseColour(text: string): Triple | null {
   const [, digits] = /^\s*#?([\da-f]{6})\s*$/i.exec(text) ?? [];
   if (!digits) return null;
   const value = Number.parseInt(digits, 16);

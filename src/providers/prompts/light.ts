@@ -19,6 +19,8 @@ export interface LightConfig {
   /** Where the main light comes from. */
   direction?: string;
   weather?: string;
+  /** The time of day, where it is another than the weather suggests. */
+  time?: string;
   lightingMode?: string;
   /** The ids of the groups that are on. */
   lightingGroups?: string[];
@@ -26,6 +28,7 @@ export interface LightConfig {
   exterior?: { src?: string; name?: string } | null;
   /** Whether that view also lights the room. */
   exteriorAffectLight?: boolean;
+  exteriorName?: string;
   exteriorPrompt?: string;
   note?: string;
 }

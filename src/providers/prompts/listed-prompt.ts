@@ -9,7 +9,7 @@ export function listedPrompt(recipe: PromptRecipe): string {
   // Then it gives neither materials nor colours.
   const isMoodOnly = styleReferenceFirst && recipe.referenceMode === 'atmosphere';
   const base = structureLocked ? '图1' : '参考图';
-  const scene = blocks.filter(({ on }) => on).map(({ value }) => value);
+  const scene = blocks.filter(({ on, value }) => on && value).map(({ value }) => value);
   const clauses = [
     ...(styleReferenceFirst ? referenceClauses(recipe) : [`将${base}转换为${style}风格的写实室内效果图`]),
     isNotable(weather) && weatherPromptRule(weather, styleReferenceFirst).slice(0, -1),

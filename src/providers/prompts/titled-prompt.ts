@@ -8,7 +8,7 @@ export function titledSections(recipe: PromptRecipe): PromptSection[] {
   // Then it gives light, and no surfaces.
   const isMoodOnly = styleReferenceFirst && recipe.referenceMode === 'atmosphere';
   const base = structureLocked ? '图1' : '参考图';
-  const scene = blocks.filter(({ on }) => on).map(({ name, value }) => `${name}：${value}`);
+  const scene = blocks.filter(({ on, value }) => on && value).map(({ name, value }) => `${name}：${value}`);
   return [
     ...(structureLocked
       ? [section('结构基准', 130, '以图1为唯一空间结构、透视关系和相机角度基准，输出与图1同一机位的写实效果图')]

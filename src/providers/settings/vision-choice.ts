@@ -1,27 +1,21 @@
 import { html, type TemplateResult } from 'lit-html';
 import { toast } from '../../shell/toast';
+import { setVisionProvider, type VisionEngine, visionProvider } from '../vision';
 
-const VISION_PROVIDER = 'vd_vision_provider';
-
-const VISION_ENGINES = {
+const LABELS: Record<VisionEngine, string> = {
   openai: 'OpenAI GPT 视觉',
   dazevi: 'dov / Dazevi 视觉',
   deepseek: 'DeepSeek Flash 视觉',
 };
 
-/** The engine that recognises materials in pictures. */
-function visionProvider(): keyof typeof VISION_ENGINES {
-  const stored = localStorage.getItem(VISION_PROVIDER);
-  return stored === 'dazevi' || stored === 'deepseek' ? stored : 'openai';
-}
-
+/** Lets the user say who recognises materials in pictures. */
 export function visionChoice(): TemplateResult {
   const chosen = visionProvider();
   return html`
     <div class="form-row">
       <label for="eng-vision-provider">材质识别使用</label>
       <select id="eng-vision-provider" class="field" @change=${choose}>
-        ${Object.entries(VISION_ENGINES).map(
+        ${Object.entries(LABELS).map(
           ([engine, label]) => html`<option value=${engine} ?selected=${engine === chosen}>${label}</option>`,
         )}
       </select>
@@ -32,6 +26,6 @@ export function visionChoice(): TemplateResult {
 
 function choose({ target }: Event): void {
   if (!(target instanceof HTMLSelectElement)) return;
-  localStorage.setItem(VISION_PROVIDER, target.value);
+  setVisionProvider(target.value);
   toast(`材质识别引擎已切换为：${target.selectedOptions[0]?.label}`);
 }

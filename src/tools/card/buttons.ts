@@ -8,6 +8,8 @@ interface CardButton extends Box {
   isMain?: boolean;
   /** What is chosen of several. */
   isOn?: boolean;
+  /** Nothing is there yet that it leads to. */
+  isFaint?: boolean;
   /** It can't be pressed now. */
   isOff?: boolean;
   press(): unknown;
@@ -16,7 +18,7 @@ interface CardButton extends Box {
 const HEIGHT = 11;
 
 /** A button on a card. */
-export function cardButton({ text, isMain, isOn, isOff, press, ...box }: CardButton): Piece[] {
+export function cardButton({ text, isMain, isOn, isFaint, isOff, press, ...box }: CardButton): Piece[] {
   const isFilled = isMain && !isOff;
   const words: Piece = {
     ...box,
@@ -27,7 +29,7 @@ export function cardButton({ text, isMain, isOn, isOff, press, ...box }: CardBut
     text,
     size: SMALL_TEXT,
     isBold: isMain || isOn,
-    tone: isFilled ? '#ffffff' : isOff ? 'faint' : isOn ? 'text' : 'sub',
+    tone: isFilled ? '#ffffff' : isOff || isFaint ? 'faint' : isOn ? 'text' : 'sub',
     align: 'center',
   };
   const ground: Piece = {

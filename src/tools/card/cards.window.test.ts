@@ -23,7 +23,7 @@ async function putTool(record: object): Promise<ToolNode> {
 }
 
 test('a card of a tool that this version does not know keeps all that is stored of it', async () => {
-  const stored = { toolKind: 'hologram', label: '全息', w: 300, h: 500, depth: 3 };
+  const stored = { toolKind: 'hologram', label: '全息', w: 300, h: 500, inlineVersion: 2, depth: 3 };
   const card = await putTool(stored);
   expect([card.size(), textsOn(card)[0]]).toEqual([{ width: 300, height: 500 }, '全息']);
   clickOn(card, '打开');

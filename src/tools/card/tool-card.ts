@@ -7,7 +7,13 @@ import { NODE_CARD_H } from '../../canvas/stage/constants';
 import type { Size } from '../../canvas/stage/media/pictures';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
-import { cardPictures, pictureTransform, putPicture } from '../../canvas/stage/textures/card-pictures';
+import {
+  cardPictures,
+  pictureTransform,
+  putPicture,
+  type ShownPicture,
+} from '../../canvas/stage/textures/card-pictures';
+import type { Box } from '../../canvas/stage/view/boxes';
 import { workOn } from '../../canvas/stage/work/node-work';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
@@ -41,7 +47,8 @@ export function toolCardHeight(tool: Tool, preview: number): number {
 /** Makes the card of a tool, and puts it on the canvas. */
 export function buildToolCard(record: NodeRecord): ToolNode {
   const kind = text(record.toolKind) ?? '';
-  const tool = record.inlineVersion === 1 ? undefined : toolOf(kind);
+  const version = record.inlineVersion === 1 ? 1 : 2;
+  const tool = version === 2 ? toolOf(kind) : undefined;
   const preview = tool ? storedPreviewHeight(record) : 0;
   const label = text(record.label) || toolOf(kind)?.label || '工作台工具';
   const card: ToolNode = buildCard(record, {
@@ -49,6 +56,7 @@ export function buildToolCard(record: NodeRecord): ToolNode {
     height: tool ? toolCardHeight(tool, preview) : Math.max(amount(record.h) ?? 0, NODE_CARD_H),
     fields: {
       vdToolKind: kind,
+      vdToolVersion: version,
       vdToolLabel: label,
       vdToolSubtitle: text(record.subtitle) ?? '',
       vdLabel: label,
@@ -65,6 +73,7 @@ export function buildToolCard(record: NodeRecord): ToolNode {
     face: (card) => (tool ? face(card, tool) : launcherFace(card)),
   });
   if (tool) putPreview(card, tool);
+  else putPicture(card, { ...launcherPicture(card), fit: 'contain', shows: () => shownOf(card) });
   keepStored(card, record, describeTool(card));
   return card;
 }
@@ -76,7 +85,7 @@ export function describeTool(card: ToolNode): NodeRecord {
     ...cardRecord(card),
     w: width,
     h: height,
-    inlineVersion: card.vdPreviewHeight ? 2 : 1,
+    inlineVersion: card.vdToolVersion,
     ...filled({
       toolKind: card.vdToolKind,
       label: card.vdToolLabel,
@@ -101,6 +110,16 @@ function storedPreviewHeight({ toolKind, inlinePreview, inlineOps, markCameras }
   return (isDrawnOn && EARLIER_HEIGHTS[String(toolKind)]) || previewHeight({ width: 3, height: 2 });
 }
 
+function shownOf({ vdSourceId: nodeId }: ToolNode): ShownPicture {
+  return { src: '', nodeId };
+}
+
+/** Between the head and the button. */
+function launcherPicture(card: ToolNode): Box {
+  const { width, height } = card.size();
+  return { x: MARGIN, y: 58, width: width - 2 * MARGIN, height: height - 106 };
+}
+
 function putPreview(card: ToolNode, tool: Tool): void {
   putPicture(card, {
     x: MARGIN,
@@ -108,7 +127,7 @@ function putPreview(card: ToolNode, tool: Tool): void {
     width: PICTURE_WIDTH,
     height: card.vdPreviewHeight,
     fit: 'contain',
-    shows: () => ({ src: '', nodeId: card.vdSourceId }),
+    shows: () => shownOf(card),
     ...tool.shows?.(card),
   });
   if (!tool.drawing) return;
@@ -171,6 +190,7 @@ function launcherFace(card: ToolNode): Piece[] {
       icon: tool?.icon ?? 'mark',
       width: width - 62,
     }),
+    { ...launcherPicture(card), radius: 8, fill: 'raised' },
     ...cardButton({
       x: width - 66,
       y: height - 34,

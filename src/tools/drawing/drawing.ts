@@ -17,9 +17,9 @@ export interface Drawing<Own extends object = object> {
 type ChangeOps = (ops: readonly StoredOp[], sourceId: string) => StoredOp[];
 
 /** Changes what is drawn on the picture that the card shows, as one undo step. */
-export function changeDrawing(
-  card: ToolNode,
-  drawing: Drawing,
+export function changeDrawing<Own extends object>(
+  card: ToolNode<Own>,
+  drawing: Drawing<Own>,
   change: (ops: readonly StoredOp[]) => StoredOp[],
 ): void {
   const { vdSourceId } = card;
@@ -27,14 +27,14 @@ export function changeDrawing(
   // What was said of the drawing before no longer holds.
   card.vdModeText = '';
   // With it, an undo shows the picture on which something changes.
-  changeFields<ToolNode>(card, { ...fields, vdSourceId });
+  changeFields(card, { ...fields, vdSourceId });
 }
 
 /** Takes away what was drawn last. */
-export function dropLastStroke(card: ToolNode, drawing: Drawing): void {
+export function dropLastStroke<Own extends object>(card: ToolNode<Own>, drawing: Drawing<Own>): void {
   if (drawing.read(card).length > 0) changeDrawing(card, drawing, (ops) => ops.slice(0, -1));
 }
 
-export function clearDrawing(card: ToolNode, drawing: Drawing): void {
+export function clearDrawing<Own extends object>(card: ToolNode<Own>, drawing: Drawing<Own>): void {
   if (drawing.read(card).length > 0) changeDrawing(card, drawing, () => []);
 }

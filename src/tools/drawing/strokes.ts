@@ -62,7 +62,7 @@ export function startStrokes(): void {
 
 /** Whether a point of the world lies on the picture of a tool's card that is large enough to be used. */
 function isOnPicture(node: CanvasNode | null, world: Point): node is ToolNode {
-  const place = isToolNode(node) && cardPictures(node)[0]?.place;
+  const place = isToolNode(node) && node.vdPreviewHeight > 0 && cardPictures(node)[0]?.place;
   return !!place && contains(place, within(node, world)) && isLegible(node.getAbsoluteScale().x);
 }
 

@@ -1,9 +1,10 @@
 import type { Piece } from '../../canvas/cards/pieces';
-import { filled } from '../../canvas/cards/record-fields';
+import { amount, filled } from '../../canvas/cards/record-fields';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { say } from '../../canvas/stage/say';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { takeTextures } from '../../canvas/stage/textures/taking-over';
+import { isRecord } from '../../contract/plain';
 import { canContinueMark } from '../../generation/results/continue-mark';
 import { buttonRow, cardButton } from '../card/buttons';
 import { MARGIN } from '../card/measures';
@@ -14,6 +15,7 @@ import type { Tool } from '../tools';
 import {
   addCamera,
   cameraRecord,
+  isMarked,
   type MarkedCamera,
   type MarkNode,
   type Marks,
@@ -50,7 +52,12 @@ export const markTool: Tool<Marks> = {
   icon: 'mark',
   offered: { island: { section: 'edit' }, when: (source) => !canContinueMark(source) },
   layout: { top: 78, rows: 58, tail: 39 },
-  read: storedMarks,
+  read(record) {
+    const marks = storedMarks(record);
+    const isShown = marks.vdMarkCameras.some(({ sourceId }) => sourceId === record.source);
+    const active = marks.vdMarkCameras[amount(record.activeCamera) ?? 0];
+    return { ...marks, ...(!isShown && active && { vdSourceId: active.sourceId }) };
+  },
   write(mark) {
     const shown = shownCamera(mark);
     return {
@@ -64,7 +71,8 @@ export const markTool: Tool<Marks> = {
   },
   remapIds({ markCameras, keptMarks }, newId) {
     const remapped = (cameras: unknown) =>
-      Array.isArray(cameras) && cameras.map((camera) => camera && { ...camera, sourceId: newId(camera.sourceId) });
+      Array.isArray(cameras) &&
+      cameras.map((camera) => (isRecord(camera) ? { ...camera, sourceId: newId(camera.sourceId) } : camera));
     return filled({ markCameras: remapped(markCameras), keptMarks: remapped(keptMarks) });
   },
   detail(mark) {
@@ -89,6 +97,13 @@ export const markTool: Tool<Marks> = {
   },
   cameras: ({ vdMarkCameras }) => vdMarkCameras.map(({ sourceId }) => sourceId),
   handedOn: handedOnPicture,
+  async step(mark) {
+    const isReady = mark.vdMarkCameras.some(isMarked);
+    const said = { ids: isReady ? [mark.vdId] : [], failed: 0 };
+    return isReady
+      ? { ...said, ending: 'made', message: '标记已就绪' }
+      : { ...said, ending: 'waiting', message: '请先在标记节点完成标记并保存' };
+  },
 };
 
 /** Shows another of the connected pictures, with its marks. */
@@ -142,8 +157,8 @@ function penButtons(mark: MarkNode, y: number): Piece[] {
   }));
   return buttonRow({ x: MARGIN, y, width: 61, height: 25, gap: 8 }, [
     ...pens,
-    { text: '撤销', isOff: isEmpty, press: () => dropLastStroke(mark, drawing as Drawing) },
-    { text: '清空', isOff: isEmpty, press: () => clearDrawing(mark, drawing as Drawing) },
+    { text: '撤销', isOff: isEmpty, press: () => dropLastStroke(mark, drawing) },
+    { text: '清空', isOff: isEmpty, press: () => clearDrawing(mark, drawing) },
     { text: '保存', isMain: true, press: () => saveInlineMarkup(mark) },
   ]);
 }

@@ -12,8 +12,10 @@ import { isMarked, isMarkNode, type Marks, markCameraInstruction } from './camer
 import { markTool } from './mark-tool';
 import { markedImageDataURL } from './marked-picture';
 
+type Asked = Omit<Marks, 'vdMarksKept'>;
+
 /** What each mark tool asked for when the canvas last changed. */
-const told = new WeakMap<object, Omit<Marks, 'vdMarksKept'>>();
+const told = new WeakMap<object, Asked>();
 
 /** Generators change what the user has marked on their pictures. */
 export function startMarking(): void {
@@ -35,16 +37,28 @@ export function startMarking(): void {
   followMutations('labels', tellGenerators);
 }
 
-/** A generator whose marks have changed says so until it runs. */
+/** A generator whose marks have changed says so until it runs. What was said on the card no longer holds. */
 function tellGenerators(): void {
   for (const mark of canvasNodes().filter(isMarkNode)) {
     const { vdMarkCameras, vdMarkSharedPrompt } = mark;
     const before = told.get(mark);
     told.set(mark, { vdMarkCameras, vdMarkSharedPrompt });
-    if (!before || (before.vdMarkCameras === vdMarkCameras && before.vdMarkSharedPrompt === vdMarkSharedPrompt))
-      continue;
+    if (!before || asksForTheSame(before, mark)) continue;
+    mark.vdModeText = '';
     for (const generator of fedBy(mark).filter(isGeneratorNode)) {
       if (!workOn(generator)) showStatus(generator, '标记已更新 · 点击生成渲染');
     }
   }
+}
+
+/** Whatever has been saved meanwhile. */
+function asksForTheSame(before: Asked, now: Asked): boolean {
+  return (
+    before.vdMarkSharedPrompt === now.vdMarkSharedPrompt &&
+    before.vdMarkCameras.length === now.vdMarkCameras.length &&
+    before.vdMarkCameras.every((camera, place) => {
+      const { sourceId, ops, own, scope } = now.vdMarkCameras[place] ?? camera;
+      return camera.sourceId === sourceId && camera.ops === ops && camera.own === own && camera.scope === scope;
+    })
+  );
 }

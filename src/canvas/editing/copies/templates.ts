@@ -34,7 +34,13 @@ const FROM_CENTRE = 80;
 export function captureSelectionTemplate(): WorkflowTemplate | null {
   const chosen = new Set(selection().map(({ vdId }) => vdId));
   const template = templateOfNodes(chosen, collapsedInternalEdges(graphStore().serialize(), chosen));
-  return template.nodes.length ? template : null;
+  return template.nodes.length ? forOtherProjects(template) : null;
+}
+
+/** The same with all that its nodes need in a project that has nothing of theirs. */
+export function forOtherProjects(template: WorkflowTemplate): WorkflowTemplate {
+  const nodes = template.nodes.map((record) => ({ ...record, ...nodeKind(record.type)?.carried?.(record) }));
+  return { ...template, nodes };
 }
 
 /** These nodes of the canvas as a template with these edges. */

@@ -3,6 +3,7 @@ import { graphPortForConnection } from '../../graph/connection-rules';
 import { registerCanvasMenu } from '../../stage/menu/offers';
 import { type CanvasNode, type NodeCreation, type NodeKind, nodeKinds } from '../../stage/node-kinds';
 import { requireProject } from '../../stage/project-scope';
+import { currentRoom } from '../../stage/state-sections';
 import {
   type AddNodeEntry,
   connectMade,
@@ -30,12 +31,12 @@ export function offerNewNodes(): void {
   // The new node's port is where the edge was let go.
   registerDownstreamNodes((source, { x, y }) =>
     creatable()
-      .filter((kind) => takes(kind, source))
+      .filter((kind) => takes(kind, source) && suits(kind, source))
       .map((kind) => entry(kind, { from: [source], at: ({ height }) => ({ x, y: y - height / 2 }) })),
   );
   registerUpstreamNodes((target, { x, y }) =>
     creatable()
-      .filter((kind) => feeds(kind, target))
+      .filter((kind) => feeds(kind, target) && suits(kind, target))
       .map((kind) =>
         entry(kind, {
           record: { room: target.vdRoom },
@@ -59,9 +60,13 @@ async function create(kind: Creatable, wanted: NewNode): Promise<void> {
   await scope?.loaded;
   if (!scope?.isOpen()) return;
   const { label, record } = kind.create;
+  const { from = [] } = wanted;
+  const room = String(wanted.record?.room || from[0]?.vdRoom || currentRoom());
+  const own = record ? await record(from, room) : {};
+  if (!own || !scope.isOpen()) return;
   makeNode(kind, {
     ...wanted,
-    record: { label, ...record?.(wanted.from ?? []), ...wanted.record },
+    record: { label, ...wanted.record, ...own },
     step: `创建${label}节点`,
     message: `已创建${label}节点`,
   });
@@ -69,6 +74,10 @@ async function create(kind: Creatable, wanted: NewNode): Promise<void> {
 
 function creatable(): Creatable[] {
   return nodeKinds().filter((kind): kind is Creatable => !!kind.create);
+}
+
+function suits({ create }: Creatable, other: CanvasNode): boolean {
+  return create.suits?.(other) ?? true;
 }
 
 function takes(kind: NodeKind, source: CanvasNode): boolean {

@@ -12,9 +12,14 @@ const MARGIN = 14;
 
 /**
  * Makes a node that is seen as a panel, and puts it where its record says. Behind the panel there is a card, for drawings
- * of the canvas. `fields` are those of the node's kind.
+ * of the canvas. `fields` are those of the node's kind; `face` is
+ * what stands on that card, where the panel's own words will not do.
  */
-export function buildPanelNode<Fields extends object>(record: NodeRecord, fields: Fields): Card<Fields> {
+export function buildPanelNode<Fields extends object>(
+  record: NodeRecord,
+  fields: Fields,
+  face: (card: Card<Fields>) => readonly Piece[] = panelInWords,
+): Card<Fields> {
   const node = buildCard<Fields>(record, { width: 0, height: 0, fields, face });
   hideNode(node, AS_PANEL);
   takePanelSize(node);
@@ -32,7 +37,7 @@ export function takePanelSize(node: CanvasNode): void {
 }
 
 /** What the panel says, in few words. */
-function face(node: Card): Piece[] {
+function panelInWords(node: Card): Piece[] {
   const shown = nodeKind(node.vdType)?.panel?.render(node);
   if (!shown) return [];
   const { title, detail = '', icon, status = '' } = shown;

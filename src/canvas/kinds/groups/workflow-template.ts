@@ -1,5 +1,5 @@
 import { clonePlain } from '../../../contract/plain';
-import { captureSelectionTemplate, type WorkflowTemplate } from '../../editing/copies/templates';
+import { captureSelectionTemplate, forOtherProjects, type WorkflowTemplate } from '../../editing/copies/templates';
 import { selection } from '../../stage/selection';
 import { isGroupNode } from './group-node';
 
@@ -7,5 +7,5 @@ import { isGroupNode } from './group-node';
 export function captureWorkflowTemplate(): WorkflowTemplate | null {
   const [only, ...others] = selection();
   const merged = others.length === 0 && isGroupNode(only) ? only.vdCollapsedTemplate : null;
-  return merged?.nodes.length ? clonePlain(merged) : captureSelectionTemplate();
+  return merged?.nodes.length ? forOtherProjects(clonePlain(merged)) : captureSelectionTemplate();
 }

@@ -15,3 +15,9 @@ export interface Incoming {
 export function incomingFile(file: File | ChosenImage): Incoming {
   return { fileName: file.name, picture: file };
 }
+
+/** Whether it is a picture as far as its type tells; only storing it shows whether it can be read. */
+export function canBePicture(file: NewPicture): boolean {
+  if (typeof file === 'string') return true;
+  return file instanceof File ? /^image\//i.test(file.type) : file.size !== null;
+}

@@ -2,7 +2,7 @@ import { readMediaNodeSize } from '../../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import type { GenerateOptions } from '../../../providers/requests/generate-options';
 import { logBoot } from '../../../shell/boot-log';
-import { materialConnectionRoom, materialTextOf } from '../../connected';
+import { materialConnectionRoom, materialsOf } from '../../connected';
 import { recipePrompt } from '../../prompts/recipe-prompt';
 import type { Recipe } from '../../recipes/recipe';
 import { composeRefs, readPicture } from '../../sent-pictures';
@@ -18,15 +18,15 @@ const EDGE = 1024;
 export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<GenerateOptions> {
   const { engineId, model = '', size, aspect } = recipe;
   const styleNode = styleNodeFor(image);
-  const room = materialConnectionRoom(image);
-  const materialText = materialTextOf(room, engineId, model);
-  const [sourceSize, picture, style] = await Promise.all([
+  const [materials, sourceSize, picture, style] = await Promise.all([
+    materialsOf(materialConnectionRoom(image)),
     readMediaNodeSize(image),
     readPicture(image, EDGE),
     styleNode ? readPicture(styleNode, EDGE) : '',
   ]);
   const composed = styleNode ? await composeRefs(picture, style) : '';
   if (!picture) throw new Error('原图读取失败，请检查图片文件是否还在项目里');
+  const materialText = materials.text({ engineId, model });
   const prompt = recipePrompt(recipe, { hasStyleReference: styleNode !== undefined, materialText });
   logBoot(`[prompt] 引擎=${engineId} · ${recipe.styleName} · ${recipe.weather} · 结构 ${recipe.strength}`);
   logBoot(`[prompt] 最终提示词 ${prompt.length} 字`);
@@ -35,6 +35,7 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
     imageDataURL: picture,
     styleReferenceDataURL: style,
     composedReferenceDataURL: composed,
+    materialReferenceDataURL: materials.sheet,
     size,
     aspect,
     model,

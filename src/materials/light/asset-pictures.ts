@@ -1,0 +1,15 @@
+import { nodeById } from '../../canvas/stage/node-list';
+import { type AssetPicture, readAssetPicture } from '../asset-pictures';
+import { isLightNode } from './light-node';
+import { applyLightExteriorDataURL } from './window-picture';
+
+/** Makes the first picture of an asset the view of a light. Fails with the reason. */
+export async function assignAssetImagesToLightExterior(
+  images: readonly (AssetPicture | null | undefined)[],
+  nodeId: string,
+): Promise<void> {
+  const node = nodeById(nodeId);
+  if (!isLightNode(node)) throw new Error('找不到目标光影节点');
+  const { picture, label } = await readAssetPicture(images);
+  await applyLightExteriorDataURL(node, picture, label || '资产库外景图');
+}

@@ -1,0 +1,110 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import '../../page/styles/index.css';
+import { captureSelectionTemplate, instantiateTemplate } from '../../canvas/editing/copies/templates';
+import { select } from '../../canvas/editing/selection/selection';
+import { givePictures } from '../../canvas/editing/taking/picture-targets';
+import { historyDepth, redo, undo } from '../../canvas/stage/history/history';
+import { readSections, writeSections } from '../../canvas/stage/state-sections';
+import { setView } from '../../canvas/stage/view/view';
+import { openProject, pictureURL, toasts } from '../../canvas/test-nodes';
+import { changeMaterials, materialsForRoom } from '../store/store';
+import { openRooms, openTestMaterials, putMaterials } from '../test-materials';
+import { materialKind } from './material-kind';
+import type { MaterialNode } from './material-node';
+
+await page.viewport(1100, 700);
+openTestMaterials();
+beforeEach(() => {
+  openRooms();
+  setView({ x: 0, y: 0, scale: 1 });
+});
+
+const OAK = pictureURL(40, 60, '#a08060');
+const names = (label: string) => page.getByRole('combobox', { name: `${label}材质类别` });
+const row = (slot: string) => document.querySelector(`[data-mat-row="${slot}"]`);
+const give = (node: MaterialNode, zone: string, picture = OAK) =>
+  givePictures({ node, zone }, { nodes: [], incoming: [{ picture, fileName: '橡木.png' }] });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+test('what is written of a surface is one step, on the panels of all nodes of the room', async () => {
+  putMaterials();
+  putMaterials('客厅', 500);
+  changeMaterials('主卧', { rug: { name: '米白羊毛地毯' } }, '');
+  const [first, second] = [names('地面').first(), names('地面').last()];
+  await first.click();
+  const before = historyDepth().undo;
+  await userEvent.keyboard('oak floor ');
+  await expect.element(second).toHaveValue('oak floor ');
+  await userEvent.tab();
+  expect([historyDepth().undo - before, materialsForRoom('客厅')?.floor?.name]).toEqual([1, 'oak floor ']);
+
+  // Another room has changed meanwhile, and keeps that.
+  await undo();
+  expect(writeSections().materials).toEqual({ 主卧: { rug: { name: '米白羊毛地毯' } } });
+  await expect.element(second).toHaveValue('');
+  await redo();
+  expect(materialsForRoom('客厅')?.floor?.name).toBe('oak floor ');
+});
+
+test('a picture that is let go on a row shows the surface; its tone is one step, and the row can be cleared', async () => {
+  const node = putMaterials();
+  changeMaterials('客厅', { wall: { name: '木饰面' } }, '');
+  await give(node, 'wall');
+  expect(materialsForRoom('客厅')?.wall).toMatchObject({
+    name: '木饰面',
+    color: '#a08060',
+    tintFollow: false,
+    ref: { src: OAK, name: '橡木.png' },
+  });
+  await expect.poll(() => row('wall')?.querySelector('img')?.src).toMatch(/^data:image\/jpeg/);
+
+  const before = historyDepth().undo;
+  await button('使用原色材质图，点击启用色调联动').click();
+  await page.getByRole('slider', { name: '色相' }).fill('90');
+  await page.getByRole('slider', { name: '饱和度' }).fill('50');
+  expect(materialsForRoom('客厅')?.wall).toMatchObject({ tintFollow: true, tintHue: 90, tintSaturation: 0.5 });
+  await button('完成').click();
+  expect([historyDepth().undo - before, document.querySelector('.mat-tone-popover')]).toEqual([1, null]);
+  await undo();
+  expect(materialsForRoom('客厅')?.wall).toMatchObject({ tintFollow: false, tintHue: 0, color: '#a08060' });
+
+  await button('清除墙面参考图').click();
+  expect(materialsForRoom('客厅')).toBeNull();
+  await undo();
+  expect(materialsForRoom('客厅')?.wall).toMatchObject({ name: '木饰面', ref: { src: OAK } });
+  await button('清空全部材质（可撤销）').click();
+  expect([materialsForRoom('客厅'), toasts().at(-1)]).toEqual([null, '已清空全部材质']);
+});
+
+test('what other versions have stored of a room stays, whatever it is', () => {
+  const stored = {
+    客厅: { floor: { name: 7, ref: { src: 3 }, grain: 'wide' }, facade: { name: '砖' }, reference: null },
+    __proto__x: [],
+  };
+  readSections({ materials: stored });
+  expect(writeSections().materials).toEqual(stored);
+  expect(materialsForRoom('客厅')).toMatchObject({ floor: { name: undefined, ref: undefined } });
+  expect([materialsForRoom('constructor'), materialsForRoom('__proto__x')]).toEqual([null, null]);
+  changeMaterials('客厅', { floor: { name: '水磨石' } }, '');
+  expect(writeSections().materials?.客厅).toMatchObject({
+    floor: { name: '水磨石', grain: 'wide' },
+    facade: { name: '砖' },
+  });
+});
+
+test('a copy brings its materials into another project, where the room has none yet', async () => {
+  const node = putMaterials();
+  changeMaterials('客厅', { floor: { name: '水磨石' } }, '');
+  expect(materialKind.write(node)).toEqual({ id: node.vdId, type: 'material', x: 100, y: 40, room: '客厅' });
+  select(node);
+  const template = captureSelectionTemplate();
+  openRooms();
+  openProject('公寓');
+  await instantiateTemplate(template);
+  expect(materialsForRoom('客厅')?.floor?.name).toBe('水磨石');
+  changeMaterials('客厅', { floor: { name: '大理石' } }, '');
+  const [copy] = await instantiateTemplate(template);
+  expect(materialsForRoom('客厅')?.floor?.name).toBe('大理石');
+  expect(copy && materialKind.write(copy as MaterialNode)).not.toHaveProperty('materials');
+});

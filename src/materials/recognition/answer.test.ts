@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { foundMaterials } from './answer';
+
+const found = (items: unknown[], pictures = 2) => foundMaterials(JSON.stringify(items), pictures);
+const box = [0.1, 0.65, 0.6, 0.95];
+
+test('an answer is read whatever stands around it; each surface counts once', () => {
+  const items = [
+    { key: 'wall', name: ' ' },
+    { key: '墙面', name: '浅灰艺术漆', color: '#B9B4AD', confidence: 0.9 },
+    { key: 'wall', name: '木格栅' },
+    { key: '抱枕', name: '米白布艺靠枕', color: 'beige' },
+    { key: 'rug', name: '羊毛地毯', confidence: 0.3 },
+    { key: 'custom', name: '岩板' },
+    { key: 'constructor', name: '岩板' },
+    'floor',
+  ];
+  expect(foundMaterials(`好的：\n\`\`\`json\n${JSON.stringify(items)}\n\`\`\`\n以上。`, 1)).toEqual([
+    { slot: 'wall', name: '浅灰艺术漆', color: '#b9b4ad' },
+    { slot: 'cushion', name: '米白布艺靠枕', color: '' },
+  ]);
+  for (const answer of ['', '没有', ']不是[', '[{"key":']) expect(foundMaterials(answer, 1)).toEqual([]);
+});
+
+test.each<[string, object, number | undefined]>([
+  ['the second picture', { image: 2, box }, 1],
+  ['percent', { image: 1, box: [10, 65, 60, 95] }, 0],
+  ['a picture that was not sent', { image: 3, box }, undefined],
+  ['a picture before the first', { image: 0, box }, undefined],
+  ['nearly all of it', { image: 1, box: [0, 0, 1, 0.95] }, undefined],
+  ['a dot', { image: 1, box: [0.1, 0.1, 0.11, 0.11] }, undefined],
+  ['pixels', { image: 1, box: [100, 650, 600, 950] }, undefined],
+])('where a material is seen: %s', (_, spot, picture) => {
+  const [floor] = found([{ key: 'floor', name: '大理石', ...spot }]);
+  expect(floor?.spot?.picture).toBe(picture);
+  if (floor?.spot) expect(floor.spot.box).toEqual({ left: 0.1, top: 0.65, right: 0.6, bottom: 0.95 });
+});

@@ -1,0 +1,84 @@
+import { asRecord, isRecord, parseJSON } from '../../contract/plain';
+import { normalizeMaterialCategory } from '../store/categories';
+import { hexColour } from '../store/entries';
+import { MATERIAL_SLOTS, type SlotKey } from '../store/slots';
+
+/** A material that was found in pictures of a room. */
+export interface FoundMaterial {
+  slot: SlotKey;
+  name: string;
+  /** As `#rrggbb`; empty when none was named. */
+  color: string;
+  /** The picture in which it is seen best, counted from 0, and where; missing when that is not known. */
+  spot?: { picture: number; box: Box };
+}
+
+/** In shares of the picture. */
+export interface Box {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+/** Below that, the model has guessed. */
+const LEAST_CONFIDENCE = 0.35;
+
+const LONGEST_NAME = 40;
+
+/** A box that shows next to nothing, or nearly all of the picture, shows no material. */
+const AREA = { least: 0.002, most: 0.92 };
+
+const ALIASES: Readonly<Record<string, SlotKey>> = { 抱枕: 'cushion', light: 'lighting' };
+
+/** What a model has found in so many pictures: each surface once. */
+export function foundMaterials(answer: string, pictures: number): FoundMaterial[] {
+  const found = new Map<SlotKey, FoundMaterial>();
+  for (const item of parseMaterialVisionJSON(answer)) {
+    const { key, name, color, confidence, image, box } = asRecord(item);
+    const slot = normalizeMaterialKey(key);
+    if (!slot || found.has(slot) || (typeof confidence === 'number' && confidence < LEAST_CONFIDENCE)) continue;
+    const called = typeof name === 'string' ? [...name.trim()].slice(0, LONGEST_NAME).join('') : '';
+    if (!called) continue;
+    found.set(slot, {
+      slot,
+      name: normalizeMaterialCategory(slot, called),
+      color: typeof color === 'string' && color.startsWith('#') ? hexColour(color) : '',
+      spot: spotOf(image, box, pictures),
+    });
+  }
+  return [...found.values()];
+}
+
+/** The list in a model's answer, whatever stands around it. */
+export function parseMaterialVisionJSON(text: string): unknown[] {
+  const list = parseJSON(text.slice(text.indexOf('['), text.lastIndexOf(']') + 1));
+  return Array.isArray(list) ? list.filter(isRecord) : [];
+}
+
+/** The surface that a model means; it cannot mean the one that the user names. */
+export function normalizeMaterialKey(value: unknown): SlotKey | undefined {
+  const wanted = String(value ?? '')
+    .trim()
+    .toLowerCase();
+  const slot = MATERIAL_SLOTS.find(({ key, label }) => key !== 'custom' && (key === wanted || label === wanted));
+  return slot?.key ?? (Object.hasOwn(ALIASES, wanted) ? ALIASES[wanted] : undefined);
+}
+
+/** Pictures are counted from 1, as they are called in the question. */
+function spotOf(image: unknown, corners: unknown, pictures: number): FoundMaterial['spot'] {
+  const picture = pictures === 1 ? 0 : Number(image) - 1;
+  const box = boxOf(corners);
+  return box && Number.isInteger(picture) && picture >= 0 && picture < pictures ? { picture, box } : undefined;
+}
+
+function boxOf(corners: unknown): Box | undefined {
+  if (!Array.isArray(corners) || corners.length !== 4 || !corners.every(Number.isFinite)) return undefined;
+  const most = Math.max(...corners);
+  // Some count in percent.
+  const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = corners.map((value) => (most > 1 && most <= 100 ? value / 100 : value));
+  if ([x1, y1, x2, y2].some((value) => value < 0 || value > 1)) return undefined;
+  const box = { left: Math.min(x1, x2), top: Math.min(y1, y2), right: Math.max(x1, x2), bottom: Math.max(y1, y2) };
+  const area = (box.right - box.left) * (box.bottom - box.top);
+  return area >= AREA.least && area <= AREA.most ? box : undefined;
+}

@@ -1,0 +1,39 @@
+import { type MaterialEntry, type MaterialSet, materialTintStrength, UNTINTED } from '../store/entries';
+import type { SlotKey } from '../store/slots';
+import type { FoundMaterial } from './answer';
+import type { Crop } from './crop';
+
+/** A material that was found, with a picture of it where one could be cut out. */
+export interface ReadyMaterial extends FoundMaterial {
+  crop?: Crop;
+}
+
+/** Whether a found material may be written for a surface, given what the room has there now. */
+export type MayFill = (slot: SlotKey, now: MaterialEntry | undefined) => boolean;
+
+/** Only surfaces that say nothing yet are filled by themselves. */
+export const isEmptySlot: MayFill = (_slot, now) => !now?.name?.trim() && !now?.ref;
+
+/** The user has asked for it: everything is filled that has not been changed since. */
+export function isAsBefore(before: MaterialSet): MayFill {
+  return (slot, now) => JSON.stringify(now) === JSON.stringify(before[slot]);
+}
+
+/** What is to be changed of a room's materials for those that were found in its pictures. */
+export function filledMaterials(found: readonly ReadyMaterial[], now: MaterialSet, mayFill: MayFill) {
+  const filled: Partial<Record<SlotKey, MaterialEntry>> = {};
+  for (const { slot, name, color, crop } of found) {
+    const entry = now[slot];
+    if (!mayFill(slot, entry)) continue;
+    if (entry?.ref) {
+      // The tone that a picture is to have is the user's choice.
+      filled[slot] = { name, ...(color && !entry.tintFollow && { color }) };
+    } else if (crop) {
+      const look = { ref: crop.ref, color: color || crop.color, tintStrength: materialTintStrength(entry) };
+      filled[slot] = { name, ...look, ...UNTINTED };
+    } else {
+      filled[slot] = { name };
+    }
+  }
+  return filled;
+}
