@@ -55,6 +55,7 @@ export const panoramaTool: Tool<Looking> = {
     };
   },
   pressPicture(card, from) {
+    if (!sourceOf(card)) return undefined;
     const begun = lookOf(card);
     return (to) => lookAt(card, pulled(begun, to.x - from.x, to.y - from.y));
   },

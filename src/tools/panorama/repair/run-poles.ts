@@ -96,7 +96,8 @@ export async function repairPoles(
       say('已取消全景 AI 修复');
       return outcomeOf(count, '已取消全景 AI 修复', true);
     } else count.failed = 1;
-    const message = `全景 AI 修复失败：${failureText(failure)}`;
+    const state = count.failed ? '全景 AI 修复失败' : '修复已完成，还没有送到画布';
+    const message = `${state}：${failureText(failure)}`;
     say(message, true);
     return outcomeOf(count, message);
   } finally {
