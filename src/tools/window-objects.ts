@@ -4,6 +4,7 @@ import { nodeById } from '../canvas/stage/node-list';
 import type { Point } from '../canvas/stage/view/view';
 import { publishOnCanvas } from '../shell/publishing';
 import { createToolNode } from './create-tool';
+import { runMaskedEdit } from './masked-edit/run';
 
 interface ToolOptions {
   refinementParentResultId?: string;
@@ -27,6 +28,7 @@ const CANVAS_MEMBERS = {
     const record = filled({ label, subtitle, ...refining });
     return createToolNode(kind, source, { record, ...(at && { at }), ...(silentAfter && { message: '' }) });
   },
+  runMaskedEdit,
 };
 
 declare global {

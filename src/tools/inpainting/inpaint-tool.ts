@@ -58,7 +58,7 @@ function modelButton(card: InpaintNode): Piece[] {
 }
 
 function featherButton(card: InpaintNode): Piece[] {
-  const at = { x: CARD_WIDTH - MARGIN - FEATHER.width, y: card.height() - 31 };
+  const at = { x: CARD_WIDTH - MARGIN - FEATHER.width, y: card.height() - 28 };
   const press = () => showInlineInpaintFeatherMenu(card, { x: at.x, y: at.y + FEATHER.height + 4 });
   return cardButton({ ...at, ...FEATHER, text: `边缘 ${card.vdInpaintFeather} ▾`, press });
 }

@@ -1,3 +1,4 @@
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { beginNodeWork, refuseIfBusy } from '../../canvas/stage/work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
@@ -5,6 +6,7 @@ import { explainShortly } from '../../orders/failed/explanation';
 import { Undelivered } from '../../orders/undelivered';
 import { askAppText } from '../../shell/dialogs';
 import { isOnPicture } from '../drawing/shapes';
+import type { EditEngine } from '../masked-edit/engines';
 import { runMaskedEdit } from '../masked-edit/run';
 import { sourceOf } from '../tool-node';
 import { areaMaskDataURL } from './area-mask';
@@ -24,16 +26,27 @@ export async function runInlineInpaint(card: InpaintNode, given = ''): Promise<W
   if (!prompt) return outcomeOf(newCount(), '已取消局部重绘', true);
   const source = sourceOf(card);
   if (!source) return refuse('找不到来源图片');
+  const maskDataURL = () => areaMaskDataURL(source, areas);
+  return repaint(card, source, { ...option, prompt, feather: card.vdInpaintFeather, maskDataURL });
+}
+
+interface Repaint extends Pick<EditEngine, 'engineId' | 'model'> {
+  prompt: string;
+  feather: number;
+  maskDataURL(): Promise<string>;
+}
+
+/** Has an area of a card's picture repainted. The result comes beside the card, which tells how it goes; so is a failure told. */
+export async function repaint(card: InpaintNode, source: CanvasNode, wanted: Repaint): Promise<WorkOutcome> {
   const work = beginNodeWork(card, { busy: '正在局部重绘…' });
   if ('ending' in work) return work;
+  const { engineId, model, prompt, feather } = wanted;
   const count = newCount();
   try {
-    const { engineId, model } = option;
-    const maskDataURL = await areaMaskDataURL(source, areas);
     const { id } = await runMaskedEdit({
       prompt,
-      maskDataURL,
-      feather: card.vdInpaintFeather,
+      maskDataURL: await wanted.maskDataURL(),
+      feather,
       engineId,
       model,
       sourceId: source.vdId,

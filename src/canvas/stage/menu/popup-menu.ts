@@ -127,6 +127,7 @@ function entryButton(entry: MenuEntry, attribute: string, close: () => void): Te
   const idIn = (name: string) => (name === attribute ? id : nothing);
   return html`<button
     type="button"
+    class=${note ? 'noted' : nothing}
     role=${isChosen === undefined ? 'menuitem' : 'menuitemradio'}
     aria-checked=${isChosen ?? nothing}
     data-a=${idIn('data-a')}
