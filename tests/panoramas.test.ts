@@ -58,8 +58,9 @@ test.skipIf(process.platform === 'win32')(
     await studio.saved();
 
     await repairBy(/Replicate/);
+    // It is asked how far it is as soon as its number is known.
     await vi.waitFor(
-      () => expect(services.requests.some(({ path }) => path.endsWith('/predictions'))).toBe(true),
+      () => expect(services.requests.some(({ path }) => /predictions\/./.test(path))).toBe(true),
       60_000,
     );
     await studio.kill();
