@@ -3,6 +3,7 @@ import { revealPersistentNodePanelIfClipped } from '../canvas/editing/panels/rev
 import { toolPictures } from '../canvas/graph/connection-rules';
 import { isMediaConnectionSource } from '../canvas/graph/node-ports';
 import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
+import type { Size } from '../canvas/stage/media/pictures';
 import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { selection } from '../canvas/stage/selection';
 import { takeTextures } from '../canvas/stage/textures/taking-over';
@@ -12,9 +13,11 @@ import { toolKind } from './tool-kind';
 import type { ToolNode } from './tool-node';
 import { toolOf } from './tools';
 
+const USUAL_SHAPE = { width: 3, height: 2 };
+
 interface NewTool {
   /** Where the user wants it; beside its picture otherwise. */
-  at?: Point;
+  at?: Point | ((size: Size) => Point);
   /** What its record says beside what that of every new card of this tool does. */
   record?: Record<string, unknown>;
   /** Does what else belongs to the same undo step, such as connecting what it is for. */
@@ -25,20 +28,18 @@ interface NewTool {
 
 /**
  * Puts a tool on a picture, as one undo step, and selects it. One that takes several pictures has those that are selected
- * with it, too.
+ * with it, too. Without a picture, its card waits for one.
  */
-export function createToolNode(kind: string, source: CanvasNode, wanted: NewTool = {}): ToolNode {
+export function createToolNode(kind: string, source: CanvasNode | undefined, wanted: NewTool = {}): ToolNode {
   const tool = toolOf(kind);
   if (!tool) throw new Error('这个工具在当前版本中不可用');
-  const chosen = selection().includes(source) ? selection() : [];
-  const others = chosen.filter((node) => node !== source && isMediaConnectionSource(node));
-  const from = [source, ...others].slice(0, toolPictures({ vdToolKind: kind }));
+  const from = source ? picturesFrom(source).slice(0, toolPictures({ vdToolKind: kind })) : [];
   const record = {
     toolKind: kind,
     label: tool.label,
     subtitle: tool.subtitle,
     inlineVersion: 2,
-    inlinePreview: { w: 406, h: tool.previewHeight ?? previewHeight(shapeOf(source)) },
+    inlinePreview: { w: 406, h: tool.previewHeight ?? previewHeight(source ? shapeOf(source) : USUAL_SHAPE) },
     ...wanted.record,
   };
   const { at, made } = wanted;
@@ -47,6 +48,11 @@ export function createToolNode(kind: string, source: CanvasNode, wanted: NewTool
   takeTextures(from, [card]);
   revealPersistentNodePanelIfClipped(card);
   return card;
+}
+
+function picturesFrom(source: CanvasNode): CanvasNode[] {
+  const chosen = selection().includes(source) ? selection() : [];
+  return [source, ...chosen.filter((node) => node !== source && isMediaConnectionSource(node))];
 }
 
 function shapeOf(source: CanvasNode) {

@@ -54,6 +54,8 @@ export interface Tool<Own extends object = object> {
   detail?(card: ToolNode<Own>): string;
   /** The card's lowest line, while nothing is to be said of what goes on. */
   footer?(card: ToolNode<Own>): string;
+  /** Its face says what goes on, and goes down to the card's edge: there is no lowest line. */
+  saysOnFace?: true;
   /** What the card's picture says while the tool has none. */
   invitation?: string;
   /** The same while its picture is still to come. */

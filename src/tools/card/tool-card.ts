@@ -164,7 +164,7 @@ function face(card: ToolNode, tool: Tool): Piece[] {
   const state = sourceOf(card)
     ? (tool.loading ?? '正在载入图片预览…')
     : (tool.invitation ?? '从左侧端口连接图片，或把图片拖到这里');
-  const said = workOn(card)?.words || card.vdModeText || tool.footer?.(card);
+  const said = !tool.saysOnFace && (workOn(card)?.words || card.vdModeText || tool.footer?.(card));
   return [
     ...cardHead({
       title: card.vdToolLabel,

@@ -42,7 +42,7 @@ async function card(): Promise<InpaintNode> {
 }
 
 async function say(words: string): Promise<void> {
-  const field = await vi.waitUntil(() => document.querySelector<HTMLInputElement>('.modal-mask.top input'));
+  const field = await vi.waitUntil(() => document.querySelector<HTMLTextAreaElement>('.dialog-card textarea'));
   field.value = words;
   field.focus();
   hands.press('Enter');

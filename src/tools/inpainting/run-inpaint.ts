@@ -1,10 +1,10 @@
+import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { beginNodeWork, refuseIfBusy } from '../../canvas/stage/work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { explainShortly } from '../../orders/failed/explanation';
 import { Undelivered } from '../../orders/undelivered';
-import { askAppText } from '../../shell/dialogs';
 import { isOnPicture } from '../drawing/shapes';
 import type { EditEngine } from '../masked-edit/engines';
 import { runMaskedEdit } from '../masked-edit/run';
@@ -21,8 +21,7 @@ export async function runInlineInpaint(card: InpaintNode, given = ''): Promise<W
   if (!areas.length) return refuse('先在节点上框选或圈选要重绘的区域');
   const option = inpaintModelNow(card);
   if (!option) return refuse('没有可用于局部重绘的模型，请先配置 API Key');
-  const prompt =
-    given || (await askAppText({ title: '局部重绘', placeholder: '描述框选区域要改成什么，例如：换成深棕色皮革沙发' }));
+  const prompt = given || (await askCanvasText('局部重绘', '', '描述框选区域要改成什么，例如：换成深棕色皮革沙发'));
   if (!prompt) return outcomeOf(newCount(), '已取消局部重绘', true);
   const source = sourceOf(card);
   if (!source) return refuse('找不到来源图片');

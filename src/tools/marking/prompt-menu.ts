@@ -1,9 +1,9 @@
 import { changeFields } from '../../canvas/editing/history/fields';
+import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import { placeCtx } from '../../canvas/stage/menu/menu';
 import { nodeById } from '../../canvas/stage/node-list';
 import { wrap } from '../../canvas/stage/stage';
 import type { Point } from '../../canvas/stage/view/view';
-import { askAppText } from '../../shell/dialogs';
 import { isMarkNode, type MarkedCamera, type MarkNode, shownCamera, withCamera } from './cameras';
 import { MARK_PROMPT_PRESETS, type MarkPrompt, markPromptInstruction, NO_PROMPT, presetPrompt } from './requests';
 
@@ -74,7 +74,7 @@ async function askForWords(mark: MarkNode, target: Target): Promise<void> {
   const { vdId, vdSourceId } = mark;
   const present = target === 'shared' ? mark.vdMarkSharedPrompt : (shownCamera(mark)?.own ?? NO_PROMPT);
   const { title, placeholder } = WORDS[target];
-  const prompt = await askAppText({ title, placeholder, defaultValue: markPromptInstruction(present) });
+  const prompt = await askCanvasText(title, markPromptInstruction(present), placeholder);
   const live = nodeById(vdId);
   // It is meant for the picture that was seen then.
   if (!prompt || !isMarkNode(live) || (target === 'local' && live.vdSourceId !== vdSourceId)) return;

@@ -12,7 +12,6 @@ import { failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
 import { placeBeside, placeErrorCard } from '../../../orders/failed/error-cards';
 import { registerFinish } from '../../../orders/finishing';
-import { addCost } from '../../../orders/log/generation-log';
 import type { Placed } from '../../../orders/order';
 import { orderPicture } from '../../../orders/orders';
 import type { Step } from '../../../orders/steps';
@@ -167,16 +166,15 @@ async function orderRepair(
   const describe = () => describeRepaired(scope, card, LABEL);
   const shape = { width: cardWidth(full.width, full.height), height: NODE_CARD_H };
   const finish: PutPolesBack = { step: 'put-poles-back', picture, size, frame };
-  const recipe = { engineId: road.engine, model: option.model };
+  const cost = { engineId: road.engine, model: option.model };
   const progress = ({ message, phase }: TaskProgressEvent) => stages.begin(message || phase || '运行中');
   const make = async (delivery: string) => {
     const made = await road.ask(pictures, { delivery, signal, progress });
-    addCost(road.engine, 1, option.model);
     stages.begin('模型已返回 · 回投极点');
     return made;
   };
   try {
-    return await orderPicture(scope, { describe, card: shape, recipe, finish }, make);
+    return await orderPicture(scope, { describe, card: shape, recipe: cost, cost, finish }, make);
   } catch (failure) {
     if (failure instanceof Undelivered) await leaveWord(scope, card, shape, failure);
     throw failure;
