@@ -2,8 +2,9 @@ import { clamp } from '../../../contract/numbers';
 import type { CanvasNode } from '../node-kinds';
 import { canvasNodes, type NodeEntry, nodeIndex } from '../node-list';
 import { mount } from '../stage';
-import { type Box, boundsOf, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
+import { type Box, boundsOf, fastVisualNodeRect, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
 import { freeArea } from './free-area';
+import { seenWorld } from './on-screen';
 import { setView, shownView, withinZoom } from './view';
 
 /** The view is so many times as large as the node that it is brought to. */
@@ -22,6 +23,13 @@ export function fitToNodes(wanted: readonly CanvasNode[]): boolean {
   if (!bounds || !Object.values(bounds).every(Number.isFinite)) return false;
   showBox(bounds, (area) => clamp(zoomFor(bounds, 80, area), 0.08, 1));
   return true;
+}
+
+/** Shows these nodes, unless all of them are seen already. */
+export function bringIntoView(wanted: readonly CanvasNode[]): void {
+  const present = wanted.filter((node) => node.getStage());
+  const bounds = unionOf(present.map(fastVisualNodeRect));
+  if (bounds && !isWithin(bounds, seenWorld())) fitToNodes(present);
 }
 
 /**
