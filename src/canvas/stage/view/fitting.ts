@@ -4,15 +4,17 @@ import { canvasNodes, type NodeEntry, nodeIndex } from '../node-list';
 import { mount } from '../stage';
 import { type Box, boundsOf, fastVisualNodeRect, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
 import { freeArea } from './free-area';
+import { comingBoxes } from './free-place';
 import { seenWorld } from './on-screen';
 import { setView, shownView, withinZoom } from './view';
 
 /** The view is so many times as large as the node that it is brought to. */
 const ROOM_AROUND_NODE = 1.6;
 
-/** Shows every node, centred; an empty canvas goes back to its origin at zoom 1. */
+/** Shows every node, also those still being made, centred; an empty canvas goes back to its origin at zoom 1. */
 export function fitView(): void {
-  const bounds = boundsOf(canvasNodes().filter((node) => node.getStage()));
+  const present = boundsOf(canvasNodes().filter((node) => node.getStage()));
+  const bounds = unionOf([...(present ? [present] : []), ...comingBoxes()]);
   if (bounds) showBox(bounds, (area) => Math.min(zoomFor(bounds, 60, area), 1.2));
   else if (hasRoom()) setView({ x: 0, y: 0, scale: 1 }, 0);
 }
