@@ -1,6 +1,7 @@
 import type Konva from 'konva';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
 import { drawUnselected } from '../../canvas/editing/selection/outlines';
+import { drawLinesAlike } from '../../canvas/graph/edges/edge-looks';
 import { type CanvasNode, nodeFromTarget } from '../../canvas/stage/node-kinds';
 import { AS_PANEL, hideNode, isHiddenFor, showNode } from '../../canvas/stage/scene/hiding';
 import { setForceVisible } from '../../canvas/stage/scene/scene-runtime';
@@ -67,7 +68,7 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
       context.scale(scale / now.scale, scale / now.scale);
       context.translate(-region.x * now.scale - now.x, -region.y * now.scale - now.y);
       if (node) drawBehindPanel(node, () => drawUnselected(node, () => shape.drawScene(surface)));
-      else shape.drawScene(surface);
+      else drawLinesAlike(() => shape.drawScene(surface));
       context.restore();
     };
     if (!node) return draw;
