@@ -60,7 +60,8 @@ test('pictures take their results and their room’s reference along; an undo br
 
   await undo();
   expect(roomsOf('living', 'made', 'other')).toEqual(['客厅', '客厅', '客厅']);
-  expect([currentRoom(), nodeReferences()]).toEqual(['客厅', { anchor: null, rooms: {} }]);
+  const reference = { nodeId: 'other', time: 1, version: 7 };
+  expect([currentRoom(), nodeReferences()]).toEqual(['客厅', { anchor: null, rooms: { 客厅: reference } }]);
   expect(borderOf('other')).not.toBe(ANCHOR_GOLD);
 });
 
@@ -81,13 +82,15 @@ test('a result goes by its room’s reference, else by the anchor, and never by 
   expect(styleNodeFor(node('living'))?.vdId).toBe('bedroom');
 });
 
-test('the panel says what the room’s results go by, and lets it go', () => {
+test('the panel says what the room’s results go by, and lets it go until that is undone', async () => {
   expect(shown('living')).toContain('已用于 1 张 · 1 张建议重新生成');
   expect(shown('living', 'bedroom')).toContain('选中图片来自多个空间');
   expect(shown('nowhere')).toMatch(/尚未归属空间；归入「客厅」.*归入后使用：参考图 · \d\d:\d\d/);
   place.querySelector<HTMLElement>('#room-ref-clear')?.click();
   expect([nodeReferences().rooms, toasts()]).toEqual([{}, ['已清除「客厅」空间参考']]);
   expect(shown('nowhere')).toContain('未设置空间参考');
+  await undo();
+  expect(shown('nowhere')).toContain('参考图');
 });
 
 test('a name is applied with Enter; without one, the room is called unnamed', () => {
