@@ -186,7 +186,16 @@ function cutJournal(journal: string, length: number): void {
   }
 }
 
-const steps = { canvasStateFingerprint, appendLine, replaceBase, holdsBase };
+/** Comes back once the drive of a file answers, whatever it says. */
+function reach(path: string): void {
+  try {
+    closeSync(openSync(path, READ));
+  } catch {
+    // It has moved, or the drive is not there: that is an answer, too.
+  }
+}
+
+const steps = { reach, canvasStateFingerprint, appendLine, replaceBase, holdsBase };
 
 export type FileSteps = typeof steps;
 
