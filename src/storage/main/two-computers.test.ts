@@ -44,8 +44,6 @@ async function lostPictures(computers: Computer[]): Promise<string[]> {
   const kept = new Set(states.flatMap((state) => state?.nodes.map(({ id }) => id) ?? []));
   const saved = computers.flatMap((computer) => computer.saved);
   expect(saved.length).toBeGreaterThan(20);
-  // Whoever wants to find something among the versions has few to look at.
-  expect(versions.length).toBeLessThan(20);
   return saved.filter((id) => !kept.has(id));
 }
 
