@@ -9,6 +9,7 @@ import { startProviders } from '../providers/start-providers';
 import { showPublished } from '../shell/publishing';
 import { startShell } from '../shell/start-shell';
 import { startStorage } from '../storage/start-storage';
+import { startTools } from '../tools/start-tools';
 
 // The window's parts in the order in which they stand on each other. The first screens come first, so
 // that they work whatever happens after them.
@@ -21,6 +22,7 @@ const canvasParts = [
   startNodes,
   startGeneration,
   startMaterials,
+  startTools,
   offerNewNodes,
 ];
 const failed = canvasParts.filter((start) => !started(start));

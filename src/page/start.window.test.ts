@@ -13,6 +13,7 @@ vi.mock('../canvas/stage/start-stage', () => part('startStage'));
 vi.mock('../canvas/graph/start-graph', () => part('startGraph'));
 vi.mock('../canvas/start-nodes', () => part('startNodes'));
 vi.mock('../generation/start-generation', () => part('startGeneration'));
+vi.mock('../tools/start-tools', () => part('startTools'));
 vi.mock('../storage/start-storage', () => part('startStorage'));
 
 test('a part that fails stops no other, but no project is opened without it', async () => {
@@ -28,5 +29,6 @@ test('a part that fails stops no other, but no project is opened without it', as
     'startGraph',
     'startNodes',
     'startGeneration',
+    'startTools',
   ]);
 });

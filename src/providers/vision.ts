@@ -37,7 +37,8 @@ export function loadVisionConfig(): VisionTarget | null {
   return null;
 }
 
-function visionModelOf(engineId: VisionEngine): string {
+/** The model by which an engine reads pictures; empty when it has none. */
+export function visionModelOf(engineId: VisionEngine): string {
   const { model, visionModel } = loadConfigs()[engineId] ?? {};
   const usual = PROVIDERS[engineId];
   if (engineId === 'openai') return model || usual.model;

@@ -1,5 +1,5 @@
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../stage/constants';
-import { type CanvasNode, type ConnectionRule, nodeKind } from '../stage/node-kinds';
+import { type CanvasNode, type ConnectionRule, type NodeFields, nodeKind } from '../stage/node-kinds';
 import { type InputPort, PORT } from '../stage/port-types';
 import { getNodeDef } from './core';
 import { graphNodePortTypes, isMediaConnectionSource } from './node-ports';
@@ -21,12 +21,8 @@ const CONNECTION_RULES: Readonly<Record<string, readonly ConnectionRule[]>> = Ob
     { port: 'structure', accept: isMediaConnectionSource, max: structureInputCount },
     { port: 'style', accept: isMediaConnectionSource },
   ],
-  tool: [
-    { port: 'params', accept: isParam },
-    { port: 'material', accept: isMaterial },
-    { port: 'image', accept: isMediaConnectionSource, max: toolPictures },
-    { port: 'reference', accept: isMediaConnectionSource },
-  ],
+  // No tool reads its other inputs. Stored edges to them stay.
+  tool: [{ port: 'image', accept: isMediaConnectionSource, max: toolPictures }],
   material: [{ port: 'reference', accept: isMediaConnectionSource }],
   image: [{ port: 'source', accept: isMediaConnectionSource }],
   video: [{ port: 'images', accept: isMediaConnectionSource }],
@@ -98,7 +94,7 @@ function hasRoom(to: CanvasNode, { id, max = 1 }: InputPort, most?: ConnectionRu
 }
 
 /** How many pictures a tool works on. */
-export function toolPictures({ vdToolKind }: CanvasNode): number {
+export function toolPictures({ vdToolKind }: Pick<NodeFields, 'vdToolKind'>): number {
   return vdToolKind === 'mark' ? 4 : 1;
 }
 

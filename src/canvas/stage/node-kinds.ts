@@ -222,6 +222,10 @@ interface NodeInGraph<Live extends CanvasNode> {
   inputAdded?(node: Live, edge: Readonly<EdgeRecord>): void;
   /** An edge that ended at the node has gone. Answers what an undo must put back beside the edge. */
   inputRemoved?(node: Live, edge: Readonly<EdgeRecord>): LostInput<Live> | undefined;
+  /** The nodes whose pictures it hands on as cameras, by their ids. It is a camera by itself unless told otherwise. */
+  cameras?(node: Live): readonly string[] | undefined;
+  /** The node is a copy, and has the inputs that were copied along. It can have others connected, too. */
+  copied?(node: Live): void;
   /** The nodes that it was made of, beside the one that its `vdSourceId` names. */
   sources?(node: Live): readonly string[];
   /** The lines that say what it was made from, where its edges do not. */

@@ -22,7 +22,7 @@ export function rerollConsistencyPrompt(context: ConsistencyContext, count: numb
     });
   const constraint = context.recipe?.constraint?.trim();
   return [
-    '【结构优先级：最高】图1是当前机位结构和相机角度的唯一依据，户型布局、墙体、门窗、固定家具、透视和物体位置必须与图1一致。',
+    `【结构优先级：最高】图1是当前机位结构和相机角度的唯一依据，户型布局、墙体、门窗、固定家具、透视和物体位置必须与图1一致${mark ? '，当前局部修改除外' : ''}。`,
     mark && `【当前局部修改：高于参考图对应区域】${mark}`,
     materials && `【明确材质：高于同组参考】${materials}`,
     light && `【灯光状态：${context.isLitAnew ? '以此为准，高于同组参考' : '必须延续'}】${light}`,

@@ -4,7 +4,7 @@ import { recipeDefaults } from '../recipes/recipe';
 import { conceptPromptText } from './concept-prompt';
 import { planPromptText } from './plan-prompt';
 import { recipePrompt } from './recipe-prompt';
-import { MARK_DIVISION, MATERIAL_BOUNDARY, STRUCTURE_LOCK } from './rules';
+import { BESIDE_MARKS, MARK_DIVISION, MATERIAL_BOUNDARY, STRUCTURE_LOCK } from './rules';
 import { cameraPrompt, type RunFacts, runRecipe } from './run-prompt';
 
 const params = (own: Partial<GeneratorParams> = {}): GeneratorParams => ({ ...recipeDefaults(), ...own });
@@ -39,18 +39,17 @@ test('each camera is asked for with the rules that hold for its pictures', () =>
   const [alone = ''] = prompts({});
   expect(alone).not.toMatch(/图2|机位/);
 
-  const cameras = [
-    { sourceIndex: 0 },
-    { sourceIndex: 2, isMarked: true, hasMarkPicture: true, markInstruction: '换掉茶几' },
-  ];
+  const cameras = [{ sourceIndex: 0 }, { sourceIndex: 2, hasMarkPicture: true, markInstruction: '换掉茶几' }];
   const referenceMode = 'atmosphere' as const;
   const [first = '', marked = ''] = prompts({ cameras, hasStyleReference: true, params: params({ referenceMode }) });
   expect(first).toContain('当前是同一空间的第 1 个机位。');
   expect(first).toContain(STRUCTURE_LOCK);
   expect(first).not.toContain(MATERIAL_BOUNDARY);
-  expect(marked).toContain('第 3 个机位');
-  expect(marked.startsWith(MARK_DIVISION)).toBe(true);
-  expect(marked.endsWith('换掉茶几')).toBe(true);
+  expect(marked).toBe(`${MARK_DIVISION}\n换掉茶几`);
+
+  const connected = { materials: { text: () => '地面：胡桃木' }, lightText: '傍晚' };
+  const [, all = ''] = prompts({ cameras, ...connected, params: params({ constraint: '保留窗帘' }) });
+  expect(all.split('\n').slice(1)).toEqual(['【补充要求】保留窗帘', BESIDE_MARKS, '地面：胡桃木', '傍晚', '换掉茶几']);
 });
 
 test('one more picture of a group is asked for by the others, and not by the preset', () => {

@@ -24,7 +24,13 @@ export const STYLE_DIVISION: Record<Reach, Record<ReferenceMode, string>> = {
 
 /** The same for a picture that the user has drawn marks on. */
 export const MARK_DIVISION =
-  '参考图分工（最高优先级，必须严格执行）：图1是当前机位的干净结构图，户型布局、墙体、门窗、梁柱、固定家具、透视和相机角度必须与图1完全一致；图2是同一机位的标记参考，其中的红色笔迹、方框和箭头只说明哪里需要局部修改，不得画进结果；只修改被标记的物体或区域，未标记区域保持原样；如附有材质参考板，只取其材质、色彩和表面质感，不取其构图。';
+  '参考图分工（最高优先级，必须严格执行）：图1（并排拼图时为左半图）是当前机位的干净结构图，未标记区域的户型布局、墙体、门窗、梁柱、家具、透视和相机角度必须与图1完全一致；图2（并排拼图时为右半图）是同一机位的标记参考，其中的红色笔迹、方框和箭头只说明哪里需要局部修改，不得画进结果；只修改被标记的物体或区域，未标记区域除后文列出的材质与光影外保持原样；如附有材质参考板，只取其材质、色彩和表面质感，不取其构图。';
+
+/** The materials and the light of the room stand behind it: the user has connected them for all of it. */
+export const BESIDE_MARKS = '以下材质与光影用于整个空间，标记区域也以此为准；其余未标记部分保持原样：';
+
+/** What is marked is to change, and nobody has said how. */
+export const UNSAID_CHANGE = '重新设计标记区域内的物体，使它的材质、颜色和光影与整个空间协调。';
 
 export const REFERENCE_PRIORITY: Record<ReferenceMode, string> = {
   atmosphere:

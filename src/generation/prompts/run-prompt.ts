@@ -10,12 +10,14 @@ import { conceptPromptText } from './concept-prompt';
 import { type ConsistencyContext, rerollConsistencyPrompt } from './consistency-prompt';
 import { planPromptText } from './plan-prompt';
 import {
+  BESIDE_MARKS,
   cameraLine,
   MARK_DIVISION,
   MATERIAL_BOUNDARY,
   REFERENCE_PRIORITY,
   STRUCTURE_LOCK,
   STYLE_DIVISION,
+  UNSAID_CHANGE,
 } from './rules';
 
 /** What one run knows before its first prompt. */
@@ -40,14 +42,13 @@ export interface RunFacts {
 interface CameraFacts {
   /** Its place among all that are connected, also those that could not be read. */
   sourceIndex: number;
-  isMarked?: boolean;
   /** There is a picture with the user's marks on it. */
   hasMarkPicture?: boolean;
   markInstruction?: string;
 }
 
 /** The recipe of a run, which its results keep. */
-export function runRecipe({ params, mode, cameras, hasStyleReference, lightWeather }: RunFacts): RunRecipe {
+export function runRecipe({ params, mode, hasStyleReference, lightWeather }: RunFacts): RunRecipe {
   const preset = mode === DESIGN_MODE_PLAN ? planStyleFor(params) : findStylePreset(params.styleId, mode);
   const presetBlocks = 'blocks' in preset ? preset.blocks : undefined;
   const styleName = mode === DESIGN_MODE_PLAN ? preset.name : params.styleName || preset.name;
@@ -56,7 +57,7 @@ export function runRecipe({ params, mode, cameras, hasStyleReference, lightWeath
     styleName: hasStyleReference ? '参考图风格' : styleName,
     blocks: { ...presetBlocks, ...params.blocks },
     strength: params.strength || USUAL_STRENGTH,
-    structureLocked: hasStyleReference || cameras.some(({ isMarked }) => isMarked),
+    structureLocked: hasStyleReference,
     styleReferenceFirst: hasStyleReference,
   });
   return { ...recipe, weather: lightWeather || recipe.weather };
@@ -64,33 +65,54 @@ export function runRecipe({ params, mode, cameras, hasStyleReference, lightWeath
 
 /** What is asked of the engine for one camera. */
 export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFacts): string {
-  const { mode, hasStyleReference, siblings } = run;
-  const reach = mode === DESIGN_MODE_PLAN ? 'plan' : 'room';
+  const { siblings } = run;
+  const materials = materialsFor(run, camera);
+  const change = camera.markInstruction || (camera.hasMarkPicture ? UNSAID_CHANGE : '');
+  const asked = () => {
+    if (siblings?.count) {
+      const markInstruction = change || siblings.context.markInstruction;
+      return [rerollConsistencyPrompt({ ...siblings.context, markInstruction }, siblings.count, materials)];
+    }
+    // The rest of the picture stays: the design of the whole room is not asked for.
+    if (camera.hasMarkPicture) {
+      const connected = [materials, run.lightText].filter(Boolean);
+      return [ownWords(run), ...(connected.length > 0 ? [BESIDE_MARKS, ...connected] : []), change];
+    }
+    return [
+      run.cameras.length > 1 && cameraLine(reachOf(run), camera.sourceIndex + 1),
+      designPrompt(run, recipe),
+      materials,
+      run.hasStyleReference && run.lightText ? `【光影：以此为准，高于参考图的灯光】${run.lightText}` : run.lightText,
+      change && `以下修改优先于以上限制：${change}`,
+    ];
+  };
+  // With marks, the second picture is no style reference, and what is marked may well go.
+  const rules = camera.hasMarkPicture ? [MARK_DIVISION] : styleRules(run);
+  return [...rules, ...asked()].filter(Boolean).join('\n');
+}
+
+function styleRules(run: RunFacts) {
+  if (!run.hasStyleReference) return [];
   const taking = normalizeMode(run.params.referenceMode);
   const colours = taking === 'atmosphere' ? run.appearance?.atmospherePrompt : run.appearance?.prompt;
-  const rules = [
-    camera.hasMarkPicture ? MARK_DIVISION : hasStyleReference && STYLE_DIVISION[reach][taking],
-    hasStyleReference && STRUCTURE_LOCK,
-    hasStyleReference && taking === 'material' && MATERIAL_BOUNDARY,
-    hasStyleReference && [REFERENCE_PRIORITY[taking], colours].filter(Boolean).join('\n'),
+  return [
+    STYLE_DIVISION[reachOf(run)][taking],
+    STRUCTURE_LOCK,
+    taking === 'material' && MATERIAL_BOUNDARY,
+    [REFERENCE_PRIORITY[taking], colours].filter(Boolean).join('\n'),
   ];
-  const materials = materialsFor(run, camera);
-  const asked = siblings?.count
-    ? [
-        rerollConsistencyPrompt(
-          { ...siblings.context, markInstruction: camera.markInstruction || siblings.context.markInstruction },
-          siblings.count,
-          materials,
-        ),
-      ]
-    : [
-        run.cameras.length > 1 && cameraLine(reach, camera.sourceIndex + 1),
-        designPrompt(run, recipe),
-        materials,
-        hasStyleReference && run.lightText ? `【光影：以此为准，高于参考图的灯光】${run.lightText}` : run.lightText,
-        camera.markInstruction,
-      ];
-  return [...rules, ...asked].filter(Boolean).join('\n');
+}
+
+function reachOf({ mode }: RunFacts): 'plan' | 'room' {
+  return mode === DESIGN_MODE_PLAN ? 'plan' : 'room';
+}
+
+/** What the user has written into the generator's panel. */
+function ownWords({ params, mode }: RunFacts): string {
+  const { constraint, planConstraint, conceptNote } = params;
+  const words =
+    { [DESIGN_MODE_PLAN]: planConstraint, [DESIGN_MODE_CONCEPT]: conceptNote }[mode as string] ?? constraint;
+  return words?.trim() ? `【补充要求】${words.trim()}` : '';
 }
 
 /** What a result remembers of the materials in its prompt, for the next one: they may be others then. */

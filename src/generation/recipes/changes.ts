@@ -9,8 +9,16 @@ type Params = Partial<GeneratorParams>;
 export function withMode(params: Params, mode: string): Params {
   const [changed, designMode] = [clonePlain(params), normalizeDesignMode(mode)];
   applyDesignModeStyle(changed, designMode);
-  const isSquare = designMode === DESIGN_MODE_VISUAL && (params.aspect ?? 'auto') === 'auto';
-  return { ...changed, designMode, ...(isSquare && { aspect: '1:1' }) };
+  return { ...changed, designMode, ...shapeFor(params, designMode) };
+}
+
+/** Graphic design begins with a square. What was chosen for rooms comes back with them. */
+function shapeFor(params: Params, mode: string): Params {
+  const { aspect = 'auto', spaceAspect } = params;
+  const [wasVisual, isVisual] = [params.designMode, mode].map((each) => each === DESIGN_MODE_VISUAL);
+  if (wasVisual === isVisual) return {};
+  if (isVisual) return { spaceAspect: aspect, ...(aspect === 'auto' && { aspect: '1:1' }) };
+  return spaceAspect ? { aspect: spaceAspect } : {};
 }
 
 /** The same parameters in another style, with the scene that suits it. */

@@ -9,6 +9,7 @@ import { materialsOf } from '../connected';
 import { generatorInputs } from '../inputs';
 import { rerollConsistencyPrompt } from '../prompts/consistency-prompt';
 import { designPromptFor, referenceRules } from '../prompts/reroll-prompt';
+import { MARK_DIVISION } from '../prompts/rules';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { GenerationContext } from '../results/generation-context';
@@ -40,7 +41,7 @@ export async function rerollRequest(
 ): Promise<RerollRequest | null> {
   const { engineId, model, size, aspect } = params;
   const isSpace = context.designMode === DESIGN_MODE_SPACE;
-  const [light, sourceSize, picture, reference, siblings] = await Promise.all([
+  const [light, sourceSize, picture, { reference, isMarked }, siblings] = await Promise.all([
     lightToSend(context.lightConfig, params),
     context.sourceSize.w ? context.sourceSize : readMediaNodeSize(source),
     readPicture(source, size === '4K' ? 3072 : REFERENCE_EDGE),
@@ -69,7 +70,8 @@ export async function rerollRequest(
     : '';
   const sent = conditioned || picture;
 
-  const inGroup = siblings.length > 0 && rerollConsistencyPrompt(lit, siblings.length, materials);
+  const asSibling = siblings.length > 0 && rerollConsistencyPrompt(lit, siblings.length, materials);
+  const inGroup = asSibling && isMarked ? `${MARK_DIVISION}\n${asSibling}` : asSibling;
   const asStored = inGroup || withMaterials(context, materials) || designPromptFor(params, materials);
   const prompt =
     isOwnReference && isSpace
@@ -80,6 +82,7 @@ export async function rerollRequest(
       prompt,
       imageDataURL: sent,
       styleReferenceDataURL: reference,
+      referenceIsMarked: isMarked,
       composedReferenceDataURL: reference && (await composeRefs(sent, reference).catch(() => '')),
       exteriorReferenceDataURL: light.exterior,
       materialReferenceDataURL: sheet,
@@ -108,11 +111,12 @@ function withMaterials({ prompt, materialText: earlier = '' }: GenerationContext
 }
 
 /** The picture with the user's marks that the result was made by, else the one whose style it was to have. */
-async function readReference({ markNodeId, markSourceNodeId, styleNodeId }: GenerationContext): Promise<string> {
+async function readReference({ markNodeId, markSourceNodeId, styleNodeId }: GenerationContext) {
   const mark = nodeById(markNodeId);
   const cameras = (mark && generatorInputs().markCameras?.(mark)) ?? [];
   const camera = cameras.find(({ sourceId }) => sourceId === markSourceNodeId);
   const marked = await camera?.markedPicture().catch(() => '');
   const style = nodeById(styleNodeId);
-  return marked || (style ? readPicture(style, REFERENCE_EDGE) : '');
+  if (marked) return { reference: marked, isMarked: true };
+  return { reference: style ? await readPicture(style, REFERENCE_EDGE) : '', isMarked: false };
 }

@@ -71,8 +71,8 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
   const [appearance, conditioned, siblings, light] = await Promise.all([
     analyze(style).catch(() => null),
     Promise.all(
-      readable.map(({ input, picture }) =>
-        style && !input.mark ? conditionImage(picture, style, { maxEdge: edge, strength }).catch(() => '') : '',
+      readable.map(({ picture, markPicture }) =>
+        style && !markPicture ? conditionImage(picture, style, { maxEdge: edge, strength }).catch(() => '') : '',
       ),
     ),
     inputs.siblings,
@@ -87,7 +87,6 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     mode,
     cameras: readable.map(({ input, markPicture }) => ({
       sourceIndex: input.sourceIndex,
-      isMarked: !!input.mark,
       hasMarkPicture: markPicture !== '',
       markInstruction: input.mark?.camera.instruction,
     })),

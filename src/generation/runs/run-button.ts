@@ -6,8 +6,8 @@ import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
 import { batchOf } from '../recipes/recipe';
+import { structureCount } from './merged-inputs';
 import { runGeneratorNode } from './run-generator';
-import { structureInputs } from './run-inputs';
 
 /**
  * Starts a generator, and says what it will make: so many pictures, or something else; while it works, ends that. It is the
@@ -40,7 +40,7 @@ function whatItMakes(node: GeneratorNode, label?: string): string {
   const mode = normalizeDesignMode(params.designMode);
   const isVisual = mode === DESIGN_MODE_VISUAL;
   const isAlone = isVisual || node.vdTextOnly;
-  const count = batchOf(params) * (isAlone ? 1 : Math.max(1, structureInputs(node, mode).nodes.length));
+  const count = batchOf(params) * (isAlone ? 1 : Math.max(1, structureCount(node, mode)));
   if (!label) return `生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}`;
   return count > 1 ? `${label} · 共 ${count} 张` : label;
 }

@@ -48,10 +48,13 @@ export interface RunInputs {
   siblings: Promise<string[]>;
 }
 
+export function structureLimit(mode: DesignMode): number {
+  return mode === DESIGN_MODE_PLAN ? MAX_PLAN_FLOORS : MAX_GENERATOR_CAMERAS;
+}
+
 /** The pictures of rooms, or the floor plans, that a generator works from. */
 export function structureInputs(generator: GeneratorNode, mode: DesignMode) {
-  const limit = mode === DESIGN_MODE_PLAN ? MAX_PLAN_FLOORS : MAX_GENERATOR_CAMERAS;
-  return expandGeneratorStructureInputs(graphInputNodesForPort(generator, 'structure'), limit);
+  return expandGeneratorStructureInputs(graphInputNodesForPort(generator, 'structure'), structureLimit(mode));
 }
 
 /** Begins to read what a generator works from. Nothing of the canvas is asked for after this step. */

@@ -225,25 +225,19 @@ test('what still follows of a cancelled run says nothing of the next one', async
   expect(generatorStatus(generator)).toMatch(/^已生成 1\/1/);
 });
 
-test('what had come when the run was cancelled is kept', async () => {
-  const generator = await putGenerator(1);
+test('what was sent when the run was cancelled still comes, and nothing else is sent', async () => {
+  const generator = await putGenerator(3, { concurrency: 1 });
   let late = () => {};
-  engine.fates = [
-    async ({ delivery = '' }) => {
-      const answer = picture(1);
-      engine.kept.set(delivery, { ...engine.kept.get(delivery), reply: answer.reply });
-      await new Promise<void>((resolve) => {
-        late = resolve;
-      });
-      return answer;
-    },
-  ];
+  engine.fates = [() => new Promise((resolve) => (late = () => resolve(picture(1))))];
   const run = runGeneratorNode(generator);
   await vi.waitFor(() => expect(engine.calls.length).toBe(1));
   cancelNodeWork('generator');
-  expect(await ended(run)).toEqual(['cancelled', 1, 0]);
+  expect(await ended(run)).toEqual(['cancelled', 0, 0]);
+  expect(generatorStatus(generator)).toBe('已取消 · 已完成 0/3 · 1 张已下单，仍会送来 · 3 机位 × 1 张');
+  expect(document.querySelectorAll('.pending-visual').length).toBe(1);
   late();
-  expect(results().length).toBe(1);
+  await vi.waitFor(() => expect(labels()).toEqual(['奶油风 · 机位 1']));
+  expect([engine.calls.length, errors(), readCosts()]).toMatchObject([1, [], [{ n: 1 }]]);
 });
 
 test('a result that comes while its generator is away is connected to it when it is back', async () => {

@@ -5,6 +5,7 @@ import { buildPanelNode } from '../../canvas/editing/panels/panel-node';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clonePlain } from '../../contract/plain';
+import { DESIGN_MODE_VISUAL, designModeOfNode } from '../../generation/recipes/design-modes';
 import type { LightNode } from './light-node';
 import { lightPanel } from './light-panel';
 import { lightSummary, storedLight } from './light-settings';
@@ -15,7 +16,13 @@ export const lightKind: NodeKind<LightNode> = {
   type: 'light',
   build: buildLightGroup,
   write: (node) => storedUnlessChanged(node, recordOf(node)),
-  create: { label: '光影参数', icon: 'light', after: 'material' },
+  create: {
+    label: '光影参数',
+    icon: 'light',
+    after: 'material',
+    // Pictures for graphic design have no rooms.
+    suits: (other) => designModeOfNode(other) !== DESIGN_MODE_VISUAL,
+  },
   panel: lightPanel,
   takePictures: takeWindowPicture,
   // A file that is let go elsewhere on the panel need not be meant for the windows.

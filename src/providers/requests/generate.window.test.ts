@@ -357,6 +357,8 @@ test('pictures are numbered as they are sent, and those of graphic design are no
   ]);
   const subjects = { ...STYLED, additionalReferenceDataURLs: [CLEAR], visualMode: true };
   expect(await captions(subjects)).toEqual(['图1：画面主体，', '图2：画面主体，', '图3：风格参考。']);
+  // What is marked may go: nothing says that all of it stays, or that its look is wanted.
+  expect(await captions({ ...STYLED, referenceIsMarked: true })).toEqual(['图1：当前机位的', '图2：图1的标记']);
 });
 
 test('a picture that is far smaller than ordered is kept, and the user learns of it', async () => {

@@ -59,10 +59,11 @@ async function layerOf(
   const where = String(b64_json || url || '');
   if (!where) throw new EngineError('no-picture', '图层图片没有有效地址', true);
   const [, w, h] = /^(\d+)x(\d+)$/.exec(String(size)) ?? [];
+  const picture = await pictureAt(where, pictures, { ...waiting, isOneOfMany: true });
   return {
-    dataURL: (await pictureAt(where, pictures, { ...waiting, isOneOfMany: true })).address,
+    dataURL: picture.address,
     name: name ? String(name) : place ? `图层 ${place}` : '背景',
-    size: w && h ? { w: Number(w), h: Number(h) } : null,
+    size: w && h ? { w: Number(w), h: Number(h) } : picture.size,
     zIndex: Number.isFinite(Number(order ?? Number.NaN)) ? Number(order) : place,
     bbox,
     background: place === 0,

@@ -63,7 +63,7 @@ test('a picture is taken apart by the first service that can do it', async () =>
   });
   expect(apart).toMatchObject({ engineId: 'volc', resolution: '2K' });
   expect(apart.images).toEqual([
-    { dataURL: 'received/1', name: '背景', size: null, zIndex: 0, bbox: null, background: true, place: 0 },
+    { dataURL: 'received/1', name: '背景', size: PICTURE.size, zIndex: 0, bbox: null, background: true, place: 0 },
     {
       dataURL: 'received/2',
       name: '沙发',
@@ -73,7 +73,7 @@ test('a picture is taken apart by the first service that can do it', async () =>
       background: false,
       place: 1,
     },
-    { dataURL: 'received/3', name: '图层 2', size: null, zIndex: 2, bbox: null, background: false, place: 2 },
+    { dataURL: 'received/3', name: '图层 2', size: PICTURE.size, zIndex: 2, bbox: null, background: false, place: 2 },
   ]);
 });
 

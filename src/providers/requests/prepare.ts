@@ -37,6 +37,7 @@ export async function prepareImageRequest(
     resolvedSize: resolveImageSize(effectiveSize, effectiveAspect, model),
     conceptMode: !!options.conceptMode,
     visualMode: !!options.visualMode,
+    referenceIsMarked: !!options.referenceIsMarked,
     isArk: isArk(engine.baseURL),
     singleRef: isComposed ? images.composedReferenceDataURL : imageDataURL,
     ...images,

@@ -19,6 +19,8 @@ export interface PreparedImageRequest {
   /** What a service gets that takes one picture only: the source, with the style beside it where that can be. */
   singleRef?: string;
   styleReferenceDataURL?: string;
+  /** In the place of the style is the source with the user's marks on it. */
+  referenceIsMarked: boolean;
   /** The source with the part in red that may change. */
   inpaintOverlayDataURL?: string;
   /** Opaque where the source stays, transparent where it may change. Only for models that take one. */

@@ -33,16 +33,21 @@ export function sentPictures(request: PreparedImageRequest): SentPicture[] {
 function looks({
   additionalReferenceDataURLs: further,
   styleReferenceDataURL,
+  referenceIsMarked,
   visualMode,
 }: PreparedImageRequest): Row[] {
-  const style: Row = ['style', styleReferenceDataURL, captions.style];
+  const style: Row = referenceIsMarked
+    ? ['marks', styleReferenceDataURL, captions.marks]
+    : ['style', styleReferenceDataURL, captions.style];
   return visualMode
     ? [...further.map((url, place): Row => [`subject_${place + 2}`, url, captions.subject]), style]
     : [style, ...further.map((url, place): Row => [`consistency_${place + 1}`, url, captions.resultOfTheSameGroup])];
 }
 
-function structureCaption({ visualMode, conceptMode, styleReferenceDataURL }: PreparedImageRequest): Row[2] {
+function structureCaption(request: PreparedImageRequest): Row[2] {
+  const { visualMode, conceptMode, styleReferenceDataURL, referenceIsMarked } = request;
   if (visualMode) return captions.subject;
   if (conceptMode) return () => captions.STRUCTURE_OF_CONCEPT;
+  if (referenceIsMarked) return () => captions.STRUCTURE_BESIDE_MARKS;
   return () => (styleReferenceDataURL ? captions.STRUCTURE_BESIDE_STYLE : '');
 }

@@ -2,7 +2,7 @@ import { paintPieces } from '../../cards/painting';
 import { followConnections, graphStore } from '../../graph/open-graph';
 import { followMutations } from '../../stage/after-mutation';
 import { MAX_GENERATOR_CAMERAS, SELECT_BLUE } from '../../stage/constants';
-import type { Badge } from '../../stage/node-kinds';
+import { type Badge, nodeKind } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { showNumbers } from './numbers';
 
@@ -26,15 +26,21 @@ export function startCameraNumbers(): void {
 export function structureCameraAssignments(): Map<string, number> {
   const byTarget = new Map<string, string[]>();
   for (const { from, to, port } of graphStore().edges.values()) {
-    if (port === 'structure') byTarget.set(to, [...(byTarget.get(to) ?? []), from]);
+    if (port === 'structure') byTarget.set(to, [...(byTarget.get(to) ?? []), ...standsFor(from)]);
   }
   const cameras = new Map<string, number>();
   for (const sources of byTarget.values()) {
-    for (const [place, id] of sources.slice(0, MAX_GENERATOR_CAMERAS).entries()) {
+    for (const [place, id] of [...new Set(sources)].slice(0, MAX_GENERATOR_CAMERAS).entries()) {
       if (!cameras.has(id)) cameras.set(id, place + 1);
     }
   }
   return cameras;
+}
+
+/** A mark tool, for one, leads to the pictures that are marked on it. */
+function standsFor(id: string): readonly string[] {
+  const node = nodeById(id);
+  return (node && nodeKind(node.vdType)?.graph?.cameras?.(node)) ?? [id];
 }
 
 function cameraBadge(camera: number): Badge {

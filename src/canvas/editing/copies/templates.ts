@@ -103,6 +103,7 @@ async function placeTemplate(template: WorkflowTemplate, at: Point | undefined, 
   const created = made.map(({ node }) => node);
   if (created.length) {
     restoreGraphEdges(copiedEdges(template.edges, newIds, stamp));
+    for (const node of created) nodeKind(node.vdType)?.graph?.copied?.(node);
     // The copies lie over one another as the originals do.
     raise(made.sort((one, other) => one.height - other.height).map(({ node }) => node));
     setSelection(created, true);

@@ -51,9 +51,9 @@ test.each([
   [
     'tool inpaint',
     ['a:image', 'b:image', 'c:image', 'tool chat', 'param', 'light'],
-    ['image', 'reference', null, null, 'params', null],
+    ['image', null, null, null, null, null],
   ],
-  ['tool mark', pictures, ['image', 'image', 'image', 'image', 'reference', null, null]],
+  ['tool mark', pictures, ['image', 'image', 'image', 'image', null, null, null]],
   ['softplant', [...pictures.slice(0, 2), 'param'], ['source', 'product', 'params']],
   ['layout', [...pictures.slice(0, 2), 'soft', 'o:soft', 'compare'], ['media', 'media', 'soft', 'soft', null]],
   ['compare', pictures.slice(0, 3), ['a', 'b', null]],

@@ -1,11 +1,12 @@
+import { fedBy } from '../../graph/connected';
 import { afterMutation } from '../../stage/after-mutation';
 import { pushUndoCommand } from '../../stage/history/history';
 import type { CanvasNode } from '../../stage/node-kinds';
 import { nodeById } from '../../stage/node-list';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';
 
-/** Writes these fields onto a node as one undo step, and ends the change. */
-export function changeFields<Live extends CanvasNode>(node: Live, after: Partial<Live>, message: string): void {
+/** Writes these fields onto a node as one undo step, and ends the change. Without a message, only what works with the node shows it. */
+export function changeFields<Live extends CanvasNode>(node: Live, after: Partial<Live>, message?: string): void {
   const { vdId: id } = node;
   const names = Object.keys(after) as (keyof Live)[];
   const before = Object.fromEntries(names.map((name) => [name, node[name]]));
@@ -15,5 +16,5 @@ export function changeFields<Live extends CanvasNode>(node: Live, after: Partial
   };
   write(after);
   pushUndoCommand({ undo: () => write(before), redo: () => write(after) });
-  afterMutation(message);
+  afterMutation(message, message ? undefined : [node, ...fedBy(node)]);
 }

@@ -316,3 +316,20 @@ test('a merged card that is selected alone gives its members as a workflow, and 
       .sort(),
   ).toEqual(['collapsed', 'image']);
 });
+
+test('a picture that was merged is back in its place among those of its own input, whatever feeds the others', async () => {
+  for (const [place, id] of ['style', 'first', 'second', 'other'].entries()) put(id, place * 700);
+  put('generator', 3600, { type: 'generator' });
+  connect({ from: 'style', to: 'generator', port: 'style' });
+  connect({ from: 'first', to: 'generator', port: 'structure' });
+  connect({ from: 'second', to: 'generator', port: 'structure' });
+  choose('first', 'other');
+  await press();
+  choose(nodes.find(({ type }) => type === 'collapsed')?.id ?? '');
+  await press();
+  await settled(5);
+  const inputs = graphStore()
+    .serialize()
+    .filter(({ port }) => port === 'structure');
+  expect(inputs.map(({ from }) => from)).toEqual(['first', 'second']);
+});

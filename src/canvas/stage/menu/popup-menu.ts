@@ -16,11 +16,20 @@ export interface MenuEntry {
   icon?: IconName;
   /** The keys that do the same. */
   keys?: string;
+  /** What else is to be known of it, in small letters. */
+  note?: string;
+  /** Of several entries that exclude one another, the one that holds. */
+  isChosen?: boolean;
   /** It stands there greyed out, and `tip` says what it waits for. */
   isDisabled?: boolean;
   tip?: string;
   /** The menu has closed by then. A failure, thrown or awaited, is told to the user. */
   run(): unknown;
+}
+
+/** What the entries below it are. */
+interface MenuHeading {
+  heading: string;
 }
 
 interface MenuOptions {
@@ -37,7 +46,12 @@ export interface PopupMenu {
    * Opens at a point of the page, in place of what it has shown so far. `'line'` parts two groups of entries. Labels are
    * text, wherever they come from.
    */
-  open(clientX: number, clientY: number, entries: readonly (MenuEntry | 'line')[], options?: MenuOptions): void;
+  open(
+    clientX: number,
+    clientY: number,
+    entries: readonly (MenuEntry | MenuHeading | 'line')[],
+    options?: MenuOptions,
+  ): void;
   close(): void;
 }
 
@@ -80,7 +94,11 @@ export function createPopupMenu(area: HTMLElement, id: string, name: string): Po
       if (isSecondPress) return;
       openedBy = opener;
       render(
-        entries.map((entry) => (entry === 'line' ? html`<hr class="sep" />` : entryButton(entry, attribute, close))),
+        entries.map((entry) => {
+          if (entry === 'line') return html`<hr class="sep" />`;
+          if ('heading' in entry) return html`<p class="ctx-heading">${entry.heading}</p>`;
+          return entryButton(entry, attribute, close);
+        }),
         menu,
       );
       menu.classList.remove('hidden');
@@ -104,11 +122,14 @@ export function createPopupMenu(area: HTMLElement, id: string, name: string): Po
 }
 
 function entryButton(entry: MenuEntry, attribute: string, close: () => void): TemplateResult {
-  const { id, label, icon: glyph = menuIcon(id), keys, isDisabled = false, tip } = entry;
+  const { id, label, isChosen, icon: glyph = isChosen ? 'check' : menuIcon(id) } = entry;
+  const { keys, note, isDisabled = false, tip } = entry;
   const idIn = (name: string) => (name === attribute ? id : nothing);
   return html`<button
     type="button"
-    role="menuitem"
+    class=${note ? 'noted' : nothing}
+    role=${isChosen === undefined ? 'menuitem' : 'menuitemradio'}
+    aria-checked=${isChosen ?? nothing}
     data-a=${idIn('data-a')}
     data-node=${idIn('data-node')}
     data-up=${idIn('data-up')}
@@ -121,7 +142,7 @@ function entryButton(entry: MenuEntry, attribute: string, close: () => void): Te
     }}
   >
     <span class="ctx-ic">${glyph ? icon(glyph) : nothing}</span>
-    <span class="ctx-label">${label}</span>
+    <span class="ctx-label">${label}${note ? html`<small>${note}</small>` : nothing}</span>
     ${keys ? html`<span class="ctx-key">${keys}</span>` : nothing}
   </button>`;
 }

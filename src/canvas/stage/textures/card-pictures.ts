@@ -11,6 +11,7 @@ import { drawPicture, endWithPixels } from '../scene/card-drawing';
 import { redrawNodes } from '../scene/redrawing-nodes';
 import type { Box } from '../view/boxes';
 import { showTexture } from './applying';
+import { laidDown } from './laid-down';
 
 /** A picture as it is seen: the name of a stored file, or an address, and how it is turned and mirrored where it is. */
 export interface SeenPicture {
@@ -118,16 +119,9 @@ export function withCardPictures(nodes: readonly CanvasNode[]): CanvasNode[] {
 export function pictureTransform(picture: CardPicture): Konva.Transform | undefined {
   const element = elementOf(picture);
   if (!element || element._vdCanvasPlaceholder) return undefined;
-  const { rotation, flipX, flipY } = turnedOf(picture, element);
+  const turned = turnedOf(picture, element);
   const size = pictureSize(element);
-  const { x, y, width, height } = placeBox(picture);
-  const scale = scaleIn(picture, turnedSize(size, rotation));
-  const transform = new Konva.Transform();
-  transform.translate(x + width / 2, y + height / 2);
-  transform.rotate((rotation * Math.PI) / 180);
-  transform.scale(scale * size.width * (flipX ? -1 : 1), scale * size.height * (flipY ? -1 : 1));
-  transform.translate(-0.5, -0.5);
-  return transform;
+  return laidDown(placeBox(picture), size, turned, scaleIn(picture, turnedSize(size, turned.rotation)));
 }
 
 function turnedOf(picture: CardPicture, element: Picture): MediaTransform {

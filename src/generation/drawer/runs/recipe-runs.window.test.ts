@@ -112,14 +112,13 @@ test('what has failed leaves a card, by which it is made again there; the others
   const run = runGenerate([image], recipe);
   await vi.waitFor(() => expect(errors().length).toBe(1));
   const [card] = errors();
-  // As long as others are being made, the card stays.
-  if (card) await retryErrorNode(card);
-  expect([errors().length, toasts().at(-1)]).toEqual([1, '这张图还在生成，完成后再试']);
+  const place = card?.position();
+  // As long as others are being made, it waits.
+  const retry = card && retryErrorNode(card);
+  expect([errors().length, toasts().at(-1)]).toEqual([1, '已排队：当前生成结束后，接着重试这 1 张']);
   answer();
   await run;
-  expect([cards().length, errors().length]).toEqual([1, 1]);
-  const place = card?.position();
-  if (card) await retryErrorNode(card);
+  await retry;
   expect([errors(), cards().length, cards().at(-1)?.position()]).toEqual([[], 2, place]);
 });
 
@@ -138,8 +137,8 @@ test('a size that a service refuses is given up; one that it does not keep is to
 });
 
 test.each([
-  ['without a reference', {}, '原图读取失败，请检查图片文件是否还在项目里'],
-  ['with one', { 客厅: { nodeId: 'style' } }, '参考图解码失败'],
+  ['without a reference', {}, '原图读取失败，请检查图片文件或磁盘是否还在'],
+  ['with one', { 客厅: { nodeId: 'style' } }, '原图读取失败，请检查图片文件或磁盘是否还在'],
 ])('of an image that cannot be read, nothing is asked for (%s)', async (_, rooms, message) => {
   const image = await photograph('a');
   await photograph('style', 600);
@@ -205,5 +204,5 @@ test.each<[string, (order: Record<string, unknown>) => Record<string, unknown>]>
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(cards()).toMatchObject([{ vdId: 'later', vdSourceId: 'a', vdRoom: '客厅' }]));
   expect(cards()[0]?.vdRecipe).toMatchObject({ strength: 0, styleId: 'wabi' });
-  expect(readCosts().length).toBe(2);
+  expect(readCosts().reduce((sum, { n }) => sum + n, 0)).toBe(2);
 });

@@ -1,4 +1,5 @@
 import { asDataURL, emptyCanvas } from '../../../../shell/workers/off-screen';
+import type { Box } from '../../view/box';
 import type { Size } from '../pictures';
 import type { MediaTransform } from '../sources';
 
@@ -32,21 +33,34 @@ export function turnedSize({ width, height }: Size, rotation: number): Size {
   return { width: width * cos + height * sin, height: width * sin + height * cos };
 }
 
-/** The picture turned and mirrored, as a data URL. The mirror acts first, along the picture's own sides. */
+/** The picture turned and mirrored, as a data URL. */
 export async function bake(drawable: CanvasImageSource, full: Size, baking: Baking): Promise<string> {
-  const { rotation, flipX, flipY, maxEdge, background, type, quality } = baking;
+  const { background, type, quality } = baking;
   const { canvas, context } = emptyCanvas(bakedSize(full, baking));
   if (background) {
     context.fillStyle = background;
     context.fillRect(0, 0, canvas.width, canvas.height);
   }
-  context.translate(canvas.width / 2, canvas.height / 2);
+  drawTurned(context, drawable, full, baking, { x: 0, y: 0, width: canvas.width, height: canvas.height });
+  return asDataURL(await canvas.convertToBlob({ type, quality }));
+}
+
+/** Draws a picture turned and mirrored, so that it just fills a box. The mirror acts first, along the picture's own sides. */
+export function drawTurned(
+  context: OffscreenCanvasRenderingContext2D,
+  drawable: CanvasImageSource,
+  { width, height }: Size,
+  { rotation, flipX, flipY }: MediaTransform,
+  box: Box,
+): void {
+  const seen = turnedSize({ width, height }, rotation);
+  context.save();
+  context.translate(box.x + box.width / 2, box.y + box.height / 2);
+  context.scale(box.width / seen.width, box.height / seen.height);
   context.rotate(radians(rotation));
   context.scale(flipX ? -1 : 1, flipY ? -1 : 1);
-  const scale = scaleFor(full, maxEdge);
-  const [width, height] = [Math.max(1, full.width * scale), Math.max(1, full.height * scale)];
   context.drawImage(drawable, -width / 2, -height / 2, width, height);
-  return asDataURL(await canvas.convertToBlob({ type, quality }));
+  context.restore();
 }
 
 function scaleFor({ width, height }: Size, maxEdge: number): number {

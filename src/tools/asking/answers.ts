@@ -1,0 +1,53 @@
+import { changeFields } from '../../canvas/editing/history/fields';
+import { addTextResultNode } from '../../canvas/kinds/note/add-note';
+import { resultKey } from '../../canvas/kinds/note/note-kind';
+import { isNote } from '../../canvas/kinds/note/note-node';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { syncPromptConsumerNodes } from '../../generation/generator/prompt-tools';
+import { type AnswerNode, isAnswerNode } from './answer-node';
+
+export type AnsweringTool = 'reverse' | 'chat';
+
+/** Where an answer belongs: onto a tool's card, or into a note beside the picture that it is about. */
+export interface AnswerPlace {
+  tool: AnsweringTool;
+  /** The card, or the node with the picture. */
+  nodeId: string;
+}
+
+const NOTE_LABELS: Record<AnsweringTool, string> = { reverse: '反推提示词', chat: '对话结果' };
+
+/** The last answer that is there; empty without one. */
+export function answerAt({ tool, nodeId }: AnswerPlace): string {
+  const node = nodeById(nodeId);
+  if (isAnswerNode(node)) return node.vdToolResult;
+  const key = resultKey(tool, nodeId);
+  return (
+    canvasNodes()
+      .filter(isNote)
+      .find((note) => note.vdResultKey === key)?.vdText ?? ''
+  );
+}
+
+/** Puts an answer in its place, as one undo step. On a card, generators that are connected with it go by it from now on. */
+export function putAnswer({ tool, nodeId }: AnswerPlace, answer: string): void {
+  const node = nodeById(nodeId);
+  if (!isAnswerNode(node)) {
+    addTextResultNode(answer, NOTE_LABELS[tool], nodeId, tool);
+    return;
+  }
+  node.vdFailedAnswer = '';
+  changeFields<AnswerNode>(node, { vdToolResult: answer });
+  syncPromptConsumerNodes(node);
+}
+
+/** Fails when the words of a model are not what the tool is for. */
+export function checkedAnswer(tool: AnsweringTool, words: string): string {
+  const answer = words.trim();
+  if (tool === 'chat') return answer;
+  if (/!\[[^\]]*\]\([^)]*\)|data:image\//i.test(answer)) {
+    throw new Error('视觉模型返回了图片链接而不是提示词，请检查「设置 → 引擎」中的视觉模型配置');
+  }
+  if (!answer) throw new Error('视觉模型没有返回有效提示词');
+  return answer;
+}

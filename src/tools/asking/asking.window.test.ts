@@ -1,0 +1,262 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { clickOn, pointOf, textsOn } from '../../canvas/cards/test-cards';
+import { showAddUpstreamNodeMenu } from '../../canvas/editing/connecting/add-node-menus';
+import { graphInputNodeForPort } from '../../canvas/graph/connected';
+import { connect, newGraphStore } from '../../canvas/graph/open-graph';
+import { isNote } from '../../canvas/kinds/note/note-node';
+import { clearScene } from '../../canvas/stage/clearing';
+import { tellOfSave } from '../../canvas/stage/delivery';
+import { undo } from '../../canvas/stage/history/history';
+import { loadDataURLImage } from '../../canvas/stage/media/pictures';
+import { colorAt } from '../../canvas/stage/media/test-photographs';
+import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { setView } from '../../canvas/stage/view/view';
+import { hands } from '../../canvas/test-hands';
+import { openFreshProject, openProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
+import type { ServiceCall } from '../../contract/services';
+import { promptTextFromTool } from '../../generation/connected';
+import { createTextToImageNode } from '../../generation/generator/create-generator';
+import { createTextToImageFromPrompt } from '../../generation/generator/prompt-tools';
+import { startGeneration } from '../../generation/start-generation';
+import { openTestEngine } from '../../orders/test-engine';
+import { saveConfig } from '../../providers/engine-configs';
+import { createToolNode } from '../create-tool';
+import { startTools } from '../start-tools';
+import { type AnswerNode, isAnswerNode } from './answer-node';
+import { openChat } from './chat-dialog';
+import { openReversePrompt } from './reverse-dialog';
+import type { ChatMessage } from './vision-question';
+
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
+startGeneration();
+startTools();
+
+beforeEach(() => {
+  openFreshProject();
+  newGraphStore();
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  // An engine for pictures is set up, too: it is not asked.
+  saveConfig('custom', { apiKey: 'any', baseURL: 'https://own.example', model: 'flux-pro' });
+});
+
+/** What a model says next. */
+function says(words: string, until: Promise<unknown> = Promise.resolve()): void {
+  engine.fates.push(async () => {
+    await until;
+    const text = JSON.stringify({ choices: [{ message: { content: words } }] });
+    return { ok: true, reply: { status: 200, type: 'application/json', text, pictures: [] } };
+  });
+}
+
+async function photo(id = '客厅', width = 1200): Promise<CanvasNode> {
+  // Upright in its file, it is seen lying on its side: blue on the left.
+  const src = pictureURL(width, 2400, '#0000c0');
+  return putNode({ id, type: 'image', x: -2000, y: 0, ow: width, oh: 2400, src, label: id, rotation: 90 });
+}
+
+async function card(kind: string, source?: CanvasNode): Promise<AnswerNode> {
+  const made = createToolNode(kind, source ?? (await photo()), { at: { x: 0, y: 0 } });
+  if (!isAnswerNode(made)) throw new Error('it answers');
+  lookAt(made);
+  return made;
+}
+
+const lookAt = (made: AnswerNode) => setView({ x: -made.x(), y: -made.y(), scale: 1 });
+
+const bodyOf = (call?: ServiceCall) => call?.body as { model: string; messages: ChatMessage[] };
+/** Before that, a press can be the second half of a double click. */
+const aMoment = () => new Promise((resolve) => setTimeout(resolve, 600));
+const idle = (made: AnswerNode) => expect.poll(() => textsOn(made)).not.toContain('处理中…');
+
+test('a picture is put into words by the vision model, once for a double click; a connected generator goes by them', async () => {
+  says('暖光客厅，胡桃木地板');
+  const made = await card('reverse');
+  const button = pointOf(made, '分析图片');
+  hands.click(button);
+  hands.click(button);
+  expect(textsOn(made)).toContain('处理中…');
+  await idle(made);
+  expect(textsOn(made)).toContain('暖光客厅，胡桃木地板');
+  expect([engine.calls.length, document.querySelector('.dialog-card')]).toEqual([1, null]);
+
+  const { model, messages } = bodyOf(engine.calls[0]);
+  expect([model, messages.map(({ role }) => role)]).toEqual(['gpt-5', ['system', 'user']]);
+  const [, sent] = messages[1]?.content ?? [];
+  const url = typeof sent === 'object' && 'image_url' in sent ? sent.image_url.url : '';
+  const picture = await loadDataURLImage(url);
+  expect([picture.width, picture.height, colorAt(picture, 0.5, 0.5)]).toEqual([1536, 768, 'b']);
+
+  const generator = createTextToImageFromPrompt(made, { x: 800, y: 0 });
+  says('冷光客厅');
+  await aMoment();
+  lookAt(made);
+  clickOn(made, '分析图片');
+  await idle(made);
+  expect([promptTextFromTool(made), generator?.vdPrompt]).toEqual(['冷光客厅', '冷光客厅']);
+  expect(nodeKind('tool')?.write(made).result).toBe('冷光客厅');
+  await undo();
+  expect(promptTextFromTool(made)).toBe('暖光客厅，胡桃木地板');
+});
+
+test.each([
+  ['a picture instead of words', '好的 ![图](https://cdn.example/1.png)', '视觉模型返回了图片链接而不是提示词'],
+  ['a service that is out of reach', null, '无法连接视觉模型接口'],
+])('%s: the card says so and keeps its last answer', async (_, words, reason) => {
+  const copied = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  const made = await card('reverse');
+  clickOn(made, '复制');
+  expect(toasts().at(-1)).toBe('还没有可复制的提示词');
+  says('暖光客厅');
+  clickOn(made, '分析图片');
+  await idle(made);
+
+  if (words) says(words);
+  else engine.fates.push(async () => ({ ok: false, failure: 'unreachable', msg: 'fetch failed' }));
+  await aMoment();
+  clickOn(made, '分析图片');
+  await expect.poll(() => textsOn(made).join()).toContain(`请求失败：${reason}`);
+  clickOn(made, '复制');
+  await expect.poll(() => copied.mock.lastCall).toEqual(['暖光客厅']);
+  expect(made.vdToolResult).toBe('暖光客厅');
+});
+
+test('a generator gets a card that finds its words, also before there is a picture', async () => {
+  const generator = createTextToImageNode({ x: 0, y: 0 });
+  if (!generator) throw new Error('there is a project');
+  showAddUpstreamNodeMenu(100, 100, generator, { x: -200, y: 100 });
+  document.querySelector<HTMLElement>('#ctxmenu [data-up="reverse"]')?.click();
+  const made = graphInputNodeForPort(generator, 'prompt');
+  if (!isAnswerNode(made)) throw new Error('nothing is connected');
+  expect([made.vdSourceId, made.x() + made.width()]).toEqual(['', -200]);
+  connect({ from: (await photo()).vdId, to: made.vdId, port: 'image' });
+  expect(made.vdSourceId).toBe('客厅');
+  await undo();
+  expect(canvasNodes().some(isAnswerNode)).toBe(false);
+});
+
+test('a question is asked in the words of the user; blanks are none, and a cancelled one is not asked', async () => {
+  const made = await card('chat');
+  const field = () => document.querySelector<HTMLTextAreaElement>('.dialog-card textarea');
+  const enter = (value: string, shiftKey = false) => {
+    const now = field();
+    if (!now) throw new Error('nothing is asked');
+    now.value = value;
+    now.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', shiftKey, bubbles: true, cancelable: true }));
+  };
+  clickOn(made, '快捷提问');
+  await expect.poll(field).toBeTruthy();
+  enter(' \n ');
+  enter('地板是什么材质', true);
+  expect(field()).toBeTruthy();
+  hands.press('Escape');
+  await expect.poll(field).toBeNull();
+  expect([engine.calls.length, textsOn(made).includes('处理中…')]).toEqual([0, false]);
+
+  says('胡桃木');
+  clickOn(made, '快捷提问');
+  await expect.poll(field).toBeTruthy();
+  enter(' 地板是什么材质 ');
+  await expect.poll(() => made.vdToolResult).toBe('胡桃木');
+  expect(bodyOf(engine.calls[0]).messages[1]?.content[0]).toEqual({ type: 'text', text: '地板是什么材质' });
+});
+
+test('an answer reaches its card when the project has been left, and after a crash', async () => {
+  let answer = () => {};
+  says('暖光客厅', new Promise<void>((resolve) => (answer = resolve)));
+  const made = await card('reverse');
+  const record = nodeKind('tool')?.write(made);
+  if (!record) throw new Error('it has a record');
+  clickOn(made, '分析图片');
+  await expect.poll(() => engine.calls.length).toBe(1);
+  clearScene();
+  openProject('茶室');
+  const other = await putNode({ ...record, result: '别的' });
+  answer();
+  await vi.waitFor(() => expect([...engine.kept.values()][0]?.reply).toBeTruthy());
+  expect(promptTextFromTool(other)).toBe('别的');
+
+  const comeBack = async () => {
+    clearScene();
+    openProject('别墅');
+    await putNode(record);
+    dispatchEvent(new Event('project-ready'));
+  };
+  await comeBack();
+  await expect.poll(() => promptTextFromTool(nodeById(record.id))).toBe('暖光客厅');
+  const scope = projectScope();
+  if (scope) tellOfSave(scope);
+  await vi.waitFor(() => expect(engine.kept.size).toBe(0));
+
+  // What an application had asked that has ended lies on the disk.
+  const text = JSON.stringify({ choices: [{ message: { content: '冷光客厅' } }] });
+  const note = JSON.stringify({ projectId: '别墅', answer: { tool: 'reverse', nodeId: record.id } });
+  engine.kept.set('earlier', { note, reply: { status: 200, type: 'application/json', text, pictures: [] } });
+  await comeBack();
+  await expect.poll(() => promptTextFromTool(nodeById(record.id))).toBe('冷光客厅');
+});
+
+const field = (label: string) => document.querySelector<HTMLTextAreaElement>(`.dialog-card [aria-label="${label}"]`);
+const button = (label: string) =>
+  [...document.querySelectorAll<HTMLElement>('.dialog-card button')].find(
+    (each) => each.ariaLabel === label || each.textContent?.trim() === label,
+  );
+
+test('the large view of a card shows its words without asking anew; others, asked for there, are the card’s', async () => {
+  says('暖光客厅');
+  const made = await card('reverse');
+  clickOn(made, '分析图片');
+  await idle(made);
+  nodeKind('tool')?.open?.(made);
+  expect([field('提示词')?.value, engine.calls.length]).toEqual(['暖光客厅', 1]);
+  says('冷光客厅');
+  button('重新分析')?.click();
+  await expect.poll(() => field('提示词')?.value).toBe('冷光客厅');
+  expect([promptTextFromTool(made), canvasNodes().filter(isNote)]).toEqual(['冷光客厅', []]);
+  button('关闭')?.click();
+
+  // Without a card, they come into a note, which shows them again.
+  const other = await photo('卧室');
+  says('暖光卧室');
+  openReversePrompt(other);
+  await expect.poll(() => canvasNodes().filter(isNote)[0]?.vdText).toBe('暖光卧室');
+  button('关闭')?.click();
+  const [note] = canvasNodes().filter(isNote);
+  if (note) nodeKind('note')?.open?.(note);
+  expect([field('提示词')?.value, engine.calls.length]).toEqual(['暖光卧室', 3]);
+  button('关闭')?.click();
+});
+
+test('a conversation goes on from one picture to the next, each sent when its turn comes; other projects have their own', async () => {
+  const [living, bedroom] = [await photo('客厅'), await photo('卧室', 900)];
+  const talk = async (source: CanvasNode | null, question: string, answer: string) => {
+    openChat(source);
+    const input = field('问题');
+    if (!input) throw new Error('nothing can be asked');
+    input.value = question;
+    input.dispatchEvent(new InputEvent('input'));
+    says(answer);
+    button('发送')?.click();
+    await expect.poll(() => document.querySelector('.chat-turns')?.textContent).toContain(answer);
+    button('关闭')?.click();
+  };
+  await talk(living, '地板？', '胡桃木');
+  await talk(living, '墙面？', '微水泥');
+  await talk(bedroom, '窗帘？', '亚麻');
+  const { model, messages } = bodyOf(engine.calls[2]);
+  const shape = messages.map(({ content }) => (typeof content === 'string' ? content : `图+${textIn(content)}`));
+  expect([model, shape.slice(1)]).toEqual(['gpt-5', ['图+地板？', '胡桃木', '墙面？', '微水泥', '图+窗帘？']]);
+  expect(canvasNodes().filter(isNote)).toHaveLength(2);
+
+  clearScene();
+  openProject('茶室');
+  await talk(null, '你好', '您好');
+  expect(bodyOf(engine.calls[3]).messages.slice(1)).toEqual([{ role: 'user', content: '你好' }]);
+  expect(canvasNodes()).toEqual([]);
+});
+
+function textIn([part]: Exclude<ChatMessage['content'], string>): string {
+  return part?.type === 'text' ? part.text : '';
+}

@@ -1,0 +1,139 @@
+import './dialogs.css';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { requireProject } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
+import { loadConfigs } from '../../providers/engine-configs';
+import { PROVIDERS } from '../../providers/registry/engines';
+import { loadVisionConfig, visionModelOf } from '../../providers/vision';
+import { openDialog } from '../../shell/dialogs';
+import { guarded } from '../../shell/guarded';
+import { icon } from '../../shell/icons';
+import { askNext, type ChatTurn, conversationOf, followConversations } from './conversation';
+
+/** The engines that talk, and not only make pictures, in the order in which all engines are offered. */
+const TALKING = ['dazevi', 'custom', 'openai', 'deepseek'] as const;
+type TalkingEngine = (typeof TALKING)[number];
+
+/** Lets the user talk about the project, and about a picture if there is one. */
+export function openChat(source: CanvasNode | null): void {
+  const scope = requireProject();
+  if (!scope) return;
+  const configs = loadConfigs();
+  const engines = TALKING.filter((engine) => configs[engine]?.apiKey);
+  const preferred = loadVisionConfig()?.engineId;
+  const first = engines.find((engine) => engine === preferred) ?? engines[0];
+  if (!first) {
+    say('请先在 设置 → 引擎 配置至少一个 API Key', true);
+    return;
+  }
+  let engineId: TalkingEngine = first;
+  let model = talkingModelOf(engineId);
+  let question = '';
+  const turns = conversationOf(scope);
+  const isWaiting = () => turns.some(isThinking);
+
+  const content = () => html`
+    <header>
+      <h2>岚筑对话</h2>
+      <p>${source ? '已附当前选中图片' : '未附图'}</p>
+      <button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${close}>
+        ${icon('close', 16)}
+      </button>
+    </header>
+    <div class="chat-model">
+      <select class="field" aria-label="引擎" @change=${chooseEngine}>
+        ${engines.map((id) => html`<option value=${id} ?selected=${id === engineId}>${PROVIDERS[id].label}</option>`)}
+      </select>
+      <input class="field" aria-label="模型" placeholder="模型 ID" .value=${live(model)} @input=${(event: Event) => (model = writtenIn(event))} />
+    </div>
+    <div class="chat-turns" role="log">
+      ${
+        source
+          ? html`<p>已带上当前选中的「${source.vdLabel || '图片'}」。你可以直接问空间、材质、灯光、构图或改图建议。</p>`
+          : nothing
+      }
+      ${turns.map(shownTurn)}
+    </div>
+    <footer>
+      <textarea
+        class="field"
+        aria-label="问题"
+        placeholder="输入设计问题，Enter 发送，Shift+Enter 换行"
+        .value=${live(question)}
+        @input=${(event: Event) => (question = writtenIn(event))}
+        @keydown=${sendByKey}
+      ></textarea>
+      <button class="button primary" type="button" ?disabled=${isWaiting()} @click=${() => guarded(send)}>发送</button>
+    </footer>
+  `;
+  const dialog = openDialog({ width: 520, content: content(), onBackdrop: close, onEscape: close });
+  dialog.element.id = 'chat-dialog';
+  dialog.element.classList.add('asking-dialog');
+  dialog.element.querySelector('textarea')?.focus();
+  draw();
+  // One that was closed while the model was thinking shows its answer, too.
+  const unfollow = followConversations(draw);
+
+  function draw(): void {
+    dialog.update(content());
+    const log = dialog.element.querySelector('.chat-turns');
+    log?.scrollTo({ top: log.scrollHeight });
+  }
+
+  function chooseEngine({ target }: Event): void {
+    const chosen = engines.find((id) => target instanceof HTMLSelectElement && id === target.value);
+    if (chosen) engineId = chosen;
+    model = talkingModelOf(engineId);
+    draw();
+  }
+
+  function sendByKey(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+    event.preventDefault();
+    void guarded(send);
+  }
+
+  async function send(): Promise<void> {
+    const asked = question.trim();
+    if (!asked || isWaiting() || !scope) return;
+    const talker = { engineId, model: model.trim() || talkingModelOf(engineId) };
+    if (!talker.model) {
+      say('请先填写对话使用的模型 ID', true);
+      return;
+    }
+    question = '';
+    await askNext(scope, asked, talker, source);
+  }
+
+  function close(): void {
+    unfollow();
+    dialog.close();
+  }
+}
+
+function isThinking({ answer, failure }: ChatTurn): boolean {
+  return answer === undefined && failure === undefined;
+}
+
+function shownTurn(turn: ChatTurn): TemplateResult {
+  const { question, answer, failure } = turn;
+  return html`
+    <p class="from-user">${question}</p>
+    ${
+      isThinking(turn)
+        ? html`<p class="is-faint">思考中…</p>`
+        : html`<p class=${failure ? 'is-failed' : ''}>${failure ? `请求失败：${failure}` : answer}</p>`
+    }
+  `;
+}
+
+/** That of an engine of the user's own makes pictures: who wants to talk to another one there names it. */
+function talkingModelOf(engineId: TalkingEngine): string {
+  return engineId === 'custom' ? '' : visionModelOf(engineId);
+}
+
+function writtenIn({ target }: Event): string {
+  return target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement ? target.value : '';
+}

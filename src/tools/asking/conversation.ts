@@ -1,0 +1,73 @@
+import { mediaOutputCacheKey } from '../../canvas/stage/media/outputs';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { ProjectScope } from '../../canvas/stage/project-scope';
+import { followersOf } from '../../contract/followers';
+import { chat } from '../../providers/requests/chat';
+import { lasting } from '../../shell/lasting-work';
+import { askFor } from './paid-answers';
+import { type ChatMessage, pictureForQuestion, userMessage, whyUnanswered } from './vision-question';
+
+const ASSISTANT = '你是岚筑 VIRDA Studio 的室内设计助理。回答简洁、具体，优先给可直接执行的改图或建模建议。';
+
+/** A question of the user's, and what has come of it: neither while the model thinks. */
+export interface ChatTurn {
+  question: string;
+  /** The picture that went with it. */
+  picture?: { key: string; url: string };
+  answer?: string;
+  failure?: string;
+}
+
+interface Talker {
+  engineId: string;
+  model: string;
+}
+
+const followers = followersOf('the conversations');
+
+/** `run` is called whenever a question has been asked, or answered. */
+export const followConversations = followers.follow;
+
+/** What has been said about each project, as long as the window is open. */
+const conversations = new WeakMap<ProjectScope, ChatTurn[]>();
+
+export function conversationOf(scope: ProjectScope): ChatTurn[] {
+  const known = conversations.get(scope) ?? [];
+  conversations.set(scope, known);
+  return known;
+}
+
+/** Asks the next question, with the picture of a node unless it is what was last talked about. Ends when the turn has ended. */
+export async function askNext(
+  scope: ProjectScope,
+  question: string,
+  { engineId, model }: Talker,
+  source?: CanvasNode | null,
+): Promise<void> {
+  const turns = conversationOf(scope);
+  const before = turns.filter(({ answer }) => answer !== undefined);
+  const turn: ChatTurn = { question };
+  turns.push(turn);
+  followers.tell();
+  const ask = async (delivery?: string) => {
+    const key = mediaOutputCacheKey(source);
+    const last = before.findLast(({ picture }) => picture)?.picture;
+    if (source && last?.key !== key) turn.picture = { key, url: await pictureForQuestion(source) };
+    return chat(engineId, { model, messages: messagesFor(before, turn), delivery });
+  };
+  const answering = source ? askFor(scope, { tool: 'chat', nodeId: source.vdId }, ask) : ask();
+  try {
+    turn.answer = await lasting({ scope, running: 1, job: '图片问答' }, answering);
+  } catch (failure) {
+    turn.failure = whyUnanswered(failure);
+  }
+  followers.tell();
+}
+
+function messagesFor(before: readonly ChatTurn[], { question, picture }: ChatTurn): ChatMessage[] {
+  const said = before.flatMap(({ question, picture, answer = '' }): ChatMessage[] => [
+    userMessage(question, picture?.url),
+    { role: 'assistant', content: answer },
+  ]);
+  return [{ role: 'system', content: ASSISTANT }, ...said, userMessage(question, picture?.url)];
+}

@@ -1,0 +1,44 @@
+import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { failureText } from '../../contract/plain';
+import { isNetFailure } from '../../providers/calls';
+import { shrinkDataUrlForUpload } from '../../providers/pictures/upload';
+import type { chat } from '../../providers/requests/chat';
+
+export type ChatMessage = Parameters<typeof chat>[1]['messages'][number];
+
+/** The most pixels on the longer side of a picture that is asked about. */
+const EDGE = 1536;
+
+export const NO_VISION_MODEL = '请先在 设置 → 引擎 配置dov、OpenAI 或 DeepSeek 的视觉模型与 API Key';
+
+/** A node's picture as the user sees it now, small enough for a question. Fails when it cannot be read. */
+export function pictureForQuestion(node: CanvasNode): Promise<string> {
+  const reading = readPicture(node);
+  // Whoever sends it hears of a failure, and it may never be sent.
+  reading.catch(() => {});
+  return reading;
+}
+
+async function readPicture(node: CanvasNode): Promise<string> {
+  const picture = await mediaOutputDataURL(node, EDGE).catch(() => '');
+  if (!picture) throw new Error('来源图片不可用');
+  return shrinkDataUrlForUpload(picture, EDGE);
+}
+
+/** What the user says, with the picture that it is about, if there is one. */
+export function userMessage(text: string, picture?: string): ChatMessage {
+  if (!picture) return { role: 'user', content: text };
+  return {
+    role: 'user',
+    content: [
+      { type: 'text', text },
+      { type: 'image_url', image_url: { url: picture } },
+    ],
+  };
+}
+
+/** Why there is no answer, for the user. */
+export function whyUnanswered(failure: unknown): string {
+  return isNetFailure(failure) ? '无法连接视觉模型接口，请检查 Base URL、网络/代理和 API Key' : failureText(failure);
+}

@@ -1,0 +1,203 @@
+import Konva from 'konva';
+import { buildCard, cardRecord } from '../../canvas/cards/card';
+import { cardFooter, cardHead, type Piece } from '../../canvas/cards/pieces';
+import { amount, filled, text } from '../../canvas/cards/record-fields';
+import { keepStored } from '../../canvas/cards/stored-record';
+import { NODE_CARD_H } from '../../canvas/stage/constants';
+import type { Size } from '../../canvas/stage/media/pictures';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import {
+  cardPictures,
+  pictureTransform,
+  putPicture,
+  type ShownPicture,
+} from '../../canvas/stage/textures/card-pictures';
+import type { Box } from '../../canvas/stage/view/boxes';
+import { workOn } from '../../canvas/stage/work/node-work';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { clamp } from '../../contract/numbers';
+import { isRecord } from '../../contract/plain';
+import { paintOps } from '../drawing/painting';
+import { broughtOntoPicture, isOnPicture } from '../drawing/shapes';
+import { strokeOn } from '../drawing/strokes';
+import { sourceOf, type ToolNode } from '../tool-node';
+import { type Tool, toolOf } from '../tools';
+import { cardButton } from './buttons';
+import { CARD_WIDTH, MARGIN, PICTURE_WIDTH } from './measures';
+import { openToolFromNode } from './opening';
+
+const LAUNCHER_WIDTH = 240;
+const GAP = 9;
+
+/** How high the place of a picture was on cards that did not tell, by their tool. */
+const EARLIER_HEIGHTS: Readonly<Record<string, number>> = { mark: 226, inpaint: 248, panorama: 286 };
+
+/** How high the place of a picture of this shape is. */
+export function previewHeight({ width, height }: Size): number {
+  return clamp(Math.round((PICTURE_WIDTH * height) / width) || 271, 240, 360);
+}
+
+/** What the card of a new tool takes on the canvas. */
+export function toolCardHeight(tool: Tool, preview: number): number {
+  const { top, rows, tail } = tool.layout;
+  return Math.max(NODE_CARD_H, top + preview + GAP + rows + tail);
+}
+
+/** Makes the card of a tool, and puts it on the canvas. */
+export function buildToolCard(record: NodeRecord): ToolNode {
+  const kind = text(record.toolKind) ?? '';
+  const version = record.inlineVersion === 1 ? 1 : 2;
+  const tool = version === 2 ? toolOf(kind) : undefined;
+  const preview = tool ? storedPreviewHeight(record) : 0;
+  const label = text(record.label) || toolOf(kind)?.label || '工作台工具';
+  const card: ToolNode = buildCard(record, {
+    width: tool ? CARD_WIDTH : amount(record.w) || LAUNCHER_WIDTH,
+    height: tool ? toolCardHeight(tool, preview) : Math.max(amount(record.h) ?? 0, NODE_CARD_H),
+    fields: {
+      vdToolKind: kind,
+      vdToolVersion: version,
+      vdToolLabel: label,
+      vdToolSubtitle: text(record.subtitle) ?? '',
+      vdLabel: label,
+      vdSourceId: text(record.source) ?? '',
+      vdRoom: text(record.room) ?? '',
+      vdRefinementParentResultId: text(record.refinementParentResultId) ?? '',
+      vdRefinementStableRound: amount(record.refinementStableRound) ?? 0,
+      vdLineHidden: record.lineHidden === true,
+      vdPreviewHeight: preview,
+      vdInlineTool: '',
+      vdModeText: '',
+      ...toolOf(kind)?.read(record),
+    },
+    face: (card) => (tool ? face(card, tool) : launcherFace(card)),
+  });
+  if (tool) putPreview(card, tool);
+  else putPicture(card, { ...launcherPicture(card), fit: 'contain', shows: () => shownOf(card) });
+  keepStored(card, record, describeTool(card));
+  return card;
+}
+
+/** Its record. */
+export function describeTool(card: ToolNode): NodeRecord {
+  const { width, height } = card.size();
+  return {
+    ...cardRecord(card),
+    w: width,
+    h: height,
+    inlineVersion: card.vdToolVersion,
+    ...filled({
+      toolKind: card.vdToolKind,
+      label: card.vdToolLabel,
+      subtitle: card.vdToolSubtitle,
+      source: card.vdSourceId,
+      room: card.vdRoom,
+      refinementParentResultId: card.vdRefinementParentResultId,
+      refinementStableRound: card.vdRefinementStableRound,
+      inlinePreview: card.vdPreviewHeight && { w: PICTURE_WIDTH, h: card.vdPreviewHeight },
+      lineHidden: card.vdLineHidden,
+    }),
+    ...toolOf(card)?.write(card),
+  };
+}
+
+/** What was drawn stays where it was, so the place of the picture keeps its size. */
+function storedPreviewHeight({ toolKind, inlinePreview, inlineOps, markCameras }: NodeRecord): number {
+  const stored = isRecord(inlinePreview) && amount(inlinePreview.h);
+  if (stored) return clamp(Math.round(stored), 200, 420);
+  const drawn = [inlineOps, ...(Array.isArray(markCameras) ? markCameras.map((camera) => camera?.ops) : [])];
+  const isDrawnOn = drawn.some((ops) => Array.isArray(ops) && ops.length > 0);
+  return (isDrawnOn && EARLIER_HEIGHTS[String(toolKind)]) || previewHeight({ width: 3, height: 2 });
+}
+
+function shownOf({ vdSourceId: nodeId }: ToolNode): ShownPicture {
+  return { src: '', nodeId };
+}
+
+/** Between the head and the button. */
+function launcherPicture(card: ToolNode): Box {
+  const { width, height } = card.size();
+  return { x: MARGIN, y: 58, width: width - 2 * MARGIN, height: height - 106 };
+}
+
+function putPreview(card: ToolNode, tool: Tool): void {
+  putPicture(card, {
+    x: MARGIN,
+    y: tool.layout.top,
+    width: PICTURE_WIDTH,
+    height: card.vdPreviewHeight,
+    fit: 'contain',
+    shows: () => shownOf(card),
+    ...tool.shows?.(card),
+  });
+  if (!tool.drawing) return;
+  card.add(new Konva.Shape({ listening: false, sceneFunc: (context) => drawOps(context._context, card, tool) }));
+  void projectScope()?.loaded.then(() => settleOps(card, tool));
+}
+
+function drawOps(pen: CanvasRenderingContext2D, card: ToolNode, { drawing }: Tool): void {
+  const [picture] = cardPictures(card);
+  const onto = picture && pictureTransform(picture);
+  if (!onto || !drawing) return;
+  const ops = [...drawing.read(card).filter(isOnPicture), ...strokeOn(card)];
+  paintOps(pen, ops, { onto, unit: 1, isArea: drawing.isArea });
+}
+
+/** What earlier versions have drawn on the card's units is brought onto the pictures, once all of them are on the canvas. */
+function settleOps(card: ToolNode, { drawing }: Tool): void {
+  if (!drawing || !card.getStage()) return;
+  const place = { width: PICTURE_WIDTH, height: card.vdPreviewHeight };
+  let hasSettled = false;
+  const settled = drawing.change(card, (ops, vdSourceId) => {
+    const source = sourceOf({ vdSourceId });
+    if (!source || ops.every(isOnPicture)) return [...ops];
+    hasSettled = true;
+    return broughtOntoPicture(ops, source, place);
+  });
+  if (hasSettled) redrawAround([card], () => Object.assign(card, settled));
+}
+
+function face(card: ToolNode, tool: Tool): Piece[] {
+  const { top } = tool.layout;
+  const place = { x: MARGIN, y: top, width: PICTURE_WIDTH, height: card.vdPreviewHeight };
+  const y = top + card.vdPreviewHeight + GAP;
+  const state = sourceOf(card) ? '正在载入图片预览…' : (tool.invitation ?? '从左侧端口连接图片，或把图片拖到这里');
+  const said = !tool.saysOnFace && (workOn(card)?.words || card.vdModeText || tool.footer?.(card));
+  return [
+    ...cardHead({
+      title: card.vdToolLabel,
+      detail: tool.detail?.(card) || card.vdToolSubtitle || tool.subtitle,
+      icon: tool.icon,
+      width: tool.headWidth ?? CARD_WIDTH - 48 - MARGIN,
+    }),
+    { ...place, radius: 8, fill: 'raised' },
+    { ...place, y: top + place.height / 2 - 6, height: 13, text: state, tone: 'faint', align: 'center' },
+    ...tool.face(card, y),
+    ...(said ? [cardFooter(said, PICTURE_WIDTH, card.height())] : []),
+  ];
+}
+
+/** A tool that works elsewhere, or that this version does not know. */
+function launcherFace(card: ToolNode): Piece[] {
+  const { width, height } = card.size();
+  const tool = toolOf(card);
+  return [
+    ...cardHead({
+      title: card.vdToolLabel,
+      detail: card.vdToolSubtitle,
+      icon: tool?.icon ?? 'mark',
+      width: width - 62,
+    }),
+    { ...launcherPicture(card), radius: 8, fill: 'raised' },
+    ...cardButton({
+      x: width - 66,
+      y: height - 34,
+      width: 52,
+      height: 24,
+      text: '打开',
+      isMain: true,
+      press: () => openToolFromNode(card),
+    }),
+    cardFooter('双击也可打开', width - 90, height),
+  ];
+}

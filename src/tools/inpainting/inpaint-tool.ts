@@ -1,0 +1,100 @@
+import type { Piece } from '../../canvas/cards/pieces';
+import { filled } from '../../canvas/cards/record-fields';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/work/node-work';
+import { buttonRow, cardButton } from '../card/buttons';
+import { CARD_WIDTH, MARGIN } from '../card/measures';
+import { clearDrawing, type Drawing, dropLastStroke } from '../drawing/drawing';
+import type { DrawOp } from '../drawing/shapes';
+import { sourceOf } from '../tool-node';
+import type { Tool } from '../tools';
+import { type Inpainting, type InpaintNode, inpaintModelOf, storedInpainting } from './inpaint-card';
+import { showInlineInpaintFeatherMenu, showInlineInpaintModelMenu } from './menus';
+import { runInlineInpaint } from './run-inpaint';
+
+const PENS = [
+  ['rect', '框选'],
+  ['lasso', '圈选'],
+] as const satisfies readonly (readonly [DrawOp['type'], string])[];
+
+const MODEL = { x: CARD_WIDTH - 164, y: 10, width: 152, height: 27 };
+const FEATHER = { width: 76, height: 21 };
+
+const drawing: Drawing<Inpainting> = {
+  pens: PENS.map(([pen]) => pen),
+  isArea: true,
+  read: ({ vdInlineOps }) => vdInlineOps,
+  change: ({ vdInlineOps, vdSourceId }, change) => ({ vdInlineOps: change(vdInlineOps, vdSourceId) }),
+};
+
+/** The user draws around what is to be repainted in a picture, and says what it is to become. */
+export const inpaintTool: Tool<Inpainting> = {
+  kind: 'inpaint',
+  label: '局部重绘',
+  subtitle: '框选、圈选、魔术棒',
+  icon: 'inpaint',
+  offered: { island: { section: 'edit', after: 'mark' }, next: { after: 'mark' } },
+  layout: { top: 56, rows: 25, tail: 47 },
+  read: storedInpainting,
+  write: ({ vdInlineOps, vdInpaintEngine, vdInpaintModel, vdInpaintFeather }) => ({
+    inlineOps: vdInlineOps,
+    ...filled({ inpaintEngine: vdInpaintEngine, model: vdInpaintModel }),
+    feather: vdInpaintFeather,
+  }),
+  headWidth: CARD_WIDTH - 220,
+  face: (card, y) => [...modelButton(card), ...areaButtons(card, y), ...featherButton(card)],
+  footer: (card) => `当前：${PENS.find(([pen]) => pen === penOf(card))?.[1]} · 魔术棒请双击放大`,
+  drawing,
+  engine: (card) => inpaintModelOf(card)?.engineId ?? '',
+};
+
+function penOf({ vdInlineTool }: InpaintNode): DrawOp['type'] {
+  return PENS.find(([pen]) => pen === vdInlineTool)?.[0] ?? PENS[0][0];
+}
+
+function modelButton(card: InpaintNode): Piece[] {
+  const press = () => showInlineInpaintModelMenu(card, { x: MODEL.x, y: MODEL.y + MODEL.height + 4 });
+  return cardButton({ ...MODEL, text: `${inpaintModelOf(card)?.alias ?? '选择模型'} ▾`, press });
+}
+
+function featherButton(card: InpaintNode): Piece[] {
+  const at = { x: CARD_WIDTH - MARGIN - FEATHER.width, y: card.height() - 28 };
+  const press = () => showInlineInpaintFeatherMenu(card, { x: at.x, y: at.y + FEATHER.height + 4 });
+  return cardButton({ ...at, ...FEATHER, text: `边缘 ${card.vdInpaintFeather} ▾`, press });
+}
+
+function areaButtons(card: InpaintNode, y: number): Piece[] {
+  const isEmpty = card.vdInlineOps.length === 0;
+  const isBusy = !!workOn(card);
+  const pens = PENS.map(([pen, text]) => ({
+    text,
+    isOn: pen === penOf(card),
+    press: () =>
+      redrawAround([card], () => {
+        card.vdInlineTool = pen;
+        card.vdModeText = '';
+      }),
+  }));
+  const run = () => {
+    // An impatient hand neither ends a run nor pays for another.
+    if (hadJustTurned(card, performance.now())) return;
+    return isBusy ? cancelNodeWork(card.vdId) : runInlineInpaint(card);
+  };
+  return [
+    ...buttonRow({ x: MARGIN, y, width: 61, height: 25, gap: 8 }, [
+      ...pens,
+      { text: '撤销', isOff: isEmpty, press: () => dropLastStroke(card, drawing as Drawing) },
+      { text: '清空', isOff: isEmpty, press: () => clearDrawing(card, drawing as Drawing) },
+    ]),
+    ...cardButton({
+      x: 288,
+      y,
+      width: 130,
+      height: 25,
+      text: isBusy ? '取消重绘' : '生成重绘',
+      isMain: !isBusy,
+      isOff: !isBusy && !sourceOf(card),
+      press: run,
+    }),
+  ];
+}

@@ -1,0 +1,146 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import '../../page/styles/index.css';
+import { clickOn, pointOf, textsOn } from '../../canvas/cards/test-cards';
+import { graphStore, newGraphStore } from '../../canvas/graph/open-graph';
+import { undo } from '../../canvas/stage/history/history';
+import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import { canvasNodes } from '../../canvas/stage/node-list';
+import { setView } from '../../canvas/stage/view/view';
+import { hands } from '../../canvas/test-hands';
+import { openFreshProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
+import { startGeneration } from '../../generation/start-generation';
+import { isErrorNode } from '../../orders/failed/error-node';
+import { retryErrorNode } from '../../orders/retrying/retry';
+import { openTestEngine, refusal } from '../../orders/test-engine';
+import { openToolFromNode } from '../card/opening';
+import { createToolNode } from '../create-tool';
+import { chart, makeBlue, pixelsOf } from '../masked-edit/test-pictures';
+import { startTools } from '../start-tools';
+import { sameColourAround } from './editor/wand';
+import { type InpaintNode, isInpaintNode } from './inpaint-card';
+
+await page.viewport(1200, 800);
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
+startGeneration();
+startTools();
+
+beforeEach(() => {
+  openFreshProject();
+  newGraphStore();
+});
+
+/** A card on a picture that lies on its side in its file. */
+async function card(): Promise<InpaintNode> {
+  const src = await chart(300, 400);
+  const room = await putNode({ id: 'room', type: 'image', x: -3000, y: 0, ow: 300, oh: 400, src, rotation: 90 });
+  const made = createToolNode('inpaint', room, { at: { x: 0, y: 0 } });
+  if (!isInpaintNode(made)) throw new Error('it repaints');
+  setView({ x: 0, y: 0, scale: 1 });
+  return made;
+}
+
+async function say(words: string): Promise<void> {
+  const field = await vi.waitUntil(() => document.querySelector<HTMLTextAreaElement>('.dialog-card textarea'));
+  field.value = words;
+  field.focus();
+  hands.press('Enter');
+}
+
+/** Before that, a press can be the second half of a double click. */
+const aMoment = () => new Promise((resolve) => setTimeout(resolve, 600));
+const results = () => canvasNodes().filter(({ vdLabel }) => vdLabel?.startsWith('局部重绘 · '));
+
+/** Where a result is bluer than the picture was, at places of what is seen. */
+async function blueAt(result: unknown, ...places: [x: number, y: number][]): Promise<boolean[]> {
+  const pixel = await pixelsOf(result);
+  return places.map(([x, y]) => pixel(x, y)[2] > 200);
+}
+
+test('what is drawn on a turned picture is repainted there, once, and can be tried again', async () => {
+  const made = await card();
+  clickOn(made, '生成重绘');
+  expect(toasts().at(-1)).toBe('先在节点上框选或圈选要重绘的区域');
+  // In the file, this lies below on the left; it is seen above, on the left.
+  const points = [
+    [0.1, 0.6],
+    [0.3, 0.6],
+    [0.3, 0.9],
+    [0.1, 0.9],
+  ].map(([x = 0, y = 0]) => ({ x, y }));
+  made.vdInlineOps = [{ type: 'rect', points, on: 'picture' }];
+
+  await aMoment();
+  engine.fates.push(async () => refusal(400, 'content policy'));
+  clickOn(made, '生成重绘');
+  await say('换成绿植');
+  await vi.waitFor(() => expect(canvasNodes().some(isErrorNode)).toBe(true), 20_000);
+  const failed = canvasNodes().find(isErrorNode);
+  await vi.waitFor(() => expect(textsOn(made)).toContain('生成重绘'));
+  await aMoment();
+  engine.fates.push(makeBlue);
+  const again = failed && retryErrorNode(failed);
+  await vi.waitFor(() => expect(textsOn(made)).toContain('取消重绘'));
+  clickOn(made, '取消重绘');
+  await again;
+  expect([results().length, engine.calls.length, canvasNodes().some(isErrorNode)]).toEqual([1, 2, false]);
+
+  const [result] = results();
+  expect(await blueAt(mediaNodeSource(result), [0.25, 0.2], [0.75, 0.2], [0.25, 0.8])).toEqual([true, false, false]);
+  expect([...graphStore().edges.values()].find(({ to }) => to === result?.vdId)?.from).toBe(made.vdId);
+  await undo();
+  expect([results().length, made.vdInlineOps.length]).toEqual([0, 1]);
+});
+
+test('in the editor, the newest selection goes first, and everything else can be meant', async () => {
+  const made = await card();
+  openToolFromNode(made);
+  const sheet = await vi.waitUntil(() => document.querySelector('.inpaint-sheet.selected'));
+  const press = (name: string) =>
+    [...document.querySelectorAll<HTMLElement>('.editor-shell button')]
+      .find(({ textContent }) => textContent?.trim() === name)
+      ?.click();
+  const at = (x: number, y: number) => {
+    const { left, top, width, height } = sheet.getBoundingClientRect();
+    return { x: left + x * width, y: top + y * height };
+  };
+  press('生成');
+  expect(toasts().at(-1)).toBe('请先框选、圈选或用魔术棒选择要重绘的区域');
+  hands.drag(at(0.1, 0.1), at(0.4, 0.4));
+  hands.drag(at(0.6, 0.6), at(0.9, 0.9));
+  press('撤销');
+  press('反选');
+  press('生成');
+  expect(toasts().at(-1)).toBe('请填写要修改成什么');
+  const field = document.querySelector<HTMLInputElement>('.inpaint-request');
+  if (field) field.value = '换成夜景';
+  field?.dispatchEvent(new Event('input'));
+  engine.fates.push(makeBlue);
+  press('生成');
+  press('重绘中…');
+  await vi.waitFor(() => expect(results()).toHaveLength(1), 20_000);
+  await vi.waitFor(() => expect(document.querySelector('.editor-shell')).toBe(null));
+  expect(await blueAt(mediaNodeSource(results()[0]), [0.25, 0.25], [0.75, 0.75], [0.75, 0.2])).toEqual([
+    false,
+    true,
+    true,
+  ]);
+  expect([engine.calls.length, pointOf(made, '生成重绘').x > 0]).toEqual([1, true]);
+});
+
+test('the wand takes what hangs together and has the colour, around corners', () => {
+  const picture = ['aaabb', 'bbabb', 'baaba', 'bbbbb'];
+  const pixels = new ImageData(5, 4);
+  for (const [at, letter] of [...picture.join('')].entries())
+    pixels.data.set(letter === 'a' ? [10, 10, 10, 255] : [60, 60, 60, 255], 4 * at);
+  const taken = (x: number, y: number, tolerance: number) => {
+    const runs = sameColourAround(pixels, { x, y }, tolerance);
+    let count = 0;
+    for (let at = 0; at < runs.length; at += 2) count += Number(runs[at + 1]) - Number(runs[at]);
+    return count;
+  };
+  expect([taken(0.5, 0.9, 0), taken(4, 2, 0), taken(0, 0, 41), taken(0, 0, 42), taken(9, 9, 100)]).toEqual([
+    6, 1, 6, 20, 0,
+  ]);
+});

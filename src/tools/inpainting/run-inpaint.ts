@@ -1,0 +1,70 @@
+import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { say } from '../../canvas/stage/say';
+import { beginNodeWork, refuseIfBusy } from '../../canvas/stage/work/node-work';
+import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
+import { explainShortly } from '../../orders/failed/explanation';
+import { Undelivered } from '../../orders/undelivered';
+import { isOnPicture } from '../drawing/shapes';
+import type { EditEngine } from '../masked-edit/engines';
+import { runMaskedEdit } from '../masked-edit/run';
+import { sourceOf } from '../tool-node';
+import { areaMaskDataURL } from './area-mask';
+import { type InpaintNode, inpaintModelNow } from './inpaint-card';
+
+/** Has what is drawn on a card repainted, in the words that the user is asked for unless they are given. */
+export async function runInlineInpaint(card: InpaintNode, given = ''): Promise<WorkOutcome> {
+  const refusal = refuseIfBusy(card);
+  if (refusal) return refusal;
+  const areas = card.vdInlineOps.filter(isOnPicture);
+  if (!sourceOf(card)) return refuse('找不到来源图片');
+  if (!areas.length) return refuse('先在节点上框选或圈选要重绘的区域');
+  const option = inpaintModelNow(card);
+  if (!option) return refuse('没有可用于局部重绘的模型，请先配置 API Key');
+  const prompt = given || (await askCanvasText('局部重绘', '', '描述框选区域要改成什么，例如：换成深棕色皮革沙发'));
+  if (!prompt) return outcomeOf(newCount(), '已取消局部重绘', true);
+  const source = sourceOf(card);
+  if (!source) return refuse('找不到来源图片');
+  const maskDataURL = () => areaMaskDataURL(source, areas);
+  return repaint(card, source, { ...option, prompt, feather: card.vdInpaintFeather, maskDataURL });
+}
+
+interface Repaint extends Pick<EditEngine, 'engineId' | 'model'> {
+  prompt: string;
+  feather: number;
+  maskDataURL(): Promise<string>;
+}
+
+/** Has an area of a card's picture repainted. The result comes beside the card, which tells how it goes; so is a failure told. */
+export async function repaint(card: InpaintNode, source: CanvasNode, wanted: Repaint): Promise<WorkOutcome> {
+  const work = beginNodeWork(card, { busy: '正在局部重绘…' });
+  if ('ending' in work) return work;
+  const { engineId, model, prompt, feather } = wanted;
+  const count = newCount();
+  try {
+    const { id } = await runMaskedEdit({
+      prompt,
+      maskDataURL: await wanted.maskDataURL(),
+      feather,
+      engineId,
+      model,
+      sourceId: source.vdId,
+      pendingFromNodeId: card.vdId,
+      signal: work.signal,
+    });
+    count.made.push(id);
+    const message = '重绘结果已放入画布';
+    work.end(message);
+    return outcomeOf(count, message);
+  } catch (failure) {
+    if (failure instanceof Undelivered) count.waiting.push(failure.order);
+    else if (work.signal.aborted) {
+      work.end('已取消局部重绘');
+      return outcomeOf(count, '已取消局部重绘', true);
+    } else count.failed = 1;
+    const reason = explainShortly(failure);
+    work.end(`重绘失败：${reason}`);
+    say(`局部重绘失败：${reason}`, true);
+    return outcomeOf(count, `局部重绘失败：${reason}`);
+  }
+}

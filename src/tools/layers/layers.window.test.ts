@@ -1,0 +1,115 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { newGraphStore } from '../../canvas/graph/open-graph';
+import { isImageNode } from '../../canvas/kinds/image/image-node';
+import { tellOfSave } from '../../canvas/stage/delivery';
+import { undo } from '../../canvas/stage/history/history';
+import { loadDataURLImage } from '../../canvas/stage/media/pictures';
+import { canvasNodes } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture, toasts } from '../../canvas/test-nodes';
+import type { ServiceCall } from '../../contract/services';
+import { startGeneration } from '../../generation/start-generation';
+import { isErrorNode } from '../../orders/failed/error-node';
+import { readCosts } from '../../orders/log/generation-log';
+import { retryErrorNode } from '../../orders/retrying/retry';
+import { openTestEngine } from '../../orders/test-engine';
+import { saveConfig } from '../../providers/engine-configs';
+import { startTools } from '../start-tools';
+import { runLayerSeparation } from './separate-layers';
+
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
+startGeneration();
+startTools();
+
+beforeEach(() => {
+  openFreshProject();
+  newGraphStore();
+  answers['img:write'] = storePicture;
+  saveConfig('volc', { apiKey: 'any', baseURL: 'https://layers.example/api/v3', model: '' });
+});
+
+/** A service that takes a picture apart into so many layers. */
+function separates(count: number): void {
+  engine.fates.push(async () => {
+    const pictures = Array.from({ length: count }, (_, place) => ({
+      address: pictureURL(60 + place, 60),
+      size: { w: 60 + place, h: 60 },
+    }));
+    const data = pictures.map(({ address, size: { w, h } }, place) => ({
+      b64_json: address,
+      size: `${w}x${h}`,
+      ...(place !== 1 && { name: `家具 ${place}` }),
+    }));
+    return { ok: true, reply: { status: 200, type: 'application/json', text: JSON.stringify({ data }), pictures } };
+  });
+}
+
+const room = () =>
+  putNode({ id: '客厅', type: 'image', x: 0, y: 0, ow: 3000, oh: 1500, src: pictureURL(3000, 1500), label: '客厅' });
+const layers = () => canvasNodes().filter(isImageNode).slice(1);
+
+/** Confirms what is to be separated. */
+async function confirm(): Promise<void> {
+  const primary = () => document.querySelector<HTMLElement>('.dialog-card .primary');
+  await expect.poll(primary).toBeTruthy();
+  primary()?.click();
+}
+
+test('all layers of a picture come in rows of three, as one undo step; the service gets a picture of a fitting size', async () => {
+  separates(16);
+  const source = await room();
+  const run = runLayerSeparation(source);
+  await confirm();
+  expect(await run).toMatchObject({ ending: 'made', failed: 0 });
+  expect(layers().map(({ vdLabel }) => vdLabel)).toEqual([
+    '背景',
+    '图层 1',
+    ...Array.from({ length: 14 }, (_, n) => `家具 ${n + 2}`),
+  ]);
+  const [first, second, third, fourth] = layers();
+  if (!first || !second || !third || !fourth) throw new Error('there are more');
+  expect([second.x() - first.x() - first.width(), third.y(), fourth.x()]).toEqual([36, first.y(), first.x()]);
+  expect(fourth.y() - first.y() - first.height()).toBe(36);
+  expect(readCosts().at(-1)).toMatchObject({ engine: 'volc', n: 16 });
+
+  const { image, prompt } = (engine.calls[0] as ServiceCall).body as { image: string[]; prompt: string };
+  const sent = await loadDataURLImage(image[0] ?? '');
+  expect([prompt, sent.width, sent.height]).toEqual(['将以下内容进行拆分，自动分离主要元素', 2048, 1024]);
+  await undo();
+  expect(canvasNodes()).toEqual([source]);
+});
+
+test('a layer that no disk has taken yet waits on a card, and costs nothing more', async () => {
+  separates(3);
+  let written = 0;
+  answers['img:write'] = (given: { dataURL: string }) =>
+    ++written === 2 ? { ok: false, msg: '磁盘已满' } : storePicture(given);
+  const run = runLayerSeparation(await room());
+  await confirm();
+  expect(await run).toMatchObject({ ending: 'made' });
+  expect([layers().length, toasts().some((text) => text?.includes('磁盘已满'))]).toEqual([2, true]);
+  const left = canvasNodes().find(isErrorNode);
+  if (left) await retryErrorNode(left);
+  expect([layers().length, canvasNodes().some(isErrorNode), engine.calls.length]).toEqual([3, false, 1]);
+  const scope = projectScope();
+  if (scope) tellOfSave(scope);
+  await vi.waitFor(() => expect(engine.kept.size).toBe(0));
+});
+
+test('what the service has refused is asked for again from its card, in the same words', async () => {
+  const refuse = async () => ({
+    ok: true as const,
+    reply: { status: 402, type: 'application/json', text: '{"error":{"message":"余额不足"}}', pictures: [] },
+  });
+  engine.fates.push(refuse, refuse);
+  const run = runLayerSeparation(await room());
+  await confirm();
+  expect(await run).toMatchObject({ ending: 'nothing' });
+  const asked = engine.calls.length;
+  const left = canvasNodes().find(isErrorNode);
+  engine.fates.length = 0;
+  separates(2);
+  if (left) await retryErrorNode(left);
+  expect([layers().length, canvasNodes().some(isErrorNode), engine.calls.length]).toEqual([2, false, asked + 1]);
+});

@@ -1,0 +1,118 @@
+import { number, text } from '../../canvas/cards/record-fields';
+import { clonePlain, isRecord } from '../../contract/plain';
+import { type StoredOp, storedOps } from '../drawing/shapes';
+import type { ToolNode } from '../tool-node';
+import { type MarkPrompt, markPromptInstruction, normalizeMarkPrompt } from './requests';
+
+const SCOPES = ['shared', 'shared_plus_local', 'independent'] as const;
+
+/** How a picture's own request goes with the one that all share. */
+type PromptScope = (typeof SCOPES)[number];
+
+/** One picture of a mark tool: what is drawn on it, and what is to be changed there. */
+export interface MarkedCamera {
+  sourceId: string;
+  ops: readonly StoredOp[];
+  own: MarkPrompt;
+  scope: PromptScope;
+  /** The stored file of the picture with its marks, as it was saved last. */
+  result: string;
+  /** Kept as it is stored. */
+  order: number;
+}
+
+/** What the card of a mark tool knows besides. */
+export interface Marks {
+  /** The connected pictures, in the order in which they have been. */
+  vdMarkCameras: readonly MarkedCamera[];
+  /** What was marked on pictures that are not connected any more: whoever connects them again finds it. */
+  vdMarksKept: readonly MarkedCamera[];
+  vdMarkSharedPrompt: MarkPrompt;
+}
+
+export type MarkNode = ToolNode<Marks>;
+
+export const MOST_CAMERAS = 4;
+
+export function isMarkNode(node: object | null | undefined): node is MarkNode {
+  return !!node && 'vdMarkCameras' in node;
+}
+
+/** What a record's lists hold, where anything can stand. */
+export function storedMarks(record: Record<string, unknown>): Marks {
+  const { markCameras, keptMarks, source, inlineOps, sharedPrompt } = record;
+  const stored = storedCameras(markCameras).slice(0, MOST_CAMERAS);
+  const only = source ? [normalizeMarkCamera({ sourceId: source, ops: inlineOps }, 0)] : [];
+  return {
+    vdMarkCameras: stored.length ? stored : only,
+    vdMarksKept: storedCameras(keptMarks),
+    vdMarkSharedPrompt: normalizeMarkPrompt(sharedPrompt),
+  };
+}
+
+/** One without a picture says that none was connected. */
+function storedCameras(value: unknown): MarkedCamera[] {
+  return Array.isArray(value) ? value.map(normalizeMarkCamera).filter(({ sourceId }) => sourceId) : [];
+}
+
+export function normalizeMarkCamera(value: unknown, index: number): MarkedCamera {
+  const camera = isRecord(value) ? value : {};
+  const own = normalizeMarkPrompt(camera);
+  const usual = own.mode === 'none' ? 'shared' : 'shared_plus_local';
+  return {
+    sourceId: text(camera.sourceId) || text(camera.source) || '',
+    ops: storedOps(clonePlain(camera.ops)),
+    own,
+    scope: SCOPES.find((scope) => scope === camera.promptScope) ?? usual,
+    result: text(camera.result) ?? '',
+    order: number(camera.order) ?? index,
+  };
+}
+
+/** How a camera is stored. */
+export function cameraRecord({ own, scope, ...camera }: MarkedCamera): Record<string, unknown> {
+  const { sourceId, ops, result, order } = camera;
+  const { mode: promptMode, presetId: promptPreset, prompt } = own;
+  return { sourceId, ops, promptMode, promptPreset, prompt, promptScope: scope, result, order };
+}
+
+/** The picture that the card shows, with what is marked on it. */
+export function shownCamera({ vdMarkCameras, vdSourceId }: MarkNode): MarkedCamera | undefined {
+  return vdMarkCameras.find(({ sourceId }) => sourceId === vdSourceId);
+}
+
+/** All cameras with one of them changed. */
+export function withCamera({ vdMarkCameras }: Marks, changed: MarkedCamera): MarkedCamera[] {
+  return vdMarkCameras.map((camera) => (camera.sourceId === changed.sourceId ? changed : camera));
+}
+
+/** A picture comes to the others, with what was marked on it before. */
+export function addCamera(marks: Marks, sourceId: string): void {
+  const { vdMarkCameras: present, vdMarksKept: kept } = marks;
+  if (present.some((camera) => camera.sourceId === sourceId)) return;
+  const known = kept.find((camera) => camera.sourceId === sourceId);
+  marks.vdMarkCameras = [...present, known ?? normalizeMarkCamera({ sourceId }, present.length)];
+  marks.vdMarksKept = kept.filter((camera) => camera !== known);
+}
+
+/** A picture leaves the others. What is marked on it is kept. */
+export function removeCamera(marks: Marks, sourceId: string): void {
+  const leaving = marks.vdMarkCameras.find((camera) => camera.sourceId === sourceId);
+  marks.vdMarkCameras = marks.vdMarkCameras.filter((camera) => camera !== leaving);
+  if (leaving && isMarked(leaving)) marks.vdMarksKept = [...marks.vdMarksKept, leaving];
+}
+
+export function isMarked({ ops, own }: MarkedCamera): boolean {
+  return ops.length > 0 || own.mode !== 'none';
+}
+
+/**
+ * What is to be changed on a picture: by the request that all share, and by its own. Presets speak of what is marked, so they
+ * count only where something is; of two presets, the picture's own does.
+ */
+export function markCameraInstruction({ ops, own, scope }: MarkedCamera, shared: MarkPrompt): string {
+  const speaks = ({ mode }: MarkPrompt) => mode === 'custom' || (mode === 'preset' && ops.length > 0);
+  const isReplaced = scope === 'independent' || (own.mode === 'preset' && shared.mode === 'preset');
+  const asked = [...(isReplaced ? [] : [shared]), own].filter(speaks);
+  return asked.map(markPromptInstruction).filter(Boolean).join('\n');
+}

@@ -1,0 +1,93 @@
+import { changeFields } from '../../canvas/editing/history/fields';
+import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
+import { placeCtx } from '../../canvas/stage/menu/menu';
+import { nodeById } from '../../canvas/stage/node-list';
+import { wrap } from '../../canvas/stage/stage';
+import type { Point } from '../../canvas/stage/view/view';
+import { isMarkNode, type MarkedCamera, type MarkNode, shownCamera, withCamera } from './cameras';
+import { MARK_PROMPT_PRESETS, type MarkPrompt, markPromptInstruction, NO_PROMPT, presetPrompt } from './requests';
+
+/** Whether something is asked for on all pictures, or on the one that the card shows. */
+type Target = 'shared' | 'local';
+
+const WORDS = {
+  shared: {
+    name: '共用',
+    own: '共用：自定义要求…',
+    clear: '清空共用要求',
+    title: '共用修改要求',
+    placeholder: '例如：整体只替换标记区域材质，其他位置保持不变',
+  },
+  local: {
+    name: '本机位',
+    own: '本机位：自定义补充…',
+    clear: '清空本机位补充',
+    title: '本机位额外要求',
+    placeholder: '例如：这个机位保留原有窗帘，仅替换沙发',
+  },
+} as const;
+
+/** Asks what is to be changed where the marks are, in a menu that opens at a point of the card. */
+export function showMarkPromptMenu(mark: MarkNode, at: Point, target: Target): void {
+  const camera = shownCamera(mark);
+  if (!camera) return;
+  const words = WORDS[target];
+  const isIndependent = camera.scope === 'independent';
+  const { left, top } = wrap().getBoundingClientRect();
+  const { x, y } = mark.getAbsoluteTransform().point(at);
+  placeCtx(left + x, top + y, [
+    ...MARK_PROMPT_PRESETS.map(({ id, label }) => ({
+      id: `preset-${id}`,
+      label: `${words.name}：${label}`,
+      run: () => changeMarkPrompt(mark, target, presetPrompt(id)),
+    })),
+    'line',
+    { id: 'custom', label: words.own, run: () => askForWords(mark, target) },
+    { id: 'none', label: words.clear, run: () => changeMarkPrompt(mark, target, NO_PROMPT) },
+    ...(target === 'local'
+      ? [
+          'line' as const,
+          {
+            id: 'scope',
+            label: isIndependent ? '恢复使用共用要求' : '本机位设为独立',
+            run: () =>
+              changeCamera(mark, (now) => ({ ...now, scope: isIndependent ? joined(now.own) : 'independent' })),
+          },
+        ]
+      : []),
+  ]);
+}
+
+/** Sets what is to be changed, as one undo step. */
+export function changeMarkPrompt(mark: MarkNode, target: Target, prompt: MarkPrompt): void {
+  if (target === 'shared') {
+    changeFields<MarkNode>(mark, { vdMarkSharedPrompt: prompt });
+    return;
+  }
+  changeCamera(mark, (camera) => {
+    const staysAlone = camera.scope === 'independent' && prompt.mode !== 'none';
+    return { ...camera, own: prompt, scope: staysAlone ? 'independent' : joined(prompt) };
+  });
+}
+
+async function askForWords(mark: MarkNode, target: Target): Promise<void> {
+  const { vdId, vdSourceId } = mark;
+  const present = target === 'shared' ? mark.vdMarkSharedPrompt : (shownCamera(mark)?.own ?? NO_PROMPT);
+  const { title, placeholder } = WORDS[target];
+  const prompt = await askCanvasText(title, markPromptInstruction(present), placeholder);
+  const live = nodeById(vdId);
+  // It is meant for the picture that was seen then.
+  if (!prompt || !isMarkNode(live) || (target === 'local' && live.vdSourceId !== vdSourceId)) return;
+  changeMarkPrompt(live, target, { mode: 'custom', presetId: '', prompt });
+}
+
+function joined({ mode }: MarkPrompt): MarkedCamera['scope'] {
+  return mode === 'none' ? 'shared' : 'shared_plus_local';
+}
+
+function changeCamera(mark: MarkNode, change: (camera: MarkedCamera) => MarkedCamera): void {
+  const camera = shownCamera(mark);
+  if (!camera) return;
+  const { vdSourceId } = mark;
+  changeFields<MarkNode>(mark, { vdMarkCameras: withCamera(mark, change(camera)), vdSourceId });
+}

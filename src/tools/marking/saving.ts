@@ -1,0 +1,44 @@
+import { storeImage } from '../../canvas/kinds/image/store-image';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { say } from '../../canvas/stage/say';
+import { beginNodeWork } from '../../canvas/stage/work/node-work';
+import { failureText } from '../../contract/plain';
+import { lasting } from '../../shell/lasting-work';
+import { sourceOf } from '../tool-node';
+import { isMarkNode, type MarkNode } from './cameras';
+import { markedImageDataURL } from './marked-picture';
+
+/** Stores each connected picture with its marks as a file of the project. */
+export async function saveInlineMarkup(mark: MarkNode): Promise<void> {
+  const cameras = mark.vdMarkCameras.filter((camera) => sourceOf({ vdSourceId: camera.sourceId }));
+  if (!cameras.length) {
+    say('先连接至少一张机位图片', true);
+    return;
+  }
+  const work = beginNodeWork(mark, { busy: '正在保存标记' });
+  if ('ending' in work) return;
+  const saved = new Map<string, string>();
+  try {
+    await lasting(
+      { scope: work.scope, job: '标记保存', running: 1 },
+      (async () => {
+        for (const camera of cameras) {
+          const stored = await storeImage(work.scope.project, await markedImageDataURL(camera, mark));
+          if (!stored.ok) throw new Error(stored.msg || '标记图保存失败');
+          saved.set(camera.sourceId, stored.name);
+        }
+      })(),
+    );
+    work.end(`已保存 ${saved.size} 个机位 · 输出携带修改要求`);
+  } catch (failure) {
+    work.end('');
+    say(`保存标记失败：${failureText(failure)}`, true);
+  }
+  const live = work.node();
+  if (!isMarkNode(live) || saved.size === 0) return;
+  live.vdMarkCameras = live.vdMarkCameras.map((camera) => ({
+    ...camera,
+    result: saved.get(camera.sourceId) ?? camera.result,
+  }));
+  afterMutation(saved.size === cameras.length ? `标记结果已保存 ${saved.size} 个机位` : undefined);
+}

@@ -1,0 +1,26 @@
+import { registerNodeKind } from '../canvas/stage/node-kinds';
+import { startAsking } from './asking/start-asking';
+import { startStrokes } from './drawing/strokes';
+import { enlargingTool } from './enlarging/enlarging-tool';
+import { startInpainting } from './inpainting/start-inpainting';
+import { startLayers } from './layers/start-layers';
+import { startLookingAround } from './looking-around/start-looking-around';
+import { startMarking } from './marking/start-marking';
+import { offerTools } from './offers';
+import { toolKind } from './tool-kind';
+import { registerTool } from './tools';
+import { publishTools } from './window-objects';
+
+/** Lets the user do something to pictures on the canvas: mark them, repaint parts, look around in panoramas. */
+export function startTools(): void {
+  registerNodeKind(toolKind);
+  startStrokes();
+  startMarking();
+  startInpainting();
+  startAsking();
+  registerTool(enlargingTool);
+  startLayers();
+  startLookingAround();
+  offerTools();
+  publishTools();
+}

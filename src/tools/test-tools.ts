@@ -1,0 +1,22 @@
+import { wrap } from '../canvas/stage/stage';
+import { cardPictures, pictureTransform } from '../canvas/stage/textures/card-pictures';
+import type { Point } from '../canvas/stage/view/view';
+import { shownView } from '../canvas/stage/view/view';
+import type { ToolNode } from './tool-node';
+
+/** For tests: where a spot of the picture on a card is on the page. The spot is a part of the width and height that the user sees. */
+export function pointOnPicture(card: ToolNode, x: number, y: number): Point {
+  const [picture] = cardPictures(card);
+  const transform = picture && pictureTransform(picture);
+  if (!transform) throw new Error('the picture is not there yet');
+  const corners = [0, 1].flatMap((across) => [0, 1].map((down) => transform.point({ x: across, y: down })));
+  const [left, right] = ends(corners.map((corner) => corner.x));
+  const [top, bottom] = ends(corners.map((corner) => corner.y));
+  const at = card.getTransform().point({ x: left + x * (right - left), y: top + y * (bottom - top) });
+  const [page, view] = [wrap().getBoundingClientRect(), shownView()];
+  return { x: page.left + view.x + at.x * view.scale, y: page.top + view.y + at.y * view.scale };
+}
+
+function ends(numbers: number[]): [least: number, most: number] {
+  return [Math.min(...numbers), Math.max(...numbers)];
+}

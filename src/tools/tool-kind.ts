@@ -1,0 +1,76 @@
+import { KIND_TRAITS } from '../canvas/cards/kind-traits';
+import { storedUnlessChanged } from '../canvas/cards/stored-record';
+import { tryConnect } from '../canvas/editing/connecting/pairs';
+import { FED_WITH_PICTURES } from '../canvas/kinds/image/import/feed-pictures';
+import { mediaNodeSizeForOutput } from '../canvas/stage/media/outputs';
+import type { NodeKind } from '../canvas/stage/node-kinds';
+import { nodeById } from '../canvas/stage/node-list';
+import { PORT } from '../canvas/stage/port-types';
+import { redrawAround } from '../canvas/stage/scene/redrawing-nodes';
+import { refuse } from '../canvas/stage/work/work-outcome';
+import { MARGIN, PICTURE_WIDTH } from './card/measures';
+import { openToolFromNode } from './card/opening';
+import { buildToolCard, describeTool } from './card/tool-card';
+import { sourceOf, type ToolNode } from './tool-node';
+import { toolEditor, toolOf } from './tools';
+
+/** Something that is done to a picture, on a card that shows it. */
+export const toolKind: NodeKind<ToolNode> = {
+  ...KIND_TRAITS.tool,
+  type: 'tool',
+  build: buildToolCard,
+  write: (card) => storedUnlessChanged(card, describeTool(card)),
+  remapIds: (record, newId) => ({
+    ...record,
+    source: newId(record.source),
+    refinementParentResultId: newId(record.refinementParentResultId),
+    ...toolOf(String(record.toolKind))?.remapIds?.(record, newId),
+  }),
+  ...FED_WITH_PICTURES,
+  // Below the head, and the buttons that some have there.
+  badgeArea: { x: MARGIN, y: 78, width: PICTURE_WIDTH, height: 200 },
+  open: openToolFromNode,
+  turnWheel: (card, notches) => toolOf(card)?.turnWheel?.(card, notches) ?? false,
+  pictures: {
+    picture: () => '',
+    fullSize(card) {
+      const source = sourceOf(card);
+      const { w: width, h: height } = source ? mediaNodeSizeForOutput(source) : { w: 0, h: 0 };
+      return width ? { width, height } : undefined;
+    },
+    handedOn: (card) => toolOf(card)?.handedOn?.(card),
+  },
+  graph: {
+    ...KIND_TRAITS.tool.graph,
+    // Nothing reads a tool's other inputs.
+    inputTypes: () => [PORT.MEDIA],
+    inputAdded: (card, edge) => toolOf(card)?.inputAdded?.(card, edge),
+    inputRemoved: (card, edge) => toolOf(card)?.inputRemoved?.(card, edge),
+    cameras: (card) => toolOf(card)?.cameras?.(card),
+    copied(card) {
+      for (const id of toolOf(card)?.cameras?.(card) ?? [card.vdSourceId]) {
+        const source = nodeById(id);
+        if (source) tryConnect(source, card);
+      }
+    },
+  },
+  words: {
+    describe(card) {
+      const short = `工作台节点 · ${card.vdToolLabel || '工具'} · ${sourceOf(card)?.vdLabel || '来源图片'}`;
+      const canOpen = !!toolEditor(card);
+      const status = card.vdPreviewHeight
+        ? `工作台节点 · 可直接操作${canOpen ? ' · 双击放大' : ''}`
+        : '工作台节点 · 双击进入功能';
+      return { short, status, ...toolOf(card)?.describe?.(card) };
+    },
+  },
+  work: {
+    engine: (card) => toolOf(card)?.engine?.(card) ?? '',
+    step: async (card) => toolOf(card)?.step?.(card) ?? refuse('该工具需要人工输入'),
+    keepWords(card, words) {
+      redrawAround([card], () => {
+        card.vdModeText = words;
+      });
+    },
+  },
+};

@@ -1,0 +1,107 @@
+import type { Piece } from '../canvas/cards/pieces';
+import type { CanvasNode, LostInput, MadePicture, NodeDescription } from '../canvas/stage/node-kinds';
+import type { PicturePlace } from '../canvas/stage/textures/card-pictures';
+import type { Point } from '../canvas/stage/view/view';
+import type { WorkOutcome } from '../canvas/stage/work/work-outcome';
+import type { EdgeRecord, NodeRecord } from '../contract/canvas-state';
+import type { IconName } from '../shell/icons';
+import type { Placed } from '../shell/list-sections';
+import type { Drawing } from './drawing/drawing';
+import type { ToolNode } from './tool-node';
+
+/** Where menus offer a tool. */
+interface ToolOffer {
+  /** What they call it, where that is not its label. */
+  label?: string;
+  /** Its place on the island over a picture; without one, it is not there. */
+  island?: Placed<'edit' | 'improve' | 'choose'>;
+  /** Its place among the tools at the loose end of an edge. */
+  next?: Pick<Placed<'tools'>, 'before' | 'after'>;
+  /** Whether it is offered for this picture; for each, unless told otherwise. */
+  when?(source: CanvasNode): boolean;
+}
+
+/**
+ * All there is to know of one tool: `registerTool` in the start function of its folder is all that it takes. `Own` are the
+ * fields that its cards have beside those of all tools.
+ */
+export interface Tool<Own extends object = object> {
+  /** As it is stored. */
+  kind: string;
+  label: string;
+  subtitle: string;
+  icon: IconName;
+  /** Tools without it come from stored projects only. */
+  offered?: ToolOffer;
+  /**
+   * From the card's upper edge to the picture, and how high what stands below the picture is: the rows of buttons, and what
+   * follows them.
+   */
+  layout: { top: number; rows: number; tail: number };
+  /** What a record says beside what those of all tools do; anything can stand there. */
+  read(record: NodeRecord): Own;
+  /** The same fields of a record, empty ones left out. */
+  write(card: ToolNode<Own>): Record<string, unknown>;
+  /** A copy's fields with the new ids of the nodes that were copied along. */
+  remapIds?(record: NodeRecord, newId: (id: unknown) => unknown): Record<string, unknown>;
+  /** What stands on the card beside its head, its picture and its lowest line. The rows of buttons begin at `y`. */
+  face(card: ToolNode<Own>, y: number): readonly Piece[];
+  /** How much room the head's words have; all of it up to the right edge unless told otherwise. */
+  headWidth?: number;
+  /** Below the title, in small letters; the subtitle unless told otherwise. */
+  detail?(card: ToolNode<Own>): string;
+  /** The card's lowest line, while nothing is to be said of what goes on. */
+  footer?(card: ToolNode<Own>): string;
+  /** Its face says what goes on, and goes down to the card's edge: there is no lowest line. */
+  saysOnFace?: true;
+  /** What the card's picture says while the tool has none. */
+  invitation?: string;
+  /** How the picture is shown, where it is not seen whole and flat. */
+  shows?(card: ToolNode<Own>): Partial<PicturePlace>;
+  /** The user draws on the picture. */
+  drawing?: Drawing<Own>;
+  /**
+   * A press on the picture, of a tool on which nobody draws: answers who follows the pointer then, or nothing where the card
+   * is to be dragged. Points are in the card's units.
+   */
+  pressPicture?(card: ToolNode<Own>, at: Point): ((to: Point) => void) | undefined;
+  /** The wheel over the picture: so many notches nearer. Answers whether that was for the tool. */
+  turnWheel?(card: ToolNode<Own>, notches: number): boolean;
+  /** Another picture comes to the tool, or leaves it. */
+  inputAdded?(card: ToolNode<Own>, edge: Readonly<EdgeRecord>): void;
+  inputRemoved?(card: ToolNode<Own>, edge: Readonly<EdgeRecord>): LostInput | undefined;
+  /** Of a tool for several pictures, their nodes. A generator works from each of them. */
+  cameras?(card: ToolNode<Own>): readonly string[];
+  /** The picture that others get of the card; tools that put what they make beside it have none. */
+  handedOn?(card: ToolNode<Own>): MadePicture | undefined;
+  describe?(card: ToolNode<Own>): Partial<NodeDescription>;
+  engine?(card: ToolNode<Own>): string;
+  /** Does what the tool is there for, as a step of a workflow. Without it, that takes the user. */
+  step?(card: ToolNode<Own>): Promise<WorkOutcome>;
+}
+
+const tools = new Map<string, Tool>();
+const editors = new Map<string, (card: ToolNode, source: CanvasNode) => unknown>();
+
+export function registerTool<Own extends object>(tool: Tool<Own>): void {
+  tools.set(tool.kind, tool as unknown as Tool);
+}
+
+/** The tool of a card, or of this name; undefined for one that this version does not know. */
+export function toolOf(card: string | Pick<ToolNode, 'vdToolKind'>): Tool | undefined {
+  return tools.get(typeof card === 'string' ? card : card.vdToolKind);
+}
+
+/** All that are registered, in the order in which they were. */
+export function allTools(): Tool[] {
+  return [...tools.values()];
+}
+
+/** Opens a tool large when its card is pressed twice. The picture that it works on is selected then. */
+export function registerToolEditor(kind: string, open: (card: ToolNode, source: CanvasNode) => unknown): void {
+  editors.set(kind, open);
+}
+
+export function toolEditor({ vdToolKind }: Pick<ToolNode, 'vdToolKind'>) {
+  return editors.get(vdToolKind);
+}

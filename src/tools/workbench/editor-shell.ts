@@ -1,0 +1,69 @@
+import './editor-shell.css';
+import { html, type TemplateResult } from 'lit-html';
+import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { openDialog } from '../../shell/dialogs';
+import { guarded } from '../../shell/guarded';
+import { icon } from '../../shell/icons';
+
+/** What an editor of one picture shows around it. */
+interface Editor {
+  title: string;
+  /** Whose picture it is. */
+  source: CanvasNode;
+  tools(): TemplateResult;
+  footer(): TemplateResult;
+  /** Whether the user may leave now: an editor with something to lose asks first. */
+  mayLeave?(): boolean | Promise<boolean>;
+  closed?(): void;
+}
+
+export interface EditorShell {
+  mask: HTMLElement;
+  /** For the picture, and all that is done with it. */
+  stage: HTMLElement;
+  /** The tools or the footer have something else to say. */
+  update(): void;
+  close(): void;
+}
+
+/** Fills the window with an editor. It is left by its cross, or by a press beside it, and never by a key. */
+export function makeEditor({ title, source, tools, footer, mayLeave, closed }: Editor): EditorShell {
+  const { w, h } = mediaNodeSizeForOutput(source);
+  const leave = async () => {
+    if ((await mayLeave?.()) !== false) close();
+  };
+  const content = () => html`
+    <header>
+      <h2>${title}</h2>
+      <span>${source.vdLabel || '图片'}${w ? ` · ${w}×${h}` : ''}</span>
+      <button
+        class="icon-button dialog-close"
+        type="button"
+        title="关闭"
+        aria-label="关闭"
+        @click=${() => guarded(leave)}
+      >${icon('close', 16)}</button>
+    </header>
+    <div class="editor-tools">${tools()}</div>
+    <div class="editor-stage"></div>
+    <footer>${footer()}</footer>
+  `;
+  const dialog = openDialog({ content: content(), onBackdrop: () => void guarded(leave) });
+  const { element: mask } = dialog;
+  mask.classList.add('editor-shell');
+  const stage = mask.querySelector<HTMLElement>('.editor-stage');
+  if (!stage) throw new Error('the editor has no stage');
+  let isOpen = true;
+
+  function close(): void {
+    if (!isOpen) return;
+    isOpen = false;
+    try {
+      closed?.();
+    } finally {
+      dialog.close();
+    }
+  }
+  return { mask, stage, update: () => dialog.update(content()), close };
+}
