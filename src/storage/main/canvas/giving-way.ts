@@ -17,18 +17,21 @@ export async function keepReplaced({ projectPath, state }: CanvasCacheEntry, whi
 
 /**
  * The same for what is known of a project, when its folder holds another canvas, or only an id, and not all of it is there.
+ * Answers whether there was anything to keep.
  */
-export async function keepOurs(known: CanvasCacheEntry, found: CanvasCacheEntry | string): Promise<void> {
+export async function keepOurs(known: CanvasCacheEntry, found: CanvasCacheEntry | string): Promise<boolean> {
   const projectId = typeof found === 'string' ? found : found.projectId;
   // Another project has come into the folder.
-  if (known.projectId && projectId && known.projectId !== projectId) return;
-  if (typeof found !== 'string' && holdsAll(found.state, known.state)) return;
+  if (known.projectId && projectId && known.projectId !== projectId) return false;
+  if (typeof found !== 'string' && holdsAll(found.state, known.state)) return false;
   try {
     await keepReplaced(known, 'ours');
+    return true;
   } catch (failure) {
     // What was only read here is another computer's to keep. It may be a folder that nobody can write to.
     if (known.isOwn) throw failure;
-    console.warn('[canvas] what is read anew could not be kept:', failureText(failure));
+    console.warn('[canvas] what was there before could not be kept:', failureText(failure));
+    return false;
   }
 }
 

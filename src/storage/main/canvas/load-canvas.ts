@@ -20,10 +20,11 @@ export function loadCanvasState(projectPath: string): Promise<CanvasLoadResult> 
         return loaded(cached, cached.source === 'primary' ? 'cache' : cached.source);
       }
       const found = await readCanvas(projectPath);
-      if (cached) await keepOurs(cached, typeof found === 'string' ? await projectIdIn(projectPath) : found);
+      const replaced =
+        cached && (await keepOurs(cached, typeof found === 'string' ? await projectIdIn(projectPath) : found));
       if (typeof found !== 'string') {
         canvasCache.set(key, found);
-        return loaded(found, found.source);
+        return { ...loaded(found, found.source), ...(replaced && { replaced }) };
       }
       canvasCache.delete(key);
       if (found === 'none') {
