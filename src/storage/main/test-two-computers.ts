@@ -95,7 +95,10 @@ export function synchroniser(folders: readonly [string, string], random: () => n
     const before = common.get(name) ?? null;
     const changed = folders.filter((_, place) => texts[place] !== before);
     if (changed.length === 0 && !half) return;
-    const winner = changed.length === 1 ? folders.indexOf(changed[0] ?? '') : Number(random() < 0.5);
+    // Half a file is whole the next time, unless something newer has come.
+    const whole = folders.find((folder) => folder !== half?.folder);
+    const [only = whole] = changed;
+    const winner = changed.length < 2 ? folders.indexOf(only ?? '') : Number(random() < 0.5);
     const other = folders[1 - winner] ?? '';
     const content = texts[winner] ?? null;
     // Of two changes, one is put aside under another name, where no application looks.
