@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/work/node-work';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
+import { awaitedInput } from '../cameras';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
@@ -16,6 +17,7 @@ import { runGeneratorNode } from './run-generator';
  */
 export function runButton(node: GeneratorNode, label?: string): TemplateResult {
   const isBusy = workOn(node) !== undefined;
+  const awaited = isBusy || node.vdTextOnly ? '' : awaitedInput(node);
   const press = ({ timeStamp }: Event) => {
     // By the time of the hand: a busy page hears of the press late.
     if (hadJustTurned(node, timeStamp)) return;
@@ -26,10 +28,11 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
     <button
       class=${isBusy ? 'button' : 'button primary gen-cta'}
       type="button"
+      ?disabled=${!!awaited}
       ?data-generate=${!isBusy}
       @click=${press}
     >
-      ${isBusy ? '取消生成' : html`${icon('generate', 15)}${whatItMakes(node, label)}`}
+      ${isBusy ? '取消生成' : html`${icon('generate', 15)}${awaited || whatItMakes(node, label)}`}
     </button>
   `;
 }
