@@ -8,7 +8,7 @@ import { pngDataURL, readImageSize, uprightDataURL } from '../pictures/upload';
 import { modelAvailability } from '../registry/catalogue';
 import { engineOf } from '../registry/engines';
 import type { PaidWaiting } from './answers';
-import { untilCancelled } from './cancelling';
+import { sending, untilCancelled } from './cancelling';
 import { type FoundLayers, layersIn } from './layer-answer';
 
 const LIMIT = 300_000;
@@ -36,7 +36,7 @@ interface LayerDecomposition extends FoundLayers {
  * when it is cancelled.
  */
 export function decomposeLayers(options: DecomposeOptions): Promise<LayerDecomposition> {
-  return untilCancelled(options.signal, async () => decompose(await withReceived(options)));
+  return untilCancelled(options, async () => decompose(await withReceived(options)));
 }
 
 async function decompose({
@@ -110,8 +110,10 @@ function* offers(engines: string[]): Generator<Offer | EngineError> {
 async function askForLayers(
   { id, label, model, url }: Offer,
   { imageDataURL, prompt, resolution }: { imageDataURL: string; prompt: string; resolution: string },
-  { signal, delivery }: PaidWaiting,
+  paid: PaidWaiting,
 ): Promise<FoundLayers> {
+  const waiting = sending(paid);
+  const { signal, delivery } = waiting;
   const body = {
     model,
     prompt,
@@ -131,5 +133,5 @@ async function askForLayers(
     const hasDrawn = mayHaveDrawn(failure, status, performance.now() - begun);
     throw new EngineError(failure, `${label} 图层分离返回 ${status}：${detail}`, hasDrawn);
   }
-  return layersIn(reply, { signal, delivery });
+  return layersIn(reply, waiting);
 }
