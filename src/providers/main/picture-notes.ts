@@ -1,7 +1,7 @@
 import { crc32, inflateSync } from 'node:zlib';
 import { orientationOf } from '../../contract/image-header';
 import { imageTypeOf } from '../../contract/image-type';
-import { hasKey } from '../../shell/main/redaction';
+import { bodyWithoutKeys, hasKey } from '../../shell/main/redaction';
 
 /**
  * A part of a picture's file. A note says something about the picture: where it was taken, by whom, with what. Without
@@ -40,7 +40,9 @@ export function withoutNotes(picture: Buffer, isUnwanted = (_note: Buffer) => tr
 
 /** A received picture, in whose notes the server may have put the key, as with the request that has made it. */
 export function withoutKeysInNotes(picture: Buffer, keys: RegExp): Buffer {
-  return withoutNotes(picture, (note) => hasKey(note.toString('latin1'), keys));
+  if (READERS[imageTypeOf(picture)]) return withoutNotes(picture, (note) => hasKey(note.toString('latin1'), keys));
+  // In the other formats all parts have to stay where they are.
+  return bodyWithoutKeys(picture, keys, (key) => ' '.repeat(key.length));
 }
 
 /** What a PNG is shown by, beside its parts in capital letters. */

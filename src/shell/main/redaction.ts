@@ -59,10 +59,13 @@ export function withoutKeys(text: string): string {
  * The same for what a server has sent, in whatever encoding. What only looks like a key stays: among the letters of a
  * picture there can be anything.
  */
-export function bodyWithoutKeys(body: Buffer, keys = spellings): Buffer {
+export function bodyWithoutKeys(
+  body: Buffer,
+  keys = spellings,
+  shown = (_key: string) => Buffer.from(HIDDEN).toString('latin1'),
+): Buffer {
   const text = body.toString('latin1');
-  if (!hasKey(text, keys)) return body;
-  return Buffer.from(text.replace(keys, Buffer.from(HIDDEN).toString('latin1')), 'latin1');
+  return hasKey(text, keys) ? Buffer.from(text.replace(keys, shown), 'latin1') : body;
 }
 
 /** The folders of projects, which are called like the designer's clients, the longest first. */
