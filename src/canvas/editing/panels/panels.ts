@@ -15,6 +15,7 @@ import { panelsWorld } from '../../stage/view/panels-world';
 import { followView, rafSync, zoom } from '../../stage/view/view';
 import { followNodeWork } from '../../stage/work/node-work';
 import { fitDensity } from './density';
+import { bringListsBack, putStandIns, showListsByDistance } from './lists-from-afar';
 import { leaveOutFarPanels, nearView } from './near-view';
 import { type OpenPanel, persistentNodePanels } from './open-panels';
 import { takePanelSize } from './panel-node';
@@ -55,6 +56,7 @@ export function startPanels(): void {
   for (const follow of [followVisibility, followClear]) follow(rafSync);
   followPorts(() => persistentNodePanels.forEach(refreshMarks));
   followZoom(() => persistentNodePanels.forEach(refreshMarks));
+  followView('settled', () => showListsByDistance([...persistentNodePanels.values()]));
   followSelection(markSelected);
 }
 
@@ -105,6 +107,7 @@ function showPanels(): void {
     panel.node = node;
     if (isDrawn) {
       changed.delete(id);
+      bringListsBack(panel);
       renderPanel(panel);
       drawn.push(panel);
     }
@@ -113,6 +116,7 @@ function showPanels(): void {
   leaveOutFarPanels(persistentNodePanels.values());
   if (!drawn.length) return;
   fitDensity(drawn);
+  putStandIns(drawn);
   drawn.forEach(refreshMarks);
   markSelected();
 }
