@@ -68,6 +68,8 @@ interface ProjectRequests {
   'project:touch': Call<{ accountId: string; projectId: string }, undefined>;
   /** The text that `project:keepTabs` has left for the account. */
   'project:keptTabs': Call<string, string | null>;
+  /** Whether a project is in this folder, as far as can be said now. */
+  'project:isThere': Call<{ projectId: string; projectPath: string }, boolean>;
   'project:guide': Call<undefined, Outcome<{ project: ProjectRecord; exists: boolean }>>;
   'project:cover': Call<
     { projectPath: string },

@@ -33,6 +33,8 @@ export interface Delivery {
   at: number;
   /** Neither under way nor there to be read, it was lost with the application that waited for it. */
   isUnderWay: boolean;
+  /** The answer lies on the disk. */
+  isKept: boolean;
   /** Empty when nobody has left one. */
   note: string;
 }

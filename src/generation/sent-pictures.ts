@@ -1,4 +1,4 @@
-import { mediaOutputDataURL } from '../canvas/stage/media/outputs';
+import { originalOutputDataURL } from '../canvas/stage/media/outputs';
 import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { aside } from '../providers/aside/aside';
 
@@ -7,9 +7,12 @@ export function referenceEdge(size: string): number {
   return { '4K': 3072, '2K': 2048, auto: 2048 }[size] ?? 1536;
 }
 
-/** A node's picture as it leaves the canvas, as a data URL. Read once more where that fails; empty when it cannot be had. */
+/**
+ * A node's picture as it leaves the canvas, as a data URL. Read once more where that fails; empty when its original cannot be
+ * had: the small copy that the canvas may still show is not worth what a picture costs.
+ */
 export async function readPicture(node: CanvasNode, maxEdge: number): Promise<string> {
-  const read = () => mediaOutputDataURL(node, { maxEdge }).catch(() => '');
+  const read = () => originalOutputDataURL(node, { maxEdge }).catch(() => '');
   return (await read()) || read();
 }
 

@@ -5,6 +5,7 @@ import { startOrders } from '../orders/orders';
 import { startPendingVisuals } from '../orders/pending/pending-visuals';
 import { startRecovery } from '../orders/retrying/recovery';
 import { startErrorCards } from '../orders/retrying/start-error-cards';
+import { startUndoneList } from '../orders/undone/undone-list';
 import { startComparing } from './comparing/start-comparing';
 import { startRecipeRuns } from './drawer/runs/start-recipe-runs';
 import { startRecipePanel } from './drawer/start-recipe-panel';
@@ -31,6 +32,7 @@ export function startGeneration(): void {
   startPendingVisuals();
   startRuns();
   startHistoryList();
+  startUndoneList();
   startRecipeRuns();
   startRecipePanel();
   startRefinementLabels();

@@ -4,6 +4,7 @@ import type { CanvasNode } from '../canvas/stage/node-kinds';
 import type { Point } from '../canvas/stage/view/view';
 import { isRecord, parseJSON } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
+import type { Cost } from './log/generation-log';
 import type { Step } from './steps';
 
 /**
@@ -12,8 +13,12 @@ import type { Step } from './steps';
  */
 export interface Order extends Plans {
   projectId: string;
+  /** Where the project lay: a copy of it has the same id. */
+  folder?: string;
   /** Where the picture belongs. */
   image: ImageFields;
+  /** It waits for its turn: no service has it, and nothing is paid for. */
+  isUnsent?: boolean;
   /** Of several pictures, the places of those that are saved, or will never come. */
   done?: number[];
   /** Where the picture lies: only in orders of earlier versions. */
@@ -24,8 +29,10 @@ export interface Order extends Plans {
 interface Plans {
   /** How large the card is expected to be. */
   card: Size;
-  /** How it is made: a failure keeps it, and its `engineId` and `model` are for the log. */
+  /** How it is made: a failure keeps it. */
   recipe?: unknown;
+  /** How it stands in the log of what was bought; without it, whoever has ordered takes note of it there. */
+  cost?: Cost;
   /** What is done with each picture before it is stored (`registerFinish`). Without it, the picture comes as it was made. */
   finish?: Step;
   /** What becomes of it on the canvas (`registerArrival`); a plain picture unless something is said here. */

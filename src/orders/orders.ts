@@ -4,13 +4,16 @@ import { followSaves } from '../canvas/stage/delivery';
 import { nodeIndex } from '../canvas/stage/node-list';
 import type { ProjectScope } from '../canvas/stage/project-scope';
 import type { Point } from '../canvas/stage/view/view';
+import { followersOf } from '../contract/followers';
 import { failureText } from '../contract/plain';
 import type { DeliveryId } from '../contract/services';
 import { request } from '../desktop/seam';
 import { EngineError } from '../providers/engine-error';
+import { StillComing } from '../providers/requests/cancelling';
 import { arrive } from './arriving';
 import { finished } from './finishing';
 import { type AnsweredPicture, type AnsweredPictures, describeAnswer, keptReply, picturesOf } from './kept-answers';
+import { logOrder } from './log/generation-log';
 import { type Left, nodeIdOf, type Order, type Ordered, type OrderedPictures, orderIn, type Placed } from './order';
 import { oweEdge, startOwedEdges } from './owed-edges';
 import { Undelivered } from './undelivered';
@@ -20,6 +23,14 @@ interface Brought {
   placed: Placed[];
   /** Why others have not come: `Undelivered` when they still can. Null when there are no others. */
   failure: unknown;
+}
+
+/** Somebody has to see to pictures from now on for which nobody waits any more. */
+interface Unattended {
+  scope: ProjectScope;
+  left: Left;
+  /** The user has cancelled what was ordered already: this is what comes of it. Otherwise it has come, and has no room. */
+  coming?: Promise<unknown>;
 }
 
 /** How a picture comes while somebody waits for it: otherwise as its order says. */
@@ -40,9 +51,14 @@ interface Begun {
 }
 
 /** Those that somebody on this page waits for. */
-const awaited = new Set<DeliveryId>();
+const awaited = new Map<DeliveryId, Order>();
 
 const begun = new Map<DeliveryId, Begun>();
+
+const unattended = followersOf<[Unattended]>('the pictures that nobody waits for');
+
+/** `run` is told of pictures that are paid for and will not come by themselves. */
+export const followUnattended = unattended.follow;
 
 export function startOrders(): void {
   startOwedEdges();
@@ -54,14 +70,14 @@ export function startOrders(): void {
 /**
  * Has a picture made and brings it into the project that it was begun for. `make` hands the id on to the engine as the
  * delivery's. Fails as `make` does, unless its answer was there all the same; with `Undelivered` when the picture has been
- * made and waits: nothing has to be made again then.
+ * made and waits: nothing has to be made again then. With `StillComing`, the picture comes by itself.
  */
 export async function orderPicture(
   scope: ProjectScope,
   { describe, place, ...plans }: Ordered,
   make: (id: DeliveryId) => Promise<string>,
 ): Promise<Placed> {
-  const order = { projectId: scope.project.id, image: describe(), ...plans };
+  const order = { ...placeOf(scope), image: describe(), ...plans };
   const { placed, failure } = await followOrder(scope, order, make, { describe, place });
   const [only] = placed;
   if (!only) throw failure;
@@ -77,7 +93,7 @@ export async function orderPictures(
   { at, take, ...plans }: OrderedPictures,
   make: (id: DeliveryId) => Promise<unknown>,
 ): Promise<Brought> {
-  const brought = await followOrder(scope, { projectId: scope.project.id, ...plans }, make, { at, take });
+  const brought = await followOrder(scope, { ...placeOf(scope), ...plans }, make, { at, take });
   if (!brought.placed.length) throw brought.failure ?? new EngineError('no-picture', '服务没有返回图片', true);
   return brought;
 }
@@ -89,7 +105,7 @@ async function followOrder(
   live: Live,
 ): Promise<Brought> {
   const left = { id: newImageId(), order };
-  awaited.add(left.id);
+  awaited.set(left.id, order);
   try {
     await note(left);
     const answered = await make(left.id).then(
@@ -97,9 +113,16 @@ async function followOrder(
       (failure) => comeAllTheSame(left, failure),
     );
     return await bringAll(scope, left, answered, live);
+  } catch (failure) {
+    if (failure instanceof StillComing) unattended.tell({ scope, left, coming: failure.answer });
+    throw failure;
   } finally {
     awaited.delete(left.id);
   }
+}
+
+function placeOf({ project }: ProjectScope): Pick<Order, 'projectId' | 'folder'> {
+  return { projectId: project.id, folder: project.path };
 }
 
 /** Without it, the picture comes all the same, unless the application ends before that. */
@@ -109,16 +132,35 @@ async function note({ id, order }: Left): Promise<void> {
   );
 }
 
+/** An order waits for its turn, or that has come: after a crash, the user learns what may have been paid. */
+export async function noteTurn(id: DeliveryId, isUnsent: boolean): Promise<void> {
+  const order = awaited.get(id);
+  if (order) await note({ id, order: { ...order, isUnsent } });
+}
+
 /** The orders for a project of which something is not known to be saved there. */
 export async function ordersFor({ project }: ProjectScope): Promise<Left[]> {
   const deliveries = await request('delivery:list');
   const notes = new Map(deliveries.map(({ id, note }) => [id, note]));
   // On a full disk there is no note of what this page still has.
   const waiting = [...begun].flatMap(([id, { isWhole }]) => (isWhole ? [] : id));
-  return [...new Set([...notes.keys(), ...waiting])].flatMap((id) => {
+  const found = [...new Set([...notes.keys(), ...waiting])].map(async (id) => {
     const order = begun.get(id)?.order ?? orderIn(notes.get(id) ?? '');
-    return order?.projectId === project.id ? { id, order } : [];
+    return order && (await isFor(order, project)) ? { id, order } : [];
   });
+  return (await Promise.all(found)).flat();
+}
+
+/** A backup has the same id. What was ordered in its original waits for that, unless it has been moved or is gone. */
+async function isFor({ projectId, folder }: Order, { id, path }: ProjectScope['project']): Promise<boolean> {
+  if (projectId !== id) return false;
+  if (!folder || folder === path) return true;
+  return !(await request('project:isThere', { projectId, projectPath: folder }).catch(() => false));
+}
+
+/** Whether pictures that have come are in no project yet. */
+export function hasWaiting(id: DeliveryId): boolean {
+  return begun.get(id)?.isWhole === false;
 }
 
 /** Whether somebody on this page waits for an order, and brings what it has made. */
@@ -128,12 +170,17 @@ export function isAwaited(id: DeliveryId): boolean {
 
 /**
  * Brings what was ordered earlier and is not in its project yet, once the service has answered; the first picture comes to
- * `at`. Null when no answer has come and none will, or when it has no picture.
+ * `at`. Null when no answer has come and none will, or when it has no picture. `coming` ends when the answer is there.
  */
-export async function collectPictures(scope: ProjectScope, left: Left, at: () => Point): Promise<Brought | null> {
-  awaited.add(left.id);
+export async function collectPictures(
+  scope: ProjectScope,
+  left: Left,
+  at: () => Point,
+  coming?: Promise<unknown>,
+): Promise<Brought | null> {
+  awaited.set(left.id, left.order);
   try {
-    const answered = await answeredNow(left);
+    const answered = await (coming ? answerTo(left, coming) : answeredNow(left));
     if (answered) return await bringAll(scope, left, answered, { at });
     void forgetOrder(left.id);
     return null;
@@ -152,8 +199,19 @@ export async function forgetOrder(id: DeliveryId): Promise<void> {
   );
 }
 
+async function answerTo(left: Left, coming: Promise<unknown>): Promise<AnsweredPictures | null> {
+  let address: unknown;
+  try {
+    address = await coming;
+  } catch (failure) {
+    return comeAllTheSame(left, failure);
+  }
+  return left.order.pictures ? answeredNow(left) : describeAnswer(address, left.order);
+}
+
 /** A request can be cancelled, or fail on the way to its picture, when the service has answered already. */
 async function comeAllTheSame(left: Left, failure: unknown): Promise<AnsweredPictures> {
+  if (failure instanceof StillComing) throw failure;
   const reply = await keptReply(left.id);
   // A picture that could not be fetched just now is not fetched again at once.
   if (reply && failure instanceof EngineError && failure.failure === 'broken') {
@@ -187,6 +245,8 @@ async function bringAll(
 ): Promise<Brought> {
   const { id } = left;
   const state = begin(scope, left, answered);
+  const { cost } = left.order;
+  if (cost) logOrder(id, cost, answered.pictures.length + answered.missing);
   const { done = [] } = state.order;
   const coming = answered.pictures.filter(
     (each) => !done.includes(each.place) && !nodeIndex.has(nodeIdOf(id, each.place)),
@@ -217,6 +277,7 @@ async function bringAll(
   }
   state.isWhole = !waiting;
   settle(id, state);
+  if (waiting) unattended.tell({ scope, left });
   return { placed, failure: waiting ?? refusal };
 }
 

@@ -35,7 +35,7 @@ export function openTestEngine(answers: Answers): TestEngine {
     },
     'delivery:note': async ({ id, note }: Delivery) => void keep(id, { note }),
     'delivery:list': async () =>
-      [...engine.kept].map(([id, { note = '' }]) => ({ id, note, at: 0, isUnderWay: false })),
+      [...engine.kept].map(([id, { note = '', reply }]) => ({ id, note, at: 0, isUnderWay: false, isKept: !!reply })),
     'delivery:read': async (id: string) => {
       const reply = engine.kept.get(id)?.reply;
       return reply ? { ok: true, reply } : { ok: false };

@@ -32,7 +32,7 @@ const STANDS_OUT = 1400;
 export function recipeEditor(editing: Editing): TemplateResult {
   const { recipe, images, change } = editing;
   return html`
-    ${images.length > 1 ? html`<p class="note">已框选 ${images.length} 张图 — 将各生成一份</p>` : nothing}
+    ${images.length > 1 ? html`<p class="note">已框选 ${images.length} 张图 — 每张生成 ${recipe.batch} 张，共 ${images.length * recipe.batch} 张</p>` : nothing}
     ${styleBase(editing)}
     <section>
       <h3>参数块</h3>

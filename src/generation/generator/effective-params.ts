@@ -1,9 +1,9 @@
 import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { clonePlain } from '../../contract/plain';
+import { asRecord, clonePlain } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { generatorInputs } from '../inputs';
-import { type RecipeBlocks, WEATHER_CASCADE } from '../recipes/blocks';
+import { type RecipeBlocks, WEATHER_CASCADE, WEATHERS } from '../recipes/blocks';
 import { findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode } from '../recipes/param-node';
@@ -11,7 +11,6 @@ import type { GeneratorNode } from './generator-node';
 
 /** What a connected parameter node sets, where it says something of it. The engine stays the generator's own. */
 const TAKEN = [
-  'model',
   'size',
   'aspect',
   'strength',
@@ -23,7 +22,13 @@ const TAKEN = [
 
 /** What a generator works by: its own parameters, those of a parameter node over them, and the light over these. */
 export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorParams {
-  const params = { ...generator.vdParams, ...paramsFromNodes(generator) };
+  const own = generator.vdParams;
+  const given = paramsFromNodes(generator);
+  const params = { ...own, ...given };
+  // The scene of another style knows nothing of it.
+  if (given.blocks && own.weather !== WEATHERS[0]) {
+    params.blocks = { ...given.blocks, ...WEATHER_CASCADE.get(own.weather) };
+  }
   const light = effectiveGeneratorLight(generator);
   if (!light) return params;
   return {
@@ -54,13 +59,16 @@ export function connectedParamNode(generator: CanvasNode): ParamNode | undefined
 export function paramsFromNodes(generator: CanvasNode): Partial<GeneratorParams> {
   const given = connectedParamNode(generator)?.vdParams;
   if (!given) return {};
-  const { styleId, styleName } = given;
+  const { styleId, styleName, model, engineId } = given;
+  // An engine knows the models of another one under other names, or not at all.
+  const isSameEngine = !engineId || engineId === asRecord(generator.vdParams).engineId;
   // It always sets the mode, also by saying nothing of it.
   const designMode = normalizeDesignMode(given.designMode);
   const { blocks } = findStylePreset(styleId, designMode);
   return {
     ...Object.fromEntries(TAKEN.flatMap((name) => (given[name] ? [[name, given[name]]] : []))),
     designMode,
+    ...(model && isSameEngine && { model }),
     ...(styleId && { styleId, ...(styleName && { styleName }), ...(blocks && { blocks: clonePlain(blocks) }) }),
   };
 }

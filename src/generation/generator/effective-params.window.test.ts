@@ -50,7 +50,10 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
   // A parameter node always sets the mode, and nothing else that it does not say.
   [{ designMode: 'plan' }, {}, undefined, { ...OWN, designMode: 'space' }],
   [{}, { strength: 0, model: '' }, undefined, OWN],
-  [{}, { engineId: 'volc', model: 'theirs' }, undefined, { engineId: 'dazevi', model: 'theirs' }],
+  [{}, { engineId: 'dazevi', model: 'theirs' }, undefined, { engineId: 'dazevi', model: 'theirs' }],
+  // Another engine does not know the model.
+  [{}, { engineId: 'volc', model: 'theirs' }, undefined, OWN],
+  [{ weather: '雨天' }, { styleId: 'wabi' }, undefined, { weather: '雨天', blocks: { time: '阴天 · 漫射' } }],
   [{}, { styleId: 'wabi' }, undefined, { styleId: 'wabi', blocks: { time: '清晨 · 柔光', view: '无外景' } }],
   [
     {},
@@ -65,6 +68,7 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
     { name: '柔光漫射', weather: '雨天' },
     { weather: '雨天', blocks: { time: '阴天 · 漫射', light: '柔光漫射', view: '无外景' } },
   ],
+  [{ weather: '雪天' }, undefined, { weather: '雨天' }, { weather: '雨天', blocks: { time: '阴天 · 漫射' } }],
   [{}, undefined, { weather: '沙尘' }, { weather: '沙尘', blocks: { time: '早', light: '自然日光' } }],
 ])('a generator with %o, parameters %o and light %o works by %o', (own, given, lit, expected) => {
   expect(effective(own, given, lit)).toMatchObject(expected);

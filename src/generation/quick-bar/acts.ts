@@ -1,7 +1,7 @@
 import { changeFields } from '../../canvas/editing/history/fields';
 import { copyImageSrcToClipboard, revealImageInFolder, savePngViaDialog } from '../../canvas/kinds/image/file-actions';
 import { rememberedMediaOutput } from '../../canvas/stage/media/output-cache';
-import { mediaNodeSizeForOutput, mediaOutputCacheKey, mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import { mediaNodeSizeForOutput, mediaOutputCacheKey, originalOutputDataURL } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
 import { transformer } from '../../canvas/stage/stage';
@@ -82,7 +82,7 @@ async function downloadPicture(node: CanvasNode): Promise<void> {
 async function mediaQuickDataURL(node: CanvasNode): Promise<string> {
   const { w, h } = mediaNodeSizeForOutput(node);
   if (Math.max(w, h) >= LARGE && !rememberedMediaOutput(mediaOutputCacheKey(node))) say('正在处理高清图片，请稍候…');
-  const dataURL = await mediaOutputDataURL(node);
-  if (!dataURL) throw new Error('没有读取到图片内容');
+  const dataURL = await originalOutputDataURL(node);
+  if (!dataURL) throw new Error('原图读取失败，请检查图片文件或磁盘是否还在');
   return dataURL;
 }

@@ -9,6 +9,8 @@ export interface GeneratorParams extends Recipe {
   concurrency?: number;
   spaceStyleId?: string;
   spaceStyleName?: string;
+  /** The aspect of pictures of rooms, kept while the mode is the visual one. */
+  spaceAspect?: string;
   visualStyleId?: string;
   visualStyleName?: string;
   planProjection?: string;

@@ -40,6 +40,7 @@ const READ: Record<keyof GeneratorParams, Read> = {
   model: words,
   batch: whole(),
   concurrency: whole(1, 4),
+  spaceAspect: words,
   spaceStyleId: words,
   spaceStyleName: words,
   visualStyleId: words,

@@ -13,13 +13,14 @@ import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
 import { beginNodeWork, type OngoingWork } from '../../canvas/stage/work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { clonePlain } from '../../contract/plain';
+import { askPatiently } from '../../orders/asking';
 import { placeErrorCard } from '../../orders/failed/error-cards';
 import { explainShortly } from '../../orders/failed/explanation';
 import type { FinishedPicture, Ordered } from '../../orders/order';
 import { orderPicture } from '../../orders/orders';
 import { Undelivered } from '../../orders/undelivered';
 import { normalizeMode } from '../../providers/registry/model-tuning';
-import { generate } from '../../providers/requests/generate';
+import { StillComing } from '../../providers/requests/cancelling';
 import { lasting } from '../../shell/lasting-work';
 import { materialConnectionRoom } from '../connected';
 import { showStatus } from '../generator/changes';
@@ -57,8 +58,9 @@ export async function rerollGeneratedImage(result: CanvasNode): Promise<WorkOutc
   } catch (failure) {
     countFailure(count, failure);
     if (work.signal.aborted && count.failed) {
-      saveStatusText('已取消重绘');
-      return outcomeOf(newCount(), '已取消重绘', true);
+      const message = failure instanceof StillComing ? '已取消重绘 · 已下单的一张仍会送来' : '已取消重绘';
+      saveStatusText(message);
+      return outcomeOf(newCount(), message, true);
     }
     const reason = explainShortly(failure);
     const message = `单张重绘失败：${reason}`;
@@ -99,6 +101,7 @@ async function reroll(
   let isInPlace = false;
   const ordered: Ordered = {
     card,
+    cost: { engineId: params.engineId, model: params.model },
     // Only where the result cannot be replaced, or its project is not on the canvas: a further result of the same generator.
     describe: () => ({
       label: `${vdLabel} · 重绘`,
@@ -116,7 +119,7 @@ async function reroll(
   };
   const made: string[] = [];
   try {
-    const ask = (delivery: string) => generate(params.engineId, { ...request.asked, delivery, signal });
+    const ask = (delivery: string) => askPatiently(params.engineId, { ...request.asked, delivery, signal });
     made.push((await orderPicture(scope, ordered, ask)).id);
   } catch (failure) {
     // By a card of its own, it can be had without being made again.

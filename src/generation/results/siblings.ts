@@ -1,5 +1,5 @@
 import { graphStore } from '../../canvas/graph/open-graph';
-import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import { originalOutputDataURL } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import {
@@ -42,7 +42,7 @@ export function rerollConsistencyReferenceURLs(
 
 /** The same of results that have been chosen already. */
 export async function readSiblings(siblings: readonly CanvasNode[]): Promise<string[]> {
-  const pictures = await Promise.all(siblings.map((node) => mediaOutputDataURL(node, PICTURE).catch(() => '')));
+  const pictures = await Promise.all(siblings.map((node) => originalOutputDataURL(node, PICTURE).catch(() => '')));
   return pictures.filter(Boolean);
 }
 

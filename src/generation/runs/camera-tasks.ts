@@ -2,24 +2,21 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { Point } from '../../canvas/stage/view/view';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
 import type { DeliveryId } from '../../contract/services';
+import { askPatiently } from '../../orders/asking';
+import type { ErrorNode } from '../../orders/failed/error-node';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import { announceConceptOnce } from '../generator/concept-notice';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../recipes/design-modes';
 import { composeRefs } from '../sent-pictures';
-import { askPatiently } from './asking';
 import type { PictureTask } from './making';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import type { ReadyCamera, ReadyRun } from './preparation';
 import { resultPlaces } from './result-places';
 import { resultContext, resultLabel } from './result-record';
 
-/** A single picture of an earlier run that is to be made again: which one, and its place on the canvas. */
+/** A picture of an earlier run that is to be made again, and its place on the canvas. */
 export interface Again {
-  /** Of the picture that it shows anew; without it, its place in that run tells. */
-  cameraId: string;
-  variant: number;
-  index: number;
-  total: number;
+  card: ErrorNode;
   at: Point;
 }
 
@@ -28,13 +25,15 @@ interface Batch {
   runId: string;
   /** Pictures for each camera. */
   batch: number;
-  again?: Again;
+  /** The only ones to be made, if there are any. */
+  again: readonly Again[];
 }
 
 /** A camera's picture, and its place among those of the camera. */
 interface ReadyShot {
   camera: ReadyCamera;
   variant: number;
+  again?: Again;
 }
 
 /**
@@ -42,13 +41,17 @@ interface ReadyShot {
  * Different cameras come before second pictures of any.
  */
 export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch): PictureTask[] {
-  const shots = batch.again ? shotAgain(ready, batch.again) : allShots(ready, batch.batch);
+  const shots = batch.again.length
+    ? batch.again.flatMap((each) => shotAgain(ready, each))
+    : allShots(ready, batch.batch);
   if (!shots.length) return [];
   const sources = shots.map(({ camera }) => camera.input.source);
   const cards = sources.map((source) => expectedGeneratorOutputSize(ready.params, source));
   const widths = [...cards.map(({ width }) => width), ...sources.map((source) => widestOutput(ready.params, source))];
   const largest = { width: Math.max(...widths), height: Math.max(...cards.map(({ height }) => height)) };
-  const places = batch.again ? [batch.again.at] : resultPlaces(generator, shots.length, largest);
+  const places = batch.again.length
+    ? shots.map(({ again }) => again?.at)
+    : resultPlaces(generator, shots.length, largest);
   const tasks = shots.map((shot, index) => {
     const size = cards[index] ?? largest;
     const which = { camera: shot.camera.input.source.vdId, variant: shot.variant };
@@ -63,20 +66,29 @@ function allShots({ cameras }: ReadyRun, batch: number): ReadyShot[] {
   return cameras.flatMap((camera) => Array.from({ length: batch }, (_, variant) => ({ camera, variant })));
 }
 
-function shotAgain({ cameras }: ReadyRun, { cameraId, variant, index, total }: Again): ReadyShot[] {
-  if (cameraId) return cameras.flatMap((camera) => (camera.input.source.vdId === cameraId ? { camera, variant } : []));
+/** Its card names the picture that it shows anew, or its place in the run tells. */
+function shotAgain({ cameras }: ReadyRun, again: Again): ReadyShot[] {
+  const { vdCameraId: id, vdVariant: variant, vdBatchIndex: index, vdBatchTotal: total } = again.card;
+  if (id) return cameras.flatMap((camera) => (camera.input.source.vdId === id ? { camera, variant, again } : []));
   const perCamera = Math.max(1, Math.round(total / cameras.length));
   const camera = cameras[Math.floor(index / perCamera)] ?? cameras[0];
-  return camera ? [{ camera, variant: index % perCamera }] : [];
+  return camera ? [{ camera, variant: index % perCamera, again }] : [];
 }
 
-function taskFor(generator: CanvasNode, { camera, variant }: ReadyShot, ready: ReadyRun, { run, runId, batch }: Batch) {
+function taskFor(
+  generator: CanvasNode,
+  { camera, variant, again }: ReadyShot,
+  ready: ReadyRun,
+  { run, runId, batch }: Batch,
+) {
   const { nodeId: generatorId } = run;
   const number = camera.input.sourceIndex + 1;
   const name = ready.mode === DESIGN_MODE_PLAN ? `楼层 ${number}F` : `机位 ${number}`;
   return {
     name,
     failure: `${name} 生成失败`,
+    again: again?.card,
+    madeFrom: [camera.input.source.vdId],
     async ask(signal: AbortSignal, delivery: DeliveryId) {
       const address = await askFor(camera, ready, signal, delivery);
       if (ready.mode === DESIGN_MODE_CONCEPT) announceConceptOnce();
@@ -85,7 +97,7 @@ function taskFor(generator: CanvasNode, { camera, variant }: ReadyShot, ready: R
     describe: () => ({
       label: resultLabel(ready, camera, variant, batch),
       // Where it has gone meanwhile, its results are for the room that it was in.
-      room: (run.node() ?? generator).vdRoom ?? '',
+      room: (run.node() ?? generator).vdRoom || camera.input.source.vdRoom || '',
       source: generatorId,
       generationContext: resultContext(ready, camera, variant, { generatorId, runId }),
       edge: { from: generatorId, port: 'source', role: 'result' },
@@ -105,7 +117,8 @@ async function askFor(camera: ReadyCamera, run: ReadyRun, signal: AbortSignal, d
     referenceIsMarked: isMarked,
     composedReferenceDataURL: isPlan || !reference ? '' : await composeRefs(sent, reference).catch(() => ''),
     planMode: isPlan,
-    conceptMode: run.mode === DESIGN_MODE_CONCEPT && !isMarked,
+    conceptMode: run.isFreeView && !isMarked,
+    isMoodReference: run.referenceMode === 'atmosphere',
     materialReferenceDataURL: run.materials.sheet,
     exteriorReferenceDataURL: run.exterior,
     planReferenceDataURLs: isPlan ? cameras.flatMap((other) => (other === camera ? [] : other.picture)) : [],

@@ -1,16 +1,21 @@
 import { addToCapture, type CreationCapture } from '../../canvas/editing/history/creation';
+import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import type { Size } from '../../canvas/stage/media/pictures';
 import { say } from '../../canvas/stage/say';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
 import { type Counted, newCount } from '../../canvas/stage/work/work-outcome';
+import { randomBase36 } from '../../contract/ids';
 import { failureText, isRecord } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
+import type { ErrorNode } from '../../orders/failed/error-node';
 import { explainShortly } from '../../orders/failed/explanation';
 import type { Placed } from '../../orders/order';
 import { orderPicture } from '../../orders/orders';
 import type { PendingVisual } from '../../orders/pending/pending-visuals';
+import { replaceCard } from '../../orders/retrying/set-aside';
 import { Undelivered } from '../../orders/undelivered';
+import { StillComing } from '../../providers/requests/cancelling';
 import { logBoot } from '../../shell/boot-log';
 import { asVariant } from '../variants/add-variant';
 import type { NewVariant } from '../variants/variant-record';
@@ -24,10 +29,14 @@ export interface PictureTask {
   /** Of the card that will come. */
   size: Size;
   visual: PendingVisual;
+  /** The nodes that it shows anew, by their ids: without them, it is not ordered any more. */
+  madeFrom?: readonly string[];
   /** Has the picture made, and answers its address. */
   ask(signal: AbortSignal, delivery: DeliveryId): Promise<string>;
   /** All of its node but the place. */
   describe(): ImageFields;
+  /** The card in whose place it comes. */
+  again?: ErrorNode | undefined;
   /** It comes as a card of results, and not as a plain picture. */
   variant?: NewVariant;
   /** It has come. */
@@ -38,6 +47,10 @@ export interface PictureTask {
 export interface Tally extends Counted {
   /** Requests under way. */
   active: number;
+  /** Pictures that come by themselves: they had been sent for when the user cancelled. */
+  sent: number;
+  /** Orders that were not sent, since what they were to be made from has gone. */
+  dropped: number;
   /** Why, as the user has been told. */
   reasons: Set<string>;
   /** How long each picture took that has been made, in milliseconds. */
@@ -47,16 +60,16 @@ export interface Tally extends Counted {
 }
 
 export function newTally(): Tally {
-  return { ...newCount(), active: 0, reasons: new Set(), times: [], sizes: new Set() };
+  return { ...newCount(), active: 0, sent: 0, dropped: 0, reasons: new Set(), times: [], sizes: new Set() };
 }
 
 interface Making {
-  run: Pick<OngoingWork, 'scope' | 'signal'>;
+  run: OngoingWork;
   tally: Tally;
   /** Takes note of each picture that comes onto the canvas. */
   capture: CreationCapture;
-  /** What is asked for, in the log. */
-  what: { model?: string; size: string };
+  /** What is asked for, for the log. */
+  what: { engineId: string; model?: string; size: string };
   /** Requests under way at the same time. */
   atOnce: number;
   /** What has not been begun by then is given up. */
@@ -66,13 +79,23 @@ interface Making {
 }
 
 /** How many pictures have neither come nor failed. */
-export function stillToCome(total: number, { made, waiting, failed }: Counted): number {
-  return total - made.length - waiting.length - failed;
+export function stillToCome(total: number, { made, waiting, failed, sent, dropped }: Tally): number {
+  return total - made.length - waiting.length - failed - sent - dropped;
 }
 
 /** What the user is told of pictures that have been paid for and wait to be stored; empty when there are none. */
 export function waitingWords({ waiting }: Counted): string {
   return waiting.length ? `待取回 ${waiting.length} 张` : '';
+}
+
+/** The same of those that are paid for, though the user has cancelled. */
+export function sentWords({ sent }: Tally): string {
+  return sent ? `${sent} 张已下单，仍会送来` : '';
+}
+
+/** The same of those that will not be made. */
+export function droppedWords({ dropped }: Tally): string {
+  return dropped ? `来源已删除，${dropped} 张没有下单` : '';
 }
 
 /** A picture has not come. One that has been paid for only waits to be stored. */
@@ -90,12 +113,18 @@ export async function makePictures(tasks: readonly PictureTask[], making: Making
   run.signal.addEventListener('abort', giveUp);
   const clock = setInterval(tell, 1000);
   const queue = tasks.values();
+  const id = `run-${Date.now().toString(36)}-${randomBase36(5)}`;
   const work = async () => {
     for (const task of queue) {
       if (run.signal.aborted) return;
+      if (await isGone(run, task)) {
+        tally.dropped += 1;
+        task.visual.stop();
+        continue;
+      }
       tally.active += 1;
       tell();
-      await make(task, making);
+      await make(task, making, id);
       tally.active -= 1;
       tell();
       if (endsWithFailure && (tally.failed || tally.waiting.length)) break;
@@ -110,8 +139,14 @@ export async function makePictures(tasks: readonly PictureTask[], making: Making
   }
 }
 
+/** What orders a picture, or what it is made from, has been deleted. Only where its project is open is that known. */
+async function isGone({ scope, nodeId }: OngoingWork, { madeFrom = [] }: PictureTask): Promise<boolean> {
+  if (scope.isOpen()) await scope.loaded;
+  return scope.isOpen() && ![nodeId, ...madeFrom].every(isOnCanvas);
+}
+
 /** Never fails: what goes wrong with one picture is told in its place, and keeps no other from coming. */
-async function make(task: PictureTask, { run, tally, capture, what }: Making): Promise<void> {
+async function make(task: PictureTask, { run, tally, capture, what }: Making, runId: string): Promise<void> {
   const { name, visual } = task;
   const describe = () => {
     const { x, y } = visual.position();
@@ -119,9 +154,12 @@ async function make(task: PictureTask, { run, tally, capture, what }: Making): P
   };
   const started = performance.now();
   let answered = started;
+  const replace = () => task.again && replaceCard(run.scope, task.again);
   visual.activate();
   try {
-    const ordered = { describe, card: task.size, ...(task.variant && asVariant(task.variant)) };
+    const { engineId, model } = what;
+    const cost = { engineId, model, run: runId };
+    const ordered = { describe, card: task.size, cost, ...(task.variant && asVariant(task.variant)) };
     const added = await orderPicture(run.scope, ordered, async (delivery) => {
       const address = await task.ask(run.signal, delivery);
       answered = performance.now();
@@ -129,17 +167,21 @@ async function make(task: PictureTask, { run, tally, capture, what }: Making): P
       return address;
     });
     visual.stop();
+    replace();
     if (added.node) addToCapture(capture, added.node);
     task.arrived?.(added);
     tally.made.push(added.id);
     tally.times.push(answered - started);
     tally.sizes.add(`${added.w}×${added.h}`);
     const [asking, saving] = [answered - started, performance.now() - answered].map(Math.round);
-    const { model, size } = what;
-    logBoot(`[gen] ${name} 完成 · ${model || '?'} · ${size || 'auto'} · 推理 ${asking}ms · 保存 ${saving}ms`);
+    logBoot(`[gen] ${name} 完成 · ${model || '?'} · ${what.size || 'auto'} · 推理 ${asking}ms · 保存 ${saving}ms`);
   } catch (failure) {
     if (isRecord(failure) && failure.name === 'AbortError') {
       visual.cancel();
+      if (failure instanceof StillComing) {
+        tally.sent += 1;
+        replace();
+      }
       logBoot(`[gen] ${name} 已取消`);
       return;
     }
@@ -150,5 +192,6 @@ async function make(task: PictureTask, { run, tally, capture, what }: Making): P
     if (!tally.reasons.has(reason)) say(`${failure instanceof Undelivered ? name : task.failure}：${reason}`, true);
     tally.reasons.add(reason);
     await visual.fail(failure);
+    replace();
   }
 }

@@ -1,5 +1,5 @@
 import { joined } from '../../shell/texts';
-import { newTally, type Tally, waitingWords } from './making';
+import { droppedWords, newTally, sentWords, type Tally, waitingWords } from './making';
 
 /** How far a run is that goes from camera to camera. */
 export interface RunProgress extends Tally {
@@ -34,7 +34,7 @@ export function runUnderWay(progress: RunProgress, seconds: number): string {
 }
 
 export function cancelledRun(progress: RunProgress): string {
-  return joined(`已取消 · 已完成 ${progress.made.length}/${total(progress)}`, shape(progress));
+  return joined(`已取消 · 已完成 ${progress.made.length}/${total(progress)}`, sentWords(progress), shape(progress));
 }
 
 export function endedRun(progress: RunProgress): string {
@@ -45,6 +45,7 @@ export function endedRun(progress: RunProgress): string {
     `已生成 ${made}/${total(progress)}`,
     failed && `失败 ${failed}`,
     waitingWords(progress),
+    droppedWords(progress),
     shape(progress),
     skipped && `跳过 ${skipped} 张`,
     made && `${meanSeconds(progress)}s/张`,

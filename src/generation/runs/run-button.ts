@@ -2,12 +2,13 @@ import { html, type TemplateResult } from 'lit-html';
 import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/work/node-work';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
+import { awaitedInput } from '../cameras';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
 import { batchOf } from '../recipes/recipe';
+import { structureCount } from './merged-inputs';
 import { runGeneratorNode } from './run-generator';
-import { structureInputs } from './run-inputs';
 
 /**
  * Starts a generator, and says what it will make: so many pictures, or something else; while it works, ends that. It is the
@@ -16,6 +17,7 @@ import { structureInputs } from './run-inputs';
  */
 export function runButton(node: GeneratorNode, label?: string): TemplateResult {
   const isBusy = workOn(node) !== undefined;
+  const awaited = isBusy || node.vdTextOnly ? '' : awaitedInput(node);
   const press = ({ timeStamp }: Event) => {
     // By the time of the hand: a busy page hears of the press late.
     if (hadJustTurned(node, timeStamp)) return;
@@ -26,10 +28,11 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
     <button
       class=${isBusy ? 'button' : 'button primary gen-cta'}
       type="button"
+      ?disabled=${!!awaited}
       ?data-generate=${!isBusy}
       @click=${press}
     >
-      ${isBusy ? '取消生成' : html`${icon('generate', 15)}${whatItMakes(node, label)}`}
+      ${isBusy ? '取消生成' : html`${icon('generate', 15)}${awaited || whatItMakes(node, label)}`}
     </button>
   `;
 }
@@ -40,7 +43,7 @@ function whatItMakes(node: GeneratorNode, label?: string): string {
   const mode = normalizeDesignMode(params.designMode);
   const isVisual = mode === DESIGN_MODE_VISUAL;
   const isAlone = isVisual || node.vdTextOnly;
-  const count = batchOf(params) * (isAlone ? 1 : Math.max(1, structureInputs(node, mode).nodes.length));
+  const count = batchOf(params) * (isAlone ? 1 : Math.max(1, structureCount(node, mode)));
   if (!label) return `生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}`;
   return count > 1 ? `${label} · 共 ${count} 张` : label;
 }

@@ -1,11 +1,11 @@
-import { beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
 import { say } from '../../canvas/stage/say';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
 import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { randomBase36 } from '../../contract/ids';
 import type { ErrorNode } from '../../orders/failed/error-node';
-import { addCost } from '../../orders/log/generation-log';
+import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
 import { logBoot } from '../../shell/boot-log';
+import { awaitedInput } from '../cameras';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignMode } from '../recipes/design-modes';
@@ -29,38 +29,38 @@ interface Wanted {
   node: GeneratorNode;
   params: GeneratorParams;
   mode: DesignMode;
-  again?: Again;
+  /** The only ones that are asked for, if there are any. */
+  again: readonly Again[];
 }
 
 /**
  * Has a generator make its pictures: as many as it is set to, for each that it is connected to. They come beside it in the
- * project in which it was started, wherever that is by then. One that works already is left alone. `failed` asks for a
- * single picture once more.
+ * project in which it was started, wherever that is by then. One that works already is left alone. `failed` asks for
+ * single pictures once more.
  */
-export async function runGeneratorNode(node: GeneratorNode, failed?: ErrorNode): Promise<WorkOutcome> {
+export async function runGeneratorNode(node: GeneratorNode, failed: readonly ErrorNode[] = []): Promise<WorkOutcome> {
   const unexpanded = mergedInputs(node).length > 0 && (await expandInputs(node));
   if (unexpanded) return unexpanded;
   if (node.vdTextOnly) return runTextToImageNode(node, failed);
+  const awaited = awaitedInput(node);
+  if (awaited) return refuse(awaited);
   const params = effectiveGeneratorParams(node);
   const mode = normalizeDesignMode(params.designMode);
   if (mode === DESIGN_MODE_VISUAL) return runVisualGeneratorNode(node, failed);
   const { nodes: cameras } = structureInputs(node, mode);
   if (!cameras.length) return refuse('生成节点左侧还没有连接图片');
-  const again = failed && {
-    cameraId: failed.vdCameraId,
-    variant: failed.vdVariant,
-    index: failed.vdBatchIndex,
-    total: failed.vdBatchTotal,
-    at: failed.position(),
-  };
-  if (again?.cameraId && !cameras.some(({ vdId }) => vdId === again.cameraId)) {
-    return refuse('这张图所用的图片已不再连接到生成节点，无法重试');
+  const isConnected = ({ vdCameraId: id }: ErrorNode) => !id || cameras.some(({ vdId }) => vdId === id);
+  const again = failed.filter(isConnected).map((card) => ({ card, at: card.position() }));
+  if (again.length < failed.length) {
+    const message = '这张图所用的图片已不再连接到生成节点，无法重试';
+    if (!again.length) return refuse(message);
+    say(message, true);
   }
-  const [count, batch] = again ? [1, 1] : [cameras.length, batchOf(params)];
+  const [count, batch] = again.length ? [again.length, 1] : [cameras.length, batchOf(params)];
   const progress = newProgress(count, batch, mode === DESIGN_MODE_PLAN);
   return startRun(node, {
     engineId: params.engineId,
-    failed,
+    failed: again.map(({ card }) => card),
     left: () => stillToCome(total(progress), progress),
     carryOut: (run) => carryOut(run, { node, params, mode, again }, progress),
   });
@@ -68,7 +68,7 @@ export async function runGeneratorNode(node: GeneratorNode, failed?: ErrorNode):
 
 async function carryOut(run: OngoingWork, wanted: Wanted, progress: RunProgress): Promise<WorkOutcome> {
   const { node, params, again } = wanted;
-  const capture = beginCreationCapture();
+  const capture = beginRunStep();
   const runId = `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
   // The generator is free at once, also while a picture that had come before is still being stored.
   run.signal.addEventListener('abort', () => run.end(cancelledRun(progress)));
@@ -82,7 +82,7 @@ async function carryOut(run: OngoingWork, wanted: Wanted, progress: RunProgress)
     return refuse(message);
   }
   if (tasks.length) {
-    if (!again) tellMissing(ready, progress.isPlan);
+    if (!again.length) tellMissing(ready, progress.isPlan);
     const started = performance.now();
     run.say(`准备生成 0/${tasks.length}…`);
     await makePictures(tasks, {
@@ -94,14 +94,14 @@ async function carryOut(run: OngoingWork, wanted: Wanted, progress: RunProgress)
       tell: () => run.say(runUnderWay(progress, (performance.now() - started) / 1000)),
     });
   }
-  commitCreationCapture(capture, '生成图片');
-  return finish(run, params, progress);
+  commitRunStep(capture, '生成图片');
+  return finish(run, progress);
 }
 
 async function prepare({ node, params, mode, again }: Wanted, progress: RunProgress): Promise<ReadyRun> {
   const started = performance.now();
   const ready = await prepareRun(params, mode, takeInputs(node, params, mode));
-  if (!again) progress.cameras = ready.cameras.length;
+  if (!again.length) progress.cameras = ready.cameras.length;
   progress.skipped = ready.skipped.length;
   const conditioned = ready.cameras.filter(({ sent, picture }) => sent !== picture).length;
   const [all, materials] = [performance.now() - started, ready.materialTime].map(Math.round);
@@ -120,14 +120,13 @@ function tellMissing({ skipped, isStyleMissing }: ReadyRun, isPlan: boolean): vo
   logBoot(`[gen] 跳过无法读取的输入 · ${names.length} 个`);
 }
 
-function finish(run: OngoingWork, { engineId, model }: GeneratorParams, progress: RunProgress): WorkOutcome {
+function finish(run: OngoingWork, progress: RunProgress): WorkOutcome {
   const { failed } = progress;
   const made = progress.made.length;
   const { aborted: isCancelled } = run.signal;
   const status = isCancelled ? cancelledRun(progress) : endedRun(progress);
   run.end(status);
   if (!made) return outcomeOf(progress, status, isCancelled);
-  addCost(engineId, made, model);
   const missing = [failed && `失败 ${failed} 张`, waitingWords(progress)].filter(Boolean);
   const message = [`生成节点已完成 ${made} 张`, ...missing].join('，');
   tellOfResults(run, message);

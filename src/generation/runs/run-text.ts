@@ -1,8 +1,7 @@
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { outcomeOf, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
+import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
-import { addCost } from '../../orders/log/generation-log';
-import { generate } from '../../providers/requests/generate';
 import { joined } from '../../shell/texts';
 
 import { materialNamesOf, promptTextFromTool } from '../connected';
@@ -12,21 +11,21 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';
 import { newVariant } from '../variants/variant-record';
-import { newTally, stillToCome, waitingWords } from './making';
+import { droppedWords, newTally, sentWords, stillToCome, waitingWords } from './making';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultColumn } from './result-places';
 import { makeSeries } from './series';
 import { startRun, tellOfResults } from './starting';
 
-/** Has a generator make pictures from words alone, one after the other. `failed` asks for a single one once more. */
-export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode): Promise<WorkOutcome> {
+/** Has a generator make pictures from words alone, one after the other. `failed` asks for single ones once more. */
+export async function runTextToImageNode(node: GeneratorNode, failed: readonly ErrorNode[] = []): Promise<WorkOutcome> {
   const params = effectiveGeneratorParams(node);
   const { engineId, model = '', size, aspect } = params;
   const words = promptTextFromTool(graphInputNodeForPort(node, 'prompt')) || node.vdPrompt.trim();
   const prompt = buildTextToImagePrompt(params, words, materialNamesOf(node));
   const { styleId, styleName } = params;
   const recipe = { engineId, model, styleId, styleName, size, aspect };
-  const count = failed ? 1 : batchOf(params);
+  const count = failed.length || batchOf(params);
   const tally = newTally();
   return startRun(node, {
     engineId,
@@ -42,18 +41,18 @@ export async function runTextToImageNode(node: GeneratorNode, failed?: ErrorNode
         name: '文生图',
         failure: '文生图失败',
         size: card,
-        places: failed ? [failed.position()] : resultColumn(node, count, card),
+        places: failed.length ? failed.map((card) => card.position()) : resultColumn(node, count, card),
+        again: failed,
         tally,
-        ask: (signal, delivery) => generate(engineId, { prompt, size, aspect, model, signal, delivery }),
+        ask: (signal, delivery) => askPatiently(engineId, { prompt, size, aspect, model, signal, delivery }),
         describe: () => ({ label: `文生图 · ${params.styleName}`, room: node.vdRoom, source: node.vdId }),
         variant: newVariant(node, recipe),
         tell: () => run.say(tally.made.length ? status() : `生成中 0/${count}…`),
       });
       const { aborted: isCancelled } = run.signal;
-      if (isCancelled) run.end(`已取消 · ${status()}`);
-      else run.end(tally.failed ? '生成失败' : joined(status(), waitingWords(tally)));
+      if (isCancelled) run.end(joined('已取消', status(), sentWords(tally)));
+      else run.end(tally.failed ? '生成失败' : joined(status(), waitingWords(tally), droppedWords(tally)));
       const made = tally.made.length;
-      if (made) addCost(engineId, made, model);
       const message = `文生图节点已生成 ${made} 张`;
       if (made) tellOfResults(run, message);
       return outcomeOf(tally, message, isCancelled);

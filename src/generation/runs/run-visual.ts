@@ -3,12 +3,13 @@ import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import { say } from '../../canvas/stage/say';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
 import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
+import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { analyze } from '../../providers/colours/reference-analysis';
 import { normalizeMode } from '../../providers/registry/model-tuning';
-import { generate } from '../../providers/requests/generate';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
-import { expandGeneratorStructureInputs } from '../cameras';
+import { joined } from '../../shell/texts';
+import { expandGeneratorStructureInputs, styleInput } from '../cameras';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { visualPrompt } from '../prompts/visual-prompt';
@@ -17,18 +18,21 @@ import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 import { readPicture, referenceEdge } from '../sent-pictures';
-import { newTally, stillToCome, type Tally } from './making';
+import { droppedWords, newTally, sentWords, stillToCome, type Tally, waitingWords } from './making';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
 import { NO_STYLE } from './run-inputs';
 import { makeSeries } from './series';
 import { startRun, tellOfResults } from './starting';
 
-/** Has a generator make base images for graphic design, one after the other. `failed` asks for a single one once more. */
-export async function runVisualGeneratorNode(node: GeneratorNode, failed?: ErrorNode): Promise<WorkOutcome> {
+/** Has a generator make base images for graphic design, one after the other. `failed` asks for single ones once more. */
+export async function runVisualGeneratorNode(
+  node: GeneratorNode,
+  failed: readonly ErrorNode[] = [],
+): Promise<WorkOutcome> {
   const params = effectiveGeneratorParams(node);
   const hasSubject = graphInputNodeForPort(node, 'structure') !== undefined;
-  const count = failed ? 1 : batchOf(params);
+  const count = failed.length || batchOf(params);
   const tally = newTally();
   return startRun(node, {
     engineId: params.engineId,
@@ -43,19 +47,24 @@ async function carryOut(
   run: OngoingWork,
   node: GeneratorNode,
   params: GeneratorParams,
-  { count, tally, failed }: { count: number; tally: Tally; failed?: ErrorNode },
+  { count, tally, failed }: { count: number; tally: Tally; failed: readonly ErrorNode[] },
 ): Promise<WorkOutcome> {
   const end = () => {
     const status = `视觉底图已生成 ${tally.made.length}/${count}`;
-    run.end(run.signal.aborted ? `已取消 · ${status}` : `${status} · 可在版式输出中添加文字`);
+    const more = [waitingWords(tally), droppedWords(tally)];
+    run.end(
+      run.signal.aborted
+        ? joined('已取消', status, sentWords(tally))
+        : joined(status, ...more, '可在版式输出中添加文字'),
+    );
   };
   run.signal.addEventListener('abort', () => {
     end();
     say('已取消视觉平面生成');
   });
-  const subject = graphInputNodeForPort(node, 'structure');
+  const [subject] = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure')).nodes;
   const [size, widest] = [expectedGeneratorOutputSize(params, subject), widestOutput(params, subject)];
-  const again = failed?.position();
+  const again = failed.map((card) => card.position());
   const { asked, summary, missing } = await prepare(node, params);
   if (!run.signal.aborted && !asked.imageDataURL && !params.visualPrompt?.trim()) {
     const message = '主体参考图全部读取失败，请检查图片文件是否还在项目里';
@@ -69,11 +78,12 @@ async function carryOut(
       name: '视觉底图',
       failure: '视觉平面生成失败',
       size,
-      places: again ? [again] : resultPlaces(node, count, { ...size, width: Math.max(size.width, widest) }),
+      places: again.length ? again : resultPlaces(node, count, { ...size, width: Math.max(size.width, widest) }),
+      again: failed,
       tally,
-      ask: (signal, delivery) => generate(params.engineId, { ...asked, signal, delivery }),
+      ask: (signal, delivery) => askPatiently(params.engineId, { ...asked, signal, delivery }),
       describe: (index) => ({
-        label: `视觉平面 · ${styleOf(params)} · ${(failed?.vdBatchIndex ?? index) + 1}`,
+        label: `视觉平面 · ${styleOf(params)} · ${(failed[index]?.vdBatchIndex ?? index) + 1}`,
         room: node.vdRoom,
         toolKind: 'visual-plane',
         generationContext: contextOf(node, params, asked.prompt, summary),
@@ -103,7 +113,7 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const edge = referenceEdge(size);
   // As they are without the marks on them: those would be drawn into the design.
   const { nodes: subjects } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
-  const styleNode = graphInputNodeForPort(node, 'style');
+  const styleNode = styleInput(node);
   const reading = subjects.map(async (subject) => {
     const label = subject.vdLabel || '图片';
     const [size, picture] = await Promise.all([readMediaNodeSize(subject), readPicture(subject, edge)]);
@@ -117,6 +127,7 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const asked = {
     prompt: visualPrompt(params, facts),
     visualMode: true,
+    isMoodReference: normalizeMode(params.referenceMode) === 'atmosphere',
     imageDataURL: first?.picture,
     styleReferenceDataURL: style,
     additionalReferenceDataURLs: others.map(({ picture }) => picture),

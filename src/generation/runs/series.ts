@@ -1,9 +1,10 @@
-import { beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { Point } from '../../canvas/stage/view/view';
 import type { OngoingWork } from '../../canvas/stage/work/node-work';
+import type { ErrorNode } from '../../orders/failed/error-node';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
+import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
 import type { GeneratorNode } from '../generator/generator-node';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { NewVariant } from '../variants/variant-record';
@@ -17,6 +18,8 @@ interface Series {
   failure: string;
   size: Size;
   places: readonly Point[];
+  /** The cards in whose places they come. */
+  again: readonly ErrorNode[];
   tally: Tally;
   ask: PictureTask['ask'];
   describe(index: number): ImageFields;
@@ -26,8 +29,8 @@ interface Series {
 }
 
 export async function makeSeries(run: OngoingWork, node: GeneratorNode, series: Series): Promise<void> {
-  const { params, name, failure, size, places, tally, ask, describe, variant, tell } = series;
-  const capture = beginCreationCapture();
+  const { params, name, failure, size, places, again, tally, ask, describe, variant, tell } = series;
+  const capture = beginRunStep();
   const tasks = places.map((placement, index): PictureTask => {
     const visual = startPendingVisual(node, index, places.length, false, { scope: run.scope, ...size, placement });
     return {
@@ -37,9 +40,10 @@ export async function makeSeries(run: OngoingWork, node: GeneratorNode, series: 
       visual,
       ask,
       describe: () => describe(index),
+      again: again[index],
       variant,
     };
   });
   await makePictures(tasks, { run, tally, capture, what: params, atOnce: 1, endsWithFailure: true, tell });
-  commitCreationCapture(capture, name);
+  commitRunStep(capture, name);
 }

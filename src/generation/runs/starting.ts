@@ -2,8 +2,9 @@ import { afterMutation } from '../../canvas/stage/after-mutation';
 import { say } from '../../canvas/stage/say';
 import { beginNodeWork, type OngoingWork } from '../../canvas/stage/work/node-work';
 import { refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
-import { clearErrorCardsForSource, removeErrorCards } from '../../orders/failed/error-cards';
+import { clearErrorCardsForSource } from '../../orders/failed/error-cards';
 import type { ErrorNode } from '../../orders/failed/error-node';
+import { setAside } from '../../orders/retrying/set-aside';
 import { loadConfigs } from '../../providers/engine-configs';
 import { engineOf } from '../../providers/registry/engines';
 import { lastingJobs } from '../../shell/lasting-work';
@@ -15,8 +16,8 @@ interface Start {
   engineId: string;
   /** What is missing beside the engine's key; empty when nothing is. */
   missing?: string;
-  /** The one picture that is asked for once more; without it, all of them are. */
-  failed?: ErrorNode;
+  /** The pictures that are asked for once more; without any, all of them are. */
+  failed: readonly ErrorNode[];
   /** How many pictures are still to come. */
   left(): number;
   carryOut(run: OngoingWork): Promise<WorkOutcome>;
@@ -32,13 +33,15 @@ export async function startRun(
   if (missing) return refuse(missing);
   const run = beginNodeWork(node, GENERATING);
   if ('ending' in run) return run;
-  if (failed) removeErrorCards((card) => card === failed);
-  else clearErrorCardsForSource(node.vdId);
+  if (!failed.length) clearErrorCardsForSource(node.vdId);
+  const putBack = setAside(failed);
   try {
     return await lastingJobs(run.scope, left, carryOut(run));
   } catch (failure) {
     run.end('生成失败');
     throw failure;
+  } finally {
+    putBack();
   }
 }
 

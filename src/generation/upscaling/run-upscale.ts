@@ -1,8 +1,7 @@
-import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
+import { addToCapture } from '../../canvas/editing/history/creation';
 import { select } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
@@ -17,6 +16,7 @@ import type { NamedPictures } from '../../orders/kept-answers';
 import type { Placed } from '../../orders/order';
 import { orderPictures } from '../../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../../orders/pending/pending-visuals';
+import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
 import { loadConfigs } from '../../providers/engine-configs';
 import { EngineError } from '../../providers/engine-error';
 import { readImageSize, uprightDataURL } from '../../providers/pictures/upload';
@@ -55,7 +55,7 @@ export async function runHdUpscale(
   const scope = projectScope();
   if (!scope) return refuse('请先打开项目');
   if (!loadConfigs()[engineId]?.apiKey?.trim()) return refuse(`请先在设置中填写 ${SERVICES[engineId]} API Key`);
-  const capture = beginCreationCapture();
+  const capture = beginRunStep();
   const begun = selectionMoment();
   const jobs = nodes.map((node, index) => jobFor(scope, node, index, nodes.length));
   const count = newCount();
@@ -91,7 +91,7 @@ export async function runHdUpscale(
   const { made, failed } = count;
   const summary = joined(`完成 ${made.length} 张`, failed && `失败 ${failed} 张`, waitingWords(count));
   status(summary);
-  commitCreationCapture(capture, '高清放大');
+  commitRunStep(capture, '高清放大');
   if (!made.length) return outcomeOf(count, summary, isCancelled);
   const message = `高清放大完成 ${made.length} 张`;
   const outcome = outcomeOf(count, message, isCancelled);
@@ -116,12 +116,18 @@ function jobFor(scope: ProjectScope, node: CanvasNode, index: number, total: num
 /** `take` is told of each picture that comes: the enlarged one, and the sharpened one that a service may send along. */
 async function enlarge(job: Enlargement, wanted: WantedUpscale, take: (added: Placed) => void): Promise<void> {
   const { scope, source, size: card, place } = job;
-  const original = (await source.read().catch(() => '')) || (await mediaOutputDataURL(source.node, 2048));
+  const original = await source.read().catch(() => '');
   const picture = original && (await uprightDataURL(original));
   const sent = picture && (await readImageSize(picture));
-  if (!sent) throw new Error('来源图片读取失败');
+  if (!sent) throw new Error(`「${source.label}」的原文件读取失败，没有下单：请检查文件或磁盘是否还在`);
   const input = { width: sent.w, height: sent.h };
-  const ordered = { ...asEnlarged(source, wanted, { input, at: place.position() }), card, at: place.position, take };
+  const ordered = {
+    ...asEnlarged(source, wanted, { input, at: place.position() }),
+    card,
+    at: place.position,
+    take,
+    cost: { engineId: wanted.engineId },
+  };
   const { failure } = await orderPictures(scope, ordered, (id) => askFor(picture, wanted, id));
   place.stop();
   if (!failure) return;

@@ -2,7 +2,7 @@ import { addToCapture, beginCreationCapture, commitCreationCapture } from '../..
 import { select } from '../../canvas/editing/selection/selection';
 import { addImage } from '../../canvas/kinds/image/add-image';
 import { arriving } from '../../canvas/stage/arrivals';
-import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import { originalOutputDataURL } from '../../canvas/stage/media/outputs';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import type { VariantNode } from './variant-node';
@@ -15,7 +15,7 @@ export async function promoteCard(card: VariantNode): Promise<void> {
   if (!scope || !card.vdResults[card.vdCur]) return;
   const capture = beginCreationCapture();
   const place = { x: Math.round(card.x() + card.width() * card.scaleX() + GAP), y: Math.round(card.y()) };
-  const picture = await mediaOutputDataURL(card);
+  const picture = await originalOutputDataURL(card);
   if (!picture) {
     say('这张结果的图片无法读取', true);
     return;

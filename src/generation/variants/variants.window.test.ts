@@ -20,15 +20,11 @@ const answers = openTestNodes();
 startVariants();
 beforeEach(openFreshProject);
 
-test('a new card is as wide as its aspect asks, or as its source within bounds', async () => {
+test('a new card has the shape of the picture that has come, whatever was ordered', async () => {
   const source = await putNode({ id: 's', type: 'image', x: 0, y: 0, ow: 3000, oh: 1000 });
-  const width = (aspect: string) =>
-    variantRecord(newVariant(source, { engineId: 'e', styleName: '', aspect }), { id: 'v', name: '', w: 1024, h: 1024 })
-      .vdW;
-  expect(['16:9', '9:16', '3:2', 'auto'].map(width)).toEqual([725, 300, 612, 694]);
-  // A generator has no shape.
-  Object.assign(source, { vdParams: {} });
-  expect(width('auto')).toBe(408);
+  const card = newVariant(source, { engineId: 'e', styleName: '' });
+  const width = (w: number, h: number) => variantRecord(card, { id: 'v', name: '', w, h }).vdW;
+  expect([width(1024, 1536), width(1536, 1024), width(2100, 900)]).toEqual([300, 612, 952]);
 });
 
 test('the result that is pressed in the row is shown, saved, and made final as a picture of its own', async () => {

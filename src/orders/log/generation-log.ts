@@ -1,37 +1,61 @@
 import { followersOf } from '../../contract/followers';
 import { isRecord } from '../../contract/plain';
+import type { DeliveryId } from '../../contract/services';
 import { readStoredJSON } from '../../providers/stored-json';
 
 const KEY = 'vd_costs';
 const MOST = 300;
 
-/** One run that has made pictures, or something else that was paid for. */
+/** Pictures that were bought together, or something else that was paid for. */
 export interface GenerationLogEntry {
-  /** When it ended. */
+  /** When the last of them came. */
   t: number;
-  /** The id of its engine. */
+  /** The id of their engine. */
   engine: string;
-  /** How many pictures it has made. */
   n: number;
   model: string;
+  run?: string;
+  /** What has been counted in `n`. */
+  orders?: DeliveryId[];
   /** What was paid for, where that is no picture. */
   what?: string;
 }
 
+/** By what an order stands in the log. */
+export interface Cost {
+  engineId: string;
+  model?: string;
+  /** Orders of one run stand in one line. */
+  run?: string;
+}
+
 const followers = followersOf('the log of runs');
 
-/** `run` is called whenever another run has been added. */
+/** `run` is called whenever the log has changed. */
 export const followCosts = followers.follow;
 
-/** The runs of all projects in this window, the newest last. */
+/** What was bought for all projects in this window, the newest last. */
 export function readCosts(): GenerationLogEntry[] {
   const entries = readStoredJSON(KEY);
   return Array.isArray(entries) ? entries.filter(isRecord).map((entry) => entry as unknown as GenerationLogEntry) : [];
 }
 
-/** Takes note of a run. Where that is not possible, the run has ended well all the same. */
+/** Takes note of pictures for which nobody has given an order. Where that is not possible, they have come all the same. */
 export function addCost(engine: string, n: number, model = '', what?: string): void {
-  const entries = [...readCosts(), { t: Date.now(), engine, n, model, what }];
+  write([...readCosts(), { t: Date.now(), engine, n, model, what }]);
+}
+
+/** The pictures of an order are there, and paid for. They are counted once, however often they are brought. */
+export function logOrder(id: DeliveryId, { engineId, model = '', run = id }: Cost, count: number): void {
+  const entries = readCosts();
+  if (!count || entries.some(({ orders }) => orders?.includes(id))) return;
+  const begun = entries.find((entry) => entry.run === run);
+  const { n, orders } = begun ?? { n: 0, orders: [] };
+  const entry = { t: Date.now(), engine: engineId, n: n + count, model, run, orders: [...(orders ?? []), id] };
+  write([...entries.filter((each) => each !== begun), entry]);
+}
+
+function write(entries: readonly GenerationLogEntry[]): void {
   try {
     localStorage.setItem(KEY, JSON.stringify(entries.slice(-MOST)));
   } catch (failure) {

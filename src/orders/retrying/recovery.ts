@@ -3,18 +3,25 @@ import { type ProjectScope, projectScope } from '../../canvas/stage/project-scop
 import { say } from '../../canvas/stage/say';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
 import { asRecord, isRecord } from '../../contract/plain';
+import type { DeliveryId } from '../../contract/services';
+import { request } from '../../desktop/seam';
 import { EngineError } from '../../providers/engine-error';
 import { guarded } from '../../shell/guarded';
-import { lasting } from '../../shell/lasting-work';
+import { beginWork, lasting } from '../../shell/lasting-work';
 import { moveAside, placeBeside, placeErrorCard, removeErrorCards, type Shot } from '../failed/error-cards';
 import { type ErrorNode, isErrorNode } from '../failed/error-node';
 import { addCost } from '../log/generation-log';
 import type { Left } from '../order';
-import { collectPictures, forgetOrder, isAwaited, ordersFor } from '../orders';
+import { collectPictures, followUnattended, forgetOrder, hasWaiting, isAwaited, ordersFor } from '../orders';
 import { startPendingVisual } from '../pending/pending-visuals';
+import { Undelivered } from '../undelivered';
 
 /** Whatever a page or an application that has ended had ordered comes into its project when that is opened. */
 export function startRecovery(): void {
+  followUnattended(({ scope, left, coming }) => {
+    if (coming) void guarded(() => lasting({ scope, running: 1 }, recover(scope, left, coming)));
+    else keepTrying(scope, left);
+  });
   addEventListener('project-ready', async () => {
     const scope = projectScope();
     if (!scope) return;
@@ -27,28 +34,97 @@ export function startRecovery(): void {
   });
 }
 
-/** Brings what was ordered earlier, or leaves a card that can be asked for it. */
-async function recover(scope: ProjectScope, left: Left): Promise<void> {
+/** So many milliseconds after a picture had no room, there may be some. */
+const BETWEEN_TRIES = 15_000;
+
+const tried = new Set<DeliveryId>();
+
+/**
+ * Pictures that are paid for and have no room in their project are brought as soon as it has some. Until a disk has them,
+ * they are unsaved work.
+ */
+function keepTrying(scope: ProjectScope, left: Left): void {
+  const { id } = left;
+  if (tried.has(id)) return;
+  tried.add(id);
+  const isSafe = async () => {
+    const canTry = scope.isOpen() && !isAwaited(id) && hasWaiting(id) && cardOf(id);
+    if (canTry) await recover(scope, left);
+    // Whoever has deleted its card does not want the picture.
+    const isWanted = hasWaiting(id) && (!scope.isOpen() || cardOf(id));
+    return !isWanted || isKept(id);
+  };
+  // It keeps nobody from changing the project.
+  const owner = { project: scope.project };
+  let end = () => {};
+  const show = (unsaved: boolean) => {
+    end();
+    end = unsaved ? beginWork({ scope: owner, unsaved, save }) : () => {};
+  };
+  const save = async () => {
+    const isDone = await isSafe().catch(() => false);
+    show(!isDone);
+    return isDone;
+  };
+  show(true);
+  void isKept(id).then((kept) => show(!kept));
+  const timer = setInterval(async () => {
+    await save();
+    if (hasWaiting(id)) return;
+    clearInterval(timer);
+    tried.delete(id);
+  }, BETWEEN_TRIES);
+}
+
+/** The card that tells of an order. */
+function cardOf(id: DeliveryId): ErrorNode | undefined {
+  return canvasNodes().find((node): node is ErrorNode => isErrorNode(node) && node.vdOrderId === id);
+}
+
+/** Whether the answer outlives the application. */
+async function isKept(wanted: DeliveryId): Promise<boolean> {
+  const deliveries = await request('delivery:list').catch(() => []);
+  return deliveries.some(({ id, isKept }) => id === wanted && isKept);
+}
+
+/**
+ * Brings what was ordered earlier, or leaves a card that can be asked for it. `coming` ends when the answer is there, for
+ * which the user no longer waits.
+ */
+async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown>): Promise<void> {
   const { id, order } = left;
   const { image, card, recipe } = order;
-  const teller = () => canvasNodes().find((node): node is ErrorNode => isErrorNode(node) && node.vdOrderId === id);
+  const teller = () => cardOf(id);
   const placement = teller()?.position() ?? freePlaceAt({ x: image.x ?? 0, y: image.y ?? 0, ...card });
-  const source = teller() ? undefined : nodeById(image.source);
+  const source = teller() ? undefined : nodeById(image.source || generatorOf(image.generationContext));
   const shot = shotOf(image.generationContext);
-  const visual = source && startPendingVisual(source, 0, 1, true, { scope, ...card, placement, shot, recipe });
+  const visual =
+    source &&
+    startPendingVisual(source, 0, 1, true, {
+      scope,
+      verb: coming && '已下单，仍会送来',
+      ...card,
+      placement,
+      shot,
+      recipe,
+    });
   let came = 0;
   try {
     const at = () => visual?.position() ?? teller()?.position() ?? placement;
-    const brought = await collectPictures(scope, left, at);
-    if (!brought) throw new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
+    const brought = await collectPictures(scope, left, at, coming);
+    if (!brought) throw lost(order);
     came = brought.placed.length;
     if (came) {
-      logMade(image.generationContext ?? recipe, came);
-      say(`已取回上次生成的${came > 1 ? ` ${came} 张图片` : `「${image.label ?? '图片'}」`}`);
+      if (!order.cost) logMade(image.generationContext ?? recipe, came);
+      say(
+        `已取回${coming ? '取消前下单' : '上次生成'}的${came > 1 ? ` ${came} 张图片` : `「${image.label ?? '图片'}」`}`,
+      );
     }
     if (brought.failure) throw brought.failure;
     removeErrorCards(({ vdOrderId }) => vdOrderId === id);
   } catch (failure) {
+    // Nobody has to know why something has not come that nobody wants, and that costs nothing.
+    if (coming && !mayBePaid(failure)) return visual?.cancel();
     const told = teller();
     if (told && came) moveAside(told);
     if (told) return;
@@ -71,6 +147,21 @@ async function recover(scope: ProjectScope, left: Left): Promise<void> {
 function logMade(recipe: unknown, count: number): void {
   const { engineId, model } = asRecord(recipe);
   if (typeof engineId === 'string') addCost(engineId, count, String(model ?? ''));
+}
+
+function lost({ isUnsent }: Left['order']): EngineError {
+  return isUnsent
+    ? new EngineError('service', '应用关闭时还在排队，没有下单，也没有计费。\n右键选「重试生成」可以重新生成。')
+    : new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
+}
+
+function mayBePaid(failure: unknown): boolean {
+  return failure instanceof Undelivered || (failure instanceof EngineError && failure.mayBeBilled);
+}
+
+function generatorOf(context: unknown): string {
+  const { generatorId } = asRecord(context);
+  return typeof generatorId === 'string' ? generatorId : '';
 }
 
 function shotOf(context: unknown): Shot | undefined {

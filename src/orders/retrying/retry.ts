@@ -5,44 +5,132 @@ import { nodeById, nodeIndex } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { followNodeWork, workOn } from '../../canvas/stage/work/node-work';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
 import { moveAside, removeErrorCards } from '../failed/error-cards';
-import type { ErrorNode } from '../failed/error-node';
+import { type ErrorNode, isErrorNode } from '../failed/error-node';
 import { collectPictures, isAwaited, ordersFor } from '../orders';
 import { Undelivered } from '../undelivered';
 
 /** Answers how to ask once more for the picture that a card stands for; null when it came on another road. */
 type Road = (card: ErrorNode, source: CanvasNode) => (() => unknown) | null;
 
-const roads: Road[] = [];
+/** Those of the cards that are asked for together, and how. */
+interface Together {
+  cards: readonly ErrorNode[];
+  run(): unknown;
+}
+
+/** The same for a source that makes several pictures at once; all cards are of it. */
+type WideRoad = (cards: readonly ErrorNode[], source: CanvasNode) => Together | null;
+
+const roads: WideRoad[] = [];
 
 /** Whoever makes pictures registers how one that has failed is made again. The card goes when that begins. */
 export function registerRetry(road: Road): void {
+  registerRetries((cards, source) => {
+    for (const card of cards) {
+      const run = road(card, source);
+      if (run) return { cards: [card], run };
+    }
+    return null;
+  });
+}
+
+/** Whoever makes several pictures of one source registers how those are made again that have failed. */
+export function registerRetries(road: WideRoad): void {
   roads.push(road);
 }
 
-/** Makes the picture that a card stands for. One that has been made already is only brought. */
-export async function retryErrorNode(card: ErrorNode): Promise<void> {
+export function retryErrorNode(card: ErrorNode): Promise<void> {
+  return retryErrorNodes([card]);
+}
+
+/** Makes the pictures that these cards stand for. Those that have been made already are only brought. */
+export async function retryErrorNodes(cards: readonly ErrorNode[]): Promise<void> {
   const scope = projectScope();
   if (!scope) return;
-  if (card.vdOrderId) {
+  const unmade = cards.filter(({ vdOrderId }) => !vdOrderId);
+  const sources = new Set(unmade.map(({ vdSourceId }) => vdSourceId));
+  await Promise.all([
+    bringAll(
+      scope,
+      cards.filter(({ vdOrderId }) => vdOrderId),
+    ),
+    ...[...sources].map((id) =>
+      makeAgain(
+        scope,
+        id,
+        unmade.filter(({ vdSourceId }) => vdSourceId === id),
+      ),
+    ),
+  ]);
+}
+
+async function bringAll(scope: ProjectScope, cards: readonly ErrorNode[]): Promise<void> {
+  for (const card of cards) {
     const reason = await lasting({ scope, running: 1 }, collect(scope, card));
     if (reason) giveUpOrder(card, reason);
-    return;
   }
-  const source = nodeById(card.vdSourceId);
-  if (!source) {
+}
+
+/** Cards that wait until their sources are free, by their ids. */
+const queued = new Set<string>();
+
+async function makeAgain(scope: ProjectScope, sourceId: string, cards: readonly ErrorNode[]): Promise<void> {
+  if (!nodeById(sourceId)) {
     say('找不到这张失败卡的原图，无法重试', true);
     return;
   }
-  for (const road of roads) {
-    const again = road(card, source);
-    if (!again) continue;
-    await again();
-    return;
+  const ids = cards.flatMap(({ vdId }) => (queued.has(vdId) ? [] : vdId));
+  for (const id of ids) queued.add(id);
+  try {
+    let left = new Set(ids);
+    while (left.size > 0) {
+      await freed(sourceId, left.size);
+      const source = scope.isOpen() && nodeById(sourceId);
+      // They have been deleted meanwhile, or have given way to a new run.
+      const present = [...left].map((id) => nodeById(id)).filter(isErrorNode);
+      if (!source || present.length === 0) return;
+      const together = firstOf(roads, (road) => road(present, source));
+      if (!together) {
+        say('请在来源节点上重新生成', true);
+        return;
+      }
+      const taken = new Set(together.cards.map(({ vdId }) => vdId));
+      left = new Set(present.flatMap(({ vdId }) => (taken.has(vdId) ? [] : vdId)));
+      for (const id of taken) queued.delete(id);
+      await together.run();
+    }
+  } finally {
+    for (const id of ids) queued.delete(id);
   }
-  say('请在来源节点上重新生成', true);
+}
+
+/** Ends once nothing goes on for a node. */
+async function freed(id: string, count: number): Promise<void> {
+  const isBusy = () => {
+    const node = nodeById(id);
+    return node !== undefined && workOn(node) !== undefined;
+  };
+  if (!isBusy()) return;
+  say(`已排队：当前生成结束后，接着重试这 ${count} 张`);
+  await new Promise<void>((resolve) => {
+    const unfollow = followNodeWork(() => {
+      if (isBusy()) return;
+      unfollow();
+      resolve();
+    });
+  });
+}
+
+function firstOf<Item, Found>(items: readonly Item[], find: (item: Item) => Found | null): Found | null {
+  for (const item of items) {
+    const found = find(item);
+    if (found) return found;
+  }
+  return null;
 }
 
 const GONE = '图片已经取不回来了';

@@ -94,9 +94,10 @@ export async function listDeliveries(): Promise<Delivery[]> {
   const answers = names.filter((name) => !name.endsWith(NOTE) && !name.includes(PICTURE));
   const known = new Map<DeliveryId, Delivery>();
   const add = (found: Pick<Delivery, 'id' | 'at'> & Partial<Delivery>) =>
-    known.set(found.id, { note: '', isUnderWay: false, ...known.get(found.id), ...found });
+    known.set(found.id, { note: '', isUnderWay: false, isKept: false, ...known.get(found.id), ...found });
   for (const note of await Promise.all(notes.map(readNote))) if (note) add(note);
-  for (const head of await Promise.all(answers.map(readHead))) if (head) add({ id: head.id, at: head.at });
+  for (const head of await Promise.all(answers.map(readHead)))
+    if (head) add({ id: head.id, at: head.at, isKept: true });
   for (const [id, { at }] of underWay) add({ id, at, isUnderWay: true });
   return [...known.values()].sort((one, other) => one.at - other.at);
 }
@@ -136,6 +137,8 @@ async function dropJob(id: DeliveryId): Promise<void> {
 
 export async function dropDelivery(id: DeliveryId): Promise<undefined> {
   const name = basename(pathOf(id));
+  await keeping;
+  for (const path of unkept.keys()) if (path.startsWith(pathOf(id))) unkept.delete(path);
   const names = await readdir(folder()).catch((failure) => {
     if (isMissing(failure)) return [];
     throw failure;
@@ -147,6 +150,8 @@ export async function dropDelivery(id: DeliveryId): Promise<undefined> {
 
 /** Forgets an answer that had nothing in it, so that nobody takes it for that of the next request under its id. */
 export async function forgetAnswer(id: DeliveryId): Promise<void> {
+  await keeping;
+  unkept.delete(pathOf(id));
   await patiently(() => rm(pathOf(id), { force: true })).catch((failure) =>
     console.warn('[deliveries] an empty answer is still on the disk', failureText(failure)),
   );
@@ -156,13 +161,44 @@ export async function forgetAnswer(id: DeliveryId): Promise<void> {
 async function keep(id: DeliveryId, answer: Answer, path = pathOf(id)): Promise<Answer> {
   const { status, type, body } = answer;
   if (status >= 300) return answer;
+  const head: Head = { id, at: Date.now(), status, type };
+  const content = [Buffer.from(`${JSON.stringify(head)}\n`), body];
+  await keeping;
+  unkept.delete(path);
   try {
-    const head: Head = { id, at: Date.now(), status, type };
-    await write(path, [Buffer.from(`${JSON.stringify(head)}\n`), body]);
+    await write(path, content);
   } catch (failure) {
     console.warn('[deliveries] an answer is not kept', failureText(failure));
+    unkept.set(path, content);
+    keepLater();
   }
   return answer;
+}
+
+/** Answers for which the disk has had no room, by their files. There may be some before their project has any. */
+const unkept = new Map<string, Buffer[]>();
+const BETWEEN_TRIES = 10_000;
+let willTry = false;
+/** Whoever writes or removes an answer waits for it. */
+let keeping = Promise.resolve();
+
+function keepLater(): void {
+  if (willTry) return;
+  willTry = true;
+  setTimeout(() => {
+    willTry = false;
+    keeping = keepAll();
+  }, BETWEEN_TRIES).unref();
+}
+
+async function keepAll(): Promise<void> {
+  for (const [path, content] of unkept) {
+    await write(path, content).then(
+      () => unkept.delete(path),
+      () => {},
+    );
+  }
+  if (unkept.size > 0) keepLater();
 }
 
 /** A job takes minutes, in which the power can fail as well. */

@@ -3,6 +3,7 @@ import { logBoot } from '../../shell/boot-log';
 import { callService, errorDetail, isFine } from '../calls';
 import { EngineError, mayHaveDrawn, refusalOf } from '../engine-error';
 import { type PaidWaiting, pictureIn } from './answers';
+import { sending } from './cancelling';
 import type { PreparedImageRequest } from './prepared-request';
 import { ROUTES, type Route } from './routes';
 import type { SetUpEngine } from './set-up';
@@ -21,18 +22,22 @@ interface Attempt {
 
 /** Asks once for a picture. Fails with an `EngineError`, which says whether the service may have made one all the same. */
 export async function attempt({ engine, prepared, route, line, limit, waiting }: Attempt): Promise<ReceivedPicture> {
-  const { signal, delivery } = waiting;
   const { path, content } = ROUTES[route];
   const sent = content(prepared);
+  const { delivery } = waiting;
   logBoot(
     `[image] 发起 ${route} · 引擎=${engine.id} · 模型=${prepared.model} · 线路=${line} · 预算=${seconds(limit)}s`,
   );
   const begun = performance.now();
-  const reply = await callService({ engine: engine.id, url: line + path, ...sent, limit, delivery }, { signal });
+  const toTheEnd = sending(waiting);
+  const reply = await callService(
+    { engine: engine.id, url: line + path, ...sent, limit, delivery },
+    { signal: toTheEnd.signal },
+  );
   const passed = performance.now() - begun;
   logBoot(`[image] 收到响应 ${route} · HTTP ${reply.status} · 耗时 ${seconds(passed)}s`);
   if (!isFine(reply)) throw refusalIn(reply, { path, label: engine.label, passed });
-  return pictureIn(reply, engine.label, waiting).catch((failure) => {
+  return pictureIn(reply, engine.label, toTheEnd).catch((failure) => {
     // An error that is called an answer is an error all the same.
     if (!(failure instanceof EngineError) || !mayHaveDrawn(failure.failure, reply.status, passed)) throw failure;
     throw new EngineError(failure.failure, failure.message, true);

@@ -34,7 +34,7 @@ export class NoWordsLeft extends EngineError {}
  * once with an `AbortError` when it is cancelled.
  */
 export function chat(engine: string, question: ChatQuestion): Promise<string> {
-  return untilCancelled(question.signal, () => ask(engine, question));
+  return untilCancelled(question, () => ask(engine, question));
 }
 
 async function ask(

@@ -8,7 +8,7 @@ import { MODEL_ALIASES } from '../registry/model-names';
 import { NOTES } from '../registry/model-registry';
 import { pictureAt } from './answers';
 import { askForPicture } from './ask';
-import { untilCancelled } from './cancelling';
+import { sending, untilCancelled } from './cancelling';
 import type { GenerateOptions } from './generate-options';
 import { prepareImageRequest } from './prepare';
 import type { PreparedImageRequest } from './prepared-request';
@@ -20,10 +20,11 @@ const NO_ADDRESS = '请先在 设置 → 引擎 里填写接口地址（Base URL
 
 /**
  * Has an engine make one picture. Answers its address (see `ReceivedPicture`): the page shows and fetches it there, and
- * `img:write` stores it. Fails with an `EngineError`, and at once with an `AbortError` when it is cancelled.
+ * `img:write` stores it. Fails with an `EngineError`, and at once with an `AbortError` when it is cancelled: with
+ * `StillComing` if its service has the order already.
  */
 export function generate(engine: string, options: GenerateOptions): Promise<string> {
-  return untilCancelled(options.signal, () => make(engine, options));
+  return untilCancelled(options, () => make(engine, options));
 }
 
 async function make(id: string, options: GenerateOptions): Promise<string> {
@@ -68,10 +69,7 @@ function refuseUnfit({ id, model }: SetUpEngine, { maskDataURL, inpaintOverlayDa
 const MOST_PICTURES = 10;
 
 /** RunningHub draws in a job that the main process follows, and names the address of the picture. */
-async function makeInJob(
-  prepared: PreparedImageRequest,
-  { signal, delivery }: GenerateOptions,
-): Promise<ReceivedPicture> {
+async function makeInJob(prepared: PreparedImageRequest, options: GenerateOptions): Promise<ReceivedPicture> {
   const { prompt, effectiveSize: size, effectiveAspect: aspect } = prepared;
   const pictures = sentPictures(prepared).map(({ url }) => url);
   if (pictures.length > MOST_PICTURES) {
@@ -81,9 +79,10 @@ async function makeInJob(
     );
   }
   const [imageDataURL, ...furtherDataURLs] = pictures;
-  const job = { prompt, size, aspect, imageDataURL, furtherDataURLs, delivery };
-  const url = await request('runninghub:generate', job, { signal }).catch(failedJob);
-  return pictureAt(url, [], { signal, delivery });
+  const job = { prompt, size, aspect, imageDataURL, furtherDataURLs, delivery: options.delivery };
+  const waiting = sending(options);
+  const url = await request('runninghub:generate', job, { signal: waiting.signal }).catch(failedJob);
+  return pictureAt(url, [], waiting);
 }
 
 /** A job that has taken too long goes on at the service, and one that nobody could follow may. */

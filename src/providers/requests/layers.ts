@@ -7,7 +7,7 @@ import { pngDataURL, readImageSize, uprightDataURL } from '../pictures/upload';
 import { modelAvailability } from '../registry/catalogue';
 import { engineOf } from '../registry/engines';
 import type { PaidWaiting } from './answers';
-import { untilCancelled } from './cancelling';
+import { sending, untilCancelled } from './cancelling';
 import { type FoundLayers, layersIn } from './layer-answer';
 
 const LIMIT = 300_000;
@@ -35,7 +35,7 @@ interface LayerDecomposition extends FoundLayers {
  * when it is cancelled.
  */
 export function decomposeLayers(options: DecomposeOptions): Promise<LayerDecomposition> {
-  return untilCancelled(options.signal, () => decompose(options));
+  return untilCancelled(options, () => decompose(options));
 }
 
 async function decompose({
@@ -109,8 +109,10 @@ function* offers(engines: string[]): Generator<Offer | EngineError> {
 async function askForLayers(
   { id, label, model, url }: Offer,
   { imageDataURL, prompt, resolution }: { imageDataURL: string; prompt: string; resolution: string },
-  { signal, delivery }: PaidWaiting,
+  paid: PaidWaiting,
 ): Promise<FoundLayers> {
+  const waiting = sending(paid);
+  const { signal, delivery } = waiting;
   const body = {
     model,
     prompt,
@@ -130,5 +132,5 @@ async function askForLayers(
     const hasDrawn = mayHaveDrawn(failure, status, performance.now() - begun);
     throw new EngineError(failure, `${label} 图层分离返回 ${status}：${detail}`, hasDrawn);
   }
-  return layersIn(reply, { signal, delivery });
+  return layersIn(reply, waiting);
 }

@@ -4,7 +4,7 @@ import { request } from '../../desktop/seam';
 import { EngineError } from '../engine-error';
 import { pngDataURL } from '../pictures/upload';
 import type { PaidWaiting } from './answers';
-import { untilCancelled } from './cancelling';
+import { sending, untilCancelled } from './cancelling';
 import { engineWithKey } from './set-up';
 
 interface UpscaleOptions extends PaidWaiting {
@@ -20,12 +20,12 @@ type UpscaleAnswer = Requests['topaz302:upscale' | 'runninghub:upscale']['answer
  * it is cancelled.
  */
 export function upscale(engine: string, options: UpscaleOptions): Promise<UpscaleAnswer> {
-  return untilCancelled(options.signal, () => enlarge(engine, options));
+  return untilCancelled(options, () => enlarge(engine, options));
 }
 
 async function enlarge(
   id: string,
-  { imageDataURL, resolution: size = '2k', signal, delivery }: UpscaleOptions,
+  { imageDataURL, resolution: size = '2k', ...waiting }: UpscaleOptions,
 ): Promise<UpscaleAnswer> {
   if (!imageDataURL) throw new EngineError('settings', '缺少需要放大的图片');
   if (id !== 'runninghub' && id !== 'topaz302') {
@@ -33,11 +33,14 @@ async function enlarge(
   }
   const { engine, config } = engineWithKey(id, (label) => `请先在设置中填写 ${label} API Key`);
   const resolution = size.toLowerCase();
-  if (id === 'runninghub') return request('runninghub:upscale', { imageDataURL, resolution, delivery }, { signal });
+  const { delivery } = waiting;
+  if (id === 'runninghub') {
+    return request('runninghub:upscale', { imageDataURL, resolution, delivery }, { signal: sending(waiting).signal });
+  }
   // Topaz takes no WebP.
   const readable = /^data:image\/webp/i.test(imageDataURL) ? await pngDataURL(imageDataURL) : imageDataURL;
   const wanted = { imageDataURL: readable, resolution, delivery };
   const targetShortEdge = SHORT_EDGES.get(resolution) ?? 2048;
   const model = config.model || engine.model;
-  return request('topaz302:upscale', { ...wanted, targetShortEdge, model }, { signal });
+  return request('topaz302:upscale', { ...wanted, targetShortEdge, model }, { signal: sending(waiting).signal });
 }

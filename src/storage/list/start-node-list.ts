@@ -17,6 +17,7 @@ export function startNodeList(): void {
     html`
       <h2>资产库</h2>
       <section id="asset-project-view" aria-label="项目资源"></section>
+      <details id="list-undone" class="history" open hidden></details>
       <details class="history">
         <summary>生成历史</summary>
         <div id="list-history"></div>

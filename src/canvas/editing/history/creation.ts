@@ -26,6 +26,16 @@ export interface CreationCapture {
   hasWaited: boolean;
 }
 
+/** What else belongs to the undo step. */
+interface Undoing {
+  /** What the user is told when it has been undone. */
+  undone?: string | undefined;
+  /** The new nodes leave the canvas now. */
+  leave?(): void;
+  /** They are on it again. */
+  comeBack?(): void;
+}
+
 /** An operation that makes nodes or edges begins. */
 export function beginCreationCapture(): CreationCapture {
   const capture: CreationCapture = {
@@ -59,7 +69,11 @@ export function addToCapture(capture: CreationCapture, { vdId }: Pick<CanvasNode
  * Makes one undo step of what the operation has made: the nodes that it has named, or all nodes and edges that are new
  * when it has never waited. Nothing new, or another project opened meanwhile: no step. The caller ends the change.
  */
-export function commitCreationCapture(capture: CreationCapture | null | undefined, label?: string): void {
+export function commitCreationCapture(
+  capture: CreationCapture | null | undefined,
+  label?: string,
+  { undone, leave, comeBack }: Undoing = {},
+): void {
   if (!capture || capture.scope !== projectScope()) return;
   const { present, references, own, replaced, begun, moment, hasWaited } = capture;
   const made = hasWaited ? [] : nodes.map(({ id }) => id).filter((id) => !present.nodes.has(id));
@@ -71,6 +85,7 @@ export function commitCreationCapture(capture: CreationCapture | null | undefine
   const ends = new Set([...edgeIds].map((id) => graphStore().edges.get(id)?.to ?? ''));
   const { takeOff, putBack, dispose } = presenceOf(ids, { edgeIds, references });
   const undo = () => {
+    leave?.();
     takeOff();
     // The edge may have said once more what its end was made from.
     for (const id of ends) {
@@ -83,7 +98,8 @@ export function commitCreationCapture(capture: CreationCapture | null | undefine
   const redo = () => {
     disconnect(({ id }) => replaced.some(({ item }) => item.id === id));
     putBack();
+    comeBack?.();
   };
-  pushUndoCommand({ undo, redo, dispose }, moment, begun);
+  pushUndoCommand({ undo, redo, dispose, undone }, moment, begun);
   if (label) logBoot(`[history] ${label}`);
 }

@@ -8,6 +8,7 @@ import { emptyHistory, historyDepth, redo, registerSnapshots, undo } from '../..
 import { placeholderPicture } from '../../stage/media/pictures';
 import { canvasNodes, nodeById, nodes } from '../../stage/node-list';
 import { nodeReferences, setNodeReferences } from '../../stage/node-references';
+import { projectScope } from '../../stage/project-scope';
 import { openProject, openTestNodes, toasts } from '../../test-nodes';
 import { setSelection } from '../selection/selection';
 import { addToCapture, beginCreationCapture, commitCreationCapture } from './creation';
@@ -193,6 +194,21 @@ test('what has been undone while pictures were on their way can still be redone 
   addToCapture(next, put('p2'));
   commitCreationCapture(next, '粘贴图片');
   expect(historyDepth()).toEqual({ undo: 1, redo: 0 });
+});
+
+test('an undo that had to wait takes nothing back in the project that was opened meanwhile', async () => {
+  const late = projectScope();
+  let loaded = () => {};
+  if (late) late.loaded = new Promise((resolve) => (loaded = resolve));
+  const waiting = undo();
+  openProject('茶室');
+  const note = beginCreationCapture();
+  putAll('note');
+  commitCreationCapture(note);
+  loaded();
+  await waiting;
+  expect([ids(), historyDepth().undo]).toEqual(['note', 1]);
+  openProject('别墅');
 });
 
 test('a capture ends without a word when another project is open, or when nothing has come', async () => {

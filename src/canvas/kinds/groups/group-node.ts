@@ -42,6 +42,11 @@ export function proxyEdges(card: GroupNode): EdgeRecord[] {
     .filter(({ from, to }) => from !== to);
 }
 
+/** Whether a node is on the canvas, by itself or merged into a card. */
+export function isOnCanvas(id: string): boolean {
+  return nodeIndex.has(id) || groupsOnCanvas().some((card) => collapsedMemberIds(card).has(id));
+}
+
 export function groupsOnCanvas(): GroupNode[] {
   return canvasNodes().filter(isGroupNode);
 }

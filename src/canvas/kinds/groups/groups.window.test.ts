@@ -278,6 +278,15 @@ test('what is being written on a node is merged with it', async () => {
   expect(state().nodes).toMatchObject([{ template: { nodes: [{ label: '主卧' }, {}] } }]);
 });
 
+test('a generator with nothing but pictures around it is merged with them', async () => {
+  put('photo', 0);
+  put('alone', 900, { type: 'generator' });
+  connect({ from: 'photo', to: 'alone', port: 'structure' });
+  choose('alone');
+  await press();
+  expect(toasts()).toEqual(['已合并 2 个节点']);
+});
+
 test('what cannot be merged is refused with the reason', async () => {
   await press();
   put('alone', 0);
@@ -315,4 +324,21 @@ test('a merged card that is selected alone gives its members as a workflow, and 
       ?.nodes.map(({ type }) => type)
       .sort(),
   ).toEqual(['collapsed', 'image']);
+});
+
+test('a picture that was merged is back in its place among those of its own input, whatever feeds the others', async () => {
+  for (const [place, id] of ['style', 'first', 'second', 'other'].entries()) put(id, place * 700);
+  put('generator', 3600, { type: 'generator' });
+  connect({ from: 'style', to: 'generator', port: 'style' });
+  connect({ from: 'first', to: 'generator', port: 'structure' });
+  connect({ from: 'second', to: 'generator', port: 'structure' });
+  choose('first', 'other');
+  await press();
+  choose(nodes.find(({ type }) => type === 'collapsed')?.id ?? '');
+  await press();
+  await settled(5);
+  const inputs = graphStore()
+    .serialize()
+    .filter(({ port }) => port === 'structure');
+  expect(inputs.map(({ from }) => from)).toEqual(['first', 'second']);
 });

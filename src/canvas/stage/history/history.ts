@@ -10,6 +10,8 @@ import { say } from '../say';
 export interface HistoryCommand {
   undo(): unknown;
   redo(): unknown;
+  /** What the user is told once it has been undone, where that is more than that. */
+  undone?: string | undefined;
   /** Lets go of what the command keeps alive; called once, when it will not be used again. */
   dispose?(): void;
 }
@@ -216,7 +218,7 @@ async function takeCommand(way: Way, own: Stacks, entry: CommandEntry): Promise<
   else add(own[to], entry);
   if (own !== openHistory()) return;
   afterMutation();
-  say(done);
+  say((way === 'undo' && entry.command.undone) || done);
 }
 
 function registered(): Snapshots {

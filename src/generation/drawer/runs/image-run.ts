@@ -1,9 +1,4 @@
-import {
-  addToCapture,
-  beginCreationCapture,
-  type CreationCapture,
-  commitCreationCapture,
-} from '../../../canvas/editing/history/creation';
+import { addToCapture, type CreationCapture } from '../../../canvas/editing/history/creation';
 import { select } from '../../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../../canvas/editing/selection/untouched';
 import type { ImageNode } from '../../../canvas/kinds/image/image-node';
@@ -11,19 +6,26 @@ import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { nodes } from '../../../canvas/stage/node-list';
 import { saveStatusText } from '../../../canvas/stage/save-indicator';
 import { say } from '../../../canvas/stage/say';
-import type { Point } from '../../../canvas/stage/view/view';
 import type { OngoingWork } from '../../../canvas/stage/work/node-work';
 import type { Counted } from '../../../canvas/stage/work/work-outcome';
 import { failureText } from '../../../contract/plain';
-import { isErrorNode } from '../../../orders/failed/error-node';
+import { askPatiently } from '../../../orders/asking';
+import { type ErrorNode, isErrorNode } from '../../../orders/failed/error-node';
 import { setGenBadge } from '../../../orders/failed/gen-badge';
-import { addCost } from '../../../orders/log/generation-log';
 import { type PendingVisual, startPendingVisual } from '../../../orders/pending/pending-visuals';
+import { beginRunStep, commitRunStep } from '../../../orders/undone/run-step';
 import { drawerBody } from '../../../shell/chrome/drawers';
 import { joined } from '../../../shell/texts';
 import type { Recipe } from '../../recipes/recipe';
-import { askPatiently } from '../../runs/asking';
-import { makePictures, newTally, type PictureTask, stillToCome, waitingWords } from '../../runs/making';
+import {
+  droppedWords,
+  makePictures,
+  newTally,
+  type PictureTask,
+  sentWords,
+  stillToCome,
+  waitingWords,
+} from '../../runs/making';
 import { expectedGeneratorOutputSize } from '../../runs/output-size';
 import { resultColumn } from '../../runs/result-places';
 import { newVariant } from '../../variants/variant-record';
@@ -35,11 +37,11 @@ import { checkSize, giveUpSize } from './size-check';
 const REASON_STAYS = 6000;
 const LONGEST_REASON = 30;
 
-/** Which of the images this is that follow each other, and where its first picture belongs if that is known. */
+/** Which of the images this is that follow each other, and the cards in whose places its pictures come, if there are any. */
 interface Turn {
   index: number;
   total: number;
-  placement?: Point;
+  again: readonly ErrorNode[];
 }
 
 /** The pictures that are made of one image. */
@@ -53,12 +55,12 @@ interface ImageRun {
 /** Takes all that is needed from the canvas, and keeps a place for each picture. Nothing is asked for yet. */
 export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recipe, turn: Turn): ImageRun {
   const { scope, signal } = work;
-  const { index, total, placement } = turn;
-  const { engineId, model, batch } = recipe;
+  const { index, total, again } = turn;
+  const { engineId, batch } = recipe;
   const prefix = total > 1 ? `第${index + 1}/${total}张 ` : '';
   const tally = newTally();
   const pressed = selectionMoment();
-  const capture = beginCreationCapture();
+  const capture = beginRunStep();
   const variant = newVariant(image, recipe, roomReferenceNode(image.vdRoom) && roomReference(image.vdRoom));
   const request = recipeRequest(image, recipe);
   // When its turn comes, the user is told.
@@ -66,7 +68,7 @@ export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recip
   const begun = `${prefix}生成中 0/${batch}…`;
   work.say(begun);
   const size = expectedGeneratorOutputSize(recipe, image);
-  const places = placement ? [placement] : resultColumn(image, batch, size);
+  const places = again.length ? again.map((card) => card.position()) : resultColumn(image, batch, size);
   const visuals = places.map((at, place) =>
     startPendingVisual(image, place, batch, index + place === 0, { scope, recipe, ...size, placement: at }),
   );
@@ -100,6 +102,7 @@ export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recip
         }
       },
       variant,
+      again: again[place],
       describe: () => ({
         label: recipe.styleName,
         room: (work.node() ?? image).vdRoom,
@@ -138,14 +141,13 @@ export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recip
       await makeAll().catch((failure) => (signal.aborted ? undefined : failAll(failure)));
       const made = tally.made.length;
       work.end();
-      if (made) addCost(engineId, made, model);
       const status = `${prefix}已生成 ${made}/${batch} 张`;
       const hasFailed = !made && tally.failed > 0;
       const message = hasFailed
         ? `生成失败 · 0/${batch} 张`
-        : joined(signal.aborted && '已取消', status, waitingWords(tally));
+        : joined(signal.aborted && '已取消', status, waitingWords(tally), sentWords(tally), droppedWords(tally));
       takeErrorCards(capture, image.vdId);
-      commitCreationCapture(capture, '生成结果');
+      commitRunStep(capture, '生成结果');
       if (scope.isOpen()) afterMutation(message);
       else say(`「${scope.project.name}」${message}`);
       return tally;

@@ -112,14 +112,13 @@ test('what has failed leaves a card, by which it is made again there; the others
   const run = runGenerate([image], recipe);
   await vi.waitFor(() => expect(errors().length).toBe(1));
   const [card] = errors();
-  // As long as others are being made, the card stays.
-  if (card) await retryErrorNode(card);
-  expect([errors().length, toasts().at(-1)]).toEqual([1, '这张图还在生成，完成后再试']);
+  const place = card?.position();
+  // As long as others are being made, it waits.
+  const retry = card && retryErrorNode(card);
+  expect([errors().length, toasts().at(-1)]).toEqual([1, '已排队：当前生成结束后，接着重试这 1 张']);
   answer();
   await run;
-  expect([cards().length, errors().length]).toEqual([1, 1]);
-  const place = card?.position();
-  if (card) await retryErrorNode(card);
+  await retry;
   expect([errors(), cards().length, cards().at(-1)?.position()]).toEqual([[], 2, place]);
 });
 
@@ -137,13 +136,19 @@ test('a size that a service refuses is given up; one that it does not keep is to
   expect([cards().length, toasts().includes('实际输出 30×20，未达到 2K 档')]).toEqual([1, true]);
 });
 
-test.each([
-  ['without a reference', {}, '原图读取失败，请检查图片文件是否还在项目里'],
-  ['with one', { 客厅: { nodeId: 'style' } }, '参考图解码失败'],
-])('of an image that cannot be read, nothing is asked for (%s)', async (_, rooms, message) => {
+test('without the look of its room, a picture is made all the same, and the user knows it', async () => {
+  const [image, style] = [await photograph('a'), await photograph('style', 600)];
+  setNodeReferences({ anchor: null, rooms: { 客厅: { nodeId: 'style' } } });
+  style.vdSrc = '';
+  style.image(undefined);
+  await runGenerate([image], { ...recipe, batch: 1 });
+  expect([cards().length, toasts()[0]]).toEqual([1, '风格参考图读取失败，本次生成没有参照它']);
+  expect(JSON.stringify(engine.calls[0])).not.toContain('图2');
+});
+
+test('of an image that cannot be read, nothing is asked for', async () => {
+  const message = '原图读取失败，请检查图片文件或磁盘是否还在';
   const image = await photograph('a');
-  await photograph('style', 600);
-  setNodeReferences({ anchor: null, rooms });
   image.vdSrc = '';
   image.image(undefined);
   await runGenerate([image], recipe);
@@ -205,5 +210,5 @@ test.each<[string, (order: Record<string, unknown>) => Record<string, unknown>]>
   dispatchEvent(new Event('project-ready'));
   await vi.waitFor(() => expect(cards()).toMatchObject([{ vdId: 'later', vdSourceId: 'a', vdRoom: '客厅' }]));
   expect(cards()[0]?.vdRecipe).toMatchObject({ strength: 0, styleId: 'wabi' });
-  expect(readCosts().length).toBe(2);
+  expect(readCosts().reduce((sum, { n }) => sum + n, 0)).toBe(2);
 });

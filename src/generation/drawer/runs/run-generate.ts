@@ -1,10 +1,11 @@
 import type { ImageNode } from '../../../canvas/kinds/image/image-node';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
-import type { Point } from '../../../canvas/stage/view/view';
 import { beginNodeWork, refuseIfBusy, workOn } from '../../../canvas/stage/work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../../canvas/stage/work/work-outcome';
 import { clonePlain } from '../../../contract/plain';
+import type { ErrorNode } from '../../../orders/failed/error-node';
+import { setAside } from '../../../orders/retrying/set-aside';
 import { loadConfigs } from '../../../providers/engine-configs';
 import { engineOf } from '../../../providers/registry/engines';
 import { lastingJobs } from '../../../shell/lasting-work';
@@ -16,12 +17,12 @@ const GENERATING = { busy: '这张图还在生成' };
 
 /**
  * Makes pictures of images by a recipe, one after the other. They come beside their images in the project in which this was
- * begun, by the recipe as it is now. Images that are worked on already are left out. `placement` is for the first picture.
+ * begun, by the recipe as it is now. Images that are worked on already are left out. `again` are cards in whose places they come, one in each.
  */
 export async function runGenerate(
   images: readonly ImageNode[],
   recipe: Recipe,
-  placement?: Point,
+  again: readonly ErrorNode[] = [],
 ): Promise<WorkOutcome> {
   const scope = projectScope();
   const [first] = images;
@@ -38,7 +39,7 @@ export async function runGenerate(
   const own = clonePlain(recipe);
   const runs = free.flatMap((image, index) => {
     const work = beginNodeWork(image, GENERATING);
-    return 'ending' in work ? [] : { work, ...beginImageRun(work, image, own, { index, total, placement }) };
+    return 'ending' in work ? [] : { work, ...beginImageRun(work, image, own, { index, total, again }) };
   });
   const left = () => runs.reduce((sum, run) => sum + run.left(), 0);
   if (total > 1) say(`开始为 ${total} 张图依次生成，请稍候…`);
@@ -51,7 +52,7 @@ export async function runGenerate(
       count.failed += failed;
     }
   };
-  await lastingJobs(scope, left, carryOut());
+  await lastingJobs(scope, left, carryOut()).finally(setAside(again));
   const isCancelled = runs.some(({ work }) => work.signal.aborted);
   const missing = [count.failed && `其中 ${count.failed} 张结果失败`, waitingWords(count)].filter(Boolean);
   if (total > 1 && !isCancelled) {

@@ -9,6 +9,7 @@ import { openProjects } from './open-projects';
 import { projectCover } from './project-cover';
 import { changeProjectRecord, listProjects } from './registry';
 import { renameProject } from './rename-project';
+import { isStillThere } from './still-there';
 
 // It names a folder, so it must not lead out of it.
 export const accountId = z.string().regex(/^[\w-]+$/);
@@ -34,6 +35,9 @@ export function registerProjectRequests(): void {
     keepTabs(accountId, text),
   );
   handle('project:keptTabs', accountId, keptTabs);
+  handle('project:isThere', z.object({ projectId: z.string(), projectPath: projectFolder }), (wanted) =>
+    isStillThere({ id: wanted.projectId, path: wanted.projectPath }),
+  );
   handle('project:guide', nothing, openGuideProject);
   handle('project:cover', z.object({ projectPath: projectFolder }), ({ projectPath }) =>
     inBackground(projectPath, () => projectCover(projectPath)),

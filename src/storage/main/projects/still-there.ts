@@ -8,12 +8,12 @@ import { findProjectFile, projectFilePath } from './project-file';
 const PATIENCE = 4000;
 
 /** Whether a listed project is in its folder, as far as can be said now: its drive may only be away. */
-export function isStillThere(project: ProjectRecord): Promise<boolean> {
+export function isStillThere(project: Pick<ProjectRecord, 'id' | 'path'>): Promise<boolean> {
   const late = pause(PATIENCE, true, { ref: false });
   return Promise.race([mayBeThere(project).catch(() => true), late]);
 }
 
-async function mayBeThere({ id, path }: ProjectRecord): Promise<boolean> {
+async function mayBeThere({ id, path }: Pick<ProjectRecord, 'id' | 'path'>): Promise<boolean> {
   const projectFile = projectFilePath(path);
   const content = await findProjectFile(projectFile);
   if (content) return content.id === id;

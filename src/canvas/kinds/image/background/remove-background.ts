@@ -7,7 +7,7 @@ import { addToCapture, beginCreationCapture, commitCreationCapture } from '../..
 import { registerIslandButton } from '../../../editing/island/acts';
 import { activeMediaNode } from '../../../editing/selection/selected-media';
 import { NODE_CARD_H } from '../../../stage/constants';
-import { mediaOutputDataURL } from '../../../stage/media/outputs';
+import { originalOutputDataURL } from '../../../stage/media/outputs';
 import type { CanvasNode } from '../../../stage/node-kinds';
 import { say } from '../../../stage/say';
 import { findFreeNodePlacement } from '../../../stage/view/free-place';
@@ -62,7 +62,7 @@ async function runLocalRemoveBackground(node: CanvasNode): Promise<WorkOutcome> 
 async function remove({ scope, signal }: OngoingWork, node: CanvasNode): Promise<WorkOutcome> {
   const capture = beginCreationCapture();
   const label = `${node.vdLabel || '图片'} · 去背景`;
-  const address = await mediaOutputDataURL(node);
+  const address = await originalOutputDataURL(node);
   if (!address) throw new Error('没有读取到源图片');
   const subject = await withWorker((worker) => worker.run('cutOut', { address }, [], PATIENCE));
   if (signal.aborted) return outcomeOf(newCount(), '已取消去除背景', true);

@@ -1,0 +1,143 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { deleteNodes } from '../../canvas/editing/history/deletion';
+import { changeFields } from '../../canvas/editing/history/fields';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { newGraphStore } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
+import { undo } from '../../canvas/stage/history/history';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { cancelNodeWork } from '../../canvas/stage/work/node-work';
+import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
+import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
+import { readCosts } from '../../orders/log/generation-log';
+import { retryErrorNodes } from '../../orders/retrying/retry';
+import { openTestEngine, picture, refusal } from '../../orders/test-engine';
+import { putBackResult } from '../../orders/undone/put-back';
+import { undoneResults } from '../../orders/undone/undone-results';
+import { generatorStatus } from '../generator/changes';
+import { generationResultContext } from '../results/generation-context';
+import { startGeneration } from '../start-generation';
+import { putGenerator } from '../test-photographs';
+import { structureCount } from './merged-inputs';
+import { runGeneratorNode } from './run-generator';
+
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
+startGeneration();
+
+beforeEach(() => {
+  openFreshProject();
+  newGraphStore();
+  localStorage.removeItem('vd_costs');
+  answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
+});
+
+const refused = async () => refusal(400, 'safety system');
+const errors = () => canvasNodes().filter(isErrorNode);
+const results = () => canvasNodes().filter((node) => generationResultContext(node));
+const sources = () => results().map((node) => generationResultContext(node)?.sourceNodeId);
+
+test('all failed cards that are chosen are made again at once, each in its place and of its own picture, after the run', async () => {
+  const generator = await putGenerator(3);
+  engine.fates = [refused, refused, async () => picture(1)];
+  await runGeneratorNode(generator);
+  const failed = errors();
+  const places = failed.map((card) => card.position());
+  let answer = () => {};
+  engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(2))))];
+  const [first, second] = failed as [ErrorNode, ErrorNode];
+  const one = retryErrorNodes([first]);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(4));
+  const other = retryErrorNodes([second]);
+  expect(toasts().at(-1)).toBe('已排队：当前生成结束后，接着重试这 1 张');
+  answer();
+  await Promise.all([one, other]);
+  expect([errors(), engine.calls.length, sources()]).toEqual([[], 5, ['camera 2', 'camera 0', 'camera 1']]);
+  expect(
+    results()
+      .slice(1)
+      .map((node) => node.position()),
+  ).toEqual(places);
+  // Three are bought, and each is counted once.
+  expect(readCosts().reduce((sum, { n }) => sum + n, 0)).toBe(3);
+});
+
+test('a retry that is cancelled before anything was sent leaves its card', async () => {
+  const generator = await putGenerator(2, { concurrency: 1 });
+  engine.fates = [refused, refused];
+  await runGeneratorNode(generator);
+  const cards = errors();
+  let answer = () => {};
+  engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(2))))];
+  const run = retryErrorNodes(cards);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(3));
+  expect(cards.map((card) => card.visible())).toEqual([false, false]);
+  cancelNodeWork('generator');
+  await run;
+  expect(errors().map((card) => [card === cards[1], card.visible()])).toEqual([[true, true]]);
+  answer();
+  await vi.waitFor(() => expect(sources()).toEqual(['camera 0']));
+});
+
+test('an edit that was made during a run is undone before it; an undone run stays in the list of pictures', async () => {
+  const generator = await putGenerator(1, { batch: 2, concurrency: 1 });
+  const photograph = nodeById('camera 0');
+  if (!photograph) throw new Error('no photograph');
+  const editing = async () => {
+    changeFields(photograph, { vdLabel: '客厅' }, '已改名');
+    return picture(2);
+  };
+  engine.fates = [async () => picture(1), editing];
+  await runGeneratorNode(generator);
+  await undo();
+  expect([photograph.vdLabel, results().length]).toEqual(['照片 0', 2]);
+  await undo();
+  expect([results().length, toasts().at(-1)]).toEqual([0, '已撤销生成：2 张图片离开画布，仍可从图片列表放回']);
+  const [newest] = undoneResults();
+  if (newest) await putBackResult(newest);
+  expect([sources(), undoneResults().length]).toEqual([['camera 0'], 1]);
+});
+
+test('what was not ordered yet when its generator or its photograph was deleted is not ordered any more', async () => {
+  const generator = await putGenerator(3, { concurrency: 1, batch: 2 });
+  const deleting = (id: string) => async () => {
+    deleteNodes(new Set([id]));
+    return picture(1);
+  };
+  engine.fates = [deleting('camera 1')];
+  await runGeneratorNode(generator);
+  expect([engine.calls.length, sources().includes('camera 1')]).toEqual([4, false]);
+  expect(generatorStatus(generator)).toContain('来源已删除，2 张没有下单');
+  engine.fates = [deleting('generator')];
+  await runGeneratorNode(generator);
+  expect([engine.calls.length, document.querySelectorAll('.pending-visual').length]).toEqual([5, 0]);
+});
+
+test('merged photographs are counted one by one before they are ordered', async () => {
+  const generator = await putGenerator(3);
+  setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeById(id) ?? []));
+  toggleCollapseSelection();
+  expect(structureCount(generator, 'space')).toBe(3);
+});
+
+test('after a crash, a picture that was still waiting for its turn is not said to be paid for', async () => {
+  const generator = await putGenerator(1);
+  const notes: string[] = [];
+  const { 'delivery:note': note } = answers;
+  answers['delivery:note'] = (order: { note: string }) => {
+    notes.push(order.note);
+    return note?.(order as never);
+  };
+  engine.fates = [async () => refusal(429, 'slow down')];
+  await runGeneratorNode(generator);
+  answers['delivery:note'] = note as never;
+  expect(notes.map((each) => JSON.parse(each).isUnsent)).toEqual([undefined, true, false]);
+  for (const [place, each] of notes.slice(0, 2).entries()) engine.kept.set(`lost ${place}`, { note: each });
+  dispatchEvent(new Event('project-ready'));
+  await vi.waitFor(() => expect(errors().length).toBe(2));
+  const told = errors().map(({ vdError }) => vdError);
+  expect(told.sort()).toEqual([
+    expect.stringContaining('没有下单'),
+    expect.stringContaining('很可能已在服务端执行并计费'),
+  ]);
+});

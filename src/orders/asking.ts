@@ -1,0 +1,135 @@
+import { say } from '../canvas/stage/say';
+import { cancelled, EngineError } from '../providers/engine-error';
+import { engineOf } from '../providers/registry/engines';
+import { generate } from '../providers/requests/generate';
+import type { GenerateOptions } from '../providers/requests/generate-options';
+import { noteTurn } from './orders';
+
+/** After it was asked too often, an engine is left alone for so many milliseconds, then for twice as long, up to the most. */
+const PAUSE = { first: 2600, most: 20_000 };
+
+/** An engine that takes nothing for so long is asked no more. */
+const PATIENCE = 5 * 60_000;
+
+const TOO_OFTEN = /429|rate limit|too many|限流|频率/i;
+
+interface Waiter {
+  go(): void;
+  fail(failure: unknown): void;
+}
+
+/** All that is asked of one engine, by whichever run. As long as the engine takes all of it, nothing waits. */
+interface Queue {
+  label: string;
+  active: number;
+  /** So many requests may be under way. */
+  most: number;
+  pause: number;
+  /** Nothing is asked just now. */
+  isResting: boolean;
+  /** When it was first asked too often, if it has taken nothing since. */
+  busySince: number | null;
+  waiting: Waiter[];
+}
+
+const queues = new Map<string, Queue>();
+
+/**
+ * Has an engine make a picture. Asked too often, it is asked again later, and with it all that others want of it: in their
+ * order, first one by one. What may have been paid is never asked again.
+ */
+export async function askPatiently(engine: string, options: GenerateOptions): Promise<string> {
+  const queue = queueOf(engine);
+  const { delivery = '', signal } = options;
+  for (let isFirst = true; ; isFirst = false) {
+    const mustWait = queue.isResting || queue.active >= queue.most;
+    if (mustWait) await noteTurn(delivery, true);
+    await turn(queue, isFirst, signal);
+    try {
+      if (mustWait) await noteTurn(delivery, false);
+      const address = await generate(engine, options);
+      widen(queue);
+      return address;
+    } catch (failure) {
+      if (!isTooOften(failure)) throw failure;
+      narrow(queue, failure);
+    } finally {
+      queue.active -= 1;
+      callNext(queue);
+    }
+  }
+}
+
+function queueOf(engine: string): Queue {
+  const label = engineOf(engine)?.label ?? engine;
+  const open = { active: 0, most: Number.POSITIVE_INFINITY, pause: 0, isResting: false, busySince: null, waiting: [] };
+  const queue = queues.get(engine) ?? { label, ...open };
+  queues.set(engine, queue);
+  return queue;
+}
+
+function isTooOften(failure: unknown): boolean {
+  if (!(failure instanceof EngineError) || failure.mayBeBilled || failure.failure === 'credit') return false;
+  return failure.failure === 'busy' || TOO_OFTEN.test(failure.message);
+}
+
+/** Whoever has waited already comes before those who have not been asked for yet. */
+function turn(queue: Queue, isLast: boolean, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const leave = () => {
+      queue.waiting = queue.waiting.filter((each) => each !== waiter);
+      reject(cancelled());
+    };
+    const end = (how: () => void) => {
+      signal?.removeEventListener('abort', leave);
+      how();
+    };
+    const waiter: Waiter = { go: () => end(resolve), fail: (failure) => end(() => reject(failure)) };
+    if (signal?.aborted) {
+      reject(cancelled());
+      return;
+    }
+    signal?.addEventListener('abort', leave);
+    if (isLast) queue.waiting.push(waiter);
+    else queue.waiting.unshift(waiter);
+    callNext(queue);
+  });
+}
+
+function callNext(queue: Queue): void {
+  if (queue.isResting) return;
+  while (queue.active < queue.most) {
+    const next = queue.waiting.shift();
+    if (!next) return;
+    queue.active += 1;
+    next.go();
+  }
+}
+
+/** It takes requests: the next time, twice as many at once. */
+function widen(queue: Queue): void {
+  queue.busySince = null;
+  queue.pause = 0;
+  queue.most = queue.most < 8 ? queue.most * 2 : Number.POSITIVE_INFINITY;
+}
+
+/** Fails when that has gone on for too long, for all who wait. */
+function narrow(queue: Queue, failure: unknown): void {
+  const now = performance.now();
+  queue.most = 1;
+  if (queue.busySince === null) say(`${queue.label} 请求过于频繁，图片会排队等候，自动继续`);
+  queue.busySince ??= now;
+  if (now - queue.busySince > PATIENCE) {
+    queue.busySince = null;
+    for (const each of queue.waiting.splice(0)) each.fail(failure);
+    throw failure;
+  }
+  // Several that were under way have been refused at once.
+  if (queue.isResting) return;
+  queue.pause = Math.min(PAUSE.most, queue.pause * 2 || PAUSE.first);
+  queue.isResting = true;
+  setTimeout(() => {
+    queue.isResting = false;
+    callNext(queue);
+  }, queue.pause);
+}

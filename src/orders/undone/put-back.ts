@@ -1,0 +1,37 @@
+import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
+import { select } from '../../canvas/editing/selection/selection';
+import { restoreGraphEdges } from '../../canvas/graph/open-graph';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { nodeKind } from '../../canvas/stage/node-kinds';
+import { nodeIndex, rebuildNodeIndex } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { raise } from '../../canvas/stage/stacking';
+import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import { focusCanvasNode } from '../../canvas/stage/view/fitting';
+import { freePlaceAt } from '../../canvas/stage/view/free-place';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { asRecord } from '../../contract/plain';
+import { forgetUndone } from './undone-results';
+
+/** Puts a picture back onto the canvas that an undo has taken off it: where it was, or near that. */
+export async function putBackResult(record: NodeRecord): Promise<void> {
+  const scope = projectScope();
+  if (!scope || nodeIndex.has(record.id)) return;
+  const { showing } = scope;
+  const capture = beginCreationCapture();
+  const node = await nodeKind(record.type)?.build(record, { deferMedia: true });
+  if (!node || showing.aborted) return;
+  node.position(freePlaceAt(fastVisualNodeRect(node), node));
+  rebuildNodeIndex();
+  raise([node]);
+  const { generatorId } = asRecord(record.generationContext);
+  if (typeof generatorId === 'string' && nodeIndex.has(generatorId)) {
+    restoreGraphEdges([{ id: `edge-${record.id}`, from: generatorId, to: record.id, port: 'source', role: 'result' }]);
+  }
+  addToCapture(capture, node);
+  commitCreationCapture(capture, '放回生成结果');
+  forgetUndone(new Set([record.id]));
+  afterMutation(`已放回「${node.vdLabel || '图片'}」`);
+  select(node);
+  focusCanvasNode(node);
+}

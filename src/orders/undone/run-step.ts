@@ -1,0 +1,34 @@
+import {
+  beginCreationCapture,
+  type CreationCapture,
+  commitCreationCapture,
+} from '../../canvas/editing/history/creation';
+import { nodeById } from '../../canvas/stage/node-list';
+import { isErrorNode } from '../failed/error-node';
+import { forgetUndone, keepUndone } from './undone-results';
+
+/**
+ * Pictures are ordered that come as one undo step. It stands where they were ordered: whatever the user has done since then is
+ * undone before it.
+ */
+export function beginRunStep(): CreationCapture {
+  const capture = beginCreationCapture();
+  capture.moment = capture.begun;
+  return capture;
+}
+
+/** All that was ordered has come, or never will. Undone, it is still in the list of pictures. */
+export function commitRunStep(capture: CreationCapture, label: string): void {
+  const { scope, own } = capture;
+  if (!scope) return;
+  const count = [...own].filter((id) => !isErrorNode(nodeById(id))).length;
+  commitCreationCapture(capture, label, {
+    undone: count ? `已撤销生成：${count} 张图片离开画布，仍可从图片列表放回` : undefined,
+    leave: () =>
+      keepUndone(
+        scope,
+        [...own].flatMap((id) => nodeById(id) ?? []).filter((node) => !isErrorNode(node)),
+      ),
+    comeBack: () => forgetUndone(own),
+  });
+}

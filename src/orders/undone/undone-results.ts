@@ -1,0 +1,64 @@
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeKind } from '../../canvas/stage/node-kinds';
+import { nodeIndex } from '../../canvas/stage/node-list';
+import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
+import type { NodeRecord } from '../../contract/canvas-state';
+import { followersOf } from '../../contract/followers';
+import { isRecord } from '../../contract/plain';
+import { readStoredJSON } from '../../providers/stored-json';
+
+const KEY = 'vd_undone_results';
+const MOST = 100;
+
+/** A picture that was paid for and that an undo has taken off its canvas. Its file is still in the project. */
+interface Undone {
+  projectPath: string;
+  record: NodeRecord;
+}
+
+const followers = followersOf('the undone results');
+
+/** `run` is called whenever there are others. */
+export const followUndoneResults = followers.follow;
+
+/** Those of the open project that are not on the canvas again, the newest first. */
+export function undoneResults(): NodeRecord[] {
+  const path = projectScope()?.project.path;
+  return stored()
+    .flatMap(({ projectPath, record }) => (projectPath === path && !nodeIndex.has(record.id) ? record : []))
+    .reverse();
+}
+
+/** An undo takes these nodes off the canvas now. */
+export function keepUndone({ project }: ProjectScope, nodes: readonly CanvasNode[]): void {
+  const ids = new Set(nodes.map(({ vdId }) => vdId));
+  const records = nodes.flatMap((node) => nodeKind(node.vdType)?.write(node) ?? []);
+  write([
+    ...stored().filter(({ record }) => !ids.has(record.id)),
+    ...records.map((record) => ({ projectPath: project.path, record })),
+  ]);
+}
+
+/** They are on the canvas again. */
+export function forgetUndone(ids: ReadonlySet<string>): void {
+  write(stored().filter(({ record }) => !ids.has(record.id)));
+}
+
+/** Read once: the list is drawn at every change of the canvas. */
+let known: readonly Undone[] | null = null;
+
+function stored(): readonly Undone[] {
+  const found = known ?? readStoredJSON(KEY);
+  known = Array.isArray(found) ? found.filter((each): each is Undone => isRecord(each) && isRecord(each.record)) : [];
+  return known;
+}
+
+function write(results: readonly Undone[]): void {
+  known = results.slice(-MOST);
+  try {
+    localStorage.setItem(KEY, JSON.stringify(known));
+  } catch (failure) {
+    console.warn('[generation] an undone result is not in the list', failure);
+  }
+  followers.tell();
+}
