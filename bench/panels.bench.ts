@@ -73,10 +73,11 @@ async function show(name: Project): Promise<void> {
   await page.waitForTimeout(2000);
 }
 
+/** So far that none of the panels in the overview leaves the view. */
 async function pan(): Promise<void> {
   await mouse.move(900, 500);
   await mouse.down({ button: 'middle' });
-  await mouse.move(700, 400, { steps: 40 });
+  await mouse.move(820, 460, { steps: 40 });
   await mouse.up({ button: 'middle' });
 }
 

@@ -227,7 +227,7 @@ test.each([
 
 test('while the view is panned, nothing changes but where the layer of all panels is', async () => {
   for (let place = 0; place < 100; place += 1)
-    buildPanelNode({ id: `${place}`, type: 'generator', x: place * 7, y: 90 }, {});
+    buildPanelNode({ id: `${place}`, type: 'generator', x: place * 5, y: 90 }, {});
   afterMutation();
   await nextFrame();
   const changed = new Set<string>();
