@@ -87,12 +87,17 @@ async function compact(projectPath: string, force: boolean): Promise<CanvasCompa
   if (!force && Date.now() - entry.lastSaveAt < IDLE_MS) return { ok: false, reason: 'not-idle', journalOps };
   // Files that another program has changed are left to the next save or load.
   if (!(await filesUnchanged(entry))) return { ok: false, reason: 'no-cache' };
-  await untilAlone(async (isFirst) => {
-    const own = isFirst ? entry : await entryToSave(projectPath, 'change');
-    if (!own) return;
-    await foldJournal(own, await appendLastChange(own, NO_CHANGE));
-    await finishWriting(own);
-  });
+  try {
+    await untilAlone(async (isFirst) => {
+      const own = isFirst ? entry : await entryToSave(projectPath, 'change');
+      if (!own) return;
+      await foldJournal(own, await appendLastChange(own, NO_CHANGE));
+      await finishWriting(own);
+    });
+  } catch (failure) {
+    if (failure instanceof Overtaken) return { ok: false, reason: 'no-cache' };
+    throw failure;
+  }
   return { ok: true, compacted: true, journalOps: 0 };
 }
 
