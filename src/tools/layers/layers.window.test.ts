@@ -26,6 +26,7 @@ beforeEach(() => {
   openFreshProject();
   newGraphStore();
   answers['img:write'] = storePicture;
+  localStorage.removeItem('vd_costs');
   saveConfig('volc', { apiKey: 'any', baseURL: 'https://layers.example/api/v3', model: '' });
 });
 
@@ -92,6 +93,7 @@ test('a layer that no disk has taken yet waits on a card, and costs nothing more
   const left = canvasNodes().find(isErrorNode);
   if (left) await retryErrorNode(left);
   expect([layers().length, canvasNodes().some(isErrorNode), engine.calls.length]).toEqual([3, false, 1]);
+  expect(readCosts()).toMatchObject([{ engine: 'volc', n: 3 }]);
   const scope = projectScope();
   if (scope) tellOfSave(scope);
   await vi.waitFor(() => expect(engine.kept.size).toBe(0));
