@@ -1,30 +1,22 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { newGraphStore } from '../../canvas/graph/open-graph';
 import { isImageNode } from '../../canvas/kinds/image/image-node';
 import { tellOfSave } from '../../canvas/stage/delivery';
 import { undo } from '../../canvas/stage/history/history';
 import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
-import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture, toasts } from '../../canvas/test-nodes';
+import { pictureURL, putNode, storePicture, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
-import { startGeneration } from '../../generation/start-generation';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
 import { retryErrorNode } from '../../orders/retrying/retry';
-import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
-import { startTools } from '../start-tools';
+import { openTestTools } from '../test-tools';
 import { runLayerSeparation } from './separate-layers';
 
-const answers = openTestNodes();
-const engine = openTestEngine(answers);
-startGeneration();
-startTools();
+const { answers, engine } = openTestTools();
 
 beforeEach(() => {
-  openFreshProject();
-  newGraphStore();
   answers['img:write'] = storePicture;
   localStorage.removeItem('vd_costs');
   saveConfig('volc', { apiKey: 'any', baseURL: 'https://layers.example/api/v3', model: '' });
