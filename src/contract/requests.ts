@@ -65,7 +65,7 @@ interface ProjectRequests {
     Outcome<{ project: ProjectRecord }>
   >;
   'project:open': Call<string, Outcome<{ project: ProjectRecord; projects: ProjectRecord[]; skipped: string[] }>>;
-  'project:touch': Call<{ accountId: string; projectId: string }, undefined>;
+  'project:touch': Call<{ accountId: string; projectId: string; projectPath: string }, undefined>;
   /** The text that `project:keepTabs` has left for the account. */
   'project:keptTabs': Call<string, string | null>;
   /** Whether a project is in this folder, as far as can be said now. */
