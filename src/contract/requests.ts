@@ -95,6 +95,8 @@ interface CanvasRequests {
   /** Adds to the files of a project that is not on the canvas. */
   'canvas:add': Call<SaveTarget & NewRecords, CanvasSaveResult>;
   'canvas:compact': Call<string, CanvasCompactResult>;
+  /** A project has been closed: nothing of its canvas needs to stay in memory. */
+  'canvas:forget': Call<string, void>;
 }
 
 interface VersionRequests {

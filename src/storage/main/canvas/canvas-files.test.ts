@@ -16,7 +16,7 @@ import { canvasFilePaths } from './canvas-paths';
 import { readJournal } from './journal';
 import { isCurrentCanvas, loadCanvasState } from './load-canvas';
 import { startCanvasMaintenance } from './maintenance';
-import { compactCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
+import { compactCanvas, forgetCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 import { canvasOf, card, change, newProjectFolder } from './test-canvas';
 
 let project: string;
@@ -93,6 +93,16 @@ describe('saving', () => {
     expect(await compactCanvas(project, true)).toEqual({ ok: true, compacted: true, journalOps: 0 });
     expect(await cardsAfterReopening()).toBe('a7 b0');
     expect(await compactCanvas(`${project}-other`, true)).toEqual({ ok: false, reason: 'no-cache' });
+  });
+
+  test('nothing of a closed project stays in memory, and its files have all of it', async () => {
+    await saveCanvas(project, canvasOf(card('a')));
+    await move('a', 3);
+    const known = canvasCache.size;
+    await forgetCanvas(project);
+    expect([canvasCache.size, statSync(files.journal).size]).toEqual([known - 1, 0]);
+    expect(await move('a', 4)).toMatchObject({ ok: true, mode: 'diff' });
+    expect(await cardsAfterReopening()).toBe('a4');
   });
 
   test('a project that has been left alone for a while is folded in the background', async () => {

@@ -64,22 +64,36 @@ export async function replaceCanvas(projectPath: string, state: CanvasState, pro
 
 /** Folds the journal into the base file; without `force` only when the project has been idle. */
 export function compactCanvas(projectPath: string, force: boolean): Promise<CanvasCompactResult> {
+  return withCanvasLock(projectPath, () => compact(projectPath, force));
+}
+
+/** Lets go of the canvas of a project that has been closed, its journal folded as if it had been idle. */
+export function forgetCanvas(projectPath: string): Promise<void> {
   return withCanvasLock(projectPath, async () => {
-    const entry = canvasCache.get(canvasKey(projectPath));
-    if (!entry) return { ok: false, reason: 'no-cache' };
-    const { journalOps } = entry;
-    if (journalOps === 0) return { ok: false, reason: 'no-journal', journalOps };
-    if (!force && Date.now() - entry.lastSaveAt < IDLE_MS) return { ok: false, reason: 'not-idle', journalOps };
-    // Files that another program has changed are left to the next save or load.
-    if (!(await filesUnchanged(entry))) return { ok: false, reason: 'no-cache' };
-    await untilAlone(async (isFirst) => {
-      const own = isFirst ? entry : await entryToSave(projectPath, 'change');
-      if (!own) return;
-      await foldJournal(own, await appendLastChange(own, NO_CHANGE));
-      await finishWriting(own);
-    });
-    return { ok: true, compacted: true, journalOps: 0 };
+    try {
+      await compact(projectPath, true);
+    } finally {
+      canvasCache.delete(canvasKey(projectPath));
+    }
   });
+}
+
+/** Needs the project's lock. */
+async function compact(projectPath: string, force: boolean): Promise<CanvasCompactResult> {
+  const entry = canvasCache.get(canvasKey(projectPath));
+  if (!entry) return { ok: false, reason: 'no-cache' };
+  const { journalOps } = entry;
+  if (journalOps === 0) return { ok: false, reason: 'no-journal', journalOps };
+  if (!force && Date.now() - entry.lastSaveAt < IDLE_MS) return { ok: false, reason: 'not-idle', journalOps };
+  // Files that another program has changed are left to the next save or load.
+  if (!(await filesUnchanged(entry))) return { ok: false, reason: 'no-cache' };
+  await untilAlone(async (isFirst) => {
+    const own = isFirst ? entry : await entryToSave(projectPath, 'change');
+    if (!own) return;
+    await foldJournal(own, await appendLastChange(own, NO_CHANGE));
+    await finishWriting(own);
+  });
+  return { ok: true, compacted: true, journalOps: 0 };
 }
 
 async function saveByCompaction(
