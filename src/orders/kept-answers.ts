@@ -4,6 +4,7 @@ import type { DeliveryId, ServiceReply } from '../contract/services';
 import { request } from '../desktop/seam';
 import { EngineError } from '../providers/engine-error';
 import { pictureAt, pictureIn } from '../providers/requests/answers';
+import type { Cost } from './log/generation-log';
 import type { Left, Order } from './order';
 import { type Step, waysFor } from './steps';
 import { Undelivered } from './undelivered';
@@ -20,6 +21,8 @@ export interface AnsweredPictures {
   pictures: AnsweredPicture[];
   /** So many more are paid for, and cannot be fetched now. */
   missing: number;
+  /** Who has made them, where another engine than the order names can have done it. */
+  cost?: Cost;
 }
 
 /** How the answer to an order is understood. */

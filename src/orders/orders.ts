@@ -245,7 +245,7 @@ async function bringAll(
 ): Promise<Brought> {
   const { id } = left;
   const state = begin(scope, left, answered);
-  const { cost } = left.order;
+  const { cost = left.order.cost } = answered;
   if (cost) logOrder(id, cost, answered.pictures.length + answered.missing);
   const { done = [] } = state.order;
   const coming = answered.pictures.filter(

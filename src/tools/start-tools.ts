@@ -4,7 +4,6 @@ import { startStrokes } from './drawing/strokes';
 import { enlargingTool } from './enlarging/enlarging-tool';
 import { startInpainting } from './inpainting/start-inpainting';
 import { startLayers } from './layers/start-layers';
-import { startLookingAround } from './looking-around/start-looking-around';
 import { startMarking } from './marking/start-marking';
 import { offerTools } from './offers';
 import { startPanoramas } from './panorama/start-panoramas';
@@ -22,7 +21,6 @@ export function startTools(): void {
   startAsking();
   registerTool(enlargingTool);
   startLayers();
-  startLookingAround();
   offerTools();
   publishTools();
 }

@@ -1,8 +1,27 @@
+import { beforeEach } from 'vitest';
+import { newGraphStore } from '../canvas/graph/open-graph';
 import { wrap } from '../canvas/stage/stage';
 import { cardPictures, pictureTransform } from '../canvas/stage/textures/card-pictures';
 import type { Point } from '../canvas/stage/view/view';
 import { shownView } from '../canvas/stage/view/view';
+import { openFreshProject, openTestNodes } from '../canvas/test-nodes';
+import { startGeneration } from '../generation/start-generation';
+import { openTestEngine } from '../orders/test-engine';
+import { startTools } from './start-tools';
 import type { ToolNode } from './tool-node';
+
+/** For tests: a canvas with all tools, and an engine that makes pictures. Each test begins with an empty project. */
+export function openTestTools() {
+  const answers = openTestNodes();
+  const engine = openTestEngine(answers);
+  startGeneration();
+  startTools();
+  beforeEach(() => {
+    openFreshProject();
+    newGraphStore();
+  });
+  return { answers, engine };
+}
 
 /** For tests: where a spot of the picture on a card is on the page. The spot is a part of the width and height that the user sees. */
 export function pointOnPicture(card: ToolNode, x: number, y: number): Point {

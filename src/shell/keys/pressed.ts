@@ -14,6 +14,8 @@ export function isPressed(keys: string, event: KeyboardEvent): boolean {
   // A keyboard for another script has the letters of commands where others have them.
   const letter = LATIN.test(key) ? key : code.replace(/^Key/, '');
   return (
+    // Nothing is left of `+`, and keys of a keyboard on the screen have no place: each of them would be taken for it.
+    !!last &&
     !isAltGraph &&
     holdsCtrl(event) === held.includes('ctrl') &&
     shiftKey === held.includes('shift') &&

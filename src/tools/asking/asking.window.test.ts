@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { clickOn, pointOf, textsOn } from '../../canvas/cards/test-cards';
 import { showAddUpstreamNodeMenu } from '../../canvas/editing/connecting/add-node-menus';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
-import { connect, newGraphStore } from '../../canvas/graph/open-graph';
+import { connect } from '../../canvas/graph/open-graph';
 import { isNote } from '../../canvas/kinds/note/note-node';
 import { clearScene } from '../../canvas/stage/clearing';
 import { tellOfSave } from '../../canvas/stage/delivery';
@@ -14,29 +14,22 @@ import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
-import { openFreshProject, openProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
+import { openProject, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
 import { promptTextFromTool } from '../../generation/connected';
 import { createTextToImageNode } from '../../generation/generator/create-generator';
 import { createTextToImageFromPrompt } from '../../generation/generator/prompt-tools';
-import { startGeneration } from '../../generation/start-generation';
-import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { createToolNode } from '../create-tool';
-import { startTools } from '../start-tools';
+import { openTestTools } from '../test-tools';
 import { type AnswerNode, isAnswerNode } from './answer-node';
 import { openChat } from './chat-dialog';
 import { openReversePrompt } from './reverse-dialog';
 import type { ChatMessage } from './vision-question';
 
-const answers = openTestNodes();
-const engine = openTestEngine(answers);
-startGeneration();
-startTools();
+const { engine } = openTestTools();
 
 beforeEach(() => {
-  openFreshProject();
-  newGraphStore();
   saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
   // An engine for pictures is set up, too: it is not asked.
   saveConfig('custom', { apiKey: 'any', baseURL: 'https://own.example', model: 'flux-pro' });

@@ -1,6 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { clickOn } from '../../canvas/cards/test-cards';
-import { newGraphStore } from '../../canvas/graph/open-graph';
 import { isImageNode } from '../../canvas/kinds/image/image-node';
 import { undo } from '../../canvas/stage/history/history';
 import { loadDataURLImage } from '../../canvas/stage/media/pictures';
@@ -8,20 +7,12 @@ import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { colorAt } from '../../canvas/stage/media/test-photographs';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { setView } from '../../canvas/stage/view/view';
-import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
-import { startGeneration } from '../../generation/start-generation';
-import { startTools } from '../start-tools';
+import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
+import { openTestTools } from '../test-tools';
 import type { ToolNode } from '../tool-node';
 import { canEnlarge } from './run-enlarging';
 
-openTestNodes();
-startGeneration();
-startTools();
-
-beforeEach(() => {
-  openFreshProject();
-  newGraphStore();
-});
+openTestTools();
 
 async function cardFor(picture: object): Promise<ToolNode> {
   await putNode({ id: '客厅', type: 'image', x: -900, y: 0, label: '客厅', ...picture });

@@ -1,35 +1,26 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { clickOn, pointOf, textsOn } from '../../canvas/cards/test-cards';
-import { graphStore, newGraphStore } from '../../canvas/graph/open-graph';
+import { graphStore } from '../../canvas/graph/open-graph';
 import { undo } from '../../canvas/stage/history/history';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
-import { openFreshProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
-import { startGeneration } from '../../generation/start-generation';
+import { putNode, toasts } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';
-import { openTestEngine, refusal } from '../../orders/test-engine';
+import { refusal } from '../../orders/test-engine';
 import { openToolFromNode } from '../card/opening';
 import { createToolNode } from '../create-tool';
 import { chart, makeBlue, pixelsOf } from '../masked-edit/test-pictures';
-import { startTools } from '../start-tools';
+import { openTestTools } from '../test-tools';
 import { sameColourAround } from './editor/wand';
 import { type InpaintNode, isInpaintNode } from './inpaint-card';
 
 await page.viewport(1200, 800);
-const answers = openTestNodes();
-const engine = openTestEngine(answers);
-startGeneration();
-startTools();
-
-beforeEach(() => {
-  openFreshProject();
-  newGraphStore();
-});
+const { engine } = openTestTools();
 
 /** A card on a picture that lies on its side in its file. */
 async function card(): Promise<InpaintNode> {

@@ -1,6 +1,7 @@
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import type { Point } from '../../canvas/stage/view/view';
 import { registerAnswer } from '../../orders/kept-answers';
+import type { Cost } from '../../orders/log/generation-log';
 import type { Step } from '../../orders/steps';
 import { type FoundLayers, layersIn } from '../../providers/requests/layer-answer';
 import { layerGrid } from './layer-grid';
@@ -15,13 +16,17 @@ export interface ToLayers extends Step {
   width: number;
 }
 
+/** A kept answer does not tell who has given it. */
+type Answer = FoundLayers & Partial<Cost>;
+
 export function startLayerAnswers(): void {
-  registerAnswer<FoundLayers, ToLayers>('layers', {
+  registerAnswer<Answer, ToLayers>('layers', {
     read: (reply, delivery) => layersIn(reply, { delivery }),
-    describe({ images, missing }, plan) {
+    describe({ images, missing, engineId, model }, plan) {
       const grid = layerGrid(images, plan.width);
       return {
         missing,
+        cost: engineId ? { engineId, model } : undefined,
         pictures: images.map(({ place, dataURL, name, background }) => ({
           place,
           address: dataURL,

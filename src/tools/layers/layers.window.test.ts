@@ -1,31 +1,24 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { newGraphStore } from '../../canvas/graph/open-graph';
 import { isImageNode } from '../../canvas/kinds/image/image-node';
 import { tellOfSave } from '../../canvas/stage/delivery';
 import { undo } from '../../canvas/stage/history/history';
 import { loadDataURLImage } from '../../canvas/stage/media/pictures';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
-import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture, toasts } from '../../canvas/test-nodes';
+import { pictureURL, putNode, storePicture, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
-import { startGeneration } from '../../generation/start-generation';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
 import { retryErrorNode } from '../../orders/retrying/retry';
-import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
-import { startTools } from '../start-tools';
+import { openTestTools } from '../test-tools';
 import { runLayerSeparation } from './separate-layers';
 
-const answers = openTestNodes();
-const engine = openTestEngine(answers);
-startGeneration();
-startTools();
+const { answers, engine } = openTestTools();
 
 beforeEach(() => {
-  openFreshProject();
-  newGraphStore();
   answers['img:write'] = storePicture;
+  localStorage.removeItem('vd_costs');
   saveConfig('volc', { apiKey: 'any', baseURL: 'https://layers.example/api/v3', model: '' });
 });
 
@@ -92,6 +85,7 @@ test('a layer that no disk has taken yet waits on a card, and costs nothing more
   const left = canvasNodes().find(isErrorNode);
   if (left) await retryErrorNode(left);
   expect([layers().length, canvasNodes().some(isErrorNode), engine.calls.length]).toEqual([3, false, 1]);
+  expect(readCosts()).toMatchObject([{ engine: 'volc', n: 3 }]);
   const scope = projectScope();
   if (scope) tellOfSave(scope);
   await vi.waitFor(() => expect(engine.kept.size).toBe(0));

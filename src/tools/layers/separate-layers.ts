@@ -14,7 +14,6 @@ import { beginNodeWork, type OngoingWork, refuseIfBusy } from '../../canvas/stag
 import { newCount, outcomeOf, refused, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { failureText } from '../../contract/plain';
 import { placeBeside, placeErrorCard } from '../../orders/failed/error-cards';
-import { addCost } from '../../orders/log/generation-log';
 import type { OrderedPictures, Placed } from '../../orders/order';
 import { orderPictures } from '../../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../../orders/pending/pending-visuals';
@@ -79,7 +78,7 @@ async function separate(work: OngoingWork, node: CanvasNode, prompt: string): Pr
       by = found;
       return found;
     };
-    const { failure } = await order(work, { node, card, place, recipe, take, ask });
+    const { failure } = await order(work, { node, card, place, recipe, cost: { engineId }, take, ask });
     if (failure) {
       say(`还有图层没有送到画布：${failureText(failure)}`, true);
       const box = () => placeBeside(scope, { ...place.position(), ...card });
@@ -99,7 +98,6 @@ async function separate(work: OngoingWork, node: CanvasNode, prompt: string): Pr
   }
   const { length } = count.made;
   const message = joined(`图层分解完成：${length} 个图层`, by.model);
-  addCost(by.engineId, length, by.model);
   commitCreationCapture(capture, '图像分层');
   if (scope.isOpen()) afterMutation(message);
   else say(`「${scope.project.name}」${message}`);
@@ -121,7 +119,7 @@ async function askForLayers({ node, ...asked }: { node: CanvasNode; prompt: stri
   return decomposeLayers({ ...asked, imageDataURL, resolution: '2K' });
 }
 
-interface LayerOrder extends Pick<OrderedPictures, 'card' | 'recipe' | 'take'> {
+interface LayerOrder extends Pick<OrderedPictures, 'card' | 'recipe' | 'cost' | 'take'> {
   node: CanvasNode;
   place: PendingVisual;
   ask(delivery: string): Promise<FoundLayers>;

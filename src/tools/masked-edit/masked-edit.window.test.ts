@@ -170,4 +170,5 @@ test('what cannot be asked for costs nothing; what has been made waits for the d
     1,
     [nodeById('room')?.vdLabel, '局部重绘 · '],
   ]);
+  expect(readCosts()).toMatchObject([{ engine: 'custom', n: 1 }]);
 });

@@ -15,7 +15,6 @@ import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
 import { placeErrorCard } from '../../orders/failed/error-cards';
 import { explainShortly } from '../../orders/failed/explanation';
-import { addCost } from '../../orders/log/generation-log';
 import type { Placed } from '../../orders/order';
 import { orderPicture } from '../../orders/orders';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
@@ -111,13 +110,13 @@ async function carryOut(
     const area = { picture, maskDataURL, feather: wholeFeather(request.feather) };
     const { asked, finish } = await prepareMaskedEdit(scope, area, engine, { size, aspect });
     signal?.throwIfAborted();
-    const placed = await orderPicture(scope, { describe, card, recipe, finish }, async (delivery) => {
+    const cost = { engineId, model };
+    const placed = await orderPicture(scope, { describe, card, recipe, cost, finish }, async (delivery) => {
       const made = await generate(engineId, { ...asked, prompt: maskedEditPrompt(prompt, route), delivery, signal });
       place?.store();
       return made;
     });
     place?.stop();
-    addCost(engineId, 1, model);
     const message = origin ? '局部重绘结果已生成' : `已保存「${label}」到画布`;
     if (placed.node) {
       addToCapture(capture, placed.node);

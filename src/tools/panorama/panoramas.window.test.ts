@@ -1,21 +1,20 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import '../../page/styles/index.css';
 import { clickOn, textsOn } from '../../canvas/cards/test-cards';
-import { newGraphStore } from '../../canvas/graph/open-graph';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { colorAt } from '../../canvas/stage/media/test-photographs';
 import { cardPictures, pictureTransform } from '../../canvas/stage/textures/card-pictures';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
-import { openFreshProject, openTestNodes, putNode } from '../../canvas/test-nodes';
-import { startGeneration } from '../../generation/start-generation';
+import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import { createToolNode } from '../create-tool';
-import { startTools } from '../start-tools';
-import { pointOnPicture } from '../test-tools';
-import type { ToolNode } from '../tool-node';
+import { openTestTools, pointOnPicture } from '../test-tools';
+import { sourceOf, type ToolNode } from '../tool-node';
+import { openPanorama } from './viewer/open-panorama';
 
-openTestNodes();
-startGeneration();
-startTools();
+await page.viewport(1200, 800);
+openTestTools();
 
 /** All graphics contexts of the page, and whether it can have another one. */
 const contexts: WebGL2RenderingContext[] = [];
@@ -30,8 +29,6 @@ vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function 
 const loseContext = () => contexts.at(-1)?.getExtension('WEBGL_lose_context')?.loseContext();
 
 beforeEach(() => {
-  openFreshProject();
-  newGraphStore();
   hasGraphics = true;
 });
 
@@ -124,6 +121,56 @@ test('without a graphics context a panorama lies flat, until there is one', asyn
   expect(seen(card)).toBe('b b r');
   hasGraphics = true;
   expect(seen(card)).toBe('b b g');
+});
+
+const view = () => document.querySelector<HTMLCanvasElement>('.editor-stage canvas');
+const seenLarge = () => {
+  const canvas = view();
+  return canvas ? [0.5, 0.02, 0.98].map((across) => colorAt(canvas, across, 0.5)).join(' ') : '';
+};
+
+test('a panorama that fills the window is turned and magnified by hand, wheel and keys, and gives its memory back', async () => {
+  const card = await lookAround();
+  await openPanorama(sourceOf(card) ?? null);
+  expect(seenLarge()).toBe('g b r');
+  const { x, y, width, height } = view()?.getBoundingClientRect() ?? new DOMRect();
+  const middle = { x: x + width / 2, y: y + height / 2 };
+  hands.drag(middle, { x: middle.x + 0.45 * width, y: middle.y });
+  await expect.poll(seenLarge).toMatch(/^b b/);
+  // Nobody can look over their own head.
+  for (let pull = 0; pull < 5; pull++) hands.drag(middle, { x: middle.x, y: middle.y + 0.4 * height });
+  await expect.poll(seenLarge).toMatch(/^white/);
+  hands.press('0');
+  await expect.poll(seenLarge).toBe('g b r');
+  for (let step = 0; step < 8; step++) hands.press('ArrowRight');
+  await expect.poll(seenLarge).toMatch(/^r/);
+
+  hands.press('0');
+  const wheel = new WheelEvent('wheel', { deltaY: -120, bubbles: true, cancelable: true });
+  for (let notch = 0; notch < 14; notch++) view()?.dispatchEvent(wheel);
+  await expect.poll(seenLarge).toBe('g g g');
+
+  loseContext();
+  const stage = view()?.parentElement;
+  if (stage) stage.style.maxWidth = '300px';
+  await expect.poll(() => view()?.width).toBeLessThanOrEqual(600);
+  expect(seenLarge()).toBe('g g g');
+  document.querySelector('.editor-shell')?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  await expect.poll(() => document.querySelector('.editor-shell')).toBeNull();
+  expect(seen(card)).toBe('g b r');
+});
+
+test('what is no whole panorama is shown with a hint; where nothing can be shown, the user learns why', async () => {
+  const hall = await putNode({ id: 'wide', type: 'image', x: 0, y: 0, ow: 300, oh: 100, src: pictureURL(300, 100) });
+  await openPanorama(hall);
+  expect(document.querySelector('.editor-shell')?.textContent).toContain('这张图不是标准 2:1 全景比例');
+  document.querySelector<HTMLElement>('.editor-shell [title="关闭"]')?.click();
+  await openPanorama(null);
+  loseContext();
+  hasGraphics = false;
+  await openPanorama(hall);
+  expect(toasts()).toEqual(['请先选中一张全景图片', expect.stringContaining('全景查看器初始化失败')]);
+  expect(document.querySelector('.editor-shell')).toBeNull();
 });
 
 test('a card without a panorama says where one comes from, and offers nothing', async () => {

@@ -1,5 +1,5 @@
 import { publish } from '../../shell/publishing';
-import { registerTool } from '../tools';
+import { registerTool, registerToolEditor } from '../tools';
 import { panoramaTool } from './panorama-tool';
 import {
   compositePole,
@@ -13,6 +13,7 @@ import {
   splitRepairSheet,
 } from './repair/poles';
 import { startPoleRepairs } from './repair/run-poles';
+import { openPanorama } from './viewer/open-panorama';
 
 const VDPanoramaRuntime = {
   DEFAULT_FOV,
@@ -37,4 +38,5 @@ export function startPanoramas(): void {
   publish({ VDPanoramaRuntime });
   startPoleRepairs();
   registerTool(panoramaTool);
+  registerToolEditor(panoramaTool.kind, (_, source) => openPanorama(source));
 }

@@ -5,8 +5,8 @@ import { openHdUpscale } from '../../generation/upscaling/upscale-dialog';
 import { openChat } from '../asking/chat-dialog';
 import { openReversePrompt } from '../asking/reverse-dialog';
 import { openToolFromNode } from '../card/opening';
-import { openPanorama } from '../looking-around/open-panorama';
 import { openMarkup } from '../marking/editor/open-editor';
+import { openPanorama } from '../panorama/viewer/open-panorama';
 import { isToolNode } from '../tool-node';
 
 /** What works on the selected picture, also without a card. */

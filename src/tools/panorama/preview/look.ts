@@ -18,18 +18,18 @@ const NEAREST = radians(42);
 const FARTHEST = radians(105);
 const NOTCH = radians(3);
 
-/** So much a panorama is turned for each unit that it is pulled. */
+/** So much a panorama on a card is turned for each unit that it is pulled. */
 const TURN = 0.006;
 
 /** After the picture has been pulled by so much to the right, and down. */
-export function pulled({ yaw, pitch, fov }: Look, right: number, down: number): Look {
-  return { yaw: yaw + right * TURN, pitch: clamp(pitch + down * TURN, -HIGHEST, HIGHEST), fov };
+export function pulled({ yaw, pitch, fov }: Look, right: number, down: number, turn = TURN): Look {
+  return { yaw: yaw + right * turn, pitch: clamp(pitch + down * turn, -HIGHEST, HIGHEST), fov };
 }
 
 export function nearer(look: Look, notches: number): Look {
   return { ...look, fov: clamp(look.fov - notches * NOTCH, NEAREST, FARTHEST) };
 }
 
-function radians(degrees: number): number {
+export function radians(degrees: number): number {
   return (degrees * Math.PI) / 180;
 }

@@ -75,6 +75,16 @@ export function projected(
   return null;
 }
 
+/** Nobody looks at a panorama any more that is shown nowhere else: the memory that it takes is free again. */
+export function letGoOfPanorama(panorama: Picture): void {
+  if (renderer?.source === panorama) {
+    const { gl } = renderer;
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, 1, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, null);
+    renderer.source = undefined;
+  }
+  if (panorama instanceof ImageBitmap) panorama.close();
+}
+
 function getInlinePanoramaRenderer(): PanoramaRenderer | null {
   const canvas = document.createElement('canvas');
   // The picture is copied right after it has been drawn.

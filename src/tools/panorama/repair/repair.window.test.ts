@@ -1,33 +1,26 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../../page/styles/index.css';
-import { graphStore, newGraphStore } from '../../../canvas/graph/open-graph';
+import { graphStore } from '../../../canvas/graph/open-graph';
 import { undo } from '../../../canvas/stage/history/history';
 import { loadImageElement } from '../../../canvas/stage/media/pictures';
 import { mediaNodeSource } from '../../../canvas/stage/media/sources';
 import { colorAt } from '../../../canvas/stage/media/test-photographs';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../../canvas/stage/node-list';
-import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture, toasts } from '../../../canvas/test-nodes';
+import { pictureURL, putNode, storePicture, toasts } from '../../../canvas/test-nodes';
 import type { PanoramaRequest } from '../../../contract/image-services';
 import type { ServiceCall } from '../../../contract/services';
-import { startGeneration } from '../../../generation/start-generation';
 import { readCosts } from '../../../orders/log/generation-log';
-import { openTestEngine } from '../../../orders/test-engine';
 import { saveConfig } from '../../../providers/engine-configs';
 import { createToolNode } from '../../create-tool';
-import { startTools } from '../../start-tools';
+import { openTestTools } from '../../test-tools';
 import type { ToolNode } from '../../tool-node';
 import { openPanoramaRepair } from './repair-dialog';
 
-const answers = openTestNodes();
-const engine = openTestEngine(answers);
-startGeneration();
-startTools();
+const { answers, engine } = openTestTools();
 
 beforeEach(() => {
-  openFreshProject();
-  newGraphStore();
   document.querySelector('.panorama-repair')?.remove();
   for (const id of ['bailian', 'replicate', 'runninghub', 'custom']) saveConfig(id, { apiKey: '' });
   localStorage.removeItem('vd_costs');
