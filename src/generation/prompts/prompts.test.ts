@@ -51,7 +51,8 @@ test('each camera is asked for with the rules that hold for its pictures', () =>
 
   const connected = { materials: { text: () => '地面：胡桃木' }, lightText: '傍晚' };
   const [, all = ''] = prompts({ cameras, ...connected, params: params({ constraint: '保留窗帘' }) });
-  expect(all.split('\n').slice(1)).toEqual(['【补充要求】保留窗帘', BESIDE_MARKS, '地面：胡桃木', '傍晚', '换掉茶几']);
+  const change = '以下修改优先于以上限制：换掉茶几';
+  expect(all.split('\n').slice(1)).toEqual(['【补充要求】保留窗帘', BESIDE_MARKS, '地面：胡桃木', '傍晚', change]);
 });
 
 test('one more picture of a group is asked for by the others, and not by the preset', () => {
