@@ -60,9 +60,14 @@ export const imageKind: NodeKind<ImageNode> = {
 
     viewed: ({ vdLabel, vdUpscale }) => [{ label: vdLabel || '画布图片', detail: upscaleSummary(vdUpscale, true) }],
 
-    listed({ vdLabel, vdFileName, vdOw, vdOh }) {
+    listed({ vdLabel, vdFileName, vdOw, vdOh, vdRecipe }) {
       const name = vdLabel || '图片';
-      return { title: name, detail: `原始 ${vdOw}×${vdOh}`, words: ['图片', vdFileName], fileName: name };
+      return {
+        title: name,
+        detail: `原始 ${vdOw}×${vdOh}`,
+        words: ['图片', vdFileName, vdRecipe?.model ?? ''],
+        fileName: name,
+      };
     },
   },
 
