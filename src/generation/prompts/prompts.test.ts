@@ -64,6 +64,11 @@ test('one more picture of a group is asked for by the others, and not by the pre
   expect(asked).toContain('【硬装约束】保留壁炉');
   expect(asked).not.toContain('奶油风');
   expect(prompts({ siblings: { ...siblings, count: 0 } })[0]).toContain('奶油风');
+  // What is marked may be a lamp, which the light keeps.
+  const precedence = '当前局部修改优先于以上关于材质、灯具和家具的限制';
+  expect(asked).not.toContain(precedence);
+  const cameras = [{ sourceIndex: 0, hasMarkPicture: true, markInstruction: '移除落地灯' }];
+  expect(prompts({ siblings, cameras })[0]).toContain(precedence);
 });
 
 test('a light holds over what a reference, a concept or the others of a group say of it', () => {
