@@ -65,7 +65,7 @@ interface ProjectRequests {
     Outcome<{ project: ProjectRecord }>
   >;
   'project:open': Call<string, Outcome<{ project: ProjectRecord; projects: ProjectRecord[]; skipped: string[] }>>;
-  'project:touch': Call<{ accountId: string; projectId: string }, undefined>;
+  'project:touch': Call<{ accountId: string; projectId: string; projectPath: string }, undefined>;
   /** The text that `project:keepTabs` has left for the account. */
   'project:keptTabs': Call<string, string | null>;
   /** Whether a project is in this folder, as far as can be said now. */
@@ -95,6 +95,8 @@ interface CanvasRequests {
   /** Adds to the files of a project that is not on the canvas. */
   'canvas:add': Call<SaveTarget & NewRecords, CanvasSaveResult>;
   'canvas:compact': Call<string, CanvasCompactResult>;
+  /** A project has been closed: nothing of its canvas needs to stay in memory. */
+  'canvas:forget': Call<string, void>;
 }
 
 interface VersionRequests {

@@ -1,3 +1,4 @@
+import { request } from '../../desktop/seam';
 import { closeCanvasDrawers } from '../../shell/chrome/drawers';
 import { closeCanvas } from '../canvas/loading';
 import { forgetAllProjectStates, forgetProjectState } from '../canvas/project-cache';
@@ -39,6 +40,9 @@ async function closeNow(projectId: string): Promise<boolean> {
   const projectTabs = tabList().projectTabs.filter((other) => other !== tab);
   changeTabs({ projectTabs });
   forgetProjectState(tab);
+  request('canvas:forget', tab.path).catch((failure) =>
+    console.warn('[canvas] the closed project stays in memory', failure),
+  );
 
   const next = isOpen && (projectTabs[place] ?? projectTabs.at(-1));
   if (next) {

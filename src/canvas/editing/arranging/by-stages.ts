@@ -4,7 +4,7 @@ import { selection } from '../../stage/selection';
 import { fastVisualNodeRect } from '../../stage/view/boxes';
 import { fitView, focusCanvasNode } from '../../stage/view/fitting';
 import { structureCameraAssignments } from '../badges/camera-numbers';
-import { allLinks, type Link, networkOf } from './links';
+import { allLinks, type Link, linksByNode, networkOf } from './links';
 import { moveNodes } from './moving';
 import { type Member, type Stage, stageLayout } from './stage-layout';
 
@@ -44,11 +44,12 @@ export function arrangePipelineStages(): void {
     focusCanvasNode(anchor);
     return;
   }
-  const hub = hubOf(anchor, network, links);
+  const byNode = linksByNode(links);
+  const hub = hubOf(anchor, network, byNode);
   const cameras = structureCameraAssignments();
   const members = network
     .filter((node) => node !== hub)
-    .map((node) => memberOf(node, hub, links, cameras.get(node.vdId)));
+    .map((node) => memberOf(node, hub, byNode.get(node.vdId) ?? [], cameras.get(node.vdId)));
   const inside = new Set(network);
   const others = canvasNodes().filter((node) => node.getStage() && !inside.has(node));
   const places = stageLayout(fastVisualNodeRect(hub), members, others.map(fastVisualNodeRect));
@@ -61,13 +62,18 @@ function onStage(id: string): CanvasNode | undefined {
 }
 
 /** The selected node, if others can stand around it; else the one with the most links. */
-function hubOf(anchor: CanvasNode, network: readonly CanvasNode[], links: readonly Link[]): CanvasNode {
+function hubOf(
+  anchor: CanvasNode,
+  network: readonly CanvasNode[],
+  links: ReadonlyMap<string, readonly Link[]>,
+): CanvasNode {
   const isHub = (node: CanvasNode) => !!nodeKind(node.vdType)?.arranging?.isHub;
   if (isHub(anchor)) return anchor;
-  const count = ({ vdId }: CanvasNode) => links.filter(({ from, to }) => from === vdId || to === vdId).length;
+  const count = ({ vdId }: CanvasNode) => links.get(vdId)?.length ?? 0;
   return network.filter(isHub).toSorted((one, other) => count(other) - count(one))[0] ?? anchor;
 }
 
+/** `links` are the node's own. */
 function memberOf(node: CanvasNode, hub: CanvasNode, links: readonly Link[], camera?: number): Member {
   const box = fastVisualNodeRect(node);
   const { stage: own, order = LAST, isHub } = nodeKind(node.vdType)?.arranging ?? {};

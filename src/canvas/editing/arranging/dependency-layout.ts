@@ -10,6 +10,9 @@ export interface ArrangedItem extends Box {
 /** What an item feeds, by their ids. */
 export type FeedingPair = readonly [from: string, to: string];
 
+/** The ids of the items that feed an item, or that it feeds. */
+type Relatives = ReadonlyMap<string, readonly string[]>;
+
 /** Items that hang together, with their places within the block. */
 interface Block {
   places: Map<string, Point>;
@@ -28,10 +31,14 @@ const BLOCK_GAP = { across: 120, down: 110 };
  */
 export function dependencyLayout(items: readonly ArrangedItem[], pairs: readonly FeedingPair[]): Map<string, Point> {
   const corner = cornerOf(items);
+  const ids = new Set(items.map(({ id }) => id));
+  const inside = pairs.filter(([from, to]) => ids.has(from) && ids.has(to));
+  const children = relatives(inside);
+  const parents = relatives(inside.map(([from, to]) => [to, from]));
   const blocks = components(items, pairs)
     .map((members) => ({ members, at: cornerOf(members) }))
     .sort((one, other) => (Math.abs(one.at.y - other.at.y) > 1 ? one.at.y - other.at.y : one.at.x - other.at.x))
-    .map(({ members }) => blockOf(members, pairs));
+    .map(({ members }) => blockOf(members, parents, children));
   const places = new Map<string, Point>();
   for (const { block, x, y } of inRows(blocks, { gap: BLOCK_GAP })) {
     for (const [id, place] of block.places) {
@@ -71,33 +78,32 @@ function components(items: readonly ArrangedItem[], pairs: readonly FeedingPair[
   });
 }
 
-function blockOf(members: readonly ArrangedItem[], pairs: readonly FeedingPair[]): Block {
-  const ids = new Set(members.map(({ id }) => id));
-  const inside = pairs.filter(([from, to]) => ids.has(from) && ids.has(to));
-  const relatives = (id: string, way: 'parents' | 'children') =>
-    inside.flatMap(([from, to]) => {
-      if (way === 'parents') return to === id ? [from] : [];
-      return from === id ? [to] : [];
-    });
+function relatives(pairs: readonly FeedingPair[]): Relatives {
+  const found = new Map<string, string[]>();
+  for (const [from, to] of pairs) {
+    const known = found.get(from);
+    if (known) known.push(to);
+    else found.set(from, [to]);
+  }
+  return found;
+}
+
+function blockOf(members: readonly ArrangedItem[], parents: Relatives, children: Relatives): Block {
   const places = new Map<string, Point>();
   const sizes = new Map(members.map((item) => [item.id, item]));
   const middle = (id: string) => (places.get(id)?.y ?? 0) + (sizes.get(id)?.height ?? 0) / 2;
 
-  const layers = layersOf(members, inside);
+  const layers = layersOf(members, parents, children);
   let left = 0;
   for (const layer of layers) {
     const wish = (item: ArrangedItem) =>
-      mean(
-        relatives(item.id, 'parents')
-          .filter((id) => places.has(id))
-          .map(middle),
-      ) ?? item.y + item.height / 2;
+      mean((parents.get(item.id) ?? []).filter((id) => places.has(id)).map(middle)) ?? item.y + item.height / 2;
     const columns = Math.ceil(Math.sqrt(layer.length));
     const [width, height] = [
       Math.max(...layer.map((item) => item.width)),
       Math.max(...layer.map((item) => item.height)),
     ];
-    for (const [index, item] of sortedBy(layer, wish).entries()) {
+    for (const [index, { item }] of sortedBy(layer, wish).entries()) {
       places.set(item.id, {
         x: Math.round(left + (index % columns) * (width + COLUMN_GAP) + (width - item.width) / 2),
         y: Math.round(Math.floor(index / columns) * (height + ITEM_GAP) + (height - item.height) / 2),
@@ -109,13 +115,12 @@ function blockOf(members: readonly ArrangedItem[], pairs: readonly FeedingPair[]
   // Back to the left: what feeds others stands level with them.
   for (const layer of layers.slice(0, -1).toReversed()) {
     const wish = (item: ArrangedItem) => {
-      const children = mean(relatives(item.id, 'children').map(middle));
-      return children === undefined ? (places.get(item.id)?.y ?? 0) : children - item.height / 2;
+      const level = mean((children.get(item.id) ?? []).map(middle));
+      return level === undefined ? (places.get(item.id)?.y ?? 0) : level - item.height / 2;
     };
-    const wishes = new Map(layer.map((item) => [item, wish(item)]));
     let floor = 0;
-    for (const item of sortedBy(layer, (each) => wishes.get(each) ?? 0)) {
-      const y = Math.max(floor, Math.round(wishes.get(item) ?? 0));
+    for (const { item, wished } of sortedBy(layer, wish)) {
+      const y = Math.max(floor, Math.round(wished));
       places.set(item.id, { x: places.get(item.id)?.x ?? 0, y });
       floor = y + item.height + ITEM_GAP;
     }
@@ -128,16 +133,14 @@ function blockOf(members: readonly ArrangedItem[], pairs: readonly FeedingPair[]
 }
 
 /** The items by the longest way that leads to them; those of a circle stand in front. */
-function layersOf(members: readonly ArrangedItem[], pairs: readonly FeedingPair[]): ArrangedItem[][] {
-  const waiting = new Map(members.map(({ id }) => [id, 0]));
-  for (const [, to] of pairs) waiting.set(to, (waiting.get(to) ?? 0) + 1);
+function layersOf(members: readonly ArrangedItem[], parents: Relatives, children: Relatives): ArrangedItem[][] {
+  const waiting = new Map(members.map(({ id }) => [id, parents.get(id)?.length ?? 0]));
   const depths = new Map<string, number>();
   const ready = members.filter(({ id }) => waiting.get(id) === 0).map(({ id }) => id);
   for (const id of ready) {
     const depth = depths.get(id) ?? 0;
     depths.set(id, depth);
-    for (const [from, to] of pairs) {
-      if (from !== id) continue;
+    for (const to of children.get(id) ?? []) {
       depths.set(to, Math.max(depths.get(to) ?? 0, depth + 1));
       const left = (waiting.get(to) ?? 0) - 1;
       waiting.set(to, left);
@@ -147,13 +150,16 @@ function layersOf(members: readonly ArrangedItem[], pairs: readonly FeedingPair[
   const layers: ArrangedItem[][] = [];
   for (const item of members) {
     const depth = depths.get(item.id) ?? 0;
-    layers[depth] = [...(layers[depth] ?? []), item];
+    const layer = layers[depth];
+    if (layer) layer.push(item);
+    else layers[depth] = [item];
   }
   return layers.filter(Boolean);
 }
 
-function sortedBy(items: readonly ArrangedItem[], wish: (item: ArrangedItem) => number): ArrangedItem[] {
-  return items.toSorted((one, other) => wish(one) - wish(other));
+/** The items by their wishes, each of which is worked out once. */
+function sortedBy(items: readonly ArrangedItem[], wish: (item: ArrangedItem) => number) {
+  return items.map((item) => ({ item, wished: wish(item) })).sort((one, other) => one.wished - other.wished);
 }
 
 function mean(values: readonly number[]): number | undefined {

@@ -25,17 +25,25 @@ export function pairsOf(links: readonly Link[]): FeedingPair[] {
   return [...pairs.values()];
 }
 
+/** The links of each node, by its id. */
+export function linksByNode(links: readonly Link[]): ReadonlyMap<string, readonly Link[]> {
+  const found = new Map<string, Link[]>();
+  for (const link of links) {
+    for (const id of [link.from, link.to]) {
+      const known = found.get(id);
+      if (known) known.push(link);
+      else found.set(id, [link]);
+    }
+  }
+  return found;
+}
+
 /** A node and all that hangs together with it, the nearest first. */
 export function networkOf(start: string, links: readonly Link[]): string[] {
-  const neighbours = new Map<string, string[]>();
-  const add = (one: string, other: string) => neighbours.set(one, [...(neighbours.get(one) ?? []), other]);
-  for (const { from, to } of links) {
-    add(from, to);
-    add(to, from);
-  }
+  const byNode = linksByNode(links);
   const met = new Set([start]);
   // It grows while it is walked.
-  for (const id of met) for (const neighbour of neighbours.get(id) ?? []) met.add(neighbour);
+  for (const id of met) for (const { from, to } of byNode.get(id) ?? []) met.add(from === id ? to : from);
   return [...met];
 }
 

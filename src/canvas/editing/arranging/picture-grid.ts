@@ -30,10 +30,13 @@ export function pictureGrid(
   const ids = new Set(pictures.map(({ id }) => id));
   const isResult = ({ from = '' }: GridPicture) => ids.has(from);
   const sources = pictures.filter((picture) => !isResult(picture));
-  const placed = new Set(sources.flatMap(({ id }) => [id, ...resultsOf(id, pictures).map((result) => result.id)]));
+  const results = new Map<string, GridPicture[]>(pictures.map(({ id }) => [id, []]));
+  for (const picture of pictures) if (picture.from !== picture.id) results.get(picture.from ?? '')?.push(picture);
+  const resultsOf = (source: string) => results.get(source) ?? [];
+  const placed = new Set(sources.flatMap(({ id }) => [id, ...resultsOf(id).map((result) => result.id)]));
   // Results of results, and what was made from itself, stand alone.
   const clusters = [
-    ...sources.map((source) => clusterOf(source, resultsOf(source.id, pictures))),
+    ...sources.map((source) => clusterOf(source, resultsOf(source.id))),
     ...pictures.filter(({ id }) => !placed.has(id)).map((picture) => clusterOf(picture, [])),
   ];
   const area = clusters.reduce((sum, { width, height }) => sum + (width + BETWEEN) * (height + BETWEEN), 0);
@@ -45,10 +48,6 @@ export function pictureGrid(
     for (const [id, at] of block.places) places.set(id, { x: left + x + at.x, y: top + y + at.y });
   }
   return { places, count: clusters.length };
-}
-
-function resultsOf(id: string, pictures: readonly GridPicture[]): GridPicture[] {
-  return pictures.filter((picture) => picture.from === id && picture.id !== id);
 }
 
 function clusterOf(source: GridPicture, results: readonly GridPicture[]): Cluster {

@@ -76,9 +76,11 @@ function giveWay(group: Group, taken: readonly Box[]): void {
 
 /** How far down a group has to go at least until nothing of it lies on what it lies on now. */
 function overlap(group: Group, taken: readonly Box[]): number {
+  const bounds = { x: leftOf(group), y: topOf(group), width: widthOf(group), height: heightOf(group) };
+  const near = taken.filter((other) => sharedBox(bounds, other));
   let most = 0;
   for (const member of group) {
-    for (const other of taken) if (sharedBox(member, other)) most = Math.max(most, other.y + other.height - member.y);
+    for (const other of near) if (sharedBox(member, other)) most = Math.max(most, other.y + other.height - member.y);
   }
   return most;
 }
@@ -119,5 +121,5 @@ function shift(group: Group, x: number, y: number): void {
 
 const topOf = (group: Group) => Math.min(...group.map(({ y }) => y));
 const heightOf = (group: Group) => Math.max(...group.map(({ y, height }) => y + height)) - topOf(group);
-const widthOf = (group: Group) =>
-  Math.max(...group.map(({ x, width }) => x + width)) - Math.min(...group.map(({ x }) => x));
+const leftOf = (group: Group) => Math.min(...group.map(({ x }) => x));
+const widthOf = (group: Group) => Math.max(...group.map(({ x, width }) => x + width)) - leftOf(group);

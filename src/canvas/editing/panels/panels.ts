@@ -15,6 +15,8 @@ import { panelsWorld } from '../../stage/view/panels-world';
 import { followView, rafSync, zoom } from '../../stage/view/view';
 import { followNodeWork } from '../../stage/work/node-work';
 import { fitDensity } from './density';
+import { bringListsBack, putStandIns, showListsByDistance } from './lists-from-afar';
+import { leaveOutFarPanels, nearView } from './near-view';
 import { type OpenPanel, persistentNodePanels } from './open-panels';
 import { takePanelSize } from './panel-node';
 import { newPorts, refreshMarks } from './ports';
@@ -26,6 +28,9 @@ const HINTS_AFTER = 160;
 
 /** The nodes whose panels may show something else by now, by their ids. */
 const changed = new Set<string>();
+
+/** Selected nodes far from the view, whose panels are made or drawn anew as soon as it comes near. */
+let putOff: CanvasNode[] = [];
 
 const layer = document.createElement('div');
 let hintsTimer: number | undefined;
@@ -41,10 +46,17 @@ export function startPanels(): void {
     if (node) invalidatePersistentPanels([node]);
   });
   followView('frame', showPanels);
+  for (const moment of ['preview', 'settled'] as const) {
+    followView(moment, () => {
+      leaveOutFarPanels(persistentNodePanels.values());
+      if (putOff.some(nearView())) rafSync();
+    });
+  }
   for (const moment of ['frame', 'settled'] as const) followView(moment, clearHintsSoon);
   for (const follow of [followVisibility, followClear]) follow(rafSync);
   followPorts(() => persistentNodePanels.forEach(refreshMarks));
   followZoom(() => persistentNodePanels.forEach(refreshMarks));
+  followView('settled', () => showListsByDistance([...persistentNodePanels.values()]));
   followSelection(markSelected);
 }
 
@@ -81,19 +93,30 @@ function showPanels(): void {
   const shown = nodes.filter(({ type }) => nodeKind(type)?.panel);
   closeAllBut(shown);
   const drawn: OpenPanel[] = [];
+  const selected = new Set(selection());
+  const isNear = nearView();
+  putOff = [];
   for (const { id, sceneNode: node } of shown) {
     const known = persistentNodePanels.get(id);
-    if (!known && isCulled(node)) continue;
+    // Selected nodes are never culled, and all can be selected.
+    const isFar = selected.has(node) && !isNear(node);
+    if (isFar && (changed.has(id) || !known)) putOff.push(node);
+    const isDrawn = !isFar && !isCulled(node) && (changed.has(id) || !known);
+    if (!known && !isDrawn) continue;
     const panel = known ?? openPanel(node);
     panel.node = node;
-    if (!isCulled(node) && (changed.delete(id) || !known)) {
+    if (isDrawn) {
+      changed.delete(id);
+      bringListsBack(panel);
       renderPanel(panel);
       drawn.push(panel);
     }
     place(panel);
   }
+  leaveOutFarPanels(persistentNodePanels.values());
   if (!drawn.length) return;
   fitDensity(drawn);
+  putStandIns(drawn);
   drawn.forEach(refreshMarks);
   markSelected();
 }

@@ -227,7 +227,7 @@ test.each([
 
 test('while the view is panned, nothing changes but where the layer of all panels is', async () => {
   for (let place = 0; place < 100; place += 1)
-    buildPanelNode({ id: `${place}`, type: 'generator', x: place * 7, y: 90 }, {});
+    buildPanelNode({ id: `${place}`, type: 'generator', x: place * 5, y: 90 }, {});
   afterMutation();
   await nextFrame();
   const changed = new Set<string>();
@@ -244,6 +244,32 @@ test('while the view is panned, nothing changes but where the layer of all panel
     ['DIV style'],
     'translate3d(300px, 0px, 0px) scale(1)',
   ]);
+});
+
+test('panels far from the view are left out, and are there as soon as a pan brings them in', async () => {
+  await put('near', 100, 100);
+  await put('between', 1500, 100);
+  await put('far', 3000, 100);
+  const shown = () => panels().map((panel) => isDrawn(panel));
+  const isDrawn = (panel: HTMLElement) => !!panel.querySelector('.field')?.checkVisibility();
+  expect(shown()).toEqual([true, false, false]);
+  await mouse.press(700, 50, 'middle');
+  await mouse.move(-2300, 50);
+  expect(shown()).toEqual([false, false, true]);
+  await mouse.release(-2300, 50);
+});
+
+test('from afar, something of the same size stands in for each list', async () => {
+  await put('a', 100, 100);
+  const list = inPanel('select');
+  list.classList.add('field');
+  const { offsetWidth: width } = list;
+  setView({ x: 0, y: 0, scale: 0.2 });
+  await expect.poll(() => list.checkVisibility()).toBe(false);
+  expect(inPanel('.list-stand-in').offsetWidth).toBe(width);
+  setView({ x: 0, y: 0, scale: 1 });
+  await expect.poll(() => list.checkVisibility()).toBe(true);
+  expect(document.querySelector('.list-stand-in')).toBeNull();
 });
 
 test('the strip of keys gives way to a panel that would cut it off, and comes back', async () => {

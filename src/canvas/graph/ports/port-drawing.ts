@@ -5,7 +5,7 @@ import { followVisibility } from '../../stage/scene/scene-runtime';
 import { followSelection, selection } from '../../stage/selection';
 import { followLostDrawing, followScreenRatio, layers, screenRatio } from '../../stage/stage';
 import { cssVar } from '../../stage/theme-colors';
-import { followView, type Point } from '../../stage/view/view';
+import { followView, type Point, rafSync } from '../../stage/view/view';
 import { followConnections } from '../open-graph';
 import { forgetPortPictures, PORT_PICTURE, type PortLook, portPicture } from './port-pictures';
 import { type GraphPort, graphPortHasConnection, graphPorts, isPanel, type PortSide } from './ports';
@@ -34,8 +34,13 @@ export function startPorts(): void {
     refreshGraphPorts();
   });
   layers().port.add(new Konva.Shape({ name: 'graph-ports', listening: false, sceneFunc: drawPorts }));
-  for (const follow of [followConnections, followSelection, followVisibility]) follow(refreshGraphPorts);
+  for (const follow of [followConnections, followSelection]) follow(refreshGraphPorts);
   followView('frame', refreshGraphPorts);
+  // Thousands can come into view together: those who follow are told once, by the frame.
+  followVisibility(() => {
+    layers().port.batchDraw();
+    rafSync();
+  });
 }
 
 function refreshGraphPorts(): void {

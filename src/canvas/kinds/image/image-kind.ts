@@ -58,6 +58,10 @@ export const imageKind: NodeKind<ImageNode> = {
       if (guessed.has(node)) takeFullSize(node, picture);
     },
 
+    stored(node, address, name) {
+      if (node.vdSrc === address) node.vdSrc = name;
+    },
+
     viewed: ({ vdLabel, vdUpscale }) => [{ label: vdLabel || '画布图片', detail: upscaleSummary(vdUpscale, true) }],
 
     listed({ vdLabel, vdFileName, vdOw, vdOh, vdRecipe }) {

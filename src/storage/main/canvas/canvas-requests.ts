@@ -6,7 +6,7 @@ import { addToCanvas } from './add-to-canvas';
 import { canvasFilePaths } from './canvas-paths';
 import { canvasDiffSchema, canvasStateSchema, newRecordsSchema } from './canvas-schemas';
 import { isCurrentCanvas, loadCanvasState } from './load-canvas';
-import { compactCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
+import { compactCanvas, forgetCanvas, saveCanvas, saveCanvasDiff } from './save-canvas';
 
 /** The window sends differences from version 2 on. */
 const SAVE_PROTOCOL = 2;
@@ -46,4 +46,5 @@ export function registerCanvasRequests(): void {
     addToCanvas(projectPath, { nodes, edges }, projectId),
   );
   handle('canvas:compact', projectFolder, (projectPath) => compactCanvas(projectPath, true));
+  handle('canvas:forget', projectFolder, forgetCanvas);
 }

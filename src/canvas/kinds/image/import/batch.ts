@@ -93,7 +93,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
       last = node;
       batch.made?.(node, capture);
       // Each picture is seen, and saved, as soon as it is there.
-      afterMutation();
+      afterMutation(undefined, [node]);
     } catch (failure) {
       if (!scope.isOpen()) return made.length;
       const reason = failureText(failure, '图片无法导入');

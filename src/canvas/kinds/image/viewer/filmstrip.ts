@@ -1,10 +1,21 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { holdsCtrl } from '../../../../shell/keys/pressed';
+import { repeat } from '../../../../shell/repeat';
 import { turnedSize } from '../../../stage/media/decoding/baking';
 import { type LightboxItem, thumbAddress, turnedStyle } from './gallery';
 
 /** The place of a small picture in the strip. */
 const THUMB = { width: 92, height: 54 };
+
+/** Between two places, and before the first one, as the styles have it. */
+const GAP = 8;
+const BEFORE = 20;
+
+/** There can be thousands: so many on each side of the middle are on the page, more than the widest window shows. */
+const BESIDE = 40;
+
+/** After so many places that the user has scrolled by, others are put on the page. */
+const STEP = 10;
 
 interface StripHead {
   /** Of all pictures, and of the chosen ones. */
@@ -33,11 +44,15 @@ interface Filmstrip {
   current: string;
   /** At most two, in the order in which they were chosen. */
   chosen: readonly string[];
+  /** The place in the gallery that is in the middle of the strip. */
+  middle: number;
   select(item: LightboxItem, additive: boolean): void;
+  /** Another place has come to the middle. */
+  scrolled(middle: number): void;
 }
 
 /** All pictures of the canvas in a row. */
-export function filmstrip({ gallery, current, chosen, select }: Filmstrip): TemplateResult {
+export function filmstrip({ gallery, current, chosen, middle, select, scrolled }: Filmstrip): TemplateResult {
   const thumb = (item: LightboxItem) => {
     const { key, label, room } = item;
     const address = thumbAddress(item, 256);
@@ -56,14 +71,29 @@ export function filmstrip({ gallery, current, chosen, select }: Filmstrip): Temp
       <span class="name"><bdi>${label}</bdi></span>
     </button>`;
   };
-  return html`<div id="lightbox-filmstrip" @wheel=${scrollSideways}>${gallery.map(thumb)}</div>`;
+  const [start, end] = [Math.max(0, middle - BESIDE), Math.min(gallery.length, middle + BESIDE)];
+  const follow = ({ currentTarget: strip }: Event) => {
+    if (!(strip instanceof HTMLElement)) return;
+    const now = Math.floor((strip.scrollLeft + strip.clientWidth / 2 - BEFORE) / (THUMB.width + GAP));
+    if (Math.abs(now - middle) >= STEP) scrolled(now);
+  };
+  return html`<div id="lightbox-filmstrip" @wheel=${scrollSideways} @scroll=${follow}>
+    ${room(start)}${repeat(gallery.slice(start, end), ({ key }) => key, thumb)}${room(gallery.length - end)}
+  </div>`;
 }
 
-/** Brings the picture on view to the middle of the strip. */
-export function scrollToCurrent(viewer: HTMLElement, behavior: ScrollBehavior): void {
-  requestAnimationFrame(() =>
-    viewer.querySelector('.lightbox-thumb.current')?.scrollIntoView({ behavior, inline: 'center', block: 'nearest' }),
-  );
+/** Stands in for so many pictures that are not on the page. */
+function room(count: number) {
+  return count > 0 ? html`<i .style=${`flex: none; width: ${count * (THUMB.width + GAP) - GAP}px`}></i>` : nothing;
+}
+
+/** Brings the picture at this place of the gallery to the middle of the strip. */
+export function scrollToPlace(viewer: HTMLElement, place: number, behavior: ScrollBehavior): void {
+  requestAnimationFrame(() => {
+    const strip = viewer.querySelector('#lightbox-filmstrip');
+    const middle = BEFORE + place * (THUMB.width + GAP) + THUMB.width / 2;
+    strip?.scrollTo({ left: middle - strip.clientWidth / 2, behavior });
+  });
 }
 
 /** Turned and mirrored as on the canvas, the picture still covers all of its place. */

@@ -181,3 +181,29 @@ test('pictures that belong to no node are looked at, leafed through and saved li
   await expect.element(page.getByText('这张图片没有可读取的原图')).toBeVisible();
   expect(document.getElementById('lightbox')?.classList.contains('strip-hidden')).toBe(true);
 });
+
+test('of thousands of pictures, those near the one on view are on the page, and others come as the row is scrolled', async () => {
+  const src = pictureURL(310, 200);
+  openPictures(
+    Array.from({ length: 3000 }, (_, place) => ({ src, title: `${place}` })),
+    1500,
+  );
+  const row = document.getElementById('lightbox-filmstrip');
+  /** What stands in the middle of the row. */
+  const middle = () => {
+    const { x = 0, y = 0, width = 0 } = row?.getBoundingClientRect() ?? {};
+    return document
+      .elementFromPoint(x + width / 2, y + 20)
+      ?.closest('.lightbox-thumb')
+      ?.getAttribute('title');
+  };
+  await expect.poll(middle).toBe('1500');
+  expect(strip().length).toBeLessThan(100);
+  row?.scrollBy({ left: 100 * 1000 });
+  await expect.poll(middle).toBe('2500');
+  await userEvent.keyboard('{ArrowLeft}');
+  await expect.poll(middle).toBe('1499');
+  row?.scrollTo({ left: 1e9 });
+  await expect.poll(() => strip().at(-1)).toBe('2999');
+  expect(document.querySelector('.lightbox-thumb:last-of-type')?.getBoundingClientRect().right).toBeLessThan(1000);
+});

@@ -7,7 +7,7 @@ import { createPopupMenu } from '../../../stage/menu/popup-menu';
 import { wheelNotches } from '../../../stage/view/wheel';
 import { downloadPicture, menuFor } from './acts';
 import { type ComparedPair, comparisonParts, createComparison } from './comparison';
-import { filmstrip, scrollToCurrent, stripHead } from './filmstrip';
+import { filmstrip, scrollToPlace, stripHead } from './filmstrip';
 import type { LightboxItem } from './gallery';
 import { createPictureFrame } from './picture-frame';
 import { topBar } from './top-bar';
@@ -30,6 +30,8 @@ export function openViewer(gallery: readonly LightboxItem[], first: LightboxItem
   // One picture from elsewhere needs no row.
   let hasStrip = gallery.length > 1 || first.nodeId !== '';
   let percent = 100;
+  /** The place in the middle of the row. */
+  let middle = placeOfCurrent();
 
   const viewer = document.createElement('div');
   Object.assign(viewer, { id: 'lightbox', role: 'dialog', ariaModal: 'true', ariaLabel: '图片查看', tabIndex: -1 });
@@ -62,7 +64,7 @@ export function openViewer(gallery: readonly LightboxItem[], first: LightboxItem
         </div>
         <div id="lightbox-bottom">
           ${stripHead({ count: gallery.length, chosen: chosen.length, isComparing: !!pair, compare, leave: stopComparing })}
-          ${filmstrip({ gallery, current: current.key, chosen, select })}
+          ${filmstrip({ gallery, current: current.key, chosen, middle, select, scrolled })}
         </div>
       `,
       viewer,
@@ -84,15 +86,23 @@ export function openViewer(gallery: readonly LightboxItem[], first: LightboxItem
     current = item;
     if (pair && additive && chosen.length === 2) void compare();
     else stopComparing();
-    scrollToCurrent(viewer, 'smooth');
+    scrollToPlace(viewer, placeOfCurrent(), 'smooth');
   }
 
-  function move(step: number): void {
-    const here = Math.max(
+  function scrolled(to: number): void {
+    middle = to;
+    draw();
+  }
+
+  function placeOfCurrent(): number {
+    return Math.max(
       0,
       gallery.findIndex(({ key }) => key === current.key),
     );
-    const next = gallery.at((here + step) % gallery.length);
+  }
+
+  function move(step: number): void {
+    const next = gallery.at((placeOfCurrent() + step) % gallery.length);
     if (next) select(next);
   }
 
@@ -163,6 +173,6 @@ export function openViewer(gallery: readonly LightboxItem[], first: LightboxItem
   });
   viewer.focus();
   showCurrent();
-  scrollToCurrent(viewer, 'instant');
+  scrollToPlace(viewer, placeOfCurrent(), 'instant');
   return { draw, close };
 }

@@ -1,0 +1,33 @@
+import type { CanvasNode } from '../../stage/node-kinds';
+import { seenRect } from '../../stage/scene/hand';
+import { rectIntersects } from '../../stage/view/boxes';
+import { seenWorld } from '../../stage/view/on-screen';
+import { isMoving } from '../../stage/view/view';
+import type { OpenPanel } from './open-panels';
+
+/** Around the view, in pixels: a panel's glow is seen before the panel itself. */
+const MARGIN = 60;
+
+/** While the view moves, panels that have just left it stay: it may come back. */
+const MARGIN_ON_THE_WAY = 300;
+
+/** Answers whether a node lies in view or close by, as the view is now. */
+export function nearView(margin = MARGIN): (node: CanvasNode) => boolean {
+  const near = seenWorld(-margin);
+  return (node) => rectIntersects(seenRect(node), near);
+}
+
+/**
+ * Leaves out what stands on panels that are out of view: the browser would lay out and paint all of them in each frame of
+ * a pan. They keep what is scrolled in them. Tab leads from the panel in use to those beside it, wherever they lie.
+ */
+export function leaveOutFarPanels(panels: Iterable<OpenPanel>): void {
+  const [isNear, isStaying] = [nearView(), nearView(isMoving() ? MARGIN_ON_THE_WAY : MARGIN)];
+  const used = document.activeElement?.closest('.vd-node-panel');
+  const inReach = [used, used?.previousElementSibling, used?.nextElementSibling];
+  for (const { node, element } of panels) {
+    const isLeftOut = element.style.contentVisibility === 'hidden';
+    const isShown = inReach.includes(element) || (isLeftOut ? isNear : isStaying)(node);
+    if (isShown === isLeftOut) element.style.contentVisibility = isShown ? '' : 'hidden';
+  }
+}
