@@ -194,6 +194,7 @@ const ROWS: Record<string, () => Promise<void>> = {
     await runGeneratorNode(generator);
   },
   '空间渲染 · 标记过的照片，参考图，材质': runMarked({ style: '参考图', hasMaterials: true }),
+  '空间渲染 · 标记过的照片，夜晚的光影': runMarked({ light: NIGHT }),
   '空间渲染 · 材质': run({ pictures: ['客厅'], hasMaterials: true }),
   '空间渲染 · 材质，参考图：氛围': run({
     pictures: ['客厅'],

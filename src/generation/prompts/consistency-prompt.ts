@@ -34,7 +34,7 @@ export function rerollConsistencyPrompt(context: ConsistencyContext, count: numb
     changedWeather && `【天气：以此为准，高于同组参考】${weatherPromptRule(changedWeather)}`,
     '同组参考只用于统一外观，不得复制其他机位的空间结构、家具布局或相机角度；明确的材质节点、用户的风格参考或当前局部修改与同组参考冲突时，以前者为准。',
     constraint && `【硬装约束】${constraint}`,
-    `【冲突处理】忽略通用风格预设${changedWeather ? '' : '、天气预设'}和预设配色；未明确修改的区域保持图1结构并延续同组外观；输出为真实室内摄影，材质细节清晰，光线自然，没有渲染感。`,
+    `【冲突处理】${mark ? '当前局部修改优先于以上关于材质、灯具和家具的限制；' : ''}忽略通用风格预设${changedWeather ? '' : '、天气预设'}和预设配色；未明确修改的区域保持图1结构并延续同组外观；输出为真实室内摄影，材质细节清晰，光线自然，没有渲染感。`,
   ]
     .filter(Boolean)
     .join('\n');

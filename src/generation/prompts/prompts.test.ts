@@ -51,7 +51,8 @@ test('each camera is asked for with the rules that hold for its pictures', () =>
 
   const connected = { materials: { text: () => '地面：胡桃木' }, lightText: '傍晚' };
   const [, all = ''] = prompts({ cameras, ...connected, params: params({ constraint: '保留窗帘' }) });
-  expect(all.split('\n').slice(1)).toEqual(['【补充要求】保留窗帘', BESIDE_MARKS, '地面：胡桃木', '傍晚', '换掉茶几']);
+  const change = '以下修改优先于以上限制：换掉茶几';
+  expect(all.split('\n').slice(1)).toEqual(['【补充要求】保留窗帘', BESIDE_MARKS, '地面：胡桃木', '傍晚', change]);
 });
 
 test('one more picture of a group is asked for by the others, and not by the preset', () => {
@@ -63,6 +64,11 @@ test('one more picture of a group is asked for by the others, and not by the pre
   expect(asked).toContain('【硬装约束】保留壁炉');
   expect(asked).not.toContain('奶油风');
   expect(prompts({ siblings: { ...siblings, count: 0 } })[0]).toContain('奶油风');
+  // What is marked may be a lamp, which the light keeps.
+  const precedence = '当前局部修改优先于以上关于材质、灯具和家具的限制';
+  expect(asked).not.toContain(precedence);
+  const cameras = [{ sourceIndex: 0, hasMarkPicture: true, markInstruction: '移除落地灯' }];
+  expect(prompts({ siblings, cameras })[0]).toContain(precedence);
 });
 
 test('a light holds over what a reference, a concept or the others of a group say of it', () => {

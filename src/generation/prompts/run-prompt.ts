@@ -100,7 +100,8 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
     // The rest of the picture stays: the design of the whole room is not asked for.
     if (hasMarkPicture) {
       const connected = [materials, run.lightText].filter(Boolean);
-      return [ownWords(run), ...(connected.length > 0 ? [BESIDE_MARKS, ...connected] : []), change];
+      if (connected.length === 0) return [ownWords(run), change];
+      return [ownWords(run), BESIDE_MARKS, ...connected, overLimits(change)];
     }
     const isMoodOnly = hasStyleReference && taking === 'atmosphere' && mode !== DESIGN_MODE_CONCEPT;
     return [
@@ -108,12 +109,17 @@ export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFac
       designPrompt(run, recipe),
       materials && isMoodOnly ? `【明确材质：高于图1的原有材质】${materials}` : materials,
       hasStyleReference && run.lightText ? `【光影：以此为准，高于参考图的灯光】${run.lightText}` : run.lightText,
-      change && `以下修改优先于以上限制：${change}`,
+      change && overLimits(change),
     ];
   };
   // With marks, the second picture is no style reference, and what is marked may well go.
   const rules = hasMarkPicture ? [MARK_DIVISION] : style;
   return [...rules, ...asked()].filter(Boolean).join('\n');
+}
+
+/** Materials and light forbid to take away lamps and furniture, and these may be what the user wants gone. */
+function overLimits(change: string): string {
+  return `以下修改优先于以上限制：${change}`;
 }
 
 /** What the user has written into the generator's panel. */

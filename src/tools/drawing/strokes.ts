@@ -10,6 +10,7 @@ import { cardPictures, pictureTransform } from '../../canvas/stage/textures/card
 import { type Box, contains, grownBox } from '../../canvas/stage/view/boxes';
 import { clientToWorld, type Point } from '../../canvas/stage/view/view';
 import { clamp } from '../../contract/numbers';
+import { registerCommand } from '../../shell/keys/commands';
 import { isToolNode, type ToolNode } from '../tool-node';
 import { toolOf } from '../tools';
 import { changeDrawing, type Drawing } from './drawing';
@@ -53,6 +54,8 @@ export function startStrokes(): void {
     return true;
   });
   registerGesture({ cancel: cancelStroke });
+  // In the middle of a stroke, it is the stroke that is taken back, and nothing that was done before.
+  registerCommand({ id: 'drop-stroke', label: '撤销', keys: ['Ctrl+Z'], when: () => !!stroke, run: cancelStroke });
   stage().on('mousemove', ({ evt, target }) => {
     const node = nodeFromTarget(target);
     const canDraw = isOnPicture(node, clientToWorld(evt.clientX, evt.clientY)) && !!toolOf(node)?.drawing;

@@ -54,13 +54,11 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
   clickOn(made, '生成重绘');
   expect(toasts().at(-1)).toBe('先在节点上框选或圈选要重绘的区域');
   // In the file, this lies below on the left; it is seen above, on the left.
-  const points = [
-    [0.1, 0.6],
-    [0.3, 0.6],
-    [0.3, 0.9],
-    [0.1, 0.9],
-  ].map(([x = 0, y = 0]) => ({ x, y }));
-  made.vdInlineOps = [{ type: 'rect', points, on: 'picture' }];
+  const draw = (left: number, right: number) => {
+    const points = [left, right].flatMap((x) => [0.6, 0.9].map((y) => ({ x, y })));
+    made.vdInlineOps = [{ type: 'rect', points: [0, 1, 3, 2].flatMap((at) => points[at] ?? []), on: 'picture' }];
+  };
+  draw(0.1, 0.3);
 
   await aMoment();
   engine.fates.push(async () => refusal(400, 'content policy'));
@@ -70,6 +68,8 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
   const failed = canvasNodes().find(isErrorNode);
   await vi.waitFor(() => expect(textsOn(made)).toContain('生成重绘'));
   await aMoment();
+  // The card stands for what was asked for, and not for what is selected by now.
+  draw(0.7, 0.9);
   engine.fates.push(makeBlue);
   const again = failed && retryErrorNode(failed);
   await vi.waitFor(() => expect(textsOn(made)).toContain('取消重绘'));

@@ -7,7 +7,8 @@ import { explainShortly } from '../../orders/failed/explanation';
 import { Undelivered } from '../../orders/undelivered';
 import { isOnPicture } from '../drawing/shapes';
 import type { EditEngine } from '../masked-edit/engines';
-import { runMaskedEdit } from '../masked-edit/run';
+import type { EditRecipe } from '../masked-edit/recipe';
+import { type MaskedEditRequest, runMaskedEdit } from '../masked-edit/run';
 import { sourceOf } from '../tool-node';
 import { areaMaskDataURL } from './area-mask';
 import { type InpaintNode, inpaintModelNow } from './inpaint-card';
@@ -29,7 +30,16 @@ export async function runInlineInpaint(card: InpaintNode, given = ''): Promise<W
   return repaint(card, source, { ...option, prompt, feather: card.vdInpaintFeather, maskDataURL });
 }
 
-interface Repaint extends Pick<EditEngine, 'engineId' | 'model'> {
+/** Has the same area repainted once more; `begun` is called when that can be done. */
+export async function repaintAgain(card: InpaintNode, recipe: EditRecipe, begun: () => void): Promise<WorkOutcome> {
+  const source = sourceOf(card);
+  if (!source) return refuse('找不到来源图片');
+  begun();
+  const { area, ...asked } = recipe;
+  return repaint(card, source, { ...asked, ...area, maskDataURL: async () => area.maskDataURL });
+}
+
+interface Repaint extends Pick<EditEngine, 'engineId' | 'model'>, Pick<MaskedEditRequest, 'picture'> {
   prompt: string;
   feather: number;
   maskDataURL(): Promise<string>;
@@ -39,15 +49,12 @@ interface Repaint extends Pick<EditEngine, 'engineId' | 'model'> {
 export async function repaint(card: InpaintNode, source: CanvasNode, wanted: Repaint): Promise<WorkOutcome> {
   const work = beginNodeWork(card, { busy: '正在局部重绘…' });
   if ('ending' in work) return work;
-  const { engineId, model, prompt, feather } = wanted;
+  const { maskDataURL, ...request } = wanted;
   const count = newCount();
   try {
     const { id } = await runMaskedEdit({
-      prompt,
-      maskDataURL: await wanted.maskDataURL(),
-      feather,
-      engineId,
-      model,
+      ...request,
+      maskDataURL: await maskDataURL(),
       sourceId: source.vdId,
       pendingFromNodeId: card.vdId,
       signal: work.signal,

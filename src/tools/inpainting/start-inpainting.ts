@@ -1,12 +1,14 @@
-import { isRecord } from '../../contract/plain';
+import { text } from '../../canvas/cards/record-fields';
+import { asRecord } from '../../contract/plain';
 import { removeErrorCards } from '../../orders/failed/error-cards';
 import { registerRetry } from '../../orders/retrying/retry';
 import { startMaskedEdits } from '../masked-edit/prepare';
+import { storedEdit } from '../masked-edit/recipe';
 import { registerTool, registerToolEditor } from '../tools';
 import { openInpaintEditor } from './editor/open-editor';
 import { isInpaintNode } from './inpaint-card';
 import { inpaintTool } from './inpaint-tool';
-import { runInlineInpaint } from './run-inpaint';
+import { repaintAgain, runInlineInpaint } from './run-inpaint';
 
 /** Lets the user have parts of pictures repainted. */
 export function startInpainting(): void {
@@ -15,10 +17,13 @@ export function startInpainting(): void {
   registerToolEditor('inpaint', (card, source) => isInpaintNode(card) && openInpaintEditor(card, source));
   registerRetry((failed, card) => {
     if (!isInpaintNode(card)) return null;
-    const asked = isRecord(failed.vdRecipe) ? failed.vdRecipe.prompt : '';
+    const begun = () => removeErrorCards((each) => each === failed);
+    const asked = storedEdit(failed.vdRecipe);
+    if (asked) return () => repaintAgain(card, asked, begun);
+    // Cards of earlier versions know only the words.
     return () => {
-      removeErrorCards((each) => each === failed);
-      return runInlineInpaint(card, typeof asked === 'string' ? asked : '');
+      begun();
+      return runInlineInpaint(card, text(asRecord(failed.vdRecipe).prompt));
     };
   });
 }

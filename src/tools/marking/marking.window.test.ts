@@ -72,6 +72,11 @@ test('what is drawn lies on the picture however that is turned; each shape is an
   expect([await sentColor(card, 0.6, 0.5), await sentColor(card, 0.6, 0.25)]).toEqual(['r', 'b']);
   hands.drag(pointOnPicture(card, 0.1, 0.9), pointOnPicture(card, 0.2, 0.8));
   expect(card.vdMarkCameras[0]?.ops).toHaveLength(2);
+  // Taken back before it has ended, a stroke takes nothing else along.
+  const drawn = card.vdMarkCameras[0]?.ops;
+  hands.drag(from, to, {}, () => hands.press('Ctrl+Z'));
+  await Promise.resolve();
+  expect(card.vdMarkCameras[0]?.ops).toBe(drawn);
   await undo();
   await undo();
   expect([card.vdMarkCameras[0]?.ops, canvasNodes()]).toEqual([[], [photo, card]]);

@@ -6,7 +6,7 @@ import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import { besideNode } from '../../canvas/kinds/image/beside-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
-import { mediaNodeSizeForOutput, shownPicture } from '../../canvas/stage/media/outputs';
+import { mediaNodeSizeForOutput, type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
@@ -22,7 +22,8 @@ import { Undelivered } from '../../orders/undelivered';
 import { generate } from '../../providers/requests/generate';
 import { lasting } from '../../shell/lasting-work';
 import { type EditEngine, type EditRoute, editEngine } from './engines';
-import { prepareMaskedEdit } from './prepare';
+import { type MaskedArea, prepareMaskedEdit } from './prepare';
+import type { EditRecipe } from './recipe';
 
 /** What is to become of an area of a picture on the canvas. */
 export interface MaskedEditRequest extends Partial<Pick<EditEngine, 'engineId' | 'model'>> {
@@ -33,6 +34,8 @@ export interface MaskedEditRequest extends Partial<Pick<EditEngine, 'engineId' |
   feather?: number;
   /** The node of the picture; the selected one when it is not given. */
   sourceId?: string;
+  /** Its picture as the user saw it with this mask; the one that is seen now when it is not given. */
+  picture?: ShownPicture;
   /** The node beside which the result comes; its source otherwise. */
   nearNode?: CanvasNode;
   /** The node from which the result is seen to come, and with which it is connected. */
@@ -88,10 +91,11 @@ async function carryOut(
 ): Promise<StoredEdit> {
   const { prompt = '', maskDataURL, signal, size, aspect } = request;
   const { engineId, model, route } = engine;
-  const picture = shownPicture(source);
+  const picture = request.picture ?? shownPicture(source);
   if (!picture) throw new Error('这张图没有可用于重绘的图像数据');
+  const area: MaskedArea = { picture, maskDataURL, feather: wholeFeather(request.feather) };
   const origin = nodeById(request.pendingFromNodeId);
-  const recipe = { engineId, model, prompt };
+  const recipe: EditRecipe = { engineId, model, prompt, area };
   const card = cardFor(source);
   const place = origin && startPendingVisual(origin, 0, 1, true, { scope, verb: '局部重绘中', ...card, recipe });
   const [capture, pressed] = [beginCreationCapture(), selectionMoment()];
@@ -107,7 +111,6 @@ async function carryOut(
     }),
   });
   try {
-    const area = { picture, maskDataURL, feather: wholeFeather(request.feather) };
     const { asked, finish } = await prepareMaskedEdit(scope, area, engine, { size, aspect });
     signal?.throwIfAborted();
     const cost = { engineId, model };

@@ -1,0 +1,26 @@
+import { number, storedTransform, text } from '../../canvas/cards/record-fields';
+import { asRecord } from '../../contract/plain';
+import type { EditEngine } from './engines';
+import type { MaskedArea } from './prepare';
+
+/** What a card keeps of a repainting that has failed: another try is for the same area, whatever has been selected since. */
+export interface EditRecipe extends Pick<EditEngine, 'engineId' | 'model'> {
+  prompt: string;
+  area: MaskedArea;
+}
+
+/** The recipe on a card, where anything can stand. Null when it does not say what was to be repainted. */
+export function storedEdit(recipe: unknown): EditRecipe | null {
+  const { engineId, model, prompt, area } = asRecord(recipe);
+  const { picture, maskDataURL, feather } = asRecord(area);
+  const source = text(asRecord(picture).source);
+  const mask = text(maskDataURL);
+  if (!source || !mask?.startsWith('data:image/')) return null;
+  const turned = storedTransform(picture) ?? { rotation: 0, flipX: false, flipY: false };
+  return {
+    engineId: text(engineId) ?? '',
+    model: text(model) ?? '',
+    prompt: text(prompt) ?? '',
+    area: { picture: { source, ...turned }, maskDataURL: mask, feather: number(feather) ?? 0 },
+  };
+}
