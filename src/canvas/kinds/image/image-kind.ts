@@ -7,7 +7,7 @@ import { getSourcePreviewImage } from '../../stage/media/runtimes';
 import type { NodeKind } from '../../stage/node-kinds';
 import { imageBadges } from './image-badges';
 import { describeImage } from './image-description';
-import { buildImageNode, cardWidth, type ImageNode, imageMark } from './image-node';
+import { buildImageNode, cardWidth, type ImageNode, imageMark, pictureName } from './image-node';
 import { upscaleSummary } from './upscale-texts';
 import { openLightbox } from './viewer/lightbox';
 
@@ -53,10 +53,11 @@ export const imageKind: NodeKind<ImageNode> = {
       if (guessed.has(node)) takeFullSize(node, picture);
     },
 
-    viewed: ({ vdLabel, vdUpscale }) => [{ label: vdLabel || '画布图片', detail: upscaleSummary(vdUpscale, true) }],
+    viewed: (node) => [{ label: pictureName(node) || '画布图片', detail: upscaleSummary(node.vdUpscale, true) }],
 
-    listed({ vdLabel, vdFileName, vdOw, vdOh }) {
-      const name = vdLabel || '图片';
+    listed(node) {
+      const { vdFileName, vdOw, vdOh } = node;
+      const name = pictureName(node) || '图片';
       return { title: name, detail: `原始 ${vdOw}×${vdOh}`, words: ['图片', vdFileName], fileName: name };
     },
   },
