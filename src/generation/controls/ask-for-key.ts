@@ -31,7 +31,7 @@ export function askForKey(engineId: string, take: (engineId: string) => void): v
         ${
           other
             ? `「${nameOf(engineId)}」还没有填写 API Key。`
-            : '图片由外部的 AI 引擎生成。在设置里选一个引擎，填写它的 API Key，只需一次。'
+            : '图片由外部的 AI 引擎生成。在设置里选一个引擎，填写它的 API\u00a0Key，只需一次。'
         }
       </p>
       <footer>
