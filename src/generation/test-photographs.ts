@@ -7,8 +7,12 @@ import type { NodeRecord } from '../contract/canvas-state';
 import { buildGeneratorGroup, type GeneratorNode } from './generator/generator-node';
 
 /** For tests: a picture of one colour on the canvas, with what its record says besides. */
-export async function putPhotograph(record: Partial<NodeRecord> & { id: string }, color?: string): Promise<ImageNode> {
-  const src = pictureURL(60, 40, color);
+export async function putPhotograph(
+  record: Partial<NodeRecord> & { id: string },
+  color?: string,
+  { width, height } = { width: 60, height: 40 },
+): Promise<ImageNode> {
+  const src = pictureURL(width, height, color);
   const node = buildImageNode({ ...record, type: 'image', src }, await loadImageElement(src));
   afterMutation();
   return node;

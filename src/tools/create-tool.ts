@@ -39,7 +39,7 @@ export function createToolNode(kind: string, source: CanvasNode | undefined, wan
     label: tool.label,
     subtitle: tool.subtitle,
     inlineVersion: 2,
-    inlinePreview: { w: 406, h: previewHeight(source ? shapeOf(source) : USUAL_SHAPE) },
+    inlinePreview: { w: 406, h: tool.previewHeight ?? previewHeight(source ? shapeOf(source) : USUAL_SHAPE) },
     ...wanted.record,
   };
   const { at, made } = wanted;

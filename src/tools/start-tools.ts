@@ -7,6 +7,7 @@ import { startLayers } from './layers/start-layers';
 import { startLookingAround } from './looking-around/start-looking-around';
 import { startMarking } from './marking/start-marking';
 import { offerTools } from './offers';
+import { startPanoramas } from './panorama/start-panoramas';
 import { toolKind } from './tool-kind';
 import { registerTool } from './tools';
 import { publishTools } from './window-objects';
@@ -17,6 +18,7 @@ export function startTools(): void {
   startStrokes();
   startMarking();
   startInpainting();
+  startPanoramas();
   startAsking();
   registerTool(enlargingTool);
   startLayers();

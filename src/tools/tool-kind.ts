@@ -1,4 +1,5 @@
 import { KIND_TRAITS } from '../canvas/cards/kind-traits';
+import { isLegible } from '../canvas/cards/painting';
 import { storedUnlessChanged } from '../canvas/cards/stored-record';
 import { tryConnect } from '../canvas/editing/connecting/pairs';
 import { FED_WITH_PICTURES } from '../canvas/kinds/image/import/feed-pictures';
@@ -7,6 +8,8 @@ import type { NodeKind } from '../canvas/stage/node-kinds';
 import { nodeById } from '../canvas/stage/node-list';
 import { PORT } from '../canvas/stage/port-types';
 import { redrawAround } from '../canvas/stage/scene/redrawing-nodes';
+import { cardPictures } from '../canvas/stage/textures/card-pictures';
+import { contains } from '../canvas/stage/view/boxes';
 import { refuse } from '../canvas/stage/work/work-outcome';
 import { MARGIN, PICTURE_WIDTH } from './card/measures';
 import { openToolFromNode } from './card/opening';
@@ -30,7 +33,11 @@ export const toolKind: NodeKind<ToolNode> = {
   // Below the head, and the buttons that some have there.
   badgeArea: { x: MARGIN, y: 78, width: PICTURE_WIDTH, height: 200 },
   open: openToolFromNode,
-  turnWheel: (card, notches) => toolOf(card)?.turnWheel?.(card, notches) ?? false,
+  turnWheel(card, notches, at) {
+    const place = cardPictures(card)[0]?.place;
+    const isOnPicture = !!place && contains(place, at) && isLegible(card.getAbsoluteScale().x);
+    return (isOnPicture && toolOf(card)?.turnWheel?.(card, notches)) ?? false;
+  },
   pictures: {
     picture: () => '',
     fullSize(card) {

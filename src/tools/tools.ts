@@ -38,6 +38,8 @@ export interface Tool<Own extends object = object> {
    * follows them.
    */
   layout: { top: number; rows: number; tail: number };
+  /** How high the picture's place is on new cards, where that does not follow from the picture. */
+  previewHeight?: number;
   /** What a record says beside what those of all tools do; anything can stand there. */
   read(record: NodeRecord): Own;
   /** The same fields of a record, empty ones left out. */
@@ -56,6 +58,8 @@ export interface Tool<Own extends object = object> {
   saysOnFace?: true;
   /** What the card's picture says while the tool has none. */
   invitation?: string;
+  /** The same while its picture is still to come. */
+  loading?: string;
   /** How the picture is shown, where it is not seen whole and flat. */
   shows?(card: ToolNode<Own>): Partial<PicturePlace>;
   /** The user draws on the picture. */

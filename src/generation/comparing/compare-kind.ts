@@ -4,6 +4,7 @@ import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { buildCompareGroup, describeCompare } from './compare-card';
 import type { CompareNode } from './compare-node';
 import { openCompareNodeFullscreen } from './compare-viewer';
+import { compareInput, forgetInput } from './compared-inputs';
 
 /** Two pictures in one card, one to be seen through the other. */
 export const compareKind: NodeKind<CompareNode> = {
@@ -15,6 +16,8 @@ export const compareKind: NodeKind<CompareNode> = {
   open: openCompareNodeFullscreen,
   pictures: { picture: ({ vdCompare }) => vdCompare.genSrc },
   graph: {
+    inputAdded: compareInput,
+    inputRemoved: forgetInput,
     sources: ({ vdCompare: { refId, genId } }) => [refId, genId].filter(Boolean),
     links: ({ vdCompare: { refId, genId, refLinkHidden, genLinkHidden } }) => [
       { role: 'ref', from: refId, isHidden: refLinkHidden },

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { showAddNodeMenu } from '../../canvas/editing/connecting/add-node-menus';
 import { setSelection } from '../../canvas/editing/selection/selection';
+import { createGraphEdge, removeEdges } from '../../canvas/graph/edge-changes';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
@@ -115,4 +116,17 @@ test('a card keeps a picture as it was turned, also in another project, once its
   // Its left upper corner is seen on the right.
   const corner = () => shown && pictureTransform(shown)?.point({ x: 0, y: 0 });
   await expect.poll(() => Math.round(corner()?.x ?? 0)).toBe(560);
+});
+
+test('a picture that is connected to a comparison is compared, until the line is taken away again', async () => {
+  const [before, after] = [await put('现状', 0, '#804020'), await put('方案', 700, '#204080')];
+  const card = await createCompareNode(before, after);
+  const other = await put('另一方案', 1400, '#208040');
+  if (!card) throw new Error('no comparison');
+  createGraphEdge(other, card, 'flow', 'b');
+  expect(card.vdCompare).toMatchObject({ refId: '现状', genId: '另一方案', genLabel: '另一方案' });
+  removeEdges(({ to }) => to === card.vdId);
+  expect(card.vdCompare).toMatchObject({ genId: '方案', genLabel: '方案' });
+  await undo();
+  expect(card.vdCompare.genId).toBe('另一方案');
 });

@@ -11,6 +11,7 @@ import type { CanvasNode, GivenPictures, NodeKind } from '../../canvas/stage/nod
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
+import { isFedFrom } from '../newest-results';
 
 /** The inputs of a generator that take pictures. */
 export type PicturePort = 'structure' | 'style';
@@ -106,7 +107,7 @@ export async function attachCameraFiles(generator: CanvasNode, files: readonly N
 /** Disconnects a generator's pictures at one input, or only one of them; an undo connects them again. */
 export function removeGeneratorInputConnection(generator: CanvasNode, port: PicturePort, sourceId = ''): boolean {
   const isLeaving = ({ from, to, port: at }: { from: string; to: string; port: string }) =>
-    to === generator.vdId && at === port && (!sourceId || from === sourceId);
+    to === generator.vdId && at === port && (!sourceId || isFedFrom(from, sourceId));
   if (!removeEdges(isLeaving)) return false;
   afterMutation(port === 'style' ? '已移除风格参考' : `已移除${cameraName(generator)}`);
   return true;

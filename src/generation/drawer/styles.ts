@@ -1,7 +1,7 @@
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { isRecord } from '../../contract/plain';
 import { BLOCK_DEFS } from '../recipes/blocks';
-import type { Recipe } from '../recipes/recipe';
+import { type Recipe, sceneInWeather } from '../recipes/recipe';
 import { STYLE_PRESETS } from '../recipes/style-presets';
 import { isVariantNode } from '../variants/variant-node';
 import { styleNameOf } from './rooms/room-facts';
@@ -10,7 +10,11 @@ type Preset = (typeof STYLE_PRESETS)[number];
 
 /** A style brings the scene along that suits it. */
 export function chooseStyle(recipe: Recipe, { id, name, blocks }: Preset): void {
-  Object.assign(recipe, { styleId: id, styleName: name, blocks: { ...recipe.blocks, ...blocks } });
+  Object.assign(recipe, {
+    styleId: id,
+    styleName: name,
+    blocks: sceneInWeather({ ...recipe.blocks, ...blocks }, recipe.weather),
+  });
 }
 
 /** Takes over the style that a result was made in, and its scene. */

@@ -41,6 +41,9 @@ function settings(node: GeneratorNode, change: Change, close: () => void): Templ
   const { given, lock } = sharedParams(node);
   const params = { ...node.vdParams, ...given };
   const { designMode, engineId = USUAL_ENGINE, strength, concurrency = 4, constraint = '' } = params;
+  const isVisual = normalizeDesignMode(designMode) === DESIGN_MODE_VISUAL;
+  // Then there is no room whose structure could be kept, and one picture comes after the other.
+  const isOneByOne = isVisual || node.vdTextOnly;
   const engines = {
     name: '生成引擎',
     options: imageEngines(),
@@ -59,9 +62,9 @@ function settings(node: GeneratorNode, change: Change, close: () => void): Templ
     <p>这些参数不常修改，改动后立即生效。</p>
     <div class="advanced-settings">
       ${labelledChoice(engines)}
-      ${normalizeDesignMode(designMode) === DESIGN_MODE_VISUAL ? visualTexts(params, change, lock) : nothing}
-      ${strengthSlider(strength, (moved) => change({ strength: moved }), lock('strength'))}
-      ${labelledChoice(concurrencies)}
+      ${isVisual ? visualTexts(params, change, lock) : nothing}
+      ${isOneByOne ? nothing : strengthSlider(strength, (moved) => change({ strength: moved }), lock('strength'))}
+      ${isOneByOne ? nothing : labelledChoice(concurrencies)}
       ${textField({
         name: '补充要求',
         value: constraint,

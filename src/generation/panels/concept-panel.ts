@@ -1,7 +1,8 @@
 import { html } from 'lit-html';
 import { choiceButtons, textField } from '../../canvas/editing/controls/fields';
-import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
+import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import type { PanelContent } from '../../canvas/stage/node-kinds';
+import { expandGeneratorStructureInputs, styleInput } from '../cameras';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
 import { inlineInputFrameHTML } from '../controls/input-frames';
@@ -19,8 +20,8 @@ export function renderConceptNodePanel(node: GeneratorNode): Omit<PanelContent, 
   const view = conceptViewFor(params.conceptView);
   const preset = findStylePreset(params.styleId, DESIGN_MODE_CONCEPT);
   settleParams(node, { conceptView: view.id, styleId: params.styleId || preset.id });
-  const sources = graphInputNodesForPort(node, 'structure');
-  const style = graphInputNodeForPort(node, 'style');
+  const { nodes: sources } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
+  const style = styleInput(node);
   const { otherMode: isOff, lock } = sharedParams(node);
   return {
     title: '概念效果图',

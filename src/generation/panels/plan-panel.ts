@@ -1,9 +1,10 @@
 import './plan-panel.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { slider, textField } from '../../canvas/editing/controls/fields';
-import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
+import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
+import { expandGeneratorStructureInputs, styleInput } from '../cameras';
 import { changeParams, settleParams } from '../controls/edits';
 import { engineChoices, engineRows } from '../controls/engine-choices';
 import { cameraStrip, inlineInputFrameHTML } from '../controls/input-frames';
@@ -30,8 +31,8 @@ export function renderPlanNodePanel(node: GeneratorNode): Omit<PanelContent, 'st
   const planPaletteId = planColorPresetFor(params).id;
   const { planFollowProject = true } = params;
   settleParams(node, { planProjection: projection, planStyleId, planPaletteId, planFollowProject });
-  const floors = graphInputNodesForPort(node, 'structure').slice(0, MAX_PLAN_FLOORS);
-  const style = graphInputNodeForPort(node, 'style');
+  const { nodes: floors } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'), MAX_PLAN_FLOORS);
+  const style = styleInput(node);
   const look = style ? '参考图配色接管' : planFollowProject ? '跟随项目风格' : planStyleFor(params).name;
   const isFlat = projection !== 'perspective';
   const { otherMode: isOff } = sharedParams(node);

@@ -7,7 +7,7 @@ import type { CanvasNode, PanelContent } from '../../canvas/stage/node-kinds';
 import { currentRoom } from '../../canvas/stage/state-sections';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import { icon } from '../../shell/icons';
-import { expandGeneratorStructureInputs } from '../cameras';
+import { expandGeneratorStructureInputs, styleInput } from '../cameras';
 import { promptTextFromTool } from '../connected';
 import { changeParams, changePrompt, settleParams } from '../controls/edits';
 import { engineChoices, settledModel } from '../controls/engine-choices';
@@ -31,13 +31,15 @@ interface Inputs {
 export function renderGeneratorPanelDesign(node: GeneratorNode): Omit<PanelContent, 'status' | 'foot'> {
   const { given } = sharedParams(node);
   const isVisual = normalizeDesignMode(given.designMode ?? node.vdParams.designMode) === DESIGN_MODE_VISUAL;
-  const style = graphInputNodeForPort(node, 'style');
+  const style = styleInput(node);
   const { nodes: cameras } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
   const inputs: Inputs = { isVisual, cameras, style };
   const room = node.vdRoom || graphInputSource(node)?.vdRoom || currentRoom() || '空间方案';
   const engines = engineChoices({ node, withRef: cameras.length > 0 || !!style, tellsSwitch: true });
   settleParams(node, { ...settledStyle(node.vdParams), ...settledModel(engines) });
-  const tip = isVisual ? '视觉设置：构图 / 留白 / 主色 / 视觉要求' : '高级设置：引擎 / 结构保持 / 补充要求';
+  const tip = isVisual
+    ? '视觉设置：构图 / 留白 / 主色 / 视觉要求'
+    : `高级设置：引擎 / ${node.vdTextOnly ? '' : '结构保持 / '}补充要求`;
   return {
     title: generatorTitle({ ...node.vdParams, ...given }, node.vdTextOnly),
     detail: isVisual ? '视觉平面 · 底图生成' : `${room} · 多机位一致性`,

@@ -1,4 +1,5 @@
 import { composePromptSections } from '../../providers/prompts/sections';
+import { normalizeMode, type ReferenceMode } from '../../providers/registry/model-tuning';
 import type { RecipeBlocks } from '../recipes/blocks';
 import { type ConceptView, normalizeConceptView } from '../recipes/concept-views';
 import type { GeneratorParams } from '../recipes/generator-params';
@@ -13,6 +14,13 @@ const CAMERAS: Record<ConceptView, string> = {
   auto: '由你选择最能表达这个空间关系的机位与构图，优先保证空间可读性。',
 };
 
+/** What a free view takes from its reference. */
+export const CONCEPT_REFERENCE: Record<ReferenceMode, string> = {
+  atmosphere:
+    '图2（并排拼图时为右半图）只提供光影、色温与环境氛围；不要取用它的材质，不要复制它的户型、房间数量、家具布局或构图角度。',
+  material:
+    '图2（并排拼图时为右半图）只提供材质、配色、灯光氛围与软装气质；不要复制它的户型、房间数量、家具布局或构图角度。',
+};
 interface Takeover {
   /** A reference decides what everything looks like. */
   referenceTakesOver?: boolean;
@@ -26,6 +34,7 @@ export function conceptPromptText(
   preset: StylePreset = STYLE_PRESETS[0],
   { referenceTakesOver = false, isLit = false }: Takeover = {},
 ): string {
+  const reference = referenceTakesOver && normalizeMode(params.referenceMode);
   return composePromptSections(params.engineId, params.model ?? '', 'concept', [
     {
       title: '任务',
@@ -40,19 +49,13 @@ export function conceptPromptText(
       value:
         '可以按需要重新组织墙体开口、调整层高、增删家具与软装，把它做成一个成立的真实空间；不得出现穿模、悬空家具、无法站立的层高或互相矛盾的墙体。',
     },
-    { title: '风格', priority: 80, value: mood(preset.name, { ...preset.blocks, ...params.blocks }) },
+    { title: '风格', priority: 80, value: mood(preset.name, { ...preset.blocks, ...params.blocks }, reference) },
     {
       title: '光影与材质',
       priority: 75,
-      value: `${isLit ? '' : '自然光与室内灯光混合照明，'}明确主光方向、明暗层次与材质反射；材质真实、有细节，不要塑料感。`,
+      value: `${reference || isLit ? '' : '自然光与室内灯光混合照明，'}明确主光方向、明暗层次与材质反射；材质真实、有细节，不要塑料感。`,
     },
-    {
-      title: '参考边界',
-      priority: 100,
-      value: referenceTakesOver
-        ? '图2只提供材质、配色、灯光氛围与软装气质；不要复制它的户型、房间数量、家具布局或构图角度。'
-        : '',
-    },
+    { title: '参考边界', priority: 100, value: reference ? CONCEPT_REFERENCE[reference] : '' },
     { title: '补充要求', priority: 105, value: params.conceptNote ?? '' },
     {
       title: '输出定位',
@@ -62,7 +65,18 @@ export function conceptPromptText(
   ]);
 }
 
-function mood(name: string, { time, view, people, light }: Partial<RecipeBlocks>): string {
+/** A reference decides on time and light, and may decide on the style. */
+function mood(
+  name: string,
+  { time, view, people, light }: Partial<RecipeBlocks>,
+  reference: ReferenceMode | false,
+): string {
   const guests = people && people !== '无' ? `，画面中可以有${people}` : '';
-  return `整体气质向「${name}」靠拢：${time === '' ? '' : `时段${time || '午后 · 慵懒'}，`}${view === '' ? '' : `外景${view || '无外景'}，`}光影${light || '自然柔光'}${guests}。`;
+  const style = reference === 'material' ? '整体气质跟随图2' : `整体气质向「${name}」靠拢`;
+  const scene = [
+    !reference && time !== '' && `时段${time || '午后 · 慵懒'}`,
+    view !== '' && `外景${view || '无外景'}`,
+    !reference && `光影${light || '自然柔光'}`,
+  ];
+  return `${[style, scene.filter(Boolean).join('，')].filter(Boolean).join('：')}${guests}。`;
 }

@@ -1,4 +1,5 @@
 import { type LightConfig, renderLightPrompt } from '../../providers/prompts/light';
+import { weatherPromptRule } from '../../providers/prompts/weather';
 import { USUAL_ENGINE } from '../recipes/recipe';
 
 /** What a result remembers of how it was made, as far as its siblings' prompt needs it. */
@@ -10,6 +11,8 @@ export interface ConsistencyContext {
   /** The light is not that of the others: then it brings its weather, too. */
   isLitAnew?: boolean;
   recipe?: { constraint?: string } | null;
+  /** Where it is not that of the others. */
+  changedWeather?: string;
 }
 
 /** Asks for one more picture of a group; `count` of the others go along. `materials` is the text of the room's materials. */
@@ -21,15 +24,17 @@ export function rerollConsistencyPrompt(context: ConsistencyContext, count: numb
       includeWeather: context.isLitAnew,
     });
   const constraint = context.recipe?.constraint?.trim();
+  const { changedWeather } = context;
   return [
     `【结构优先级：最高】图1是当前机位结构和相机角度的唯一依据，户型布局、墙体、门窗、固定家具、透视和物体位置必须与图1一致${mark ? '，当前局部修改除外' : ''}。`,
     mark && `【当前局部修改：高于参考图对应区域】${mark}`,
     materials && `【明确材质：高于同组参考】${materials}`,
     light && `【灯光状态：${context.isLitAnew ? '以此为准，高于同组参考' : '必须延续'}】${light}`,
     `【同组一致性：高于预设，低于用户明确参考】额外提供的 ${count} 张结果图来自同一项目、同一生成批次的其他机位。墙板、柜体、地面、沙发、窗帘、灯具、主配色、色温、时段、软装气质和画面质感都要延续这些结果。`,
+    changedWeather && `【天气：以此为准，高于同组参考】${weatherPromptRule(changedWeather)}`,
     '同组参考只用于统一外观，不得复制其他机位的空间结构、家具布局或相机角度；明确的材质节点、用户的风格参考或当前局部修改与同组参考冲突时，以前者为准。',
     constraint && `【硬装约束】${constraint}`,
-    '【冲突处理】忽略通用风格预设、天气预设和预设配色；未明确修改的区域保持图1结构并延续同组外观；输出为真实室内摄影，材质细节清晰，光线自然，没有渲染感。',
+    `【冲突处理】忽略通用风格预设${changedWeather ? '' : '、天气预设'}和预设配色；未明确修改的区域保持图1结构并延续同组外观；输出为真实室内摄影，材质细节清晰，光线自然，没有渲染感。`,
   ]
     .filter(Boolean)
     .join('\n');

@@ -41,20 +41,28 @@ export function planCameraAngle({ planCameraAngle: angle }: Partial<GeneratorPar
   return clamp(Number(angle) || USUAL_ANGLE, PLAN_ANGLE_RANGE.least, PLAN_ANGLE_RANGE.most);
 }
 
+interface Look {
+  referenceTakesOver?: boolean;
+  /** Of the rooms of the project, in words; empty when nothing is known of it. */
+  projectLook?: string;
+}
+
 /** What is asked of a plan generator. A style reference takes the place of style and palette. */
 export function planPromptText(
   params: GeneratorParams,
   style: PlanStyle,
-  { referenceTakesOver = false }: { referenceTakesOver?: boolean } = {},
+  { referenceTakesOver = false, projectLook = '' }: Look = {},
 ): string {
   const projection = normalizePlanProjection(params.planProjection);
   const isFlat = projection === 'color';
   const height = planWallHeight(params);
   const palette = planColorPresetFor(params);
-  const isOwnLook = !referenceTakesOver && !params.planFollowProject;
+  const isOwnLook = !referenceTakesOver && params.planFollowProject === false;
   const look = isOwnLook
     ? `外观使用「${style.name}」：${style.prompt}`
-    : '外观优先跟随当前项目的空间风格、材质、色板和光影；项目未明确的表面使用中性、低饱和设计表达。';
+    : projectLook
+      ? `外观优先跟随当前项目的空间风格、材质、色板和光影：${projectLook}；项目未明确的表面使用中性、低饱和设计表达。`
+      : '外观使用中性、低饱和设计表达。';
   const colours = `流行配色「${palette.name}」：${palette.prompt} 以这些颜色为配色基准：${palette.swatches.join('、')}。`;
   return composePromptSections(params.engineId, params.model ?? '', 'plan', [
     { title: '任务', priority: 120, value: TASK },

@@ -26,7 +26,9 @@ test('a plan is drawn as its projection asks, and a reference takes the place of
   expect(planPromptText(params({ planWallHeight: 9000 }), style)).toContain('设计墙体高度设定为3500毫米');
   const taken = planPromptText(params(), style, { referenceTakesOver: true });
   expect(taken).not.toMatch(/自选|流行配色/);
-  expect(planPromptText(params({ planFollowProject: true }), style)).toContain('外观优先跟随当前项目');
+  const following = params({ planFollowProject: true });
+  expect(planPromptText(following, style, { projectLook: '「侘寂」风格' })).toContain('外观优先跟随当前项目');
+  expect(planPromptText(following, style)).not.toContain('当前项目');
 });
 
 test('a concept tells of people only when there are some', () => {
@@ -53,8 +55,9 @@ test('each camera is asked for with the rules that hold for its pictures', () =>
 });
 
 test('one more picture of a group is asked for by the others, and not by the preset', () => {
-  const siblings = { context: { recipe: { constraint: '保留壁炉' } }, count: 2 };
-  const [asked = ''] = prompts({ siblings, materials: { text: () => '胡桃木地板' } });
+  const siblings = { context: { recipe: { constraint: '保留地毯' } }, count: 2 };
+  const materials = { text: () => '胡桃木地板' };
+  const [asked = ''] = prompts({ params: params({ constraint: '保留壁炉' }), siblings, materials });
   expect(asked).toContain('额外提供的 2 张结果图');
   expect(asked).toContain('【明确材质：高于同组参考】胡桃木地板');
   expect(asked).toContain('【硬装约束】保留壁炉');

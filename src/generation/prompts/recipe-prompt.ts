@@ -8,13 +8,22 @@ const DIVISION =
 interface Given {
   /** Another picture says what the room is to look like. */
   hasStyleReference: boolean;
+  /** The style in which that was made, if it is known. */
+  styleOfReference?: string;
   /** What is asked for the materials that are connected to the picture. */
   materialText: string;
 }
 
 /** What is asked for a picture that is made by a recipe. */
-export function recipePrompt(recipe: Recipe, { hasStyleReference, materialText }: Given): string {
+export function recipePrompt(recipe: Recipe, { hasStyleReference, styleOfReference, materialText }: Given): string {
   const styleName = recipe.styleName || findStylePreset(recipe.styleId, DESIGN_MODE_SPACE).name;
-  const asked = renderPrompt(recipe.engineId, { ...curRecipeFrom(recipe), styleName });
+  const asked = renderPrompt(recipe.engineId, {
+    ...curRecipeFrom(recipe),
+    styleName,
+    structureLocked: hasStyleReference,
+    // One in the same style and the recipe say the same.
+    styleReferenceFirst: hasStyleReference && styleOfReference !== styleName,
+    referenceMode: 'material',
+  });
   return [hasStyleReference && DIVISION, asked, materialText].filter(Boolean).join('\n');
 }

@@ -29,9 +29,13 @@ export function referenceRules(taking: ReferenceMode, appearance: ReferenceAppea
 }
 
 /** The design prompt of a result of which no prompt is stored, in the mode that it was made in. */
-export function designPromptFor(params: GeneratorParams, materials: string, styleReferenceFirst = false): string {
+export function designPromptFor(
+  params: GeneratorParams,
+  materials: string,
+  { styleReferenceFirst = false, projectLook = '' } = {},
+): string {
   const mode = normalizeDesignMode(params.designMode);
-  const options = { referenceTakesOver: styleReferenceFirst };
+  const options = { referenceTakesOver: styleReferenceFirst, projectLook };
   if (mode === DESIGN_MODE_PLAN) return planPromptText(params, planStyleFor(params), options);
   const preset = findStylePreset(params.styleId, mode);
   if (mode === DESIGN_MODE_CONCEPT) return conceptPromptText(params, preset, options);
@@ -40,6 +44,7 @@ export function designPromptFor(params: GeneratorParams, materials: string, styl
     styleName: styleReferenceFirst ? '参考图风格' : params.styleName || preset.name,
     blocks: { ...preset.blocks, ...params.blocks },
     strength: params.strength || USUAL_STRENGTH,
+    structureLocked: styleReferenceFirst,
     styleReferenceFirst,
   });
   return [renderPrompt(params.engineId, recipe), materials].filter(Boolean).join('\n');

@@ -3,9 +3,13 @@ import type { ReferenceMode } from '../../providers/registry/model-tuning';
 
 type Reach = 'plan' | 'room';
 
+/** Where a run makes several pictures: a floor, a camera of one room, kept or made freely, or a free view of a source. */
+type CameraOf = Reach | 'free room' | 'concept';
+
 const DIVISION = '参考图空间分工（必须严格执行）：';
 
-const PLAN_STRUCTURE = '图1是当前楼层结构、户型布局、物理形态和相机角度的唯一依据；';
+// How a plan is looked at is told by its projection.
+const PLAN_STRUCTURE = '图1是当前楼层结构、户型布局和物理形态的唯一依据；';
 
 const ROOM_STRUCTURE =
   '图1（并排拼图时为左半图）是结构、相机角度和物理形态的唯一依据，户型布局、墙体、门窗、梁柱、吊顶、灯槽位置、固定家具和家具位置必须与图1逐项一致；';
@@ -39,15 +43,28 @@ export const REFERENCE_PRIORITY: Record<ReferenceMode, string> = {
     '【参考方式：材质+光影】由参考图接管材质、表面颜色、纹理、灯光和软装的表面气质；明确的材质节点只修正它点名的材质部位；方案预设不生效；天气只作用于窗外景象和空气氛围。',
 };
 
-export const STRUCTURE_LOCK =
-  '【物理结构锁定：最高优先级】墙体、门窗、梁柱和吊顶的形态，灯带与灯槽的位置，柜体结构、家具位置和相机角度只来自图1；任何参考方式都不得新增、删除、移动或重塑这些物理结构；参考图中出现的木格栅吊顶、线性灯、造型背景墙或地面拼花等装饰元素，只有图1中同样存在时才保留，绝不移植或凭空添加。';
+const lockOn = (places: string) =>
+  `【物理结构锁定：最高优先级】墙体、门窗、梁柱和吊顶的形态，灯带与灯槽的位置，${places}只来自图1；任何参考方式都不得新增、删除、移动或重塑这些物理结构；参考图中出现的木格栅吊顶、线性灯、造型背景墙或地面拼花等装饰元素，只有图1中同样存在时才保留，绝不移植或凭空添加。`;
+
+export const STRUCTURE_LOCK = lockOn('柜体结构、家具位置和相机角度');
+export const PLAN_LOCK = lockOn('柜体结构和家具位置');
+
+/** A plan has neither weather nor lamps, and its surfaces are drawn. */
+export const PLAN_REFERENCE: Record<ReferenceMode, string> = {
+  atmosphere: '【参考方式：仅氛围】只迁移参考图的色温与环境色；图1的材质种类、纹理和表面颜色保持不变；方案预设不生效。',
+  material: '【参考方式：材质+光影】由参考图接管材质、表面颜色和纹理；方案预设不生效。',
+};
 
 export const MATERIAL_BOUNDARY =
   '【材质映射边界】按图1已有的物体类别套用图2的外观：沙发取图2的面料与颜色，地面取图2的地面色调，墙面和柜体取图2的板材与饰面，地毯取图2的质感与颜色；不得新增参考图中的吊顶格栅、灯槽、墙面线条或家具造型；地面的铺贴方向和板块布局仍以图1为准。';
 
 /** Which of several pictures this one is, counted from 1. */
-export function cameraLine(reach: Reach, number: number): string {
-  return reach === 'plan'
-    ? `当前输出第 ${number} 层。每张输入图都是独立的一层；楼梯、电梯、设备井、外墙边界和各层之间的墙体关系保持一致，但绝不能把某一层的户型套用到另一层。`
-    : `当前是同一空间的第 ${number} 个机位。整组图的整体风格、材质和光影保持一致，但户型布局、墙体、门窗、家具位置和相机角度严格遵循当前机位的结构图。`;
+export function cameraLine(of: CameraOf, number: number, hasStyleReference = false): string {
+  const lines: Record<CameraOf, string> = {
+    plan: `当前输出第 ${number} 层。${hasStyleReference ? '除图2外，' : ''}每张输入图都是独立的一层；楼梯、电梯、设备井、外墙边界和各层之间的墙体关系保持一致，但绝不能把某一层的户型套用到另一层。`,
+    room: `当前是同一空间的第 ${number} 个机位。整组图的整体风格、材质和光影保持一致，但户型布局、墙体、门窗、家具位置和相机角度严格遵循当前机位的结构图。`,
+    'free room': `当前是同一空间的第 ${number} 个机位。整组图的整体风格、材质和光影保持一致。`,
+    concept: `当前是第 ${number} 张来源图的概念图。整组图的整体风格、材质和光影保持一致。`,
+  };
+  return lines[of];
 }

@@ -1,4 +1,5 @@
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
+import { structureLockLevel } from '../../providers/prompts/recipe';
 import { renderPrompt } from '../../providers/prompts/render-prompt';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import type { SentMaterials } from '../inputs';
@@ -9,16 +10,10 @@ import { curRecipeFrom, type RunRecipe, USUAL_STRENGTH } from '../recipes/recipe
 import { conceptPromptText } from './concept-prompt';
 import { type ConsistencyContext, rerollConsistencyPrompt } from './consistency-prompt';
 import { planPromptText } from './plan-prompt';
-import {
-  BESIDE_MARKS,
-  cameraLine,
-  MARK_DIVISION,
-  MATERIAL_BOUNDARY,
-  REFERENCE_PRIORITY,
-  STRUCTURE_LOCK,
-  STYLE_DIVISION,
-  UNSAID_CHANGE,
-} from './rules';
+import { refinedPrompt } from './refined-prompt';
+import { isDrawnAlike } from './refinement-changes';
+import { BESIDE_MARKS, cameraLine, MARK_DIVISION, UNSAID_CHANGE } from './rules';
+import { styleRules } from './style-rules';
 
 /** What one run knows before its first prompt. */
 export interface RunFacts {
@@ -37,6 +32,13 @@ export interface RunFacts {
   materials?: Pick<SentMaterials, 'text'>;
   /** For one more picture of a group: how the others were made, and how many of them go along. */
   siblings?: { context: ConsistencyContext; count: number };
+  /** Of the rooms of the project, for a plan that is to go with them. */
+  projectLook?: string;
+  /** The user's own view out of the windows goes along, and a sheet of the room's materials. */
+  hasExterior?: boolean;
+  hasMaterialSheet?: boolean;
+  /** How an earlier picture was made that is refined. */
+  refines?: Partial<GeneratorParams>;
 }
 
 interface CameraFacts {
@@ -45,10 +47,13 @@ interface CameraFacts {
   /** There is a picture with the user's marks on it. */
   hasMarkPicture?: boolean;
   markInstruction?: string;
+  /** It is the style reference of the others, and has none itself. */
+  isStyle?: boolean;
 }
 
 /** The recipe of a run, which its results keep. */
-export function runRecipe({ params, mode, hasStyleReference, lightWeather }: RunFacts): RunRecipe {
+export function runRecipe(run: RunFacts): RunRecipe {
+  const { params, mode, hasStyleReference, lightWeather, hasExterior, hasMaterialSheet } = run;
   const preset = mode === DESIGN_MODE_PLAN ? planStyleFor(params) : findStylePreset(params.styleId, mode);
   const presetBlocks = 'blocks' in preset ? preset.blocks : undefined;
   const styleName = mode === DESIGN_MODE_PLAN ? preset.name : params.styleName || preset.name;
@@ -60,51 +65,55 @@ export function runRecipe({ params, mode, hasStyleReference, lightWeather }: Run
     structureLocked: hasStyleReference,
     styleReferenceFirst: hasStyleReference,
   });
-  return { ...recipe, weather: lightWeather || recipe.weather };
+  return {
+    ...recipe,
+    weather: lightWeather || recipe.weather,
+    ...(hasExterior && { hasExterior }),
+    ...((hasExterior || hasMaterialSheet) && { isAmongOthers: true }),
+  };
 }
 
 /** What is asked of the engine for one camera. */
 export function cameraPrompt(run: RunFacts, recipe: RunRecipe, camera: CameraFacts): string {
-  const { siblings } = run;
+  const { params, mode, hasStyleReference, siblings, refines } = run;
+  const { hasMarkPicture, isStyle } = camera;
   const materials = materialsFor(run, camera);
-  const change = camera.markInstruction || (camera.hasMarkPicture ? UNSAID_CHANGE : '');
+  const change = camera.markInstruction || (hasMarkPicture ? UNSAID_CHANGE : '');
+  const taking = normalizeMode(params.referenceMode);
+  const style = hasStyleReference ? styleRules(mode, taking, run.appearance) : [];
   const asked = () => {
+    if (!hasMarkPicture && (isStyle || isRefinedDrawing(run))) {
+      const changes = [ownWords(run), materials, run.lightText, change];
+      return [refinedPrompt({ mode, params, hasStyleReference, isStyle, changes })];
+    }
     if (siblings?.count) {
-      const markInstruction = change || siblings.context.markInstruction;
-      return [rerollConsistencyPrompt({ ...siblings.context, markInstruction }, siblings.count, materials)];
+      // A light of its own brings its weather along.
+      const isInOtherWeather = !siblings.context.isLitAnew && refines && refines.weather !== recipe.weather;
+      const context = {
+        ...siblings.context,
+        markInstruction: change || siblings.context.markInstruction,
+        recipe: params,
+        changedWeather: isInOtherWeather ? recipe.weather : '',
+      };
+      return [rerollConsistencyPrompt(context, siblings.count, materials)];
     }
     // The rest of the picture stays: the design of the whole room is not asked for.
-    if (camera.hasMarkPicture) {
+    if (hasMarkPicture) {
       const connected = [materials, run.lightText].filter(Boolean);
       return [ownWords(run), ...(connected.length > 0 ? [BESIDE_MARKS, ...connected] : []), change];
     }
+    const isMoodOnly = hasStyleReference && taking === 'atmosphere' && mode !== DESIGN_MODE_CONCEPT;
     return [
-      run.cameras.length > 1 && cameraLine(reachOf(run), camera.sourceIndex + 1),
+      run.cameras.length > 1 && cameraLine(cameraOf(run, recipe), camera.sourceIndex + 1, hasStyleReference),
       designPrompt(run, recipe),
-      materials,
-      run.hasStyleReference && run.lightText ? `【光影：以此为准，高于参考图的灯光】${run.lightText}` : run.lightText,
+      materials && isMoodOnly ? `【明确材质：高于图1的原有材质】${materials}` : materials,
+      hasStyleReference && run.lightText ? `【光影：以此为准，高于参考图的灯光】${run.lightText}` : run.lightText,
       change && `以下修改优先于以上限制：${change}`,
     ];
   };
   // With marks, the second picture is no style reference, and what is marked may well go.
-  const rules = camera.hasMarkPicture ? [MARK_DIVISION] : styleRules(run);
+  const rules = hasMarkPicture ? [MARK_DIVISION] : style;
   return [...rules, ...asked()].filter(Boolean).join('\n');
-}
-
-function styleRules(run: RunFacts) {
-  if (!run.hasStyleReference) return [];
-  const taking = normalizeMode(run.params.referenceMode);
-  const colours = taking === 'atmosphere' ? run.appearance?.atmospherePrompt : run.appearance?.prompt;
-  return [
-    STYLE_DIVISION[reachOf(run)][taking],
-    STRUCTURE_LOCK,
-    taking === 'material' && MATERIAL_BOUNDARY,
-    [REFERENCE_PRIORITY[taking], colours].filter(Boolean).join('\n'),
-  ];
-}
-
-function reachOf({ mode }: RunFacts): 'plan' | 'room' {
-  return mode === DESIGN_MODE_PLAN ? 'plan' : 'room';
 }
 
 /** What the user has written into the generator's panel. */
@@ -121,15 +130,32 @@ export function materialsFor(run: RunFacts, { hasMarkPicture = false }: CameraFa
   if (mode === DESIGN_MODE_PLAN) return '';
   const { engineId, model } = params;
   const isMood = hasStyleReference && normalizeMode(params.referenceMode) === 'atmosphere';
-  const keepsOthers = !siblings?.count && (hasMarkPicture || isMood);
+  // What a free view is made from has no materials yet.
+  const keepsOthers = !siblings?.count && (hasMarkPicture || (isMood && mode !== DESIGN_MODE_CONCEPT));
   return run.materials?.text({ engineId, model, keepsOthers, isFree: mode === DESIGN_MODE_CONCEPT }) ?? '';
 }
 
-function designPrompt(
-  { params, mode, hasStyleReference: referenceTakesOver, lightText }: RunFacts,
-  recipe: RunRecipe,
-): string {
-  if (mode === DESIGN_MODE_PLAN) return planPromptText(params, planStyleFor(params), { referenceTakesOver });
+/** Whether the room may be built anew in a picture. */
+export function isFreeView(run: RunFacts): boolean {
+  return run.mode === DESIGN_MODE_CONCEPT && !isRefinedDrawing(run);
+}
+
+/** A plan or a free view is refined in the way in which it was drawn. */
+function isRefinedDrawing({ mode, refines, params }: RunFacts): boolean {
+  const isDrawing = mode === DESIGN_MODE_PLAN || mode === DESIGN_MODE_CONCEPT;
+  return isDrawing && !!refines && isDrawnAlike(refines, params);
+}
+
+function cameraOf({ mode }: RunFacts, { strength, structureLocked }: RunRecipe): Parameters<typeof cameraLine>[0] {
+  if (mode === DESIGN_MODE_PLAN || mode === DESIGN_MODE_CONCEPT) return mode;
+  return structureLockLevel(strength, structureLocked) === 'free' ? 'free room' : 'room';
+}
+
+function designPrompt(run: RunFacts, recipe: RunRecipe): string {
+  const { params, mode, hasStyleReference: referenceTakesOver, projectLook, lightText } = run;
+  if (mode === DESIGN_MODE_PLAN) {
+    return planPromptText(params, planStyleFor(params), { referenceTakesOver, projectLook });
+  }
   if (mode === DESIGN_MODE_CONCEPT) {
     return conceptPromptText(params, findStylePreset(params.styleId, mode), { referenceTakesOver, isLit: !!lightText });
   }

@@ -1,27 +1,36 @@
 import { composePromptSections } from '../../providers/prompts/sections';
 import { renderWeatherPrompt } from '../../providers/prompts/weather';
-import { findStylePreset } from '../recipes/design-modes';
+import { DESIGN_MODE_SPACE, DESIGN_MODE_VISUAL, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
+import { visualPrompt } from './visual-prompt';
 
 const BLOCKS = { time: '时段', view: '外景', people: '人物', light: '光影' } as const;
 
+/** Times without sunlight, in fine weather too. */
+const SUNLESS = /夜晚|阴天/;
+
 /** What is asked for a picture that is made from words alone; `materials` is the text of the connected room's materials. */
 export function buildTextToImagePrompt(params: GeneratorParams, words: string, materials = ''): string {
+  if (normalizeDesignMode(params.designMode) === DESIGN_MODE_VISUAL) {
+    return visualPrompt(params, { subjects: 0, hasStyleReference: false, appearance: null, words: words.trim() });
+  }
   const { engineId, model = '', weather = '晴天', aspect } = params;
-  const preset = findStylePreset(params.styleId, 'space');
+  const preset = findStylePreset(params.styleId, DESIGN_MODE_SPACE);
   const blocks = { ...preset.blocks, ...params.blocks };
   const scene = (Object.keys(BLOCKS) as (keyof typeof BLOCKS)[])
     .filter((key) => blocks[key])
     .map((key) => `${BLOCKS[key]}：${blocks[key]}`);
+  const sunlight = SUNLESS.test(blocks.time) ? '' : '晴天自然光，光线方向明确。';
   return composePromptSections(engineId, model, 'text-to-image', [
     { title: '任务', value: words.trim(), priority: 130 },
     { title: '风格', value: params.styleName || preset.name, priority: 70 },
     {
       title: '天气',
-      value: weather === '晴天' ? '晴天自然光，光线方向明确。' : renderWeatherPrompt(engineId, model, weather, false),
+      value: weather === '晴天' ? sunlight : renderWeatherPrompt(engineId, model, weather, false),
       priority: 100,
     },
-    { title: '场景与氛围', value: scene.join('；'), priority: 60 },
+    // They come with the style, and the user may have written of others.
+    { title: '场景与氛围', value: scene.length ? `任务没有写明时，${scene.join('；')}` : '', priority: 60 },
     { title: '硬装约束', value: params.constraint, priority: 120 },
     { title: '画面比例', value: aspect === 'auto' ? '' : aspect, priority: 40 },
     {

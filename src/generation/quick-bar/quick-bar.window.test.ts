@@ -99,7 +99,7 @@ test('a result is made anew from its corner, unless it is locked', async () => {
   const result = await photograph('result');
   afterMutation();
   connect({ from: 'room', to: 'generator', port: 'structure' });
-  connect({ from: 'generator', to: 'result', port: 'source' });
+  connect({ from: 'generator', to: 'result', port: 'source', role: 'result' });
   select(room);
   expect(document.getElementById('vd-generated-result-control')?.className).toBe('hidden');
   select(result);

@@ -1,6 +1,7 @@
 import { clonePlain } from '../../contract/plain';
 import { DESIGN_MODE_VISUAL, findStylePreset, normalizeDesignMode } from './design-modes';
 import type { GeneratorParams } from './generator-params';
+import { sceneInWeather } from './recipe';
 import type { StylePreset } from './style-presets';
 
 type Params = Partial<GeneratorParams>;
@@ -21,18 +22,21 @@ function shapeFor(params: Params, mode: string): Params {
   return spaceAspect ? { aspect: spaceAspect } : {};
 }
 
-/** The same parameters in another style, with the scene that suits it. */
+/** The same parameters in another style, with the scene that suits it and the weather. */
 export function withStyle(params: Params, id: string): Params {
   const { id: styleId, name: styleName, blocks } = findStylePreset(id, params.designMode);
-  const changed = { ...clonePlain(params), styleId, styleName, ...(blocks && { blocks }) };
+  const scene = blocks && { blocks: sceneInWeather(blocks, params.weather) };
+  const changed = { ...clonePlain(params), styleId, styleName, ...scene };
   rememberDesignModeStyle(changed, params.designMode);
   return changed;
 }
 
 /** The style that is shown where the stored one is gone, with its scene; nothing where it is there. */
-export function settledStyle({ styleId, designMode }: Params): Params {
+export function settledStyle({ styleId, designMode, weather }: Params): Params {
   const { id, name, blocks } = findStylePreset(styleId, designMode);
-  return id === styleId ? {} : { styleId: id, styleName: name, ...(blocks && { blocks: { ...blocks } }) };
+  return id === styleId
+    ? {}
+    : { styleId: id, styleName: name, ...(blocks && { blocks: sceneInWeather(blocks, weather) }) };
 }
 
 /** Keeps the chosen style for when the mode is chosen again. All modes but the visual one share theirs. */
@@ -51,6 +55,6 @@ export function applyDesignModeStyle(params: Params, next: unknown): StylePreset
   const preset = findStylePreset(isVisual ? params.visualStyleId : params.spaceStyleId, next);
   params.styleId = preset.id;
   params.styleName = preset.name;
-  if (preset.blocks) params.blocks = { ...preset.blocks };
+  if (preset.blocks) params.blocks = sceneInWeather(preset.blocks, params.weather);
   return preset;
 }

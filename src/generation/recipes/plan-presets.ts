@@ -26,7 +26,7 @@ export const PLAN_STYLE_PRESETS: Readonly<Record<PlanProjection, readonly [PlanS
     {
       id: 'plan-clean',
       name: '极简灰白',
-      prompt: '低饱和灰白配色，浅灰地面，白色和浅木家具，细线轮廓，轻阴影，整体克制干净。',
+      prompt: '低饱和灰白配色，浅灰地面，白色和浅木家具，细线轮廓，整体克制干净。',
     },
     {
       id: 'plan-flat',

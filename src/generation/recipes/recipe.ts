@@ -102,6 +102,11 @@ export function curRecipeFrom(recipe: Readonly<Recipe & PromptFlags>): RunRecipe
   };
 }
 
+/** The scene of a style in the weather that has been chosen. Fine weather leaves it as it is. */
+export function sceneInWeather<Scene extends Partial<RecipeBlocks>>(blocks: Scene, weather = '晴天'): Scene {
+  return { ...blocks, ...(weather === '晴天' ? undefined : WEATHER_CASCADE.get(weather)) };
+}
+
 /** Chooses a weather; one that suggests a time and a light brings them along. */
 export function applyWeather(recipe: Pick<Recipe, 'weather' | 'blocks'>, weather: string): void {
   recipe.weather = weather;

@@ -1,6 +1,7 @@
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
+import { say } from '../../canvas/stage/say';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze, conditionImage } from '../../providers/colours/reference-analysis';
 import { normalizeMode, referenceStrength } from '../../providers/registry/model-tuning';
@@ -13,11 +14,18 @@ import { MARK_DIVISION } from '../prompts/rules';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN, DESIGN_MODE_SPACE } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { GenerationContext } from '../results/generation-context';
+import { projectLook } from '../results/project-look';
 import { rerollConsistencyReferenceURLs } from '../results/siblings';
 import { lightToSend } from '../sent-light';
 import { composeRefs, readPicture } from '../sent-pictures';
 
 const REFERENCE_EDGE = 2048;
+
+/** What the user is told before a result is made anew without what it was made by. */
+const NO_REFERENCE = {
+  mark: '标记图已不在或读取失败，本次重绘没有参照它',
+  style: '风格参考图已不在或读取失败，本次重绘没有参照它',
+};
 
 /** All that one request for a single result asks for. */
 export interface RerollRequest {
@@ -41,9 +49,11 @@ export async function rerollRequest(
 ): Promise<RerollRequest | null> {
   const { engineId, model, size, aspect } = params;
   const isSpace = context.designMode === DESIGN_MODE_SPACE;
-  const [light, sourceSize, picture, { reference, isMarked }, siblings] = await Promise.all([
+  const look = projectLook();
+  const [light, presentSize, picture, { reference, kind }, siblings] = await Promise.all([
     lightToSend(context.lightConfig, params),
-    context.sourceSize.w ? context.sourceSize : readMediaNodeSize(source),
+    // It can have been turned since.
+    readMediaNodeSize(source),
     readPicture(source, size === '4K' ? 3072 : REFERENCE_EDGE),
     readReference(context),
     // Floor plans and free views are no further cameras of one room.
@@ -51,7 +61,10 @@ export async function rerollRequest(
   ]);
   if (!picture) return null;
 
-  const isOwnReference = !!context.styleNodeId && !context.markNodeId && reference !== '';
+  const sourceSize = presentSize.w ? presentSize : context.sourceSize;
+  const [isOwnReference, isMarked] = [kind === 'style', kind === 'mark'];
+  const isReferenceGone = context.referenceKind !== '' && kind !== context.referenceKind;
+  if (isReferenceGone) say(NO_REFERENCE[context.referenceKind || 'style'], true);
   const taking = normalizeMode(params.referenceMode);
   const takesMaterials = isOwnReference && taking === 'material';
   const strength = referenceStrength(engineId, model, takesMaterials ? 'material' : 'atmosphere');
@@ -60,7 +73,7 @@ export async function rerollRequest(
   const materials = text({
     engineId,
     model,
-    keepsOthers: !siblings.length && reference !== '',
+    keepsOthers: !siblings.length && reference !== '' && (isMarked || context.designMode !== DESIGN_MODE_CONCEPT),
     isFree: context.designMode === DESIGN_MODE_CONCEPT,
   });
   const lit = { ...context, lightConfig: light.config };
@@ -72,23 +85,31 @@ export async function rerollRequest(
 
   const asSibling = siblings.length > 0 && rerollConsistencyPrompt(lit, siblings.length, materials);
   const inGroup = asSibling && isMarked ? `${MARK_DIVISION}\n${asSibling}` : asSibling;
-  const asStored = inGroup || withMaterials(context, materials) || designPromptFor(params, materials);
+  // The stored one speaks of a picture that does not go along any more.
+  const isIncomplete = isReferenceGone || (!!context.exteriorReferenceSrc && !light.exterior);
+  const inputs = [materials, light.text].filter(Boolean).join('\n');
+  const asStored =
+    inGroup ||
+    (!isIncomplete && withMaterials(context, materials)) ||
+    designPromptFor(params, inputs, { projectLook: look });
   const prompt =
     isOwnReference && isSpace
-      ? `${inGroup || designPromptFor(params, [materials, light.text].filter(Boolean).join('\n'), true)}\n${referenceRules(taking, appearance)}`
+      ? `${inGroup || designPromptFor(params, inputs, { styleReferenceFirst: true })}\n${referenceRules(taking, appearance)}`
       : asStored;
   return {
     asked: {
       prompt,
       imageDataURL: sent,
       styleReferenceDataURL: reference,
+      isMoodReference: isOwnReference && taking === 'atmosphere',
       referenceIsMarked: isMarked,
       composedReferenceDataURL: reference && (await composeRefs(sent, reference).catch(() => '')),
       exteriorReferenceDataURL: light.exterior,
       materialReferenceDataURL: sheet,
       additionalReferenceDataURLs: siblings,
       planMode: context.designMode === DESIGN_MODE_PLAN,
-      conceptMode: context.designMode === DESIGN_MODE_CONCEPT,
+      // One that refines another keeps what that shows.
+      conceptMode: context.designMode === DESIGN_MODE_CONCEPT && !isMarked && !context.parentResultId,
       size,
       aspect,
       model,
@@ -110,13 +131,20 @@ function withMaterials({ prompt, materialText: earlier = '' }: GenerationContext
   return [before.trim(), materials, after.trim()].filter(Boolean).join('\n');
 }
 
+interface Reference {
+  /** As a data URL; empty without any. */
+  reference: string;
+  kind: GenerationContext['referenceKind'];
+}
+
 /** The picture with the user's marks that the result was made by, else the one whose style it was to have. */
-async function readReference({ markNodeId, markSourceNodeId, styleNodeId }: GenerationContext) {
+async function readReference({ markNodeId, markSourceNodeId, styleNodeId }: GenerationContext): Promise<Reference> {
   const mark = nodeById(markNodeId);
   const cameras = (mark && generatorInputs().markCameras?.(mark)) ?? [];
   const camera = cameras.find(({ sourceId }) => sourceId === markSourceNodeId);
   const marked = await camera?.markedPicture().catch(() => '');
   const style = nodeById(styleNodeId);
-  if (marked) return { reference: marked, isMarked: true };
-  return { reference: style ? await readPicture(style, REFERENCE_EDGE) : '', isMarked: false };
+  if (marked) return { reference: marked, kind: 'mark' };
+  const reference = style ? await readPicture(style, REFERENCE_EDGE) : '';
+  return { reference, kind: reference ? 'style' : '' };
 }

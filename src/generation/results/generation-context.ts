@@ -2,6 +2,7 @@ import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/grap
 import { graphStore } from '../../canvas/graph/open-graph';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
+import type { EdgeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 import { clonePlain, isRecord } from '../../contract/plain';
 import type { ColourSummary } from '../../providers/colours/summary';
@@ -79,9 +80,12 @@ const CAMERA_IN_LABEL = /机位\s*(\d+)/;
 export function generationResultContext(node: CanvasNode | null | undefined): GenerationContext | null {
   if (!node || !['image', 'variant'].includes(node.vdType)) return null;
   const stored = storedContext(node);
-  const from = incomingFrom(node);
-  if (stored) return from.includes(stored.generatorId) ? { ...clonePlain(stored), legacy: false } : null;
-  const generator = nodeById(from[0]);
+  const incoming = incomingTo(node);
+  if (stored) {
+    return incoming.some(({ from }) => from === stored.generatorId) ? { ...clonePlain(stored), legacy: false } : null;
+  }
+  // A line that the user has drawn makes no result of a picture that they brought in.
+  const generator = nodeById(incoming.find(({ role }) => role === 'result')?.from);
   return isGeneratorNode(generator) ? rebuiltContext(node, generator) : null;
 }
 
@@ -122,12 +126,12 @@ export function rerollParamsFromContext(context: GenerationContext): GeneratorPa
   };
 }
 
-/** The nodes whose result this is, by their ids. */
-function incomingFrom({ vdId }: CanvasNode): string[] {
+/** The edges from the nodes whose result this may be. */
+function incomingTo({ vdId }: CanvasNode): Readonly<EdgeRecord>[] {
   const { edges, incoming } = graphStore();
   return [...(incoming.get(vdId) ?? [])].flatMap((id) => {
     const edge = edges.get(id);
-    return edge?.port === 'source' ? edge.from : [];
+    return edge?.port === 'source' ? edge : [];
   });
 }
 

@@ -51,6 +51,12 @@ test('a result knows how it was made as long as it is connected to its generator
   connect({ from: 'g', to: 'a', port: 'source' });
   expect(generationResultContext(node)?.cameraIndex).toBe(2);
   expect(generationResultContext(nodeById('photo 0'))).toBeNull();
+
+  // What the user brought in is never made anew, whatever they connect it with.
+  const own = picture('own');
+  afterMutation();
+  connect({ from: 'g', to: 'own', port: 'source' });
+  expect(generationResultContext(own)).toBeNull();
 });
 
 test.each([
@@ -60,7 +66,7 @@ test.each([
 ])('of an older result called %s, the camera is found by its name', (label, cameraIndex, sourceNodeId) => {
   const node = picture('n1767225600000abcd', { label });
   afterMutation();
-  connect({ from: 'g', to: node.vdId, port: 'source' });
+  connect({ from: 'g', to: node.vdId, port: 'source', role: 'result' });
   expect(generationResultContext(node)).toMatchObject({
     legacy: true,
     cameraIndex,

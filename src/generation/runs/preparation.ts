@@ -3,8 +3,8 @@ import { analyze, conditionImage } from '../../providers/colours/reference-analy
 import { normalizeMode, type ReferenceMode, referenceStrength } from '../../providers/registry/model-tuning';
 import type { SentMaterials } from '../inputs';
 import type { ConsistencyContext } from '../prompts/consistency-prompt';
-import { cameraPrompt, materialsFor, type RunFacts, runRecipe } from '../prompts/run-prompt';
-import type { DesignMode } from '../recipes/design-modes';
+import { cameraPrompt, isFreeView, materialsFor, type RunFacts, runRecipe } from '../prompts/run-prompt';
+import { DESIGN_MODE_CONCEPT, type DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import type { RunRecipe } from '../recipes/recipe';
 import type { GenerationContext } from '../results/generation-context';
@@ -36,6 +36,8 @@ export interface ReadyRun {
   mode: DesignMode;
   inputs: RunInputs;
   recipe: RunRecipe;
+  /** The room may be built anew in the picture. */
+  isFreeView: boolean;
   cameras: ReadyCamera[];
   /** Those that could not be read. */
   skipped: CameraInput[];
@@ -63,16 +65,20 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     })),
   );
   const readable = all.filter(({ picture }) => picture);
-  const isOwnReference = inputs.style?.id !== readable[0]?.input.source.vdId;
-  const style = (isOwnReference && (await inputs.style?.picture)) || '';
+  // A picture of the room can be the style of the others, but not its own.
+  const isOwnStyle = ({ source }: CameraInput) => source.vdId === inputs.style?.id;
+  const isStyleNeeded = readable.some(({ input }) => !isOwnStyle(input));
+  const style = (isStyleNeeded && (await inputs.style?.picture)) || '';
   const referenceMode = normalizeMode(params.referenceMode);
   const strength = referenceStrength(params.engineId, params.model, referenceMode);
   const edge = Math.min(LARGEST_CONDITIONED, referenceEdge(params.size));
   const [appearance, conditioned, siblings, light] = await Promise.all([
     analyze(style).catch(() => null),
     Promise.all(
-      readable.map(({ picture, markPicture }) =>
-        style && !markPicture ? conditionImage(picture, style, { maxEdge: edge, strength }).catch(() => '') : '',
+      readable.map(({ input, picture, markPicture }) =>
+        style && !markPicture && !isOwnStyle(input)
+          ? conditionImage(picture, style, { maxEdge: edge, strength }).catch(() => '')
+          : '',
       ),
     ),
     inputs.siblings,
@@ -89,6 +95,8 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
       sourceIndex: input.sourceIndex,
       hasMarkPicture: markPicture !== '',
       markInstruction: input.mark?.camera.instruction,
+      // What a free view is made from has no look yet.
+      isStyle: style !== '' && isOwnStyle(input) && mode !== DESIGN_MODE_CONCEPT,
     })),
     hasStyleReference: style !== '',
     appearance,
@@ -96,6 +104,10 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     lightText: light.text,
     materials,
     siblings: inputs.base && { context: litBy(light, inputs.base), count: siblings.length },
+    refines: inputs.base?.paramsSnapshot,
+    projectLook: inputs.projectLook,
+    hasExterior: light.exterior !== '',
+    hasMaterialSheet: materials.sheet !== '',
   };
   const recipe = runRecipe(facts);
   return {
@@ -103,17 +115,23 @@ export async function prepareRun(params: GeneratorParams, mode: DesignMode, inpu
     mode,
     inputs,
     recipe,
-    cameras: readable.map(({ input, size, picture, markPicture }, place) => ({
-      input,
-      size,
-      picture,
-      sent: conditioned[place] || picture,
-      reference: markPicture || style,
-      referenceKind: markPicture ? 'mark' : style ? 'style' : '',
-      ...wordsFor(facts, recipe, facts.cameras[place] ?? { sourceIndex: input.sourceIndex }),
-    })),
+    isFreeView: isFreeView(facts),
+    cameras: readable.map(({ input, size, picture, markPicture }, place) => {
+      const ownStyle = markPicture || isOwnStyle(input) ? '' : style;
+      const own = { ...facts, hasStyleReference: ownStyle !== '' };
+      const camera = facts.cameras[place] ?? { sourceIndex: input.sourceIndex };
+      return {
+        input,
+        size,
+        picture,
+        sent: conditioned[place] || picture,
+        reference: markPicture || ownStyle,
+        referenceKind: markPicture ? 'mark' : ownStyle ? 'style' : '',
+        ...wordsFor(own, runRecipe(own), camera),
+      };
+    }),
     skipped: all.filter(({ picture }) => !picture).map(({ input }) => input),
-    isStyleMissing: !!inputs.style && isOwnReference && !style,
+    isStyleMissing: !!inputs.style && isStyleNeeded && !style,
     referenceMode,
     referenceStrength: strength,
     appearance,

@@ -3,6 +3,7 @@ import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/work/node-work';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
+import { awaitedInput } from '../cameras';
 import { askForKey, hasKey } from '../controls/ask-for-key';
 import { changeParams } from '../controls/edits';
 import { engineChange } from '../controls/models';
@@ -20,6 +21,7 @@ import { runGeneratorNode } from './run-generator';
  */
 export function runButton(node: GeneratorNode, label?: string): TemplateResult {
   const isBusy = workOn(node) !== undefined;
+  const awaited = isBusy || node.vdTextOnly ? '' : awaitedInput(node);
   const press = ({ timeStamp }: Event) => {
     // By the time of the hand: a busy page hears of the press late.
     if (hadJustTurned(node, timeStamp)) return;
@@ -30,12 +32,13 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
   };
   return html`
     <button
-      class="button ${isBusy ? '' : 'gen-cta'} ${isBusy || !hasSomething(node) ? '' : 'primary'}"
+      class=${isBusy ? 'button' : `button gen-cta ${hasSomething(node) ? 'primary' : ''}`}
       type="button"
+      ?disabled=${!!awaited}
       ?data-generate=${!isBusy}
       @click=${press}
     >
-      ${isBusy ? '取消生成' : html`${icon('generate', 15)}${whatItMakes(node, label)}`}
+      ${isBusy ? '取消生成' : html`${icon('generate', 15)}${awaited || whatItMakes(node, label)}`}
     </button>
   `;
 }

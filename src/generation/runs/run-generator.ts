@@ -5,6 +5,7 @@ import { randomBase36 } from '../../contract/ids';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
 import { logBoot } from '../../shell/boot-log';
+import { awaitedInput } from '../cameras';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignMode } from '../recipes/design-modes';
@@ -41,6 +42,8 @@ export async function runGeneratorNode(node: GeneratorNode, failed: readonly Err
   const unexpanded = mergedInputs(node).length > 0 && (await expandInputs(node));
   if (unexpanded) return unexpanded;
   if (node.vdTextOnly) return runTextToImageNode(node, failed);
+  const awaited = awaitedInput(node);
+  if (awaited) return refuse(awaited);
   const params = effectiveGeneratorParams(node);
   const mode = normalizeDesignMode(params.designMode);
   if (mode === DESIGN_MODE_VISUAL) return runVisualGeneratorNode(node, failed);

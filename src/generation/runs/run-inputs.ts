@@ -1,20 +1,19 @@
-import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
+import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { MAX_GENERATOR_CAMERAS, MAX_PLAN_FLOORS } from '../../canvas/stage/constants';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import type { LightConfig } from '../../providers/prompts/light';
-import { expandGeneratorStructureInputs, type MarkInfo } from '../cameras';
-
+import { expandGeneratorStructureInputs, type MarkInfo, styleInput } from '../cameras';
 import { materialConnectionRoom, materialsOf } from '../connected';
-
 import type { ContinuationContext } from '../generator/continuation';
 import { effectiveGeneratorLight } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import type { SentMaterials } from '../inputs';
-import { DESIGN_MODE_PLAN, type DesignMode } from '../recipes/design-modes';
+import { DESIGN_MODE_PLAN, DESIGN_MODE_SPACE, type DesignMode } from '../recipes/design-modes';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { type GenerationContext, generationResultContext } from '../results/generation-context';
+import { projectLook } from '../results/project-look';
 import { readSiblings, rerollSiblingNodes } from '../results/siblings';
 import { lightToSend, type SentLight } from '../sent-light';
 import { readPicture, referenceEdge } from '../sent-pictures';
@@ -46,6 +45,8 @@ export interface RunInputs {
   refinementRound: number;
   siblingIds: string[];
   siblings: Promise<string[]>;
+  /** Of the rooms of the project, for a plan that is to go with them. */
+  projectLook: string;
 }
 
 export function structureLimit(mode: DesignMode): number {
@@ -74,10 +75,10 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
       markPicture: mark ? orNothing(mark.camera.markedPicture()) : emptyPicture,
     };
   });
-  const style = graphInputNodeForPort(generator, 'style');
+  const style = styleInput(generator);
   const materialRoom = isPlan ? '' : materialConnectionRoom(generator);
   const { vdContinuationContext: continuation } = generator;
-  const { base, siblings } = refinement(continuation);
+  const { base, siblings } = refinement(continuation, params, mode);
   // What goes with others is lit as they are, unless told otherwise.
   const light = effectiveGeneratorLight(generator) ?? ((siblings.length > 0 && base?.lightConfig) || undefined);
   return {
@@ -92,6 +93,7 @@ export function takeInputs(generator: GeneratorNode, params: GeneratorParams, mo
     refinementRound: continuation?.refinementRound ?? 1,
     siblingIds: siblings.map(({ vdId }) => vdId),
     siblings: readSiblings(siblings),
+    projectLook: isPlan ? projectLook() : '',
   };
 }
 
@@ -104,10 +106,16 @@ function orNothing(picture: Promise<string>): Promise<string> {
   return picture.catch(() => '');
 }
 
-function refinement(continuation: ContinuationContext | null) {
+function refinement(continuation: ContinuationContext | null, { styleId }: GeneratorParams, mode: DesignMode) {
   const result = nodeById(continuation?.baseResultId);
   const base = result && generationResultContext(result);
   if (!continuation || !base) return { siblings: [] };
   const { consistencyReferenceIds } = continuation;
-  return { base, siblings: rerollSiblingNodes(result, { ...base, consistencyReferenceIds }) };
+  // Floor plans and free views are no further cameras of one room, and in another style it does not go with the others.
+  const areRooms = mode === DESIGN_MODE_SPACE && base.designMode === DESIGN_MODE_SPACE;
+  const isInStyle = (base.paramsSnapshot?.styleId ?? styleId) === styleId;
+  return {
+    base,
+    siblings: areRooms && isInStyle ? rerollSiblingNodes(result, { ...base, consistencyReferenceIds }) : [],
+  };
 }

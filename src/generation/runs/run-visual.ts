@@ -9,7 +9,7 @@ import { analyze } from '../../providers/colours/reference-analysis';
 import { normalizeMode } from '../../providers/registry/model-tuning';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { joined } from '../../shell/texts';
-import { expandGeneratorStructureInputs } from '../cameras';
+import { expandGeneratorStructureInputs, styleInput } from '../cameras';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { visualPrompt } from '../prompts/visual-prompt';
@@ -62,7 +62,7 @@ async function carryOut(
     end();
     say('已取消视觉平面生成');
   });
-  const subject = graphInputNodeForPort(node, 'structure');
+  const [subject] = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure')).nodes;
   const [size, widest] = [expectedGeneratorOutputSize(params, subject), widestOutput(params, subject)];
   const again = failed.map((card) => card.position());
   const { asked, summary, missing } = await prepare(node, params);
@@ -113,7 +113,7 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const edge = referenceEdge(size);
   // As they are without the marks on them: those would be drawn into the design.
   const { nodes: subjects } = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure'));
-  const styleNode = graphInputNodeForPort(node, 'style');
+  const styleNode = styleInput(node);
   const reading = subjects.map(async (subject) => {
     const label = subject.vdLabel || '图片';
     const [size, picture] = await Promise.all([readMediaNodeSize(subject), readPicture(subject, edge)]);
@@ -127,6 +127,7 @@ async function prepare(node: GeneratorNode, params: GeneratorParams): Promise<Re
   const asked = {
     prompt: visualPrompt(params, facts),
     visualMode: true,
+    isMoodReference: normalizeMode(params.referenceMode) === 'atmosphere',
     imageDataURL: first?.picture,
     styleReferenceDataURL: style,
     additionalReferenceDataURLs: others.map(({ picture }) => picture),

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { instantiateTemplate, templateOfNodes } from '../../canvas/editing/copies/templates';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { select, setSelection } from '../../canvas/editing/selection/selection';
 import { connect, disconnect, graphStore, newGraphStore } from '../../canvas/graph/open-graph';
@@ -13,11 +14,13 @@ import { selection } from '../../canvas/stage/selection';
 import { cancelNodeWork, workOn, workOnCanvas } from '../../canvas/stage/work/node-work';
 import type { WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
+import { clonePlain } from '../../contract/plain';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
 import { retryErrorNode } from '../../orders/retrying/retry';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { runningJobs } from '../../shell/lasting-work';
+import { awaitedInput } from '../cameras';
 import { generatorStatus } from '../generator/changes';
 import { buildGeneratorGroup, type GeneratorNode } from '../generator/generator-node';
 import { generationResultContext } from '../results/generation-context';
@@ -361,4 +364,48 @@ test('what is merged into a group comes back for the run that needs it', async (
   select(generator);
   expect(await ended(runGeneratorNode(generator))).toEqual(['made', 2, 0]);
   expect([labels(), selection()]).toEqual([['奶油风 · 机位 1', '奶油风 · 机位 2'], [generator]]);
+});
+
+test('a generator that feeds another stands for its newest results; without any, the other one waits', async () => {
+  await putGenerator(2, { concurrency: 1 });
+  const next = buildGeneratorGroup({
+    id: 'next',
+    type: 'generator',
+    x: 3000,
+    params: { engineId: 'custom', batch: 1 },
+  });
+  afterMutation();
+  connect({ from: 'generator', to: 'next', port: 'structure' });
+  const message = '「空间渲染」还没有结果，请先生成';
+  expect(await runGeneratorNode(next)).toMatchObject({ ending: 'refused', message });
+  expect([engine.calls.length, awaitedInput(next)]).toEqual([0, message]);
+
+  const generator = nodeById('generator') as GeneratorNode;
+  await runGeneratorNode(generator);
+  await runGeneratorNode(generator);
+  const newest = results().slice(2);
+  expect(await ended(runGeneratorNode(next))).toEqual(['made', 2, 0]);
+  const made = canvasNodes().filter((node) => isImageNode(node) && node.vdSourceId === 'next');
+  expect(made.map((node) => generationResultContext(node)?.sourceNodeId)).toEqual(newest.map(({ vdId }) => vdId));
+});
+
+test('a line from a merged card leads to the pictures that were merged', async () => {
+  await putGenerator(2);
+  disconnect(() => true);
+  setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeById(id) ?? []));
+  toggleCollapseSelection();
+  const generator = nodeById('generator') as GeneratorNode;
+  connect({ from: selection()[0]?.vdId, to: 'generator', port: 'structure' });
+  expect(await ended(runGeneratorNode(generator))).toEqual(['made', 2, 0]);
+  expect(toasts().filter((words) => words?.includes('断开'))).toEqual([]);
+});
+
+test('copies of results can be made anew by the copy of their generator', async () => {
+  const generator = await putGenerator(1);
+  await runGeneratorNode(generator);
+  const all = new Set(canvasNodes().map(({ vdId }) => vdId));
+  const copies = await instantiateTemplate(clonePlain(templateOfNodes(all, graphStore().serialize())));
+  const [copy] = copies.filter((node) => isImageNode(node) && node.vdGenerationContext);
+  const [photograph] = copies.filter((node) => node.vdLabel === '照片 0');
+  expect(generationResultContext(copy)).toMatchObject({ legacy: false, sourceNodeId: photograph?.vdId });
 });

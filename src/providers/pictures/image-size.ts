@@ -29,8 +29,10 @@ function startOf(text: string): Uint8Array {
 export async function decodedSize(source: string): Promise<ImageSize | null> {
   const late = new Promise<null>((resolve) => setTimeout(resolve, PATIENCE, null));
   const picture = await Promise.race([decodePicture(source), late]);
+  // A closed one has none.
+  const size = picture && { w: picture.width, h: picture.height };
   picture?.close();
-  return picture && { w: picture.width, h: picture.height };
+  return size;
 }
 
 /** The picture that is a text, or lies at an absolute address. Null for one that cannot be decoded, or not whole. */

@@ -45,7 +45,11 @@ export function renderLightPrompt(
   if (!config) return '';
   const { weather, note = '' } = config;
   const sections: PromptSection[] = [
-    { title: '天气与自然光', priority: 100, value: includeWeather ? weatherPromptRule(weather || '晴天') : '' },
+    {
+      title: '天气与自然光',
+      priority: 100,
+      value: includeWeather ? weatherPromptRule(weather || '晴天', false, !!config.exterior?.src) : '',
+    },
     { title: '自然采光', priority: 70, value: daylight(config) },
     { title: '人工灯光', priority: 110, value: lamps(config) + STEADY },
     exterior(config),

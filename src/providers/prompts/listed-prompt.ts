@@ -1,23 +1,38 @@
-import { aspectPhrase, type LockLevel, type PromptRecipe, structureLockLevel } from './recipe';
+import {
+  aspectPhrase,
+  exceptPeople,
+  type LockLevel,
+  type PromptRecipe,
+  roomPicture,
+  structureLockLevel,
+} from './recipe';
 import { isNotable, weatherPromptRule } from './weather';
 
 const STRUCTURE = '以图1为唯一空间结构、相机角度、物理造型、天花吊顶和灯槽位置基准';
+
+/** Beside a reference that gives light and mood only, surfaces stay as well. */
+const MOOD_LOCK =
+  '的户型结构、墙体位置、相机角度、所有物体的形状尺寸与位置完全不得改变，不得添加删除或移动任何物体，仅调整光影与氛围';
 
 /** A rendering as one list of demands, for the models that read key words. */
 export function listedPrompt(recipe: PromptRecipe): string {
   const { styleName: style, blocks, weather, constraint = '', strength, structureLocked, styleReferenceFirst } = recipe;
   // Then it gives neither materials nor colours.
   const isMoodOnly = styleReferenceFirst && recipe.referenceMode === 'atmosphere';
-  const base = structureLocked ? '图1' : '参考图';
+  const base = roomPicture(recipe);
   const scene = blocks.filter(({ on, value }) => on && value).map(({ value }) => value);
   const clauses = [
     ...(styleReferenceFirst ? referenceClauses(recipe) : [`将${base}转换为${style}风格的写实室内效果图`]),
-    isNotable(weather) && weatherPromptRule(weather, styleReferenceFirst).slice(0, -1),
+    isNotable(weather) && weatherPromptRule(weather, styleReferenceFirst, recipe.hasExterior).slice(0, -1),
     !styleReferenceFirst && scene.join('，'),
     constraint.trim() && `保留：${constraint.trim()}`,
-    lockClause(structureLockLevel(strength, structureLocked), base),
+    isMoodOnly
+      ? `${base}${MOOD_LOCK}`
+      : lockClause(structureLockLevel(strength, structureLocked), base, exceptPeople(recipe)),
     structureLocked && !isMoodOnly && '图2和材质参考图只提供材质、颜色与光影，不得改变图1构图',
-    styleReferenceFirst && '预设方案、天气和色板不得覆盖用户外观参考图中已经明确表达的材质、颜色、纹理和灯光关系',
+    styleReferenceFirst &&
+      !isMoodOnly &&
+      '预设方案、天气和色板不得覆盖用户外观参考图中已经明确表达的材质、颜色、纹理和灯光关系',
     aspectPhrase(recipe.aspect),
     '写实室内摄影，材质真实细腻，光影层次丰富',
   ];
@@ -38,10 +53,10 @@ function referenceClauses({ referenceMode }: PromptRecipe): string[] {
       ];
 }
 
-function lockClause(level: LockLevel, base: string): string {
+function lockClause(level: LockLevel, base: string, except: string): string {
   const clauses: Record<LockLevel, string> = {
-    absolute: `${base}的户型结构、墙体位置、相机角度、所有物体的形状尺寸与位置完全不得改变，不得添加删除或移动任何物体，仅优化材质质感光影与色彩`,
-    strict: `严格保持${base}的户型结构、墙体位置、相机角度和所有物体完全不变，仅调整材质软装与配色，绝对不得添加删除或移动任何物体`,
+    absolute: `${base}的户型结构、墙体位置、相机角度、所有物体的形状尺寸与位置完全不得改变，不得添加删除或移动任何物体${except}，仅优化材质质感光影与色彩`,
+    strict: `严格保持${base}的户型结构、墙体位置、相机角度和所有物体完全不变，仅调整材质软装与配色，绝对不得添加删除或移动任何物体${except}`,
     basic: `保持${base}的基本构图、空间结构与视角不变，重点改造氛围软装材质与光影表现`,
     free: `可以大胆改造空间氛围与装饰风格，仅保留${base}的基本构图关系`,
   };

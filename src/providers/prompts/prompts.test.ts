@@ -92,7 +92,8 @@ test.each([
   [0.85, false, 'strict'],
   [0.85, true, 'absolute'],
   [undefined, true, 'basic'],
-  [0.39, true, 'free'],
+  [0.39, true, 'basic'],
+  [0.39, false, 'free'],
 ])('strength %s, locked %s: %s', (strength, locked, level) => {
   expect(structureLockLevel(strength, locked)).toBe(level);
 });

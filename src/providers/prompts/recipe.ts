@@ -5,6 +5,10 @@ export interface PromptRecipe {
   /** The scene, part by part. */
   blocks: ReadonlyArray<{ key: string; name: string; value: string; on: boolean }>;
   weather?: string;
+  /** The user's own view out of the windows goes along. */
+  hasExterior?: boolean;
+  /** Further pictures go along, of which none is the room. */
+  isAmongOthers?: boolean;
   /** What has to stay, in the user's words. */
   constraint?: string;
   /** How firmly the structure is held, from 0 to 1. */
@@ -39,8 +43,19 @@ export function aspectPhrase(aspect?: string): string {
   return aspect && aspect !== 'auto' ? `输出${ASPECT_WORDS.get(aspect) ?? aspect}，按此宽高比构图` : '';
 }
 
+/** What the prompt calls the picture of the room. */
+export function roomPicture({ structureLocked, isAmongOthers }: PromptRecipe): string {
+  return structureLocked || isAmongOthers ? '图1' : '参考图';
+}
+
+/** Behind a rule that nothing is added to the room: people whom the scene asks for are. */
+export function exceptPeople({ blocks, styleReferenceFirst }: PromptRecipe): string {
+  const people = blocks.find(({ key, on }) => key === 'people' && on)?.value ?? '无';
+  return styleReferenceFirst || people === '无' ? '' : '（上述人物除外）';
+}
+
 export function structureLockLevel(strength = 0.7, structureLocked = false): LockLevel {
   if (strength >= (structureLocked ? 0.85 : 0.95)) return 'absolute';
   if (strength >= 0.85) return 'strict';
-  return strength >= 0.4 ? 'basic' : 'free';
+  return strength >= 0.4 || structureLocked ? 'basic' : 'free';
 }

@@ -5,6 +5,7 @@ export const PRODUCT_REFERENCE_DIRECTIVE =
 export const STRUCTURE_OF_CONCEPT =
   '图1：空间参考。只参考它的户型布局、房间位置与比例关系，允许重新组织墙体开口、层高与家具布置，不必逐一对齐。';
 export const STRUCTURE_BESIDE_STYLE = '图1：结构参考。严格保持它的墙体、门窗、家具布局与相机角度。';
+export const PLAN_BESIDE_STYLE = '图1：结构参考。严格保持它的墙体、门窗与家具布局。';
 export const STRUCTURE_BESIDE_MARKS = '图1：当前机位的原图。没有标记的部分与它逐项一致，相机角度不变。';
 export const EXTERIOR =
   '这张图只作为窗外外景参考。严格按参考图替换窗洞外部可见的景物、天气、天空和远景，不得改变室内结构、家具、材质、室内灯光或相机角度。';
@@ -19,6 +20,10 @@ export function region(number: string): string {
 
 export function style(number: string): string {
   return `${number}：风格参考。只继承它的材质、色彩、灯光、色温和软装气质，不要复制它的构图。`;
+}
+
+export function mood(number: string): string {
+  return `${number}：氛围参考。只继承它的光影、色温、曝光和氛围，不要取用它的材质，也不要复制它的构图。`;
 }
 
 export function marks(number: string): string {

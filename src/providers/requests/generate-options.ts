@@ -7,6 +7,8 @@ export interface GenerateOptions extends PaidWaiting {
   /** The picture that is changed: the room, its plan, its sketch. Without it, one is made from the words. */
   imageDataURL?: string;
   styleReferenceDataURL?: string;
+  /** The style gives its light and mood only. */
+  isMoodReference?: boolean;
   /** In the place of the style is the source with the user's marks on it. */
   referenceIsMarked?: boolean;
   /** The source and the style side by side, for services that take one picture only. */

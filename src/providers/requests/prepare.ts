@@ -37,6 +37,8 @@ export async function prepareImageRequest(
     resolvedSize: resolveImageSize(effectiveSize, effectiveAspect, model),
     conceptMode: !!options.conceptMode,
     visualMode: !!options.visualMode,
+    planMode: !!options.planMode,
+    isMoodReference: !!options.isMoodReference,
     referenceIsMarked: !!options.referenceIsMarked,
     isArk: isArk(engine.baseURL),
     singleRef: isComposed ? images.composedReferenceDataURL : imageDataURL,

@@ -12,6 +12,10 @@ export interface PreparedImageRequest {
   conceptMode: boolean;
   /** It is a base image for graphic design: the pictures show what it is about, and no room. */
   visualMode: boolean;
+  /** It is a drawn plan, which is looked at in a way of its own. */
+  planMode: boolean;
+  /** The style gives its light and mood only. */
+  isMoodReference: boolean;
   /** It goes to 火山方舟 itself, which takes pictures on one way only, and no fields but its own. */
   isArk: boolean;
   /** The picture that is changed: the room, its plan, its sketch. */

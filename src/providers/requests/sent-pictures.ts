@@ -34,20 +34,22 @@ function looks({
   additionalReferenceDataURLs: further,
   styleReferenceDataURL,
   referenceIsMarked,
+  isMoodReference,
   visualMode,
 }: PreparedImageRequest): Row[] {
   const style: Row = referenceIsMarked
     ? ['marks', styleReferenceDataURL, captions.marks]
-    : ['style', styleReferenceDataURL, captions.style];
+    : ['style', styleReferenceDataURL, isMoodReference ? captions.mood : captions.style];
   return visualMode
     ? [...further.map((url, place): Row => [`subject_${place + 2}`, url, captions.subject]), style]
     : [style, ...further.map((url, place): Row => [`consistency_${place + 1}`, url, captions.resultOfTheSameGroup])];
 }
 
 function structureCaption(request: PreparedImageRequest): Row[2] {
-  const { visualMode, conceptMode, styleReferenceDataURL, referenceIsMarked } = request;
+  const { visualMode, planMode, conceptMode, styleReferenceDataURL, referenceIsMarked } = request;
   if (visualMode) return captions.subject;
   if (conceptMode) return () => captions.STRUCTURE_OF_CONCEPT;
   if (referenceIsMarked) return () => captions.STRUCTURE_BESIDE_MARKS;
-  return () => (styleReferenceDataURL ? captions.STRUCTURE_BESIDE_STYLE : '');
+  if (!styleReferenceDataURL) return () => '';
+  return () => (planMode ? captions.PLAN_BESIDE_STYLE : captions.STRUCTURE_BESIDE_STYLE);
 }

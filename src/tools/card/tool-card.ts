@@ -161,7 +161,9 @@ function face(card: ToolNode, tool: Tool): Piece[] {
   const { top } = tool.layout;
   const place = { x: MARGIN, y: top, width: PICTURE_WIDTH, height: card.vdPreviewHeight };
   const y = top + card.vdPreviewHeight + GAP;
-  const state = sourceOf(card) ? '正在载入图片预览…' : (tool.invitation ?? '从左侧端口连接图片，或把图片拖到这里');
+  const state = sourceOf(card)
+    ? (tool.loading ?? '正在载入图片预览…')
+    : (tool.invitation ?? '从左侧端口连接图片，或把图片拖到这里');
   const said = !tool.saysOnFace && (workOn(card)?.words || card.vdModeText || tool.footer?.(card));
   return [
     ...cardHead({

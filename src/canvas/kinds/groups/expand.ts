@@ -3,13 +3,16 @@ import { clonePlain, failureText } from '../../../contract/plain';
 import { number } from '../../cards/record-fields';
 import { discardNodes } from '../../editing/history/detached';
 import { setSelection } from '../../editing/selection/selection';
+import { fedBy } from '../../graph/connected';
+import { graphConnectionPorts } from '../../graph/connection-rules';
 import { collapsedRestoreEdges } from '../../graph/core';
+import { createGraphEdge } from '../../graph/edge-changes';
 import { graphStore, restoreGraphEdges } from '../../graph/open-graph';
 import { afterMutation } from '../../stage/after-mutation';
 import { arriving } from '../../stage/arrivals';
 import { taken } from '../../stage/history/places';
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
-import { nodeIndex, nodes, rebuildNodeIndex } from '../../stage/node-list';
+import { nodeById, nodeIndex, nodes, rebuildNodeIndex } from '../../stage/node-list';
 import { projectScope } from '../../stage/project-scope';
 import { say } from '../../stage/say';
 import { restack } from '../../stage/stacking';
@@ -77,10 +80,9 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcom
   restack();
 
   const boundary = card.vdCollapsedBoundaryEdges;
-  // Nobody has said which of the members these are for.
-  const lost = graphStore()
+  const direct = graphStore()
     .edgesFor(card.vdId)
-    .filter((edge) => realEdge(edge) === edge).length;
+    .filter((edge) => realEdge(edge) === edge);
   const old = exchangeSide(new Set([card.vdId]));
   old.takeOff();
   const came = new Set(ids);
@@ -90,6 +92,8 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcom
   const own = collapsedRestoreEdges(edges, boundary).filter(isIn);
   keepForMembers(own);
   const refused = bringBack(own, groupsOnCanvas().flatMap(proxyEdges).filter(isIn));
+  // Nobody has said which of the members the others are for.
+  const lost = direct.filter((edge) => edge.from !== card.vdId || !leadFrom(made, edge)).length;
   pushExchange(old, came);
   setSelection(made, true);
   const message = `已展开 ${made.length} 个节点`;
@@ -106,6 +110,23 @@ function bringBack(own: readonly EdgeRecord[], proxies: readonly EdgeRecord[]): 
   const back = taken(withPlacedEdges(graphStore().serialize(), own), ({ id }) => ids.has(id));
   const refused = restoreGraphEdges([...back.map(({ item }) => item), ...proxies], back);
   return refused.filter(({ id, from, to }) => ids.has(id) && nodeIndex.has(from) && nodeIndex.has(to)).length;
+}
+
+/**
+ * A line that was drawn from the card leads on from the pictures in it, as far as there is room: from those that nothing
+ * else in it was made of. Answers whether any could be connected.
+ */
+function leadFrom(made: readonly CanvasNode[], { to, port, role }: EdgeRecord): boolean {
+  const target = nodeById(to);
+  const pictures = made.filter((node) => nodeKind(node.vdType)?.pictures?.isMedia);
+  const ends = pictures.filter((node) => !fedBy(node).some((next) => made.includes(next)));
+  return (
+    !!target &&
+    ends.filter(
+      (picture) =>
+        graphConnectionPorts(picture, target).includes(port) && !!createGraphEdge(picture, target, role, port),
+    ).length > 0
+  );
 }
 
 /** Null, and a word in the console, for what cannot be made. */

@@ -278,6 +278,15 @@ test('what is being written on a node is merged with it', async () => {
   expect(state().nodes).toMatchObject([{ template: { nodes: [{ label: '主卧' }, {}] } }]);
 });
 
+test('a generator with nothing but pictures around it is merged with them', async () => {
+  put('photo', 0);
+  put('alone', 900, { type: 'generator' });
+  connect({ from: 'photo', to: 'alone', port: 'structure' });
+  choose('alone');
+  await press();
+  expect(toasts()).toEqual(['已合并 2 个节点']);
+});
+
 test('what cannot be merged is refused with the reason', async () => {
   await press();
   put('alone', 0);

@@ -6,7 +6,7 @@ const grouping = (node: CanvasNode | undefined) => node && nodeKind(node.vdType)
 
 /**
  * The nodes that are merged together when these are chosen: with a single one, the whole of the workflow that it stands
- * in, without the pictures around it.
+ * in, without the pictures around it unless there is nothing else.
  */
 export function collapseTargets(chosen: readonly CanvasNode[]): CanvasNode[] {
   const [picked] = chosen;
@@ -18,5 +18,8 @@ function autoCollapseWorkflowTargets(picked: CanvasNode): CanvasNode[] {
   if (grouping(picked) !== 'network' && !nodeKind(picked.vdType)?.pictures?.isMedia) return [picked];
   const isPart = (id: string) => id === picked.vdId || grouping(nodeById(id)) === 'network';
   const links = allLinks().filter(({ from, to }) => isPart(from) && isPart(to));
-  return networkOf(picked.vdId, links).flatMap((id) => nodeById(id) ?? []);
+  const workflow = networkOf(picked.vdId, links);
+  // Where it has only pictures around it, they are the workflow.
+  const ids = workflow.length > 1 ? workflow : networkOf(picked.vdId, allLinks());
+  return ids.flatMap((id) => nodeById(id) ?? []);
 }

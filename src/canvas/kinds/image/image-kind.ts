@@ -1,4 +1,5 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
+import { isRecord } from '../../../contract/plain';
 import { KIND_TRAITS } from '../../cards/kind-traits';
 import { amount, filled, number } from '../../cards/record-fields';
 import { keepStored, storedUnlessChanged } from '../../cards/stored-record';
@@ -28,7 +29,11 @@ export const imageKind: NodeKind<ImageNode> = {
 
   write: (node) => storedUnlessChanged(node, recordOf(node)),
 
-  remapIds: (record, newId) => ('source' in record ? { ...record, source: newId(record.source) } : record),
+  remapIds: (record, newId) => ({
+    ...record,
+    ...('source' in record && { source: newId(record.source) }),
+    ...(isRecord(record.generationContext) && { generationContext: withNewIds(record.generationContext, newId) }),
+  }),
 
   mark: imageMark,
 
@@ -64,6 +69,12 @@ export const imageKind: NodeKind<ImageNode> = {
 
   words: { describe: describeImage },
 };
+
+/** How a copy was made: from the copies of what its original was made from, as far as these were copied along. */
+function withNewIds(made: Record<string, unknown>, newId: (id: unknown) => unknown): Record<string, unknown> {
+  const renew = (value: unknown) => (Array.isArray(value) ? value.map(newId) : newId(value));
+  return Object.fromEntries(Object.entries(made).map(([name, value]) => [name, renew(value)]));
+}
 
 function sizeOf(node: ImageNode): Size | undefined {
   return guessed.has(node) ? undefined : { width: node.vdOw, height: node.vdOh };

@@ -8,6 +8,7 @@ import { recipePrompt } from '../../prompts/recipe-prompt';
 import type { Recipe } from '../../recipes/recipe';
 import { NO_STYLE } from '../../runs/run-inputs';
 import { composeRefs, readPicture } from '../../sent-pictures';
+import { styleNameOf } from '../rooms/room-facts';
 import { styleNodeFor } from '../rooms/room-references';
 
 /** The most pixels on the longer side of what is sent. */
@@ -20,6 +21,7 @@ const EDGE = 1024;
 export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<GenerateOptions> {
   const { engineId, model = '', size, aspect } = recipe;
   const styleNode = styleNodeFor(image);
+  const styleOfReference = styleNameOf(styleNode);
   const [materials, sourceSize, picture, style] = await Promise.all([
     materialsOf(materialConnectionRoom(image)),
     readMediaNodeSize(image),
@@ -30,7 +32,7 @@ export async function recipeRequest(image: CanvasNode, recipe: Recipe): Promise<
   if (styleNode && !style) say(NO_STYLE, true);
   const composed = style && (await composeRefs(picture, style).catch(() => ''));
   const materialText = materials.text({ engineId, model });
-  const prompt = recipePrompt(recipe, { hasStyleReference: style !== '', materialText });
+  const prompt = recipePrompt(recipe, { hasStyleReference: style !== '', styleOfReference, materialText });
   logBoot(`[prompt] 引擎=${engineId} · ${recipe.styleName} · ${recipe.weather} · 结构 ${recipe.strength}`);
   logBoot(`[prompt] 最终提示词 ${prompt.length} 字`);
   return {

@@ -136,13 +136,19 @@ test('a size that a service refuses is given up; one that it does not keep is to
   expect([cards().length, toasts().includes('实际输出 30×20，未达到 2K 档')]).toEqual([1, true]);
 });
 
-test.each([
-  ['without a reference', {}, '原图读取失败，请检查图片文件或磁盘是否还在'],
-  ['with one', { 客厅: { nodeId: 'style' } }, '原图读取失败，请检查图片文件或磁盘是否还在'],
-])('of an image that cannot be read, nothing is asked for (%s)', async (_, rooms, message) => {
+test('without the look of its room, a picture is made all the same, and the user knows it', async () => {
+  const [image, style] = [await photograph('a'), await photograph('style', 600)];
+  setNodeReferences({ anchor: null, rooms: { 客厅: { nodeId: 'style' } } });
+  style.vdSrc = '';
+  style.image(undefined);
+  await runGenerate([image], { ...recipe, batch: 1 });
+  expect([cards().length, toasts()[0]]).toEqual([1, '风格参考图读取失败，本次生成没有参照它']);
+  expect(JSON.stringify(engine.calls[0])).not.toContain('图2');
+});
+
+test('of an image that cannot be read, nothing is asked for', async () => {
+  const message = '原图读取失败，请检查图片文件或磁盘是否还在';
   const image = await photograph('a');
-  await photograph('style', 600);
-  setNodeReferences({ anchor: null, rooms });
   image.vdSrc = '';
   image.image(undefined);
   await runGenerate([image], recipe);

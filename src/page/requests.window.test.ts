@@ -1,0 +1,353 @@
+import { beforeEach, expect, test } from 'vitest';
+import { deleteNodes } from '../canvas/editing/history/deletion';
+import { connect } from '../canvas/graph/open-graph';
+import { type ImageNode, isImageNode } from '../canvas/kinds/image/image-node';
+import { afterMutation } from '../canvas/stage/after-mutation';
+import { loadImageElement } from '../canvas/stage/media/pictures';
+import { canvasNodes } from '../canvas/stage/node-list';
+import { nodeReferences, setNodeReferences } from '../canvas/stage/node-references';
+import { putCard } from '../canvas/stage/test-canvas';
+import { pictureURL } from '../canvas/test-nodes';
+import type { ServiceCall } from '../contract/services';
+import { runGenerate } from '../generation/drawer/runs/run-generate';
+import { buildGeneratorGroup, type GeneratorNode } from '../generation/generator/generator-node';
+import { registerGeneratorInputs } from '../generation/inputs';
+import { recipeDefaults, sceneInWeather } from '../generation/recipes/recipe';
+import { rerollGeneratedImage } from '../generation/reroll/reroll';
+import { runGeneratorNode } from '../generation/runs/run-generator';
+import { putPhotograph } from '../generation/test-photographs';
+import { createLightNode } from '../materials/light/create-light';
+import type { LightSettings } from '../materials/light/light-settings';
+import { changeMaterials } from '../materials/store/store';
+import { openRooms, openTestMaterials, putMaterials } from '../materials/test-materials';
+import { openTestEngine, refusal } from '../orders/test-engine';
+
+const answers = openTestMaterials();
+const engine = openTestEngine(answers);
+
+// The engine is spoken to: then each picture comes with what is said of it.
+const { 'service:call': serve } = answers;
+answers['service:call'] = (call: ServiceCall) =>
+  call.form ? refusal(404, 'Invalid URL (POST /v1/images/edits)') : serve?.(call as never);
+
+beforeEach(() => {
+  answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
+});
+
+/** What the pictures of the table show, each of them in a shape of its own. */
+const SHAPES = {
+  客厅: { width: 60, height: 40 },
+  餐厅: { width: 60, height: 45 },
+  平面图: { width: 50, height: 50 },
+  二层平面图: { width: 54, height: 50 },
+  沙发: { width: 30, height: 40 },
+  台灯: { width: 20, height: 40 },
+  参考图: { width: 40, height: 60 },
+  标记图: { width: 66, height: 44 },
+  外景图: { width: 64, height: 36 },
+};
+
+type Shown = keyof typeof SHAPES;
+
+interface Setting {
+  pictures?: Shown[];
+  style?: Shown;
+  words?: string;
+  light?: Partial<LightSettings>;
+  hasMaterials?: boolean;
+  params?: object;
+  record?: object;
+}
+
+async function put({
+  pictures = [],
+  style,
+  words,
+  light,
+  hasMaterials,
+  params,
+  record,
+}: Setting): Promise<GeneratorNode> {
+  const shown = [...pictures, ...(style ? [style] : [])];
+  for (const id of shown) await putPhotograph({ id, label: id }, '#b08968', SHAPES[id]);
+  const generator = buildGeneratorGroup({
+    id: 'generator',
+    type: 'generator',
+    x: 900,
+    ...(words !== undefined && { textOnly: true, prompt: words }),
+    ...record,
+    params: { engineId: 'custom', model: 'nano-banana-pro', batch: 1, concurrency: 1, ...params },
+  });
+  afterMutation();
+  for (const from of pictures) connect({ from, to: generator.vdId, port: 'structure' });
+  if (style) connect({ from: style, to: generator.vdId, port: 'style' });
+  if (light) {
+    const node = createLightNode({ x: 0, y: 3000 });
+    Object.assign(node?.vdLight ?? {}, light);
+    connect({ from: node?.vdId, to: generator.vdId, port: 'light' });
+  }
+  if (hasMaterials) {
+    changeMaterials('客厅', { floor: { name: '人字拼木地板', ref: OAK }, wall: { name: '米色涂料' } }, '');
+    connect({ from: putMaterials().vdId, to: generator.vdId, port: 'material' });
+  }
+  return generator;
+}
+
+const stored = ({ width, height }: { width: number; height: number }, color: string) => ({
+  src: pictureURL(width, height, color),
+  name: '',
+  w: width,
+  h: height,
+  at: 1,
+});
+
+const OAK = stored({ width: 60, height: 40 }, '#a08060');
+const NIGHT = { name: '夜景灯光', weather: '夜晚', lightingMode: 'on' };
+const VIEW = { exterior: { ...stored(SHAPES.外景图, '#204080'), linkedLight: {}, analysis: null } };
+
+/** The same with a photograph on which the user has marked what is to change. */
+const runMarked = (setting: Setting) => async () => {
+  const generator = await put(setting);
+  const tool = Object.assign(putCard('marks', 0, 900, 100, 100, 'tool'), { vdToolKind: 'mark' });
+  await putPhotograph({ id: '客厅' }, '#b08968', SHAPES.客厅);
+  const markedPicture = async () => pictureURL(SHAPES.标记图.width, SHAPES.标记图.height, '#ff0000');
+  const camera = { sourceId: '客厅', isMarked: true, instruction: '换掉茶几', markedPicture };
+  registerGeneratorInputs({ markCameras: () => [camera] });
+  connect({ from: tool.vdId, to: generator.vdId, port: 'structure' });
+  await runGeneratorNode(generator);
+};
+
+const run = (setting: Setting) => async () => void (await runGeneratorNode(await put(setting)));
+
+function results(): ImageNode[] {
+  return canvasNodes().filter((node): node is ImageNode => isImageNode(node) && node.vdSourceId === 'generator');
+}
+
+/** Makes the first result of a generator anew. */
+const redraw = (setting: Setting, meanwhile?: () => void) => async () => {
+  await run(setting)();
+  meanwhile?.();
+  const [first] = results();
+  engine.calls.length = 0;
+  if (first) await rerollGeneratedImage(first);
+};
+
+/** Has another generator refine the first result. */
+const refine =
+  (setting: Setting, changed: object = {}) =>
+  async () => {
+    await run(setting)();
+    const [base, ...others] = results();
+    if (!base) throw new Error('no result');
+    engine.calls.length = 0;
+    const continuationContext = {
+      version: 1,
+      baseResultId: base.vdId,
+      refinementRound: 2,
+      consistencyReferenceIds: others.map(({ vdId }) => vdId),
+    };
+    const params = { engineId: 'custom', model: 'nano-banana-pro', batch: 1, ...setting.params, ...changed };
+    const next = buildGeneratorGroup({ id: 'next', type: 'generator', x: 2900, params, continuationContext });
+    afterMutation();
+    connect({ from: base.vdId, to: 'next', port: 'structure' });
+    await runGeneratorNode(next);
+  };
+
+/** The picture itself is made anew by the recipe of the drawer. */
+const byRecipe = (recipe: object, reference?: Shown) => async () => {
+  const image = await putPhotograph({ id: '客厅', room: '客厅' }, '#b08968', SHAPES.客厅);
+  if (reference) {
+    await putPhotograph({ id: reference }, '#b08968', SHAPES[reference]);
+    setNodeReferences({ ...nodeReferences(), rooms: { 客厅: { nodeId: reference } } });
+  }
+  await runGenerate([image], {
+    ...recipeDefaults(),
+    engineId: 'custom',
+    model: 'nano-banana-pro',
+    batch: 1,
+    ...recipe,
+  });
+};
+
+const ROWS: Record<string, () => Promise<void>> = {
+  '空间渲染 · 一张照片': run({ pictures: ['客厅'] }),
+  '空间渲染 · 一张照片，补充要求，雨天': run({
+    pictures: ['客厅'],
+    params: { constraint: '保留壁炉', weather: '雨天', blocks: sceneInWeather(recipeDefaults().blocks, '雨天') },
+  }),
+  '空间渲染 · 两个机位，结构保持 20，画面中有人': run({
+    pictures: ['客厅', '餐厅'],
+    params: { strength: 20, styleId: 'warm', styleName: '暖木居', blocks: { people: '两人' } },
+  }),
+  '空间渲染 · 画面中有人': run({ pictures: ['客厅'], params: { blocks: { people: '两人' } } }),
+  '空间渲染 · 两个机位': run({ pictures: ['客厅', '餐厅'] }),
+  '空间渲染 · 参考图：材质与光影': run({ pictures: ['客厅'], style: '参考图' }),
+  '空间渲染 · 参考图：氛围': run({
+    pictures: ['客厅'],
+    style: '参考图',
+    params: { referenceMode: 'atmosphere' },
+  }),
+  '空间渲染 · 结构保持 20，参考图：材质与光影': run({ pictures: ['客厅'], style: '参考图', params: { strength: 20 } }),
+  '空间渲染 · 第一个机位也是参考图': async () => {
+    const generator = await put({ pictures: ['客厅', '餐厅'] });
+    connect({ from: '客厅', to: 'generator', port: 'style' });
+    await runGeneratorNode(generator);
+  },
+  '空间渲染 · 标记过的照片，参考图，材质': runMarked({ style: '参考图', hasMaterials: true }),
+  '空间渲染 · 材质': run({ pictures: ['客厅'], hasMaterials: true }),
+  '空间渲染 · 材质，参考图：氛围': run({
+    pictures: ['客厅'],
+    style: '参考图',
+    hasMaterials: true,
+    params: { referenceMode: 'atmosphere' },
+  }),
+  '空间渲染 · 夜晚的光影': run({ pictures: ['客厅'], light: NIGHT }),
+  '空间渲染 · 外景图，材质': run({ pictures: ['客厅'], light: VIEW, hasMaterials: true }),
+  '空间渲染 · 外景图，参考图：材质与光影': run({ pictures: ['客厅'], style: '参考图', light: VIEW }),
+  '空间渲染 · Seedream · 一张照片': run({ pictures: ['客厅'], params: { model: 'doubao-seedream-4-5' } }),
+  '空间渲染 · Seedream · 参考图：材质与光影': run({
+    pictures: ['客厅'],
+    style: '参考图',
+    params: { model: 'doubao-seedream-4-5' },
+  }),
+  '空间渲染 · Seedream · 参考图：氛围': run({
+    pictures: ['客厅'],
+    style: '参考图',
+    params: { model: 'doubao-seedream-4-5', referenceMode: 'atmosphere' },
+  }),
+  '平面表现 · 新建的节点': run({
+    pictures: ['平面图'],
+    params: { designMode: 'plan', planStyleId: 'plan-flat' },
+  }),
+  '平面表现 · 跟随项目的风格': async () => {
+    await run({ pictures: ['客厅'], params: { styleId: 'wabi', styleName: '侘寂' } })();
+    engine.calls.length = 0;
+    await runGeneratorNode(await put({ pictures: ['平面图'], params: { designMode: 'plan' }, record: { id: 'plan' } }));
+  },
+  '平面表现 · 自选风格与配色，轴测图': run({
+    pictures: ['平面图'],
+    params: { designMode: 'plan', planProjection: 'axonometric', planFollowProject: false, planConstraint: '突出动线' },
+  }),
+  '平面表现 · 两层，参考图：材质与光影': run({
+    pictures: ['平面图', '二层平面图'],
+    style: '参考图',
+    params: { designMode: 'plan' },
+  }),
+  '概念效果图 · 一张平面图': run({ pictures: ['平面图'], params: { designMode: 'concept', conceptNote: '只做客厅' } }),
+  '概念效果图 · 氛围参考': run({
+    pictures: ['平面图'],
+    style: '参考图',
+    params: { designMode: 'concept', conceptView: 'interior', referenceMode: 'atmosphere' },
+  }),
+  '概念效果图 · 参考图：材质与光影': run({
+    pictures: ['平面图'],
+    style: '参考图',
+    params: { designMode: 'concept', conceptView: 'interior', referenceMode: 'material' },
+  }),
+  '概念效果图 · 夜晚的光影，材质，氛围参考': run({
+    pictures: ['平面图'],
+    style: '参考图',
+    light: NIGHT,
+    hasMaterials: true,
+    params: { designMode: 'concept', referenceMode: 'atmosphere' },
+  }),
+  '概念效果图 · 两张来源图': run({ pictures: ['平面图', '二层平面图'], params: { designMode: 'concept' } }),
+  '视觉平面 · 只有视觉要求': run({ params: { designMode: 'visual', visualPrompt: '秋季新品海报' } }),
+  '视觉平面 · 一个主体': run({ pictures: ['沙发'], params: { designMode: 'visual' } }),
+  '视觉平面 · 两个主体，参考图：材质与光影': run({
+    pictures: ['沙发', '台灯'],
+    style: '参考图',
+    params: { designMode: 'visual' },
+  }),
+  '视觉平面 · 一个主体，参考图：氛围': run({
+    pictures: ['沙发'],
+    style: '参考图',
+    params: { designMode: 'visual', referenceMode: 'atmosphere' },
+  }),
+  '视觉平面 · 没有主体，参考图：材质与光影': run({
+    style: '参考图',
+    params: { designMode: 'visual', visualPrompt: '秋季新品海报' },
+  }),
+  '视觉平面 · 没有主体，参考图：氛围': run({
+    style: '参考图',
+    params: { designMode: 'visual', visualPrompt: '秋季新品海报', referenceMode: 'atmosphere' },
+  }),
+  '文生图 · 空间渲染': run({ words: '海边的木屋客厅', params: { constraint: '不要地毯', aspect: '3:2' } }),
+  '文生图 · 视觉平面': run({
+    words: '一把藤椅，秋日',
+    params: {
+      designMode: 'visual',
+      visualComposition: '左右分栏',
+      visualPalette: '雾蓝',
+      visualPrompt: '留出价格位置',
+    },
+  }),
+  '文生图 · 夜晚的光影，材质': run({ words: '海边的木屋客厅', light: NIGHT, hasMaterials: true }),
+  '精修 · 空间渲染，同组两张': refine({ pictures: ['客厅', '餐厅'] }),
+  '精修 · 空间渲染，同组两张，改了天气与补充要求': refine(
+    { pictures: ['客厅', '餐厅'], params: { constraint: '保留壁炉' } },
+    { weather: '雨天', constraint: '壁炉改为书架' },
+  ),
+  '精修 · 空间渲染，改了风格': refine({ pictures: ['客厅', '餐厅'] }, { styleId: 'wabi', styleName: '侘寂' }),
+  '精修 · 平面表现': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'plan' } }),
+  '精修 · 概念效果图': refine({ pictures: ['平面图', '二层平面图'], params: { designMode: 'concept' } }),
+  '重绘 · 空间渲染': redraw({ pictures: ['客厅'] }),
+  '重绘 · 空间渲染，外景图': redraw({ pictures: ['客厅'], light: VIEW }),
+  '重绘 · 空间渲染，同组两张': redraw({ pictures: ['客厅', '餐厅'] }),
+  '重绘 · 空间渲染，参考图：材质与光影': redraw({ pictures: ['客厅'], style: '参考图' }),
+  '重绘 · 空间渲染，同组两张，参考图：氛围': redraw({
+    pictures: ['客厅', '餐厅'],
+    style: '参考图',
+    params: { referenceMode: 'atmosphere' },
+  }),
+  '重绘 · 平面表现，参考图已删除': redraw(
+    { pictures: ['平面图'], style: '参考图', params: { designMode: 'plan' } },
+    () => deleteNodes(new Set(['参考图'])),
+  ),
+  '重绘 · 平面表现，参考图': redraw({ pictures: ['平面图'], style: '参考图', params: { designMode: 'plan' } }),
+  '重绘 · 概念效果图，氛围参考': redraw({
+    pictures: ['平面图'],
+    style: '参考图',
+    params: { designMode: 'concept', referenceMode: 'atmosphere' },
+  }),
+  '配方 · 一张照片': byRecipe({ constraint: '保留壁炉' }),
+  '配方 · 空间参考': byRecipe({}, '参考图'),
+};
+
+test('each request says one thing, and sends the pictures that it speaks of', async () => {
+  const table: string[] = ['# 每种请求：发出的图片与提示词'];
+  for (const [name, ask] of Object.entries(ROWS)) {
+    openRooms();
+    engine.calls.length = 0;
+    await ask();
+    table.push(`## ${name}`);
+    for (const call of engine.calls) table.push(await written(call));
+  }
+  await expect(`${table.join('\n\n')}\n`).toMatchFileSnapshot('./requests.md');
+});
+
+interface Part {
+  text?: string;
+  image_url?: { url: string };
+}
+
+/** A request as its reader sees it: the pictures in their order, each with what is said of it, and the prompt. */
+async function written({ body = {} }: ServiceCall): Promise<string> {
+  const messages = body.messages as Array<{ content: Part[] }> | undefined;
+  const [prompt, ...parts] = messages?.[0]?.content ?? [{ text: String(body.prompt) }];
+  const lines: string[] = [];
+  let caption = '';
+  for (const { text, image_url: picture } of parts) {
+    if (picture) lines.push(`${lines.length + 1}. **${await shownBy(picture.url)}** ${caption}`.trim());
+    caption = text ?? '';
+  }
+  const words = prompt?.text?.split('\n').map((line) => `> ${line}`) ?? [];
+  return [lines.join('\n') || '没有图片', words.join('\n>\n')].join('\n\n');
+}
+
+async function shownBy(url: string): Promise<string> {
+  const { naturalWidth: across, naturalHeight: down } = await loadImageElement(url);
+  const shape = Object.entries(SHAPES).find(([, { width, height }]) => width === across && height === down);
+  if (across > 300) return '材质参考板';
+  return shape?.[0] ?? `结果 ${across}×${down}`;
+}
