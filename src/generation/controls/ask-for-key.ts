@@ -1,7 +1,8 @@
 import { html, nothing } from 'lit-html';
 import { loadConfigs } from '../../providers/engine-configs';
 import { isEngineId } from '../../providers/registry/engine-ids';
-import { engineOf, PROVIDERS } from '../../providers/registry/engines';
+import { engineOf } from '../../providers/registry/engines';
+import { engineToSetUp } from '../../providers/settings/engine-choice';
 import { openEngineSettings } from '../../providers/settings/engine-page';
 import { openDialog } from '../../shell/dialogs';
 import { enginesWithKeys } from '../recipes/engines-with-keys';
@@ -37,16 +38,8 @@ export function askForKey(engineId: string, take: (engineId: string) => void): v
       <footer>
         <button class="button" type="button" @click=${close}>取消</button>
         ${other ? html`<button class="button" type="button" @click=${go(() => take(other))}>改用${nameOf(other)}</button>` : nothing}
-        <button class="button primary" type="button" @click=${go(() => openEngineSettings(engineToSetUp(engineId)))}>去填写</button>
+        <button class="button primary" type="button" @click=${go(() => openEngineSettings(engineToSetUp(isEngineId(engineId) ? engineId : USUAL_ENGINE, loadConfigs())))}>去填写</button>
       </footer>
     `,
   });
-}
-
-/** Nobody can get a key for an engine that has no address: one that nobody has chosen gives way to one that has. */
-function engineToSetUp(engineId: string) {
-  const known = isEngineId(engineId) ? engineId : USUAL_ENGINE;
-  const isReachable = known !== USUAL_ENGINE || !!(loadConfigs()[known]?.baseURL || PROVIDERS[known].baseURL);
-  const other = Object.keys(PROVIDERS).find((id) => isEngineId(id) && PROVIDERS[id].image && PROVIDERS[id].baseURL);
-  return isReachable || !other || !isEngineId(other) ? known : other;
 }
