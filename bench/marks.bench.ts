@@ -40,25 +40,14 @@ console.log(
 );
 
 const card = await nodeOnScreen(page, 'mark0');
-await page.mouse.move(card.x - 150, card.y - 60);
-await page.mouse.down();
-await page.evaluate(() => {
-  let last = performance.now();
-  window.longestFrame = 0;
-  const next = (now: number) => {
-    window.longestFrame = Math.max(window.longestFrame, now - last);
-    last = now;
-    requestAnimationFrame(next);
-  };
-  requestAnimationFrame(next);
-});
-for (let move = 0; move < MOVES; move += 1) {
-  await page.mouse.move(card.x + 150 * Math.sin(move / 9), card.y - 60 + (120 * move) / MOVES);
-}
-await page.mouse.up();
+const picture = { x: card.x, y: card.y - 60 };
+console.log(`  the longest frame of a line on the card: ${await longestFrame(picture, 150)} ms (target: at most 32)`);
+await page.mouse.dblclick(picture.x, picture.y);
+await page.locator('.editor-sheet').last().waitFor();
 await page.waitForTimeout(500);
-const longest = await page.evaluate(() => window.longestFrame);
-console.log(`  the longest frame of a line: ${longest.toFixed(0)} ms (target: at most 32)`);
+const middle = { x: WINDOW.width / 2, y: WINDOW.height / 2 };
+console.log(`  the same in the editor: ${await longestFrame(middle, 400)} ms (target: at most 32)`);
+await page.getByRole('button', { name: '完成' }).click();
 
 await studio.close();
 await removeUserData(userData);
@@ -68,6 +57,28 @@ declare global {
     /** In milliseconds, since it was set to 0. */
     longestFrame: number;
   }
+}
+
+/** Draws a line that winds down over so many pixels to each side. */
+async function longestFrame({ x, y }: { x: number; y: number }, reach: number): Promise<string> {
+  await page.mouse.move(x - reach, y);
+  await page.mouse.down();
+  await page.evaluate(() => {
+    window.longestFrame = 0;
+    let last = performance.now();
+    const next = (now: number) => {
+      window.longestFrame = Math.max(window.longestFrame, now - last);
+      last = now;
+      requestAnimationFrame(next);
+    };
+    requestAnimationFrame(next);
+  });
+  for (let move = 0; move < MOVES; move += 1) {
+    await page.mouse.move(x + reach * Math.sin(move / 9), y + (120 * move) / MOVES);
+  }
+  await page.mouse.up();
+  await page.waitForTimeout(500);
+  return (await page.evaluate(() => window.longestFrame)).toFixed(0);
 }
 
 function shownPictures(): Promise<number> {

@@ -63,7 +63,9 @@ test('a designer brings the photographs of a visit, with what else lay in the fo
   await objects(5);
   await studio.takeScreenshot();
   const content = await page.evaluate(() => window.desktop.request('clipboard:read', undefined));
-  expect(content).toEqual({ answer: { formats: ['image/png'], dataURL: expect.stringMatching(/^data:image\/png/) } });
+  expect(content).toMatchObject({
+    answer: { formats: ['image/png'], dataURL: expect.stringMatching(/^data:image\/png/) },
+  });
   await studio.paste();
   await objects(6);
 

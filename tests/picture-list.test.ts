@@ -32,6 +32,6 @@ test('the pictures of a project are found in the list, and leave it as files and
     (document.activeElement as HTMLElement).blur();
     return [written, await window.desktop.request('clipboard:paste')];
   }, dataURL);
-  expect(answers).toEqual([{ answer: { ok: true } }, { answer: true }]);
+  expect(answers).toMatchObject([{ answer: { ok: true } }, { answer: true }]);
   await page.getByText('3 个对象').waitFor();
 });

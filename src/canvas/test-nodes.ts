@@ -27,7 +27,7 @@ export function storePicture({ dataURL }: { dataURL: string }): unknown {
 export function openTestNodes(answers: Answers = {}): Answers {
   const all: Answers = {
     'img:write': storePicture,
-    'clipboard:read': () => ({ formats: [], dataURL: '' }),
+    'clipboard:read': () => ({ formats: [], dataURL: '', mark: '' }),
     ...answers,
   };
   const { fetch } = window;

@@ -109,6 +109,8 @@ export type CanvasLoadResult =
       journalOps: number;
       journalWarning: '' | 'trailing' | 'corrupt';
       revision: number;
+      /** What was known of the project before is not all in it, and has become a version. */
+      replaced?: true;
     }
   | { ok: false; state: null; source: 'none'; projectId: string }
   | { ok: false; state: null; source: 'error'; msg: string };

@@ -65,7 +65,7 @@ interface ProjectRequests {
     Outcome<{ project: ProjectRecord }>
   >;
   'project:open': Call<string, Outcome<{ project: ProjectRecord; projects: ProjectRecord[]; skipped: string[] }>>;
-  'project:touch': Call<{ accountId: string; projectId: string }, undefined>;
+  'project:touch': Call<{ accountId: string; projectId: string; projectPath: string }, undefined>;
   /** The text that `project:keepTabs` has left for the account. */
   'project:keptTabs': Call<string, string | null>;
   /** Whether a project is in this folder, as far as can be said now. */
@@ -182,6 +182,16 @@ interface ThumbRequests {
   >;
 }
 
+/** What lies on the system's clipboard. */
+export interface ClipboardContent {
+  /** The names of the forms that it comes in, with `files` for copied files. */
+  formats: string[];
+  /** Its picture; empty without one. */
+  dataURL: string;
+  /** Differs for every other picture; empty without one. */
+  mark: string;
+}
+
 interface ImageFileRequests {
   'project:exportImages': Call<
     { projectPath: string; items: Array<{ name: string; label: string }> },
@@ -189,9 +199,9 @@ interface ImageFileRequests {
   >;
   'project:openFolder': Call<{ projectPath: string; sub?: string }, Outcome<{ path: string }>>;
   'project:revealImage': Call<{ projectPath: string; name: string }, Outcome<{ path: string }>>;
-  'clipboard:writeImage': Call<string, Outcome>;
-  /** The names of the forms that the clipboard's content comes in, and the picture, if there is one. */
-  'clipboard:read': Call<undefined, { formats: string[]; dataURL: string }>;
+  /** `mark` tells this picture from all others that can lie there later. */
+  'clipboard:writeImage': Call<string, Outcome<{ mark: string }>>;
+  'clipboard:read': Call<undefined, ClipboardContent>;
   'clipboard:paste': Call<undefined, boolean>;
   'clipboard:clear': Call<undefined, void>;
 }

@@ -1,7 +1,10 @@
 import type { CanvasState } from './canvas-state';
 
-/** Saved by the user, by the application from time to time, or by a restore before it replaces the canvas. */
-export type VersionKind = 'manual' | 'auto' | 'restore';
+/**
+ * Saved by the user, by the application from time to time, by a restore before it replaces the canvas, or because it gave
+ * way when two computers had changed the project.
+ */
+export type VersionKind = 'manual' | 'auto' | 'restore' | 'replaced';
 
 /** What the list shows of a stored canvas. */
 export interface CanvasVersionMeta {

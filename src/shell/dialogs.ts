@@ -126,6 +126,7 @@ export function askAppConfirm({
       level: 'top',
       width: 420,
       onBackdrop: () => settle(false),
+      onEscape: () => settle(false),
       content: html`
         <h2>${title}</h2>
         <p>${message}</p>
@@ -135,5 +136,7 @@ export function askAppConfirm({
         </footer>
       `,
     });
+    // Enter changes nothing that cannot be had back.
+    dialog.element.querySelector('button')?.focus();
   });
 }

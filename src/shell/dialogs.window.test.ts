@@ -49,6 +49,10 @@ test('a confirmation shows its texts as typed and answers yes or no', async () =
   press('恢复');
   expect(await yes).toBe(true);
 
+  const escaped = askAppConfirm();
+  expect(document.activeElement?.textContent).toBe('取消');
+  await userEvent.keyboard('{Escape}');
+  expect(await escaped).toBe(false);
   const no = askAppConfirm();
   pressMouse(masks()[0]);
   expect(await no).toBe(false);
@@ -59,9 +63,9 @@ test('Enter in a dialog does not press the button that opened it once more', asy
   opener.onclick = () => askAppConfirm();
   opener.focus();
   await userEvent.keyboard('{Enter}');
-  await userEvent.keyboard('{Enter}');
   expect(masks()).toHaveLength(1);
-  press('取消');
+  await userEvent.keyboard('{Enter}');
+  expect(masks()).toHaveLength(0);
   expect(document.activeElement).toBe(opener);
 
   opener.onclick = () => askAppText();

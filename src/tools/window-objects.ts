@@ -2,9 +2,10 @@ import { filled } from '../canvas/cards/record-fields';
 import { activeMediaNode } from '../canvas/editing/selection/selected-media';
 import { nodeById } from '../canvas/stage/node-list';
 import type { Point } from '../canvas/stage/view/view';
-import { publishOnCanvas } from '../shell/publishing';
+import { publishOnCanvas, publishOnWorkbench } from '../shell/publishing';
 import { createToolNode } from './create-tool';
 import { runMaskedEdit } from './masked-edit/run';
+import { ON_SELECTED, openTool } from './workbench/open-tool';
 
 interface ToolOptions {
   refinementParentResultId?: string;
@@ -31,10 +32,14 @@ const CANVAS_MEMBERS = {
   runMaskedEdit,
 };
 
+const WORKBENCH_MEMBERS = { openTool, ...ON_SELECTED };
+
 declare global {
   interface CanvasMembers extends Readonly<typeof CANVAS_MEMBERS> {}
+  interface WorkbenchMembers extends Readonly<typeof WORKBENCH_MEMBERS> {}
 }
 
 export function publishTools(): void {
   publishOnCanvas(CANVAS_MEMBERS);
+  publishOnWorkbench(WORKBENCH_MEMBERS);
 }

@@ -26,7 +26,7 @@ export function startCardControls(): void {
 }
 
 function controlAt(node: CanvasNode | null, world: Point): Piece | undefined {
-  if (!node || !isLegible(node.getAbsoluteScale().x)) return undefined;
+  if (!node || !isLegible(Math.abs(node.getAbsoluteScale().x))) return undefined;
   const point = node.getTransform().copy().invert().point(world);
   return faceOf(node).findLast((piece) => piece.press && contains(piece, point));
 }

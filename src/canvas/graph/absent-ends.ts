@@ -1,18 +1,28 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
 
-type Keep = (edges: readonly EdgeRecord[]) => EdgeRecord[];
+/** Something stands on the canvas in the place of other nodes, and is connected as these were. */
+interface StandIn {
+  /** Takes the edges that end at these nodes, and answers those that are seen meanwhile. */
+  keep(edges: readonly EdgeRecord[]): EdgeRecord[];
+  /** The user has cut these edges: those in whose place they were seen do not come back. The answer takes that back. */
+  forget(edges: readonly EdgeRecord[]): () => void;
+}
 
-const keepers: Keep[] = [];
+const standIns: StandIn[] = [];
 
-/**
- * Something stands on the canvas in the place of other nodes: `keep` takes the edges that end at these, and answers those
- * that are seen meanwhile.
- */
-export function registerAbsentEnds(keep: Keep): void {
-  keepers.push(keep);
+export function registerAbsentEnds(standIn: StandIn): void {
+  standIns.push(standIn);
 }
 
 /** New edges, with those that are seen in the place of edges to nodes that are not on the canvas now. */
 export function withAbsentEnds(edges: readonly EdgeRecord[]): EdgeRecord[] {
-  return [...edges, ...keepers.flatMap((keep) => keep(edges))];
+  return [...edges, ...standIns.flatMap(({ keep }) => keep(edges))];
+}
+
+/** Edges are cut for good, whatever they were seen for. The answer takes that back. */
+export function forgetAbsentEnds(edges: readonly EdgeRecord[]): () => void {
+  const takeBack = standIns.map(({ forget }) => forget(edges));
+  return () => {
+    for (const each of takeBack) each();
+  };
 }

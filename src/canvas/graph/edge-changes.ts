@@ -2,6 +2,7 @@ import type { EdgeRecord } from '../../contract/canvas-state';
 import { failureText } from '../../contract/plain';
 import { pushUndoCommand } from '../stage/history/history';
 import type { CanvasNode } from '../stage/node-kinds';
+import { forgetAbsentEnds } from './absent-ends';
 import { graphPortForConnection, isPlan, structureInputCount, toolPictures } from './connection-rules';
 import { connect, disconnect, graphStore, reconnect, restoreGraphEdges } from './open-graph';
 
@@ -27,7 +28,18 @@ export function createGraphEdge(
  */
 export function removeEdges(isLeaving: (edge: Readonly<EdgeRecord>) => boolean, cameBack?: () => void): number {
   const removed = disconnect(isLeaving);
-  if (removed.length > 0) pushEdgeExchange(removed, [], cameBack);
+  if (removed.length === 0) return 0;
+  const edges = removed.map(({ item }) => item);
+  let takeBack = forgetAbsentEnds(edges);
+  pushEdgeExchange(removed, [], {
+    undone() {
+      takeBack();
+      cameBack?.();
+    },
+    redone() {
+      takeBack = forgetAbsentEnds(edges);
+    },
+  });
   return removed.length;
 }
 
@@ -110,7 +122,11 @@ function connectImage(source: CanvasNode, target: CanvasNode, port: string): Rea
 }
 
 /** Makes one undo step of edges that have gone and others that have come: undone and redone, the two change places. */
-function pushEdgeExchange(gone: ReturnType<typeof disconnect>, come: readonly string[], cameBack?: () => void): void {
+function pushEdgeExchange(
+  gone: ReturnType<typeof disconnect>,
+  come: readonly string[],
+  followed: { undone?(): void; redone?(): void } = {},
+): void {
   let [away, there] = [gone, new Set(come)];
   const exchange = () => {
     const back = away;
@@ -118,9 +134,14 @@ function pushEdgeExchange(gone: ReturnType<typeof disconnect>, come: readonly st
     reconnect(back);
     there = new Set(back.map(({ item }) => item.id));
   };
-  const undo = () => {
-    exchange();
-    cameBack?.();
-  };
-  pushUndoCommand({ undo, redo: exchange });
+  pushUndoCommand({
+    undo() {
+      exchange();
+      followed.undone?.();
+    },
+    redo() {
+      exchange();
+      followed.redone?.();
+    },
+  });
 }

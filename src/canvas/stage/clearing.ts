@@ -2,6 +2,7 @@ import { followersOf } from '../../contract/followers';
 import { resetCanvasInputState } from './input/input';
 import { nodeFromTarget } from './node-kinds';
 import { nodes, rebuildNodeIndex } from './node-list';
+import { changeSelection, selection } from './selection';
 import { layers, transformer } from './stage';
 
 const clearing = followersOf('the clearing of the canvas');
@@ -12,6 +13,7 @@ export const followClear = clearing.follow;
 /** Takes every node, the selection and every gesture off the canvas, for a project switch or a restore. */
 export function clearScene(): void {
   resetCanvasInputState();
+  if (selection().length > 0) changeSelection([]);
   clearing.tell();
   transformer().nodes([]);
   // One by one, each node would number all the others anew when it leaves the layer.

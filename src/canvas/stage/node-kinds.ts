@@ -186,6 +186,8 @@ interface NodePictures<Live extends CanvasNode> {
   handedOn?(node: Live, resultIndex?: number): MadePicture | undefined;
   /** Reads the picture with about so many pixels on its longer side, where `picture` is no place to read it from. */
   read?(node: Live, pixels: number): Promise<Picture> | undefined;
+  /** What was stored at a web address is a file of the project now, of this name. */
+  stored?(node: Live, address: string, name: string): void;
   /** The node is a picture of its own, that can be compared with others, kept and handed on. */
   isMedia?: true;
   /** What the viewer shows of the node, the picture that the card shows first of all. Kinds without it are not in it. */

@@ -166,6 +166,7 @@ function newTransformer(): Konva.Transformer {
     anchorStrokeWidth: 1,
     rotateEnabled: false,
     borderEnabled: false,
+    borderDash: [3, 4],
     enabledAnchors: ['top-left', 'top-right', 'bottom-left', 'bottom-right'],
     ignoreStroke: true,
     keepRatio: true,

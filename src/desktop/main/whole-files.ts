@@ -1,4 +1,4 @@
-import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { closeSync, constants, fstatSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { cannotFlush, patientlySync } from './disk-troubles';
 import { lookAtSync, WRITE } from './links';
@@ -9,7 +9,7 @@ import { lookAtSync, WRITE } from './links';
  */
 
 interface Replacing {
-  /** Runs when the new content is on the disk. */
+  /** Runs when the new content is on the disk. When it fails, the old one stays. */
   prepare?: () => void;
   /** Who may read and write the new file; as the system has it without. */
   mode?: number;
@@ -17,7 +17,10 @@ interface Replacing {
   take?: <Result>(step: () => Result) => Result;
 }
 
-/** Replaces a file's content in one step and makes it last. */
+/**
+ * Replaces a file's content in one step and makes it last. Fails when another computer writes the same file of a shared
+ * folder at the same moment: both call their new content by the same name.
+ */
 export function replaceWhole(
   path: string,
   content: string | Uint8Array,
@@ -25,8 +28,11 @@ export function replaceWhole(
 ): void {
   const temporary = `${path}.tmp`;
   lookAtSync(temporary);
+  rmSync(temporary, { force: true });
+  const file = take(() => openSync(temporary, WRITE | constants.O_EXCL, mode));
+  const { ino } = fstatSync(file);
+  const isOwn = () => lookAtSync(temporary)?.ino === ino;
   try {
-    const file = take(() => openSync(temporary, WRITE, mode));
     try {
       writeFileSync(file, content);
       flush(file, fsyncSync);
@@ -34,9 +40,10 @@ export function replaceWhole(
       closeSync(file);
     }
     prepare?.();
+    if (!isOwn()) throw Object.assign(new Error(`another program writes ${path}`), { code: 'EBUSY' });
     take(() => renameSync(temporary, path));
   } catch (failure) {
-    rmSync(temporary, { force: true });
+    if (isOwn()) rmSync(temporary, { force: true });
     throw failure;
   }
   flushFolder(dirname(path));

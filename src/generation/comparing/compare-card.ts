@@ -4,7 +4,7 @@ import { paintPieces } from '../../canvas/cards/painting';
 import { filled } from '../../canvas/cards/record-fields';
 import { keepStored } from '../../canvas/cards/stored-record';
 import { colorOf } from '../../canvas/cards/tones';
-import { type PicturePlace, putPicture } from '../../canvas/stage/textures/card-pictures';
+import { type PicturePlace, putPicture, shapeOnCard } from '../../canvas/stage/textures/card-pictures';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { COMPARE_IMG_H, type CompareNode, comparedOf, compareFooterText, compareWidth } from './compare-node';
 
@@ -18,7 +18,9 @@ export function buildCompareGroup(record: NodeRecord): CompareNode {
     fields: { vdCompare: comparedOf(record) },
     face: () => [],
   });
-  for (const side of ['ref', 'gen'] as const) putPicture(card, placeOf(card, side));
+  // What the one shows goes on in the other where the line parts them.
+  putPicture(card, { ...placeOf(card, 'ref'), cutTo: () => shapeOnCard(generated) });
+  const generated = putPicture(card, placeOf(card, 'gen'));
   card.add(new Konva.Shape({ listening: false, sceneFunc: (context) => drawSplit(context._context, card) }));
   keepStored(card, record, describeCompare(card));
   return card;
@@ -56,7 +58,7 @@ function placeOf(card: CompareNode, side: 'ref' | 'gen'): PicturePlace {
       vdCompare[`${side}Src`] = src;
       vdCompare[`${side}Turned`] = turned;
     },
-    seen: () => (side === 'gen' ? { ...whole, width: at() } : { ...whole, x: at(), width: whole.width - at() }),
+    seen: () => (side === 'ref' ? { ...whole, width: at() } : { ...whole, x: at(), width: whole.width - at() }),
   };
 }
 

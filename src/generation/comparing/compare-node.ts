@@ -21,7 +21,7 @@ interface Compared {
   /** The user has hidden the line to one of the two. */
   refLinkHidden: boolean;
   genLinkHidden: boolean;
-  /** How much of the width shows the generated one, from 0 to 1. */
+  /** How much of the width shows the reference, from 0 to 1. */
   split: number;
 }
 

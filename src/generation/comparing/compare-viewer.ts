@@ -1,7 +1,7 @@
 import './compare-viewer.css';
 import { html, nothing, render } from 'lit-html';
 import { galleryItemsOf, type LightboxItem, looseItem } from '../../canvas/kinds/image/viewer/gallery';
-import { createPictureFrame } from '../../canvas/kinds/image/viewer/picture-frame';
+import { createPictureFrame, shapeOfItem } from '../../canvas/kinds/image/viewer/picture-frame';
 import { createZooming, dragComparison, zoomAtPointer } from '../../canvas/kinds/image/viewer/zooming';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
@@ -58,6 +58,14 @@ function pictureOf(id: string, kept: SeenPicture, label: string): LightboxItem |
   return { ...item, turned: kept.turned ?? item.turned };
 }
 
+/** Where the line parts them, the one goes on in the other: the reference is cut to the shape of the generated one. */
+async function showPictures(reference: LightboxItem, generated: LightboxItem | null): Promise<void> {
+  const [base, top] = ['compare-base', 'compare-top'].map((id) => document.getElementById(id));
+  if (top && generated) void createPictureFrame(top).show(generated);
+  const shape = generated ? await shapeOfItem(generated) : undefined;
+  if (base) await createPictureFrame(base).show(reference, shape);
+}
+
 interface Viewed {
   reference: LightboxItem | null;
   generated: LightboxItem | null;
@@ -72,12 +80,7 @@ function openViewer({ reference, generated, refLabel, genLabel }: Viewed): void 
   Object.assign(mask, { id: 'compare-mask', role: 'dialog', ariaModal: 'true', ariaLabel: '对比', tabIndex: -1 });
   document.body.append(mask);
   split(position);
-  for (const [id, picture] of [
-    ['compare-base', reference],
-    ['compare-top', generated],
-  ] as const) {
-    if (reference && picture) void createPictureFrame(part(id, HTMLElement)).show(picture);
-  }
+  if (reference) void showPictures(reference, generated);
 
   const zooming = reference
     ? createZooming(part('compare-zoom', HTMLElement), LEAST_ZOOM, (now) => {

@@ -7,7 +7,7 @@ import { afterMutation } from '../../canvas/stage/after-mutation';
 import { undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodes } from '../../canvas/stage/node-list';
-import { cardPictures, pictureTransform } from '../../canvas/stage/textures/card-pictures';
+import { type CardPicture, cardPictures, pictureTransform } from '../../canvas/stage/textures/card-pictures';
 import { setView } from '../../canvas/stage/view/view';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
@@ -115,7 +115,29 @@ test('a card keeps a picture as it was turned, also in another project, once its
   const [shown] = cardPictures(copy);
   // Its left upper corner is seen on the right.
   const corner = () => shown && pictureTransform(shown)?.point({ x: 0, y: 0 });
-  await expect.poll(() => Math.round(corner()?.x ?? 0)).toBe(560);
+  await expect.poll(() => Math.round(corner()?.x ?? 0)).toBe(586);
+});
+
+test('the reference stands on the left, and is cut to what the result shows of it', async () => {
+  const before = await putNode({ id: 'r', type: 'image', ow: 600, oh: 300, src: pictureURL(600, 300, '#804020') });
+  const after = await putNode({ id: 'g', type: 'image', ow: 400, oh: 400, src: pictureURL(400, 400, '#204080') });
+  const card = await createCompareNode(before, after);
+  const [reference, generated] = card ? cardPictures(card) : [];
+  if (!card || !reference || !generated) throw new Error('there is a card with two pictures');
+  expect([reference.place.seen?.(), generated.place.seen?.()]).toMatchObject([{ x: 0 }, { x: 280 }]);
+  // A chair in the middle third of the photograph's height is as high in both.
+  const heightOf = (picture: CardPicture) =>
+    Math.round(
+      (pictureTransform(picture)?.point({ x: 0, y: 1 }).y ?? 0) -
+        (pictureTransform(picture)?.point({ x: 0, y: 0 }).y ?? 0),
+    );
+  await expect.poll(() => [heightOf(reference), heightOf(generated)]).toEqual([560, 560]);
+
+  nodeKind('compare')?.open?.(card);
+  const shown = (id: string) => document.querySelector<HTMLElement>(`#${id} img`);
+  await expect.poll(() => shown('compare-base')?.style.clipPath).toBe('inset(0% 25%)');
+  await expect.poll(() => shown('compare-top')?.clientHeight).toBe(shown('compare-base')?.clientHeight);
+  closeComparePanel();
 });
 
 test('a picture that is connected to a comparison is compared, until the line is taken away again', async () => {

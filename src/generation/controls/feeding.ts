@@ -99,6 +99,7 @@ export async function attachCameraFiles(generator: CanvasNode, files: readonly N
       done: (count) => `已添加 ${count} ${name}`,
       doneOne: `已添加${name}`,
       failed: `${name}添加失败：`,
+      keepView: true,
       made: (picture) => void feed(generator, 'structure', picture),
     },
   );

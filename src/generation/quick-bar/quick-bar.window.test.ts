@@ -53,6 +53,20 @@ test.each([
   expect(geometry(node)).toEqual(before);
 });
 
+test('a turned picture is mirrored as it is seen', async () => {
+  const node = await photograph();
+  await button('变换').click();
+  await button('右转 90°').click();
+  const topLeft = () => {
+    const { x, y } = node.getTransform().point({ x: 0, y: 0 });
+    return [Math.round(x), Math.round(y)];
+  };
+  const [left = 0, top] = topLeft();
+  await button('水平翻转').click();
+  // Its corner was seen on the right, and is on the left, as high as before.
+  expect(topLeft()).toEqual([left - node.height(), top]);
+});
+
 test('the bar belongs to one selected picture, and folds when the user has done with it', async () => {
   const [first, second] = [await photograph('first'), await photograph('second', 300)];
   const bar = document.getElementById('vd-media-quickbar');

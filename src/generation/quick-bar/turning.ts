@@ -7,8 +7,8 @@ import { middleOf } from '../../canvas/stage/view/boxes';
 
 /** What a picture can be turned into, and what is said of it. */
 const TURNS = {
-  flipH: { said: '图片已水平翻转', turn: (node: CanvasNode) => node.scaleX(-node.scaleX()) },
-  flipV: { said: '图片已垂直翻转', turn: (node: CanvasNode) => node.scaleY(-node.scaleY()) },
+  flipH: { said: '图片已水平翻转', turn: (node: CanvasNode) => mirror(node, !liesOnSide(node)) },
+  flipV: { said: '图片已垂直翻转', turn: (node: CanvasNode) => mirror(node, liesOnSide(node)) },
   rotL: { said: '图片已左转 90°', turn: (node: CanvasNode) => node.rotate(-90) },
   rotR: { said: '图片已右转 90°', turn: (node: CanvasNode) => node.rotate(90) },
 };
@@ -26,6 +26,17 @@ export function turnPicture(node: CanvasNode, way: keyof typeof TURNS): void {
   pushGeometryCommand([before], [captureNodeGeometry(node)]);
   afterMutation();
   say(said);
+}
+
+/** Along the picture's own width, or its height. */
+function mirror(node: CanvasNode, isAcross: boolean): void {
+  if (isAcross) node.scaleX(-node.scaleX());
+  else node.scaleY(-node.scaleY());
+}
+
+/** Whether the user sees the picture's own width from the top to the bottom. */
+function liesOnSide(node: CanvasNode): boolean {
+  return Math.round(node.rotation() / 90) % 2 !== 0;
 }
 
 /** Without what sines leave: turned four times, a picture is where it was. */

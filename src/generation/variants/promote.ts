@@ -5,6 +5,7 @@ import { arriving } from '../../canvas/stage/arrivals';
 import { originalOutputDataURL } from '../../canvas/stage/media/outputs';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
+import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import type { VariantNode } from './variant-node';
 
 const GAP = 40;
@@ -14,7 +15,8 @@ export async function promoteCard(card: VariantNode): Promise<void> {
   const scope = requireProject();
   if (!scope || !card.vdResults[card.vdCur]) return;
   const capture = beginCreationCapture();
-  const place = { x: Math.round(card.x() + card.width() * card.scaleX() + GAP), y: Math.round(card.y()) };
+  const { x, y, width } = fastVisualNodeRect(card);
+  const place = { x: Math.round(x + width + GAP), y: Math.round(y) };
   const picture = await originalOutputDataURL(card);
   if (!picture) {
     say('这张结果的图片无法读取', true);

@@ -23,6 +23,9 @@ export const variantKind: NodeKind<VariantNode> = {
     fullSize: shownSize,
     element: pictureOn,
     showElement: showPictureOn,
+    stored(card, address, name) {
+      card.vdResults = card.vdResults.map((result) => (result === address ? name : result));
+    },
     viewed({ vdResults, vdCur, vdStyleName }) {
       const all = vdResults.map((_, resultIndex) => ({
         label: vdResults.length > 1 ? `${vdStyleName} / 变体 ${resultIndex + 1}/${vdResults.length}` : vdStyleName,

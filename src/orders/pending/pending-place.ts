@@ -1,5 +1,6 @@
-import { curveBetween } from '../../canvas/graph/edges/curves';
+import { edgeTargets } from '../../canvas/graph/edges/edges-on-canvas';
 import type { ComingLine } from '../../canvas/graph/edges/flow';
+import { routeBetween } from '../../canvas/graph/edges/routes';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { seenRect } from '../../canvas/stage/scene/hand';
@@ -9,8 +10,8 @@ import { openPendingCard } from './pending-card';
 /** A place on the canvas that is kept free for a result. */
 export interface PendingPlace {
   box(): Box;
-  /** Leads to it from the node that the result is made from, while that is on the canvas. */
-  line(): ComingLine | null;
+  /** Leads to it from the node that the result is made from, while that is on the canvas, and past `others` on the way. */
+  line(others: readonly Box[]): ComingLine | null;
   /** Somebody works on the result from now on. */
   activate(): void;
   /** The result is there, and is being stored: on a slow disk, that is what is waited for. */
@@ -33,9 +34,12 @@ export function openPendingPlace({ vdId }: CanvasNode, at: Box, making: string, 
   card.show(`排队中 · ${which}`, false);
   return {
     box: card.box,
-    line() {
+    line(others) {
       const source = nodeById(vdId);
-      return source ? { curve: curveBetween(seenRect(source), card.box()), isFlowing: seconds !== null } : null;
+      if (!source) return null;
+      const made = edgeTargets(vdId).flatMap((id) => nodeById(id) ?? []);
+      const route = routeBetween(seenRect(source), card.box(), [...others, ...made.map(seenRect)]);
+      return { route, isFlowing: seconds !== null };
     },
     activate: () => seconds ?? count(0),
     store() {

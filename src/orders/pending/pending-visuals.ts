@@ -58,7 +58,10 @@ const pendingVisuals = new Set<PendingPlace>();
 
 /** Keeps the places of what is still being made free, and shows how long it takes. */
 export function startPendingVisuals(): void {
-  registerComingLines(() => [...pendingVisuals].flatMap((place) => place.line() ?? []));
+  registerComingLines(() => {
+    const others = pendingBoxes();
+    return [...pendingVisuals].flatMap((place) => place.line(others) ?? []);
+  });
   registerComingNodes(pendingBoxes);
   registerRuntimeStats(() => ({ pending: pendingVisuals.size }));
   followClear(clearPendingVisuals);

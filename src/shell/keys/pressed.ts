@@ -31,3 +31,8 @@ export function holdsCtrl({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'me
 function isMac(): boolean {
   return navigator.platform.startsWith('Mac');
 }
+
+/** Whether a click or a drag adds to what is selected. */
+export function addsToSelection(event: Pick<MouseEvent, 'ctrlKey' | 'metaKey' | 'shiftKey'>): boolean {
+  return holdsCtrl(event) || event.shiftKey;
+}

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import type { Account, AccountProfile } from '../../contract/accounts';
-import { changeJSON, readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
+import { failureText, parseJSON } from '../../contract/plain';
+import { changeJSON, readText, userDataPath, writeJSON } from '../../desktop/main/files';
 import type { PasswordRecord } from './passwords';
 
 const accountRecord = z.looseObject({
@@ -21,18 +22,19 @@ export function publicAcc({ id, email, name }: AccountRecord): Account {
   return { id, email, name };
 }
 
-/** All accounts in the order of their registration. */
-export async function listAccounts(): Promise<AccountRecord[]> {
-  return (await readEntries()).filter(isAccount);
+/** All accounts in the order of their registration; none while their file cannot be read. */
+export function listAccounts(): Promise<AccountRecord[]> {
+  return readAccounts().catch(() => []);
 }
 
 export async function accountById(id: string): Promise<AccountRecord | undefined> {
   return (await listAccounts()).find((account) => account.id === id);
 }
 
+/** Fails while the accounts cannot be read: that there is none cannot be said then. */
 export async function accountByEmail(email = ''): Promise<AccountRecord | undefined> {
   const wanted = normalEmail(email);
-  return (await listAccounts()).find((account) => account.email === wanted);
+  return (await readAccounts()).find((account) => account.email === wanted);
 }
 
 export const ALREADY_REGISTERED = '该邮箱已注册，请直接登录';
@@ -62,7 +64,10 @@ export async function addAccount(email = '', name = '', password: PasswordRecord
     return isTaken ? undefined : [...entries, account];
   });
   if (isTaken) return null;
-  await writeJSON(userDataPath('workspaces', account.id, 'projects.json'), []);
+  // From here on, the account is there. A missing list is an empty one.
+  await writeJSON(userDataPath('workspaces', account.id, 'projects.json'), []).catch((failure) =>
+    console.warn('[accounts] no list of projects yet:', failureText(failure)),
+  );
   return account;
 }
 
@@ -89,9 +94,9 @@ function normalEmail(email: string): string {
 }
 
 // Entries that are not accounts to this version stay in the file as they are.
-async function readEntries(): Promise<unknown[]> {
-  const entries = await readJSON(userDataPath('accounts.json'));
-  return Array.isArray(entries) ? entries : [];
+async function readAccounts(): Promise<AccountRecord[]> {
+  const entries = parseJSON(await readText(userDataPath('accounts.json')));
+  return Array.isArray(entries) ? entries.filter(isAccount) : [];
 }
 
 function changeEntries(change: (entries: unknown[]) => unknown[] | undefined): Promise<void> {

@@ -1,5 +1,5 @@
 import * as fs from 'node:fs';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -132,6 +132,20 @@ test('a new account never takes the place of accounts that cannot be read', asyn
   expect(kept.map((name) => readFileSync(userDataPath(name), 'utf8'))).toEqual([cut]);
 });
 
+test('an account that there was just room for on the disk is there, and works', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const isFull = () => existsSync(userDataPath('accounts.json'));
+  const { writeFileSync: write } = await vi.importActual<typeof fs>('node:fs');
+  vi.mocked(fs.writeFileSync).mockImplementation((...file) => {
+    if (isFull()) throw Object.assign(new Error('full'), { code: 'ENOSPC' });
+    write(...file);
+  });
+  expect(await register(lin)).toMatchObject({ ok: true, account: { email: lin.email } });
+  expect(await register(chen)).toEqual({ ok: false, msg: '账号文件无法读写：磁盘空间不足' });
+  expect(await signIn(lin)).toMatchObject({ ok: true });
+  vi.mocked(fs.writeFileSync).mockRestore();
+});
+
 test('an avatar and a new account fail while another program holds the accounts, and take none away', async () => {
   await register(lin);
   const id = (await listAccounts())[0]?.id ?? '';
@@ -139,7 +153,8 @@ test('an avatar and a new account fail while another program holds the accounts,
     throw Object.assign(new Error('held'), { code: 'EBUSY' });
   });
   await expect(saveAvatar(id, 'data:,x')).rejects.toThrow('held');
-  await expect(register(chen)).rejects.toThrow('held');
+  const refusal = { ok: false, msg: '账号文件无法读写：文件正被其他程序占用' };
+  expect([await register(chen), await signIn(lin)]).toEqual([refusal, refusal]);
   vi.mocked(fs.readFileSync).mockRestore();
   expect((await listAccounts()).map(({ email, avatar }) => [email, avatar])).toEqual([[lin.email, undefined]]);
 });

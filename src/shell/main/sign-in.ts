@@ -3,7 +3,7 @@ import { rmSync } from 'node:fs';
 import type { Account, Credentials } from '../../contract/accounts';
 import type { Available, Outcome } from '../../contract/outcome';
 import { failureText, isRecord } from '../../contract/plain';
-import { patiently } from '../../desktop/main/disk-troubles';
+import { fileFailureText, patiently } from '../../desktop/main/disk-troubles';
 import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
 import {
   type AccountRecord,
@@ -22,7 +22,26 @@ let signedIn = '';
 
 const SESSION_LIFE = 7 * 24 * 3600 * 1000;
 
-export async function register({ email, name, password }: Credentials): Promise<Outcome<{ account: Account }>> {
+type SignedIn = Outcome<{ account: Account }>;
+
+export function register(credentials: Credentials): Promise<SignedIn> {
+  return unlessUnreadable(() => registerNow(credentials));
+}
+
+export function signIn(credentials: Credentials): Promise<SignedIn> {
+  return unlessUnreadable(() => signInNow(credentials));
+}
+
+/** Says why the accounts cannot be read or written, in place of what would be wrong otherwise. */
+async function unlessUnreadable(run: () => Promise<SignedIn>): Promise<SignedIn> {
+  try {
+    return await run();
+  } catch (failure) {
+    return { ok: false, msg: `账号文件无法读写：${fileFailureText(failure)}` };
+  }
+}
+
+async function registerNow({ email, name, password }: Credentials): Promise<SignedIn> {
   const refusal = await registrationRefusal(email, password);
   if (refusal) return { ok: false, msg: refusal };
   // While the hash is computed, the same address may be registered by a second press of the button.
@@ -30,7 +49,7 @@ export async function register({ email, name, password }: Credentials): Promise<
   return account ? makeSession(account) : { ok: false, msg: ALREADY_REGISTERED };
 }
 
-export async function signIn({ email, password = '' }: Credentials): Promise<Outcome<{ account: Account }>> {
+async function signInNow({ email, password = '' }: Credentials): Promise<SignedIn> {
   const account = await accountByEmail(email);
   if (!account || !(await isPasswordOf(account, password))) return { ok: false, msg: '邮箱或密码不正确' };
   return makeSession(account);
@@ -61,13 +80,18 @@ export async function signOut(): Promise<void> {
   }
 }
 
-async function makeSession(account: AccountRecord): Promise<Outcome<{ account: Account }>> {
-  await writeJSON(userDataPath('session.json'), {
-    accountId: account.id,
-    token: randomBytes(24).toString('hex'),
-    expires: Date.now() + SESSION_LIFE,
-  });
+/** Without room on the disk, the account works here all the same, until the application ends. */
+async function makeSession(account: AccountRecord): Promise<SignedIn> {
   signedIn = account.id;
-  await changeSettings({ lastEmail: account.email });
+  try {
+    await writeJSON(userDataPath('session.json'), {
+      accountId: account.id,
+      token: randomBytes(24).toString('hex'),
+      expires: Date.now() + SESSION_LIFE,
+    });
+    await changeSettings({ lastEmail: account.email });
+  } catch (failure) {
+    console.warn('[accounts] the session is not remembered:', failureText(failure));
+  }
   return { ok: true, account: publicAcc(account) };
 }

@@ -114,8 +114,7 @@ async function loadCanvas(scope: ProjectScope, showing: AbortSignal, since: numb
   void loadThumbIndex(project).then(() => showing.aborted || scheduleLodRefresh());
   if (entry) {
     warnOfRepair(entry);
-    // The style anchor and the rooms' references last only as long as the project is open.
-    if (!(await buildScene(entry.state, showing, ['materials', 'currentRoom']))) return;
+    if (!(await buildScene(entry.state, showing))) return;
     refreshCanvas();
   } else {
     setView({ x: 0, y: 0, scale: 1 }, 0);

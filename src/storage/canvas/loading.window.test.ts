@@ -114,6 +114,17 @@ test('an edge that fits beside no other, or has no ends, keeps nobody from a pro
   vi.restoreAllMocks();
 });
 
+test('what the rooms go by is read with the project, and a save leaves it there', async () => {
+  const references = { anchor: 'v1', rooms: { 客厅: { nodeId: 'v1', time: 1 } } };
+  desktop.disk.set(villa.path, { ...canvasOf([card('v1')]), ...references });
+  await openOnCanvas(villa);
+  expect(serialize()).toMatchObject(references);
+  putCard('v2');
+  afterMutation();
+  await saveCanvasNow();
+  expect(desktop.disk.get(villa.path)).toMatchObject({ ...references, nodes: [{ id: 'v1' }, { id: 'v2' }] });
+});
+
 test('what this version cannot show keeps its place and its connections through every kind of save', async () => {
   const future: NodeRecord = { id: 'future', type: 'hologram', depth: { z: 1, layers: ['a', null] }, x: 3 };
   const broken = { id: 'broken', type: 'image', x: 'left' } as unknown as NodeRecord;

@@ -47,6 +47,7 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
     if (await request('canvas:isCurrent', { projectPath: project.path, revision: shown.revision })) return;
     const answer = await readFiles(scope, showing);
     if (!answer || !isNews(project, answer) || showing.aborted) return;
+    const where = answer.replaced ? '，本机之前的画布在“版本历史”中' : '';
     // Until then, the files hold more than the canvas, and more than what its saves leave in memory.
     let isBehind = true;
     const leave = () => {
@@ -60,7 +61,7 @@ export async function checkFiles(scope: ProjectScope, shown: ProjectStateEntry):
     do {
       await workEnded(scope);
       if (showing.aborted || !(await saveOpenProject())) return;
-    } while (!(await inTurn(project.path, () => readAnew(scope, showing))));
+    } while (!(await inTurn(project.path, () => readAnew(scope, showing, where))));
     isBehind = false;
   } catch (failure) {
     if (!showing.aborted) say(failureText(failure), true);
@@ -100,8 +101,8 @@ function isNews(project: ProjectRecord, { state, revision }: Pick<ProjectStateEn
   return false;
 }
 
-/** Shows what the files hold, in the view of now. False when something has been done or begun since the last save. */
-async function readAnew(scope: ProjectScope, showing: AbortSignal): Promise<boolean> {
+/** Shows what the files hold, in the view of now, and says `where` the rest is. False when something has been done or begun since the last save. */
+async function readAnew(scope: ProjectScope, showing: AbortSignal, where: string): Promise<boolean> {
   const { project } = scope;
   const answer = await readFiles(scope, showing);
   if (showing.aborted || !answer || !isNews(project, answer)) return true;
@@ -113,6 +114,6 @@ async function readAnew(scope: ProjectScope, showing: AbortSignal): Promise<bool
   startSavingFrom(snapshotState(state));
   refreshCanvas();
   void loadThumbIndex(project).then(() => showing.aborted || scheduleLodRefresh());
-  say('项目已在别处更改，已载入最新内容');
+  say(`项目已在别处更改，已载入最新内容${where}`);
   return true;
 }

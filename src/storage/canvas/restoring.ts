@@ -42,7 +42,7 @@ export async function rebuildCanvas(showing: AbortSignal, state: CanvasState): P
   const content = clonePlain(serialize());
   const { earlier, putBack, dispose } = setCanvasAside();
   try {
-    const isWhole = await buildScene(state, showing, ['anchor', 'rooms', 'materials', 'currentRoom']);
+    const isWhole = await buildScene(state, showing);
     if (isWhole) takeTextures(earlier);
     dispose();
     return isWhole ? content : null;

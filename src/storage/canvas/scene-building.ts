@@ -5,7 +5,6 @@ import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { nodes, rebuildNodeIndex } from '../../canvas/stage/node-list';
 import { restack } from '../../canvas/stage/stacking';
 import { ensureStageSize } from '../../canvas/stage/stage';
-import type { SectionKey } from '../../canvas/stage/state-sections';
 import { setView } from '../../canvas/stage/view/view';
 import type { CanvasState, NodeRecord } from '../../contract/canvas-state';
 import { failureText, isRecord } from '../../contract/plain';
@@ -20,17 +19,13 @@ export function clearCanvas(): void {
 }
 
 /**
- * Puts the view, the nodes, the edges and these sections of a stored state on the emptied canvas.
- * Pictures follow later. Answers false when the project has been left meanwhile. The stored records
- * stay as they are.
+ * Puts a stored state on the emptied canvas. Pictures follow later. Answers false when the project has been left meanwhile.
+ * The stored records stay as they are.
  */
-export async function buildScene(
-  stored: CanvasState,
-  showing: AbortSignal,
-  sections: readonly SectionKey[],
-): Promise<boolean> {
+export async function buildScene(stored: CanvasState, showing: AbortSignal): Promise<boolean> {
   const state = migrateCanvasState(stored);
-  takeSections(Object.fromEntries(sections.map((key) => [key, state[key]])));
+  const { anchor, rooms, materials, currentRoom } = state;
+  takeSections({ anchor, rooms, materials, currentRoom });
   ensureStageSize();
   setView(state.stage, 0);
 

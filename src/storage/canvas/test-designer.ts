@@ -9,8 +9,8 @@ import { captureNodeGeometry, pushGeometryCommand } from '../../canvas/editing/h
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { renameNode } from '../../canvas/editing/writing/rename';
 import { connectCanvasImages, removeEdges } from '../../canvas/graph/edge-changes';
-import { cubicPoint } from '../../canvas/graph/edges/curves';
 import { edgesOnCanvas } from '../../canvas/graph/edges/edges-on-canvas';
+import { pointAlong } from '../../canvas/graph/edges/routes';
 import { connect } from '../../canvas/graph/open-graph';
 import { graphPortPoint } from '../../canvas/graph/ports/ports';
 import { addNote } from '../../canvas/kinds/note/add-note';
@@ -125,7 +125,7 @@ const DEEDS: Record<string, (choice: Choice) => unknown> = {
   'click an edge'({ by }) {
     const edges = edgesOnCanvas();
     const edge = edges[by % edges.length];
-    if (edge) hands.click(onPage(cubicPoint(edge.curve, 0.5)));
+    if (edge) hands.click(onPage(pointAlong(edge.route, 0.5)));
   },
   merge: () => hands.press('q'),
   arrange: ({ by }) => hands.press(['f', 'ArrowUp', 'ArrowLeft'][by % 3] ?? ''),

@@ -1,10 +1,12 @@
 import type Konva from 'konva';
 import { SceneCanvas } from 'konva/lib/Canvas.js';
+import { drawUnselected } from '../../canvas/editing/selection/outlines';
+import { drawLinesAlike } from '../../canvas/graph/edges/edge-looks';
 import { type CanvasNode, nodeFromTarget } from '../../canvas/stage/node-kinds';
 import { AS_PANEL, hideNode, isHiddenFor, showNode } from '../../canvas/stage/scene/hiding';
 import { setForceVisible } from '../../canvas/stage/scene/scene-runtime';
 import { withoutDrawing } from '../../canvas/stage/scene/without-drawing';
-import { layers } from '../../canvas/stage/stage';
+import { layers, transformer } from '../../canvas/stage/stage';
 import { prepareDrawing } from '../../canvas/stage/textures/drawing';
 import type { Box } from '../../canvas/stage/view/boxes';
 import { view } from '../../canvas/stage/view/view';
@@ -29,6 +31,8 @@ interface DrawingOptions {
   /** So many pixels for each pixel of the screen. */
   size: number;
   quality: Quality;
+  /** Nothing but these nodes is drawn, not even a line between them. */
+  only?: ReadonlySet<CanvasNode> | undefined;
   /** The colour behind everything; nothing without. */
   background?: string;
   /** Told before each node: so many of all are drawn. An answer of false ends the drawing. */
@@ -56,16 +60,17 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
 
   let unread = 0;
   const prepare = async (shape: Konva.Node): Promise<() => void> => {
+    const node = nodeFromTarget(shape);
     const draw = () => {
       // The scene graph draws for the view of the stage, and that can be another one by now.
       const now = view();
       context.save();
       context.scale(scale / now.scale, scale / now.scale);
       context.translate(-region.x * now.scale - now.x, -region.y * now.scale - now.y);
-      drawBehindPanel(shape, () => shape.drawScene(surface));
+      if (node) drawBehindPanel(node, () => drawUnselected(node, () => shape.drawScene(surface)));
+      else drawLinesAlike(() => shape.drawScene(surface));
       context.restore();
     };
-    const node = nodeFromTarget(shape);
     if (!node) return draw;
     if (!isSeenIn(node, region)) return () => {};
     const prepared = await prepareDrawing(node, pixelsOf(node, pixelRatio, options.quality));
@@ -73,7 +78,7 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
     return () => prepared.run(draw);
   };
 
-  const shapes = Object.values(layers()).flatMap((layer) => (layer.isVisible() ? layer.getChildren() : []));
+  const shapes = contentOf(options.only);
   let done = 0;
   // On the canvas itself, those out of view are hidden.
   setForceVisible(true);
@@ -91,10 +96,19 @@ export async function drawRegion(region: Box, options: DrawingOptions): Promise<
   return { canvas: surface._canvas, reduced: pixelRatio < options.size, unread };
 }
 
+/** What is drawn of the canvas, from the bottom to the top: nothing of what the user works with, such as ports and handles. */
+function contentOf(only?: ReadonlySet<CanvasNode>): Konva.Node[] {
+  const { flow, main } = layers();
+  const content = [flow, main].flatMap((layer): Konva.Node[] => layer.getChildren());
+  return content.filter((shape) => {
+    const node = nodeFromTarget(shape);
+    return only ? !!node && only.has(node) : shape !== transformer();
+  });
+}
+
 /** Panels stand on the page, and only their cards can be drawn. */
-function drawBehindPanel(shape: Konva.Node, draw: () => void): void {
-  const node = nodeFromTarget(shape);
-  if (!node || !isHiddenFor(node, AS_PANEL)) {
+function drawBehindPanel(node: CanvasNode, draw: () => void): void {
+  if (!isHiddenFor(node, AS_PANEL)) {
     draw();
     return;
   }

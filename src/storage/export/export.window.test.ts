@@ -143,32 +143,22 @@ test('a watermark stands in the middle and in the corner, and leaves the rest al
   expect([isMarked(760, 580), isMarked(1480, 1155), isMarked(100, 100)]).toEqual([true, true, false]);
 });
 
-test('selected pictures are exported with 30 pixels of the screen around them', async () => {
-  const node = await putPicture('picture', pictureURL(60, 40), 100, 100);
+test('a selected picture is exported alone and in its own pixels, without anything that the user works with', async () => {
+  const node = await putPicture('picture', pictureURL(1200, 800, '#ff0000'), 100, 100, 1200, 800);
+  await putPicture('neighbour', pictureURL(60, 40, '#0000ff'), 720, 100);
   setView({ x: 50, y: 0, scale: 0.5 }, NEVER);
   select(node);
-  const { width, height } = node.getClientRect();
-  const running = runExport({ ...USUAL_EXPORT, range: 'sel' });
+  const running = runExport({ ...USUAL_EXPORT, range: 'sel', size: 1 });
   // Whatever the canvas shows meanwhile.
   setView({ x: 900, y: 50, scale: 2 }, NEVER);
   await running;
   const { size, at } = await picture();
-  expect(size).toEqual([2 * Math.round(width + 60), 2 * Math.round(height + 60)]);
-  expect(at(width + 60, height + 60)).toEqual([0x7a, 0x8c, 0x99, 255]);
-});
-
-test('ports are exported where their pictures are, out of view as well, and in the size of the screen', async () => {
-  await putPicture('far', pictureURL(60, 40, '#ff0000'), 2000, 1000);
-  await runExport({ ...USUAL_EXPORT, range: 'all' });
-  const { at } = await picture();
-  const { x, y } = contentBounds() ?? { x: 0, y: 0 };
-  const port = { x: 2 * (2000 - x), y: 2 * (1204 - y) };
-  const blue = [0x83, 0xa0, 0xb2, 255];
-  expect([at(port.x, port.y), at(port.x, port.y + 28), at(port.x + 10, port.y)]).toEqual([
-    blue,
-    blue,
-    [255, 0, 0, 255],
-  ]);
+  const [width = 0, height = 0] = size;
+  const isRed = (x: number, y: number) => at(x, y).join() === '255,0,0,255';
+  const across = Array.from({ length: width }, (_, x) => isRed(x, height / 2)).filter(Boolean).length;
+  expect(Math.abs(across - 1200)).toBeLessThan(4);
+  const colours = Array.from({ length: width }, (_, x) => at(x, height / 2));
+  expect(colours.filter(([red = 0, , blue = 0, seen]) => seen === 255 && blue > red)).toEqual([]);
 });
 
 test('what is too large for one picture is exported whole and smaller, and the user is told', async () => {

@@ -4,6 +4,7 @@ import { say } from '../../canvas/stage/say';
 import { selection } from '../../canvas/stage/selection';
 import { cardPictures } from '../../canvas/stage/textures/card-pictures';
 import { seenWorld } from '../../canvas/stage/view/on-screen';
+import { zoom } from '../../canvas/stage/view/view';
 import type { ExportRange } from './choices';
 import { isSeenIn } from './region';
 
@@ -31,6 +32,7 @@ export function prepareExportQuality(range: ExportRange): Quality {
     media.length = SHARP;
     say(`大项目导出：仅前 ${SHARP} 个媒体节点按高清准备，其余保持预览质量`);
   }
+  if (range === 'sel') return (node) => (selected.has(node) ? Number.POSITIVE_INFINITY : PREVIEW_PIXELS);
   const inOrder = [...media.filter((node) => selected.has(node)), ...media.filter((node) => !selected.has(node))];
   const places = new Map(inOrder.map((node, place) => [node, place]));
   return (node) => {
@@ -38,6 +40,16 @@ export function prepareExportQuality(range: ExportRange): Quality {
     if (place === undefined) return PREVIEW_PIXELS;
     return place < SHARPEST ? Number.POSITIVE_INFINITY : SHARP_PIXELS;
   };
+}
+
+/** For how many pixels of each pixel on the screen the sharpest of these nodes has a picture. */
+export function pixelsOnScreen(nodes: Iterable<CanvasNode>): number {
+  let most = 0;
+  for (const node of nodes) {
+    const full = picturesOf(node)?.fullSize?.(node);
+    if (full) most = Math.max(most, full.width / (node.width() * Math.abs(node.scaleX()) * zoom()));
+  }
+  return most;
 }
 
 function hasPictures(node: CanvasNode): boolean {

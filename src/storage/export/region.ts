@@ -10,13 +10,13 @@ import type { ExportRange } from './choices';
 
 /** Around all pictures, in world units. */
 const MARGIN = 60;
-/** Around the selected pictures, in pixels of the screen. */
+/** Around the selected pictures, in pixels of the screen; from far away, where these are many, in world units. */
 const SELECTION_MARGIN = 30;
 
 /** The part of the world to export. Null, and a word to the user, when there is nothing in it. */
 export function exportRegion(range: ExportRange): Box | null {
   if (range === 'view') return seenWorld();
-  const region = range === 'all' ? contentBounds() : boxAround(selection(), SELECTION_MARGIN / zoom());
+  const region = range === 'all' ? contentBounds() : boxAround(selection(), SELECTION_MARGIN / Math.max(1, zoom()));
   if (!region) say(range === 'all' ? '画布还没有内容' : '请先选中图片', true);
   return region;
 }
@@ -24,6 +24,11 @@ export function exportRegion(range: ExportRange): Box | null {
 /** The part of the world with all pictures and a margin around them; null without any. */
 export function contentBounds(): Box | null {
   return boxAround(canvasNodes(), MARGIN);
+}
+
+/** The selected nodes that an export shows. */
+export function selectedPictures(): CanvasNode[] {
+  return selection().filter(isComparableNode);
 }
 
 /** Whether anything of a node can be seen in a part of the world. */

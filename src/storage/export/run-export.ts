@@ -8,8 +8,8 @@ import { type ExportChoices, USUAL_EXPORT } from './choices';
 import { drawRegion } from './draw-region';
 import { canvasDataURL } from './picture-text';
 import { type ExportProgress, withProgress } from './progress';
-import { prepareExportQuality } from './quality';
-import { exportRegion } from './region';
+import { pixelsOnScreen, prepareExportQuality } from './quality';
+import { exportRegion, selectedPictures } from './region';
 import { addWatermark } from './watermark';
 
 /** Exports what is in view, without a question. */
@@ -36,8 +36,11 @@ export async function runExport(choices: ExportChoices): Promise<void> {
 /** Null when the user cancelled. */
 async function makePicture(region: Box, { range, size, format, watermark }: ExportChoices, progress: ExportProgress) {
   const scope = projectScope();
+  const only = range === 'sel' ? new Set(selectedPictures()) : undefined;
   const drawing = await drawRegion(region, {
-    size,
+    // Whoever takes a picture along wants all of it, however small it is on the screen.
+    size: Math.max(size, pixelsOnScreen(only ?? [])),
+    only,
     quality: prepareExportQuality(range),
     // A JPEG has no transparent places; they would be black.
     background: format === 'jpg' ? cssVar('--bg') : undefined,

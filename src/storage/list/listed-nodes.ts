@@ -9,5 +9,5 @@ export function listedNodes(): NodeEntry[] {
 /** All that a search finds a node by, in small letters. */
 export function nodeSearchText({ type, sceneNode: node }: NodeEntry): string {
   const { words = [] } = nodeKind(type)?.pictures?.listed?.(node) ?? {};
-  return [node.vdLabel, node.vdRoom, node.vdId, ...words].filter(Boolean).join(' ').toLowerCase();
+  return [node.vdLabel, node.vdRoom, ...words].filter(Boolean).join(' ').toLowerCase();
 }

@@ -84,9 +84,16 @@ export async function removeFolder(path: string): Promise<void> {
   await patiently(() => rmdir(path));
 }
 
-/** Leaves a copy of a file beside it, under a name that says why and when. */
-export async function keepCopy(path: string, why: 'unreadable' | 'replaced'): Promise<void> {
-  const copy = asideName(path, why);
+/** Writes something that is to be kept beside a file, under a name that says why and when. */
+export async function writeBeside(path: string, why: 'replaced', content: string): Promise<void> {
+  const kept = asideName(path, why);
+  await writeFlushed(kept, content);
+  console.warn(`[storage] a copy was kept as ${basename(kept)}`);
+}
+
+/** Leaves a copy of a file that cannot be read whole beside it. */
+export async function keepCopy(path: string): Promise<void> {
+  const copy = asideName(path, 'unreadable');
   await copyFile(path, copy, constants.COPYFILE_FICLONE);
   console.warn(`[storage] ${basename(path)} was kept as ${basename(copy)}`);
 }

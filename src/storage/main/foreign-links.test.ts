@@ -162,9 +162,14 @@ test.each([
     'Config/drafts',
     'Config/drafts/*',
   ],
-  ...['canvas.json', 'canvas.json.bak', 'canvas.json.tmp', 'canvas.journal.jsonl', 'canvas.journal.jsonl.tmp'].map(
-    (name) => `Config/${name}`,
-  ),
+  ...[
+    'canvas.json',
+    'canvas.json.bak',
+    'canvas.json.tmp',
+    'canvas.journal.jsonl',
+    'canvas.journal.jsonl.tmp',
+    'canvas.journal.jsonl.old',
+  ].map((name) => `Config/${name}`),
   ...['project.vd', 'project.vd.tmp', 'backup-info.json', 'cache/thumbs-32.json', 'cache/thumbs-32.json.tmp'],
   ...['cache/thumbs/*.webp', 'cache/thumbs/*.meta.json', '导出图片/*', '导出图片/里面.png.tmp'],
 ])('a link at %s is not followed: nothing behind it changes or is shown', async (name) => {

@@ -9,6 +9,9 @@ import { pictureRoute, registerStorageRequests, thumbnailRoute } from './index';
 import { rememberFolders } from './projects/known-folders';
 import { newUserData, pageRequests } from './test-user-data';
 
+const PHOTOGRAPH =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
 let folder: string;
 let ask: ReturnType<typeof pageRequests>;
 
@@ -43,7 +46,7 @@ function silence(project: string): () => void {
 }
 
 test.runIf(process.platform !== 'win32')(
-  'whatever the window wants of a drive that does not answer, a project on another one is saved',
+  'whatever the window wants of drives that do not answer, a project on another one is saved, and gets its photographs',
   async () => {
     const terminate = vi.spyOn(Worker.prototype, 'terminate');
     const [villa = '', flat = '', home = ''] = await Promise.all(['villa', 'flat', 'home'].map(newProject));
@@ -57,6 +60,8 @@ test.runIf(process.platform !== 'win32')(
       ask('canvas:load', projectPath),
       ask('canvas:readAhead', projectPath),
       ask('project:cover', { projectPath }),
+      ask('img:list', { projectPath }),
+      ...[1, 2, 3].map((place) => ask('img:read', { projectPath, name: `content-${place}.png` })),
       thumbnailRoute([projectPath, 'index.json'], page),
       ...[1, 2, 3].map((place) => pictureRoute([projectPath, `content-${place}.png`], page)),
     ]);
@@ -64,6 +69,7 @@ test.runIf(process.platform !== 'win32')(
     await new Promise((resolve) => setTimeout(resolve, 1500));
 
     expect(await move(home, 1)).toMatchObject({ answer: { ok: true, mode: 'diff' } });
+    expect(await ask('img:write', { projectPath: home, dataURL: PHOTOGRAPH })).toMatchObject({ answer: { ok: true } });
     expect(await ask('canvas:compact', home)).toMatchObject({ answer: { ok: true } });
     expect(await move(home, 2)).toMatchObject({ answer: { ok: true } });
     expect(await ask('canvas:load', home)).toMatchObject({ answer: { state: canvasOf(card('a', 2)) } });

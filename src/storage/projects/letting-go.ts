@@ -81,6 +81,7 @@ async function waitOrGiveUp(saving: Promise<boolean>): Promise<boolean | 'leave'
         </footer>
       `,
     });
+    dialog.element.querySelector('button')?.focus();
     saving.then(settle, (failure) => {
       dialog.close();
       fail(failure);

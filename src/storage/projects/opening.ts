@@ -80,8 +80,8 @@ function showOnCanvas(tab: ProjectTab): Promise<boolean> {
   changeTabs({ currentProject: tab });
   persistProjectTabs();
   closeWelcome();
-  request('project:touch', { accountId: account()?.id ?? '', projectId: tab.id }).catch((failure) =>
-    console.warn('[projects] the time of opening could not be noted', failure),
+  request('project:touch', { accountId: account()?.id ?? '', projectId: tab.id, projectPath: tab.path }).catch(
+    (failure) => console.warn('[projects] the time of opening could not be noted', failure),
   );
   return Promise.race([openOnCanvas(tab), late(READY_LIMIT)]);
 }

@@ -25,7 +25,7 @@ interface History {
   isBusy: boolean;
 }
 
-const KINDS = { manual: '手动', restore: '恢复前备份', auto: '自动备份' };
+const KINDS = { manual: '手动', restore: '恢复前备份', auto: '自动备份', replaced: '多处更改' };
 
 let current: History | null = null;
 
@@ -98,8 +98,9 @@ function content(history: History): TemplateResult {
 function usage(versions: CanvasVersionMeta[]): string {
   if (versions.length === 0) return '';
   const manual = versions.filter(({ kind }) => kind === 'manual').length;
+  const automatic = versions.filter(({ kind }) => kind === 'auto' || kind === 'restore').length;
   const bytes = versions.reduce((sum, version) => sum + version.bytes, 0);
-  return `自动 ${versions.length - manual}/30 · 手动 ${manual}/100 · 占用 ${formatVersionBytes(bytes)}`;
+  return `自动 ${automatic}/30 · 手动 ${manual}/100 · 占用 ${formatVersionBytes(bytes)}`;
 }
 
 function row(history: History, version: CanvasVersionMeta): TemplateResult {

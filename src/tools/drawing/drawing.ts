@@ -16,13 +16,13 @@ export interface Drawing<Own extends object = object> {
 
 type ChangeOps = (ops: readonly StoredOp[], sourceId: string) => StoredOp[];
 
-/** Changes what is drawn on the picture that the card shows, as one undo step. */
+/** Changes what is drawn on the picture that the card shows, or on another of its pictures, as one undo step. */
 export function changeDrawing<Own extends object>(
   card: ToolNode<Own>,
   drawing: Drawing<Own>,
   change: (ops: readonly StoredOp[]) => StoredOp[],
+  vdSourceId = card.vdSourceId,
 ): void {
-  const { vdSourceId } = card;
   const fields = drawing.change(card, (ops, sourceId) => (sourceId === vdSourceId ? change(ops) : [...ops]));
   // What was said of the drawing before no longer holds.
   card.vdModeText = '';

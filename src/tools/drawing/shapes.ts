@@ -18,6 +18,10 @@ export interface DrawOp {
    */
   points: Point[];
   on: 'picture';
+  /** Where it is not the red of all marks. */
+  color?: string;
+  /** How wide the line is, as a part of the picture's longer side, where that has been chosen. */
+  width?: number;
 }
 
 /** The same in the units of a card on which the picture filled its place, as earlier versions stored it. */

@@ -96,7 +96,7 @@ test('what is drawn on a turned picture is repainted there, once, and can be tri
 test('in the editor, the newest selection goes first, and everything else can be meant', async () => {
   const made = await card();
   openToolFromNode(made);
-  const sheet = await vi.waitUntil(() => document.querySelector('.inpaint-sheet.selected'));
+  const sheet = await vi.waitUntil(() => document.querySelector('.inpaint-selected'));
   const press = (name: string) =>
     [...document.querySelectorAll<HTMLElement>('.editor-shell button')]
       .find(({ textContent }) => textContent?.trim() === name)

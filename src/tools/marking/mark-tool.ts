@@ -29,14 +29,14 @@ import { showMarkPromptMenu } from './prompt-menu';
 import { markPromptShortLabel } from './requests';
 import { saveInlineMarkup } from './saving';
 
-const PENS = [
+export const MARK_PENS = [
   ['pen', '画笔'],
   ['rect', '矩形'],
   ['arrow', '箭头'],
 ] as const satisfies readonly (readonly [DrawOp['type'], string])[];
 
-const drawing: Drawing<Marks> = {
-  pens: PENS.map(([pen]) => pen),
+export const markDrawing: Drawing<Marks> = {
+  pens: MARK_PENS.map(([pen]) => pen),
   read: (mark) => shownCamera(mark)?.ops ?? [],
   change({ vdMarkCameras, vdMarksKept }, change) {
     const changed = (camera: MarkedCamera) => ({ ...camera, ops: change(camera.ops, camera.sourceId) });
@@ -83,7 +83,7 @@ export const markTool: Tool<Marks> = {
   },
   face: (mark, y) => [...cameraTabs(mark), ...penButtons(mark, y), ...requestButtons(mark, y + 33)],
   footer: () => '共用要求自动应用；本机位补充优先',
-  drawing,
+  drawing: markDrawing,
   inputAdded(mark, { from, port }) {
     if (port === 'image') addCamera(mark, from);
   },
@@ -146,10 +146,10 @@ function signOf({ own, scope }: MarkedCamera): string {
 }
 
 function penButtons(mark: MarkNode, y: number): Piece[] {
-  const isEmpty = drawing.read(mark).length === 0;
-  const pens = PENS.map(([pen, text]) => ({
+  const isEmpty = markDrawing.read(mark).length === 0;
+  const pens = MARK_PENS.map(([pen, text]) => ({
     text,
-    isOn: pen === (mark.vdInlineTool || PENS[0][0]),
+    isOn: pen === (mark.vdInlineTool || MARK_PENS[0][0]),
     press: () =>
       redrawAround([mark], () => {
         mark.vdInlineTool = pen;
@@ -157,8 +157,8 @@ function penButtons(mark: MarkNode, y: number): Piece[] {
   }));
   return buttonRow({ x: MARGIN, y, width: 61, height: 25, gap: 8 }, [
     ...pens,
-    { text: '撤销', isOff: isEmpty, press: () => dropLastStroke(mark, drawing) },
-    { text: '清空', isOff: isEmpty, press: () => clearDrawing(mark, drawing) },
+    { text: '撤销', isOff: isEmpty, press: () => dropLastStroke(mark, markDrawing) },
+    { text: '清空', isOff: isEmpty, press: () => clearDrawing(mark, markDrawing) },
     { text: '保存', isMain: true, press: () => saveInlineMarkup(mark) },
   ]);
 }

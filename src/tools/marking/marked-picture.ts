@@ -1,8 +1,8 @@
 import { mediaOutputCacheKey, takeOriginal } from '../../canvas/stage/media/outputs';
-import { canvasOf, loadDataURLImage, type Size } from '../../canvas/stage/media/pictures';
+import { canvasOf, loadDataURLImage } from '../../canvas/stage/media/pictures';
 import type { MadePicture } from '../../canvas/stage/node-kinds';
 import { asDataURL } from '../../shell/workers/off-screen';
-import { PICTURE_WIDTH } from '../card/measures';
+import { unitOn } from '../card/measures';
 import { paintOps } from '../drawing/painting';
 import { isOnPicture, ontoCopies } from '../drawing/shapes';
 import { sourceOf } from '../tool-node';
@@ -33,15 +33,10 @@ export async function markedImageDataURL({ sourceId, ops }: MarkedCamera, mark: 
   const pen = canvas.getContext('2d');
   if (!pen) throw new Error('图片解码失败');
   const unit = Math.max(THINNEST, unitOn(canvas, vdPreviewHeight));
-  paintOps(pen, ops.filter(isOnPicture), { onto: onto(canvas), unit });
+  paintOps(pen, ops.filter(isOnPicture), { onto: onto(canvas), unit, isAllRed: true });
   const file = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/png'));
   if (!file) throw new Error('标记图生成失败');
   return asDataURL(file);
-}
-
-/** So many pixels of a picture are one unit of the card that shows it whole. */
-function unitOn({ width, height }: Size, previewHeight: number): number {
-  return Math.max(width / PICTURE_WIDTH, height / (previewHeight || PICTURE_WIDTH));
 }
 
 /** What others get of a mark tool: the picture on its card, with its marks. */

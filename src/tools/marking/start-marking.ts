@@ -7,8 +7,9 @@ import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { registerGeneratorInputs } from '../../generation/inputs';
 import { registerMarkTool } from '../../generation/results/continue-mark';
 import { createToolNode } from '../create-tool';
-import { registerTool } from '../tools';
+import { registerTool, registerToolEditor } from '../tools';
 import { isMarked, isMarkNode, type Marks, markCameraInstruction } from './cameras';
+import { openMarkEditor } from './editor/open-editor';
 import { markTool } from './mark-tool';
 import { markedImageDataURL } from './marked-picture';
 
@@ -20,6 +21,7 @@ const told = new WeakMap<object, Asked>();
 /** Generators change what the user has marked on their pictures. */
 export function startMarking(): void {
   registerTool(markTool);
+  registerToolEditor('mark', (card, source) => isMarkNode(card) && openMarkEditor(card, source));
   registerGeneratorInputs({
     markCameras: (mark) =>
       isMarkNode(mark)

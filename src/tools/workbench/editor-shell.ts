@@ -5,6 +5,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { openDialog } from '../../shell/dialogs';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
+import type { Command } from '../../shell/keys/commands';
 
 /** What an editor of one picture shows around it. */
 interface Editor {
@@ -16,6 +17,8 @@ interface Editor {
   /** Whether the user may leave now: an editor with something to lose asks first. */
   mayLeave?(): boolean | Promise<boolean>;
   closed?(): void;
+  /** What can be done by key. */
+  commands?: readonly Command[];
 }
 
 export interface EditorShell {
@@ -28,7 +31,7 @@ export interface EditorShell {
 }
 
 /** Fills the window with an editor. It is left by its cross, or by a press beside it, and never by a key. */
-export function makeEditor({ title, source, tools, footer, mayLeave, closed }: Editor): EditorShell {
+export function makeEditor({ title, source, tools, footer, mayLeave, closed, commands }: Editor): EditorShell {
   const { w, h } = mediaNodeSizeForOutput(source);
   const leave = async () => {
     if ((await mayLeave?.()) !== false) close();
@@ -49,7 +52,7 @@ export function makeEditor({ title, source, tools, footer, mayLeave, closed }: E
     <div class="editor-stage"></div>
     <footer>${footer()}</footer>
   `;
-  const dialog = openDialog({ content: content(), onBackdrop: () => void guarded(leave) });
+  const dialog = openDialog({ content: content(), onBackdrop: () => void guarded(leave), commands });
   const { element: mask } = dialog;
   mask.classList.add('editor-shell');
   const stage = mask.querySelector<HTMLElement>('.editor-stage');

@@ -3,6 +3,8 @@ import { canvasNodes } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';
 import { fastVisualNodeRect } from '../../stage/view/boxes';
+import { freeArea } from '../../stage/view/free-area';
+import { spatialSelectionOrder } from '../selection/reading-order';
 import { setSelection } from '../selection/selection';
 import { dependencyLayout } from './dependency-layout';
 import { allLinks, pairsOf } from './links';
@@ -35,8 +37,9 @@ export function arrangeSelected(): void {
   if (selected.length < 2) {
     autoLayoutGraph(arrangeableNodes());
   } else if (selected.every(isPictureNode)) {
-    const pictures = selected.map((node) => ({ id: node.vdId, from: node.vdSourceId, ...rounded(node) }));
-    const { places, count } = pictureGrid(pictures);
+    const pictures = inOrder(selected).map((node) => ({ id: node.vdId, from: node.vdSourceId, ...rounded(node) }));
+    const { width, height } = freeArea();
+    const { places, count } = pictureGrid(pictures, width / height);
     moveNodes(selected, places, `已网格排版（${count} 组）`);
   } else {
     autoLayoutGraph(selected);
@@ -51,7 +54,7 @@ export function arrangeCanvas(): void {
       say('至少需要两个节点', true);
       return;
     }
-    setSelection(all);
+    setSelection(spatialSelectionOrder(all));
   }
   arrangeSelected();
 }
@@ -76,6 +79,13 @@ export function alignSelectedNodes(side: 'up' | 'left'): void {
     }),
   );
   moveNodes(selected, places, `已向${isRow ? '上' : '左'}对齐并统一间距 ${selected.length} 个节点`);
+}
+
+/** Sources as they were selected, and results as they stand on the canvas: they were made in no certain order. */
+function inOrder(selected: readonly CanvasNode[]): CanvasNode[] {
+  const ids = new Set(selected.map(({ vdId }) => vdId));
+  const isResult = ({ vdSourceId = '' }: CanvasNode) => ids.has(vdSourceId);
+  return [...selected.filter((node) => !isResult(node)), ...spatialSelectionOrder(selected.filter(isResult))];
 }
 
 function isArrangeable(node: CanvasNode): boolean {

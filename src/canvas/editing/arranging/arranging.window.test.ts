@@ -4,9 +4,11 @@ import { imageKind } from '../../kinds/image/image-kind';
 import { refreshCanvas } from '../../stage/after-mutation';
 import { undo } from '../../stage/history/history';
 import { canvasNodes, nodes } from '../../stage/node-list';
+import { fastVisualNodeRect, unionOf } from '../../stage/view/boxes';
 import { hands } from '../../test-hands';
 import { openFreshProject, openTestNodes } from '../../test-nodes';
 import { setSelection } from '../selection/selection';
+import { arrangeCanvas } from './arrange';
 import { arrangePipelineStages } from './by-stages';
 
 openTestNodes();
@@ -43,6 +45,27 @@ test('what is lined up in the middle of a drag stays there, and the drag is a st
   expect(places()).toEqual({ left: [200, 300], right: [1100, 20] });
   await undo();
   expect(places()).toEqual({ left: [0, 300], right: [900, 20] });
+});
+
+test('many pictures are arranged in rows, the results of each as they stood beside it', async () => {
+  for (const [place, id] of ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'].entries()) await put(id, 700 * place, 0);
+  // They have come in another order.
+  await put('a2', 9000, 900, 'a');
+  await put('a3', 8000, 1800, 'a');
+  await put('a1', 8000, 900, 'a');
+  arrangeCanvas();
+  const { a1, a2, a3, ...others } = places();
+  expect([a1, a2, a3]).toEqual([
+    [672, 0],
+    [672 + 652, 0],
+    [672, 448],
+  ]);
+  const bounds = unionOf(canvasNodes().map(fastVisualNodeRect)) ?? { width: 0, height: 1 };
+  expect(bounds.width / bounds.height).toBeGreaterThan(0.7);
+  expect(bounds.width / bounds.height).toBeLessThan(3);
+  expect(others.b).toEqual([672 + 652 + 612 + 80, 0]);
+  await undo();
+  expect(places().h).toEqual([4900, 0]);
 });
 
 test('F puts what was made from a picture on its right, around others that lie in the way', async () => {

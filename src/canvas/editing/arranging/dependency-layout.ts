@@ -1,5 +1,6 @@
 import type { Box } from '../../stage/view/boxes';
 import type { Point } from '../../stage/view/view';
+import { inRows } from './rows';
 
 /** Something to be arranged. */
 export interface ArrangedItem extends Box {
@@ -21,9 +22,6 @@ const COLUMN_GAP = 56;
 const ITEM_GAP = 54;
 const BLOCK_GAP = { across: 120, down: 110 };
 
-/** A row of blocks is at least this wide before the next one begins, and wider for wide blocks. */
-const ROW_WIDTH = { least: 1800, times: 1.8 };
-
 /**
  * Lays items out by what they feed: inputs on the left, results on the right, each separate workflow as a block of its
  * own, and the blocks in rows. Answers the new upper left corner of each, the whole beginning where it began before.
@@ -35,7 +33,7 @@ export function dependencyLayout(items: readonly ArrangedItem[], pairs: readonly
     .sort((one, other) => (Math.abs(one.at.y - other.at.y) > 1 ? one.at.y - other.at.y : one.at.x - other.at.x))
     .map(({ members }) => blockOf(members, pairs));
   const places = new Map<string, Point>();
-  for (const { block, x, y } of inRows(blocks)) {
+  for (const { block, x, y } of inRows(blocks, { gap: BLOCK_GAP })) {
     for (const [id, place] of block.places) {
       places.set(id, { x: Math.round(corner.x + x + place.x), y: Math.round(corner.y + y + place.y) });
     }
@@ -152,23 +150,6 @@ function layersOf(members: readonly ArrangedItem[], pairs: readonly FeedingPair[
     layers[depth] = [...(layers[depth] ?? []), item];
   }
   return layers.filter(Boolean);
-}
-
-function inRows(blocks: readonly Block[]): Array<Point & { block: Block }> {
-  const most = Math.max(ROW_WIDTH.least, ROW_WIDTH.times * Math.max(...blocks.map(({ width }) => width)));
-  const at = { x: 0, y: 0 };
-  let rowHeight = 0;
-  return blocks.map((block) => {
-    if (at.x > 0 && at.x + block.width > most) {
-      at.x = 0;
-      at.y += rowHeight + BLOCK_GAP.down;
-      rowHeight = 0;
-    }
-    const place = { block, ...at };
-    at.x += block.width + BLOCK_GAP.across;
-    rowHeight = Math.max(rowHeight, block.height);
-    return place;
-  });
 }
 
 function sortedBy(items: readonly ArrangedItem[], wish: (item: ArrangedItem) => number): ArrangedItem[] {

@@ -170,22 +170,40 @@ test('several pasted pictures lie to each other as before and are selected', asy
   expect(selection().map((node) => node.x())).toEqual([first, second].map((node) => (node?.x() ?? 0) + 40));
 });
 
-test('what was copied last is pasted: a screenshot after pictures of the canvas, and these after it', async () => {
-  const screenshot = { formats: ['image/png'], dataURL: pictureURL(3, 2) };
-  let clipboard = screenshot;
+test('what was copied last is pasted, here or elsewhere, and other programs get the picture as it is seen', async () => {
+  const empty = { formats: [], dataURL: '', mark: '' };
+  const screenshot = { formats: ['image/png'], dataURL: pictureURL(3, 2), mark: 'screenshot' };
+  let clipboard: typeof screenshot = empty as never;
   answers['clipboard:read'] = () => clipboard;
   answers['clipboard:clear'] = () => {
-    clipboard = { formats: [], dataURL: '' };
+    clipboard = empty as never;
   };
-  setSelection([put('sofa', { src: pictureURL(3, 2), label: '沙发' })]);
+  answers['clipboard:writeImage'] = (dataURL: string) => {
+    clipboard = { formats: ['image/png'], dataURL, mark: 'sofa' };
+    return { ok: true, mark: 'sofa' };
+  };
+  setSelection([put('sofa', { src: pictureURL(30, 20), label: '沙发', rotation: 90 })]);
   const labels = () => nodes.map(({ sceneNode }) => sceneNode.vdLabel);
   press('c');
   press('v');
   await until(() => expect(labels()).toEqual(['沙发', '沙发']));
+  await until(() => expect(clipboard.mark).toBe('sofa'));
+  const copy = new Image();
+  copy.src = clipboard.dataURL;
+  await copy.decode();
+  expect([copy.width, copy.height]).toEqual([20, 30]);
+  press('v');
+  await until(() => expect(labels()).toEqual(['沙发', '沙发', '沙发']));
+
   clipboard = screenshot;
   press('v');
-  await until(() => expect(labels()).toEqual(['沙发', '沙发', '粘贴图片']));
+  await until(() => expect(labels()).toEqual(['沙发', '沙发', '沙发', '粘贴图片']));
   await until(() => expect(selection().map((node) => node.vdLabel)).toEqual(['粘贴图片']));
+  clipboard = { formats: ['text/plain'], dataURL: '', mark: '' };
+  press('v');
+  await until(() => expect(toasts().at(-1)).toBe('剪贴板里没有图片'));
+  expect(nodes).toHaveLength(4);
+  delete answers['clipboard:writeImage'];
 });
 
 test('an account does not find what the one before it has copied', async () => {

@@ -1,4 +1,4 @@
-import { holdsCtrl } from '../../../shell/keys/pressed';
+import { addsToSelection, holdsCtrl } from '../../../shell/keys/pressed';
 import { afterMutation } from '../../stage/after-mutation';
 import { followClear } from '../../stage/clearing';
 import { DRAG_THRESHOLD } from '../../stage/constants';
@@ -57,7 +57,7 @@ export function startPointerDrag(): void {
  * and all that is selected goes along.
  */
 export function startPointerNodeDrag(node: CanvasNode, event: MouseEvent): boolean {
-  if (drag || event.button !== 0 || event.ctrlKey || event.metaKey || !node.getStage()) return false;
+  if (drag || event.button !== 0 || addsToSelection(event) || !node.getStage()) return false;
   markViewportGesture(240);
   if (!selection().includes(node)) select(node);
   const template = event.altKey ? captureSelectionTemplate() : null;

@@ -31,14 +31,16 @@ interface Leaving {
   edgeIds?: ReadonlySet<string>;
   /** What the style anchor and the rooms' references go back to where they point to a leaving node. */
   references?: NodeReferences;
+  /** Something else stands for the nodes, and they are meant as before. */
+  areMerged?: boolean;
 }
 
 /** Takes those of these nodes that are on the canvas off it, with their edges. */
-function detachNodeEntries(ids: ReadonlySet<string>, { edgeIds, references }: Leaving = {}): DetachedNodes {
+function detachNodeEntries(ids: ReadonlySet<string>, { edgeIds, references, areMerged }: Leaving = {}): DetachedNodes {
   const entries = taken(nodes, ({ id }) => ids.has(id));
   const leaving = new Set(entries.map(({ item }) => item.sceneNode));
   const earlier = nodeReferences();
-  clearNodeReferences(ids, references);
+  if (!areMerged) clearNodeReferences(ids, references);
   const selected = selection();
   const staying = selected.filter((node) => !leaving.has(node));
   if (staying.length < selected.length) setSelection(staying, true);

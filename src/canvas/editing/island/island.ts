@@ -23,9 +23,6 @@ import { islandActs } from './acts';
 const GAP = 10;
 const MARGIN = 8;
 
-/** A picture is small when it is not so many times as high as the island. */
-const SMALL = 3;
-
 let island: HTMLElement | undefined;
 /** The island's size; none while nothing is to be done. */
 let size: { width: number; height: number } | null = null;
@@ -83,10 +80,10 @@ function placeIsland(): void {
   const middle = x + (box.x + box.width / 2) * scale;
   const left = within(middle - size.width / 2, room.x, room.x + room.width - size.width);
   const above = y + box.y * scale - size.height - GAP;
-  // Nobody could take hold of a small picture at the upper edge under it.
-  const isInTheWay = above < room.y + MARGIN && box.height * scale < SMALL * size.height;
   const below = y + (box.y + box.height) * scale + GAP;
-  const top = within(isInTheWay ? below : above, room.y, room.y + room.height - size.height);
+  // On the picture itself only where that leaves no room on either side.
+  const isBelow = above < room.y + MARGIN && below + size.height + MARGIN <= room.y + room.height;
+  const top = within(isBelow ? below : above, room.y, room.y + room.height - size.height);
   island.style.transform = `translate(${left}px, ${top}px)`;
   island.style.visibility = transformer().isTransforming() ? 'hidden' : '';
 }

@@ -57,7 +57,8 @@ test('a picture is made final and back, and undo knows it', async () => {
 test.each([
   ['above its picture', { x: 0, y: 0, scale: 1 }, (box: DOMRect) => expect(Math.round(box.bottom)).toBe(290)],
   ['there as large at any zoom', { x: 0, y: 0, scale: 0.5 }, (box: DOMRect) => expect(Math.round(box.height)).toBe(35)],
-  ['within the upper edge', { x: 0, y: -400, scale: 1 }, (box: DOMRect) => expect(box.top).toBe(8)],
+  ['below one at the upper edge', { x: 0, y: -400, scale: 1 }, (box: DOMRect) => expect(Math.round(box.top)).toBe(318)],
+  ['on one that fills the view', { x: -900, y: -950, scale: 3 }, (box: DOMRect) => expect(box.top).toBe(8)],
   ['below a tiny picture there', { x: 0, y: 0, scale: 0.05 }, (box: DOMRect) => expect(Math.round(box.top)).toBe(45)],
   ['within the right edge', { x: 450, y: 0, scale: 1 }, (box: DOMRect) => expect(box.right).toBe(792)],
 ])('the island stands %s', async (_where, view, check) => {

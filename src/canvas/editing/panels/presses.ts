@@ -1,5 +1,6 @@
 import { letGoAfterMouse } from '../../../shell/keys/after-mouse';
 import { isTypingField } from '../../../shell/keys/focus';
+import { addsToSelection, holdsCtrl } from '../../../shell/keys/pressed';
 import { DRAG_THRESHOLD } from '../../stage/constants';
 import { selection } from '../../stage/selection';
 import { wrap } from '../../stage/stage';
@@ -21,15 +22,14 @@ export function bindPresses(panel: OpenPanel): void {
   let pressed: MouseEvent | undefined;
   panel.element.addEventListener('pointerdown', (event) => {
     pressed = event;
-    if (event.button !== 0 || event.ctrlKey || event.metaKey) return;
+    if (event.button !== 0 || isForSelection(event)) return;
     selectAlone();
     const port = panel.ports.find((each) => each === event.target);
     if (port) startGraphDrag(panel.node, sideOf(port), event);
     else if (isOnHead(event)) startPointerNodeDrag(panel.node, event);
   });
   panel.element.addEventListener('click', (event) => {
-    const { ctrlKey, metaKey } = event;
-    if (ctrlKey || metaKey) toggleNodeSelection(panel.node);
+    if (isForSelection(event)) toggleNodeSelection(panel.node);
     // A copy that was dragged off the panel has been selected by then, wherever it was let go.
     else if (!event.detail || !pressed || !isDragged(pressed, event)) selectAlone();
   });
@@ -40,6 +40,11 @@ export function bindPresses(panel: OpenPanel): void {
     event.preventDefault();
     if (!event.altKey) showNodeMenu(event.clientX, event.clientY, panel.node);
   });
+}
+
+/** In a field, Shift and a click mark its text. */
+function isForSelection(event: MouseEvent): boolean {
+  return isTypingField(event.target) ? holdsCtrl(event) : addsToSelection(event);
 }
 
 /** Escape goes from a control back to the canvas, and Tab to panels that are out of view. */

@@ -1,6 +1,6 @@
 import Konva from 'konva';
 import { registerCommand } from '../../../shell/keys/commands';
-import { holdsCtrl } from '../../../shell/keys/pressed';
+import { addsToSelection } from '../../../shell/keys/pressed';
 import { edgesInWorldBox } from '../../graph/edges/edges-on-canvas';
 import { DRAG_THRESHOLD, SELECT_BLUE } from '../../stage/constants';
 import { claimPress, registerGesture, suppressNextStageClick } from '../../stage/input/input';
@@ -39,7 +39,7 @@ interface Marquee {
   /** On the page. */
   pressed: Point;
   pointer: Point;
-  /** Ctrl was held at the press: what is caught is added to the selection. */
+  /** Ctrl or Shift was held at the press: what is caught is added to the selection. */
   isAdditive: boolean;
   /** The pointer has moved far enough for this to be more than a click. */
   isOpen: boolean;
@@ -54,7 +54,7 @@ export function startMarquee(): void {
     if (event.button !== 0 || target !== stage()) return false;
     const pointer = { x: event.clientX, y: event.clientY };
     const shape = new Konva.Rect({ stroke: SELECT_BLUE, strokeWidth: 1.25, strokeScaleEnabled: false });
-    marquee = { shape, start: world, pressed: pointer, pointer, isAdditive: holdsCtrl(event), isOpen: false };
+    marquee = { shape, start: world, pressed: pointer, pointer, isAdditive: addsToSelection(event), isOpen: false };
     return true;
   });
   addEventListener('pointermove', ({ button, buttons, clientX, clientY }) => {

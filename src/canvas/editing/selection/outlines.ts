@@ -2,6 +2,7 @@ import { cardOutline } from '../../cards/shell';
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { canvasNodes } from '../../stage/node-list';
 import { redrawAround } from '../../stage/scene/redrawing-nodes';
+import { withoutDrawing } from '../../stage/scene/without-drawing';
 import { selection } from '../../stage/selection';
 import { cardShape } from './card-on-stage';
 import { updateSelectionGlowPositions } from './glow';
@@ -11,6 +12,21 @@ export function updateSelStyles(changed?: ReadonlySet<CanvasNode>): void {
   if (!changed) restyle(canvasNodes());
   else if (changed.size) redrawAround(changed, () => restyle(changed));
   updateSelectionGlowPositions();
+}
+
+/** Runs one drawing of a node that shows nothing of its being selected. */
+export function drawUnselected(node: CanvasNode, draw: () => void): void {
+  const [card, kind] = [cardShape(node), nodeKind(node.vdType)];
+  if (!card || !kind || kind.panel || !selection().includes(node)) {
+    draw();
+    return;
+  }
+  const selected = { stroke: card.stroke(), strokeWidth: card.strokeWidth() };
+  withoutDrawing(() => {
+    card.setAttrs(cardOutline(kind.mark?.(node)));
+    draw();
+    card.setAttrs(selected);
+  });
 }
 
 function restyle(changed: Iterable<CanvasNode>): void {

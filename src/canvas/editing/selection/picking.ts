@@ -1,11 +1,11 @@
-import { holdsCtrl } from '../../../shell/keys/pressed';
+import { addsToSelection } from '../../../shell/keys/pressed';
 import { followClicks } from '../../stage/input/input';
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { stage } from '../../stage/stage';
 import { select, toggleNodeSelection } from './selection';
 
 /** The keys that were held during a click. */
-type Held = Pick<MouseEvent, 'ctrlKey' | 'metaKey'>;
+type Held = Pick<MouseEvent, 'ctrlKey' | 'metaKey' | 'shiftKey'>;
 
 /** `timeStamp` is when the hand has clicked: a busy page hears of it late. */
 type Click = Held & Pick<MouseEvent, 'timeStamp'>;
@@ -21,19 +21,20 @@ export function startPicking(): void {
     const open = node && nodeKind(node.vdType)?.open;
     if (open && isSecondPrimaryClick(node, event)) open(node);
     else if (node) pickNode(node, event);
-    else if (target === stage() && !holdsCtrl(event)) select();
+    else if (target === stage() && !addsToSelection(event)) select();
   });
 }
 
-/** What a click on a node does: with Ctrl it adds or removes the node, otherwise it selects it alone. */
+/** What a click on a node does: with Ctrl or Shift it adds or removes the node, otherwise it selects it alone. */
 function pickNode(node: CanvasNode, event: Held): void {
-  if (holdsCtrl(event)) toggleNodeSelection(node);
+  if (addsToSelection(event)) toggleNodeSelection(node);
   else select(node);
 }
 
 /** Whether this click on a node follows another one on it, with no other key held in either. */
-export function isSecondPrimaryClick({ vdId: id }: CanvasNode, { ctrlKey, metaKey, timeStamp: at }: Click): boolean {
-  if (!id || ctrlKey || metaKey) return false;
+export function isSecondPrimaryClick({ vdId: id }: CanvasNode, click: Click): boolean {
+  const { timeStamp: at } = click;
+  if (!id || addsToSelection(click)) return false;
   const isSecond = lastPrimaryClick.id === id && at - lastPrimaryClick.at < SECOND_CLICK_WITHIN;
   lastPrimaryClick = isSecond ? { id: '', at: 0 } : { id, at };
   return isSecond;

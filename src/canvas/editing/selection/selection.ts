@@ -92,6 +92,8 @@ function putHandlesOn(nodes: readonly CanvasNode[]): void {
   handles.stopTransform();
   redrawAround([], () => {
     handles.nodes([...nodes]);
+    // Around a single card, there is its own outline.
+    handles.borderEnabled(nodes.length > 1);
     handles.moveToTop();
   });
 }

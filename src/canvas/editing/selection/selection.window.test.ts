@@ -104,7 +104,7 @@ test('a second click opens a node whose kind can be opened, however it was selec
   clock.mockRestore();
 
   const clicks = [10_000, 10_699, 10_700, 11_400, 12_099].map((timeStamp) =>
-    isSecondPrimaryClick(node('under'), { ctrlKey: false, metaKey: false, timeStamp }),
+    isSecondPrimaryClick(node('under'), { ctrlKey: false, metaKey: false, shiftKey: false, timeStamp }),
   );
   expect(clicks).toEqual([false, true, false, false, true]);
 });

@@ -34,10 +34,17 @@ export function drawStraightLines(straight: boolean): void {
   isStraight = straight;
 }
 
+export function areLinesStraight(): boolean {
+  return isStraight;
+}
+
 /** The curve from the port on the right of one card to the one on the left of another. */
 export function curveBetween(from: Box, to: Box): Curve {
-  const [x1, y1] = [from.x + from.width, from.y + from.height / 2];
-  const [x2, y2] = [to.x, to.y + to.height / 2];
+  return curveTo({ x: from.x + from.width, y: from.y + from.height / 2 }, { x: to.x, y: to.y + to.height / 2 });
+}
+
+/** The curve from one point to another, level at both. */
+export function curveTo({ x: x1, y: y1 }: Point, { x: x2, y: y2 }: Point): Curve {
   const across = x2 - x1;
   if (isStraight) {
     const [x, y] = [across / 3, (y2 - y1) / 3];

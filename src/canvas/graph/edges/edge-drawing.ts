@@ -8,13 +8,13 @@ import { addOccasional, layers } from '../../stage/stage';
 import { grownBox } from '../../stage/view/boxes';
 import { followView, zoom } from '../../stage/view/view';
 import { followConnections, graphStore } from '../open-graph';
-import type { Curve } from './curves';
 import { edgeLooks, focusedNode, isEdgeRunning, isInHand } from './edge-looks';
 import { edgesOnCanvas, type LineOnCanvas } from './edges-on-canvas';
 import { drawLines, type LineLook } from './line-drawing';
 import { linesGloballyHidden } from './line-visibility';
 import { linksOnCanvas } from './links-on-canvas';
 import { aroundEdge, boxesOfLines } from './redrawing-edges';
+import type { Route } from './routes';
 
 /**
  * Draws the edges below the nodes. Those of nodes in the user's hand follow it on the layer of drags, and those along which
@@ -65,17 +65,17 @@ function shapeOf(name: string, lines: () => LineOnCanvas[]): Konva.Shape {
     sceneFunc({ _context: pen }) {
       if (linesGloballyHidden()) return;
       const [look, scale] = [edgeLooks(), zoom()];
-      const alike = new Map<LineLook, Curve[]>();
+      const alike = new Map<LineLook, Route[]>();
       for (const line of lines()) {
         if (!isBeingDrawn(line.box)) continue;
         const shared = look(line);
-        const curves = alike.get(shared) ?? [];
-        curves.push(line.curve);
-        alike.set(shared, curves);
+        const routes = alike.get(shared) ?? [];
+        routes.push(line.route);
+        alike.set(shared, routes);
       }
       // What stands out lies over the others.
       const inOrder = [...alike].sort(([one], [other]) => one.opacity - other.opacity);
-      for (const [shared, curves] of inOrder) drawLines(pen, curves, shared, scale);
+      for (const [shared, routes] of inOrder) drawLines(pen, routes, shared, scale);
     },
   });
 }

@@ -15,8 +15,21 @@ const HOVERED: LineLook = { opacity: 0.92, width: 3.2, blur: 9 };
 const UNRELATED: LineLook = { ...PLAIN, opacity: 0.12 };
 const UNRELATED_HOVERED: LineLook = { ...HOVERED, opacity: 0.12 };
 
+let areAlike = false;
+
+/** Runs one drawing of the lines that shows nothing of what is selected, or under the pointer. */
+export function drawLinesAlike(draw: () => void): void {
+  areAlike = true;
+  try {
+    draw();
+  } finally {
+    areAlike = false;
+  }
+}
+
 /** How each line is drawn now. */
 export function edgeLooks(): (edge: LineOnCanvas) => LineLook {
+  if (areAlike) return () => PLAIN;
   const [cut, selected, hovered] = [markedEdges('cut'), markedEdges('selected'), markedEdges('hovered')];
   const focus = focusedNode();
   return (line) => {

@@ -6,17 +6,15 @@ import { type Box, contains, grownBox, isWithin } from '../../stage/view/boxes';
 import { type Point, zoom } from '../../stage/view/view';
 import { graphStore } from '../open-graph';
 import {
-  type Curve,
   cubicPoint,
-  curveBetween,
   directionAt,
   edgeCurveBounds,
   edgeCurveCrosses,
   edgeCurveIntersectsWorldBox,
-  hullOf,
   nearestTo,
 } from './curves';
 import { linesGloballyHidden } from './line-visibility';
+import { hullOfRoute, type Route, routeBetween } from './routes';
 
 /** A line between two nodes where the user sees it now. */
 export interface LineOnCanvas {
@@ -24,8 +22,8 @@ export interface LineOnCanvas {
   edge?: Readonly<EdgeRecord>;
   from: CanvasNode;
   to: CanvasNode;
-  curve: Curve;
-  /** Holds the whole curve. */
+  route: Route;
+  /** Holds the whole route. */
   box: Box;
 }
 
@@ -45,12 +43,21 @@ export interface EdgeHit extends Point {
 const REACH = 10;
 const LEAST_ZOOM = 0.2;
 
+/** Lines to more nodes than these give way to none of them: nobody follows one among so many. */
+const MOST_TARGETS = 60;
+
 /** How far an edge may stick out of a box that is to enclose it, in world units. */
 const TOLERANCE = 0.75;
 
+/** The nodes to which edges lead from one. */
+export function edgeTargets(from: string): string[] {
+  const { edges, outgoing } = graphStore();
+  return [...(outgoing.get(from) ?? [])].flatMap((id) => edges.get(id)?.to ?? []);
+}
+
 /** Every edge of the canvas, in the order in which they are drawn, also while the user drags a node at its end. */
 export function edgesOnCanvas(edges: Iterable<Readonly<EdgeRecord>> = graphStore().edges.values()): EdgeOnCanvas[] {
-  const between = linesBetween();
+  const between = linesBetween(edgeTargets);
   const lines: EdgeOnCanvas[] = [];
   for (const edge of edges) {
     const line = between(edge.from, edge.to);
@@ -59,19 +66,32 @@ export function edgesOnCanvas(edges: Iterable<Readonly<EdgeRecord>> = graphStore
   return lines;
 }
 
-/** Answers the lines between nodes, given by their ids: undefined while one of them is not on the canvas. */
-export function linesBetween(): (from: string, to: string) => LineOnCanvas | undefined {
+/**
+ * Answers the lines between nodes, given by their ids: undefined while one of them is not on the canvas. `targetsOf` names all
+ * nodes to which such lines lead from one.
+ */
+export function linesBetween(
+  targetsOf: (from: string) => readonly string[],
+): (from: string, to: string) => LineOnCanvas | undefined {
   const boxes = new Map<CanvasNode, Box>();
   const boxOf = (node: CanvasNode) => {
     const box = boxes.get(node) ?? seenRect(node);
     boxes.set(node, box);
     return box;
   };
+  const targets = new Map<string, readonly Box[]>();
+  const targetBoxes = (fromId: string) => {
+    const ids = targets.has(fromId) ? [] : targetsOf(fromId);
+    const known =
+      targets.get(fromId) ?? (ids.length > MOST_TARGETS ? [] : ids.flatMap((id) => nodeById(id) ?? []).map(boxOf));
+    targets.set(fromId, known);
+    return known;
+  };
   return (fromId, toId) => {
     const [from, to] = [nodeById(fromId), nodeById(toId)];
     if (!from || !to) return undefined;
-    const curve = curveBetween(boxOf(from), boxOf(to));
-    return { from, to, curve, box: hullOf(curve) };
+    const route = routeBetween(boxOf(from), boxOf(to), targetBoxes(fromId));
+    return { from, to, route, box: hullOfRoute(route) };
   };
 }
 
@@ -86,13 +106,15 @@ export function edgesOfNodes(ends: Iterable<CanvasNode>): EdgeOnCanvas[] {
 export function edgeHitAtWorldPoint(x: number, y: number): EdgeHit | null {
   const reach = REACH / Math.max(LEAST_ZOOM, zoom());
   let nearest: EdgeHit | null = null;
-  for (const { edge, curve, box } of seenEdges()) {
+  for (const { edge, route, box } of seenEdges()) {
     if (!contains(box, { x, y }, reach)) continue;
-    const along = nearestTo(curve, { x, y });
-    const at = cubicPoint(curve, along);
-    const distance = Math.hypot(at.x - x, at.y - y);
-    const isNearest = distance < (nearest?.distance ?? reach);
-    if (isNearest) nearest = { id: edge.id, ...at, distance, direction: directionAt(curve, along) };
+    for (const curve of route) {
+      const along = nearestTo(curve, { x, y });
+      const at = cubicPoint(curve, along);
+      const distance = Math.hypot(at.x - x, at.y - y);
+      const isNearest = distance < (nearest?.distance ?? reach);
+      if (isNearest) nearest = { id: edge.id, ...at, distance, direction: directionAt(curve, along) };
+    }
   }
   return nearest;
 }
@@ -101,8 +123,10 @@ export function edgeHitAtWorldPoint(x: number, y: number): EdgeHit | null {
 export function edgesInWorldBox(box: Box, isWhole: boolean): string[] {
   const around = grownBox(box, TOLERANCE);
   return seenEdges()
-    .filter(({ curve }) =>
-      isWhole ? isWithin(edgeCurveBounds(curve), around) : edgeCurveIntersectsWorldBox(curve, box),
+    .filter(({ route }) =>
+      isWhole
+        ? route.every((curve) => isWithin(edgeCurveBounds(curve), around))
+        : route.some((curve) => edgeCurveIntersectsWorldBox(curve, box)),
     )
     .map(({ edge }) => edge.id);
 }
@@ -110,7 +134,7 @@ export function edgesInWorldBox(box: Box, isWhole: boolean): string[] {
 /** The ids of the edges that a straight line across the world crosses. */
 export function edgesAcross(from: Point, to: Point): string[] {
   return seenEdges()
-    .filter(({ curve }) => edgeCurveCrosses(curve, from, to))
+    .filter(({ route }) => route.some((curve) => edgeCurveCrosses(curve, from, to)))
     .map(({ edge }) => edge.id);
 }
 

@@ -1,7 +1,7 @@
 import { SELECT_BLUE } from '../../stage/constants';
 import { screenRatio } from '../../stage/stage';
-import { type Curve, cubicPoint } from './curves';
-import { drawLines, growthOf, type LineLook, traceCurve } from './line-drawing';
+import { drawLines, growthOf, type LineLook, traceRoute } from './line-drawing';
+import { pointAlong, type Route } from './routes';
 
 /** How far what flows along a line has come. */
 export interface Flow {
@@ -19,7 +19,7 @@ const DOT = 3.2;
 /** Draws a line along which something flows. The pen goes by the world's units, which are `scale` pixels wide. */
 export function drawFlowingLine(
   pen: CanvasRenderingContext2D,
-  curve: Curve,
+  route: Route,
   look: LineLook,
   { dashes, dot }: Flow,
   scale: number,
@@ -30,17 +30,17 @@ export function drawFlowingLine(
     Object.assign(pen, { globalAlpha: opacity, strokeStyle: color, lineWidth: width * grown });
     Object.assign(pen, { shadowColor: SELECT_BLUE, shadowBlur: blur * glow });
     pen.beginPath();
-    traceCurve(pen, curve);
+    traceRoute(pen, route);
     pen.stroke();
   };
   pen.save();
   stroke(0.22, SELECT_BLUE, HALO, 18);
-  drawLines(pen, [curve], look, scale);
+  drawLines(pen, [route], look, scale);
   pen.setLineDash(DASH.map((length) => length * grown));
   pen.lineDashOffset = -dashes * grown;
   stroke(0.95, '#DCEBF3', WIDTH, 10);
 
-  const { x, y } = cubicPoint(curve, dot);
+  const { x, y } = pointAlong(route, dot);
   pen.shadowBlur = 14 * glow;
   pen.fillStyle = '#F1F8FB';
   pen.beginPath();

@@ -2,11 +2,11 @@ import Konva from 'konva';
 import { addOccasional, layers } from '../../stage/stage';
 import { followView, isMoving, zoom } from '../../stage/view/view';
 import { workOnCanvas } from '../../stage/work/node-work';
-import type { Curve } from './curves';
 import { edgeLooks, isEdgeRunning, isInHand, PLAIN } from './edge-looks';
 import { edgesOfNodes } from './edges-on-canvas';
 import { drawFlowingLine, type Flow } from './flow-drawing';
 import { linesGloballyHidden } from './line-visibility';
+import type { Route } from './routes';
 
 /** In milliseconds: the dashes for one world unit, the dot for its whole way. */
 const DASHES_PER_UNIT = 38;
@@ -15,7 +15,7 @@ const STILL: Flow = { dashes: 0, dot: 0 };
 
 /** A line to something that is still being made, which is no edge yet. */
 export interface ComingLine {
-  curve: Curve;
+  route: Route;
   /** Nothing flows along it before its turn has come. */
   isFlowing: boolean;
 }
@@ -53,9 +53,9 @@ function draw({ _context: pen }: Konva.Context): void {
   const [now, scale, look] = [performance.now(), zoom(), edgeLooks()];
   const flow = { dashes: now / DASHES_PER_UNIT, dot: (now / DOT_WAY) % 1 };
   for (const edge of edgesOfNodes(new Set(workOnCanvas().flatMap((work) => work.node() ?? [])))) {
-    if (isEdgeRunning(edge) && !isInHand(edge)) drawFlowingLine(pen, edge.curve, look(edge), flow, scale);
+    if (isEdgeRunning(edge) && !isInHand(edge)) drawFlowingLine(pen, edge.route, look(edge), flow, scale);
   }
-  for (const { curve, isFlowing } of coming.flatMap((lines) => lines())) {
-    drawFlowingLine(pen, curve, PLAIN, isFlowing ? flow : STILL, scale);
+  for (const { route, isFlowing } of coming.flatMap((lines) => lines())) {
+    drawFlowingLine(pen, route, PLAIN, isFlowing ? flow : STILL, scale);
   }
 }

@@ -1,9 +1,10 @@
-import { SELECT_BLUE } from '../../stage/constants';
+import { PORT_SCREEN_W, SELECT_BLUE } from '../../stage/constants';
 import { isBeingDrawn } from '../../stage/scene/layer-drawing';
 import { screenRatio } from '../../stage/stage';
 import { grownBox } from '../../stage/view/boxes';
 import type { Point } from '../../stage/view/view';
-import { type Curve, cubicPoint, directionAt, partOf } from './curves';
+import { type Curve, cubicPoint, partOf } from './curves';
+import type { Route } from './routes';
 
 /** How a line between two nodes is drawn; sizes in world units. */
 export interface LineLook {
@@ -19,20 +20,19 @@ export interface LineLook {
  */
 const FAR = 0.47;
 
-/** Where along its line an arrow stands. */
-const ARROW_AT = 0.78;
-/** From there to its tip, to its back and to its sides. */
-const ARROW = { tip: 8, back: 4, side: 4.5 };
+/** An arrow ends its line: so long and, to each side, so wide. */
+const ARROW = { length: 12, side: 4.5 };
 
 /** It says which way a line leads: `unit` is one step of the arrow's own size that way. */
 interface Arrow {
+  /** The middle of its back. */
   at: Point;
   unit: Point;
 }
 
-/** How many times as large as usual lines are drawn, to be seen from far away. */
+/** How many times as large as usual lines are drawn: to be seen from far away, and no thicker from near by. */
 export function growthOf(scale: number): number {
-  return Math.max(1, FAR / scale);
+  return scale > 1 ? 1 / scale : Math.max(1, FAR / scale);
 }
 
 /**
@@ -41,25 +41,30 @@ export function growthOf(scale: number): number {
  */
 export function drawLines(
   pen: CanvasRenderingContext2D,
-  curves: readonly Curve[],
+  routes: readonly Route[],
   { opacity, width, blur }: LineLook,
   scale: number,
 ): void {
   const grown = growthOf(scale);
+  // The port lies over the end of the line.
+  const beforeEnd = PORT_SCREEN_W / 2 / scale + ARROW.length * grown;
   const arrows: Arrow[] = [];
   pen.beginPath();
-  for (const curve of curves) {
-    const at = cubicPoint(curve, ARROW_AT);
-    if (!isBeingDrawn(grownBox({ ...at, width: 0, height: 0 }, ARROW.tip * grown))) {
-      traceCurve(pen, curve);
+  for (const route of routes) {
+    const last = route.at(-1) ?? route[0];
+    const end = { x: last.x2 - beforeEnd, y: last.y2, width: beforeEnd, height: 0 };
+    if (!isBeingDrawn(grownBox(end, ARROW.length * grown))) {
+      traceRoute(pen, route);
       continue;
     }
     // Where both lay over one another, the line would show through its arrow.
-    const { x, y } = directionAt(curve, ARROW_AT);
-    const unit = grown / (Math.hypot(x, y) || 1);
-    traceCurve(pen, partOf(curve, 0, Math.max(0, ARROW_AT - ARROW.back * unit)));
-    traceCurve(pen, partOf(curve, Math.min(1, ARROW_AT + ARROW.tip * unit), 1));
-    arrows.push({ at, unit: { x: unit * x, y: unit * y } });
+    const back = whereLeft(last, beforeEnd);
+    for (const curve of route) if (curve !== last) traceCurve(pen, curve);
+    traceCurve(pen, partOf(last, 0, back));
+    const at = cubicPoint(last, back);
+    const way = { x: last.x2 - at.x, y: last.y2 - at.y };
+    const unit = grown / (Math.hypot(way.x, way.y) || 1);
+    arrows.push({ at, unit: { x: unit * way.x, y: unit * way.y } });
   }
   pen.globalAlpha = opacity;
   pen.strokeStyle = pen.fillStyle = SELECT_BLUE;
@@ -74,14 +79,30 @@ export function drawLines(
   pen.fill();
 }
 
+/** Where along a curve so much of the way is left, as the crow flies. */
+function whereLeft(curve: Curve, distance: number): number {
+  let [from, to] = [0.5, 1];
+  for (let step = 0; step < 8; step += 1) {
+    const middle = (from + to) / 2;
+    const { x, y } = cubicPoint(curve, middle);
+    if (Math.hypot(curve.x2 - x, curve.y2 - y) > distance) from = middle;
+    else to = middle;
+  }
+  return from;
+}
+
+export function traceRoute(pen: CanvasRenderingContext2D, route: Route): void {
+  for (const curve of route) traceCurve(pen, curve);
+}
+
 export function traceCurve(pen: CanvasRenderingContext2D, { x1, y1, c1x, c1y, c2x, c2y, x2, y2 }: Curve): void {
   pen.moveTo(x1, y1);
   pen.bezierCurveTo(c1x, c1y, c2x, c2y, x2, y2);
 }
 
 function traceArrow(pen: CanvasRenderingContext2D, { at, unit: { x, y } }: Arrow): void {
-  const { tip, back, side } = ARROW;
-  pen.moveTo(at.x + tip * x, at.y + tip * y);
-  pen.lineTo(at.x - back * x - side * y, at.y - back * y + side * x);
-  pen.lineTo(at.x - back * x + side * y, at.y - back * y - side * x);
+  const { length, side } = ARROW;
+  pen.moveTo(at.x + length * x, at.y + length * y);
+  pen.lineTo(at.x - side * y, at.y + side * x);
+  pen.lineTo(at.x + side * y, at.y - side * x);
 }

@@ -19,12 +19,16 @@ export function aroundEdge(): number {
 export function redrawEdges(ids: readonly string[]): void {
   const { edges } = graphStore();
   const changed = edgesOnCanvas(ids.flatMap((id) => edges.get(id) ?? []));
-  const boxes = changed.flatMap(({ curve }) => boxesAlong(curve));
+  const boxes = changed.flatMap(({ route }) => route.flatMap(boxesAlong));
   if (boxes.length) redrawParts(boxes.map((box) => grownBox(box, aroundEdge())));
 }
 
-/** Where the lines from and to these nodes are drawn. */
+/** Where the lines from and to these nodes are drawn, and those that give way to them. */
 export function boxesOfLines(nodes: ReadonlySet<CanvasNode>): Box[] {
-  const links = linksOnCanvas().filter(({ from, to }) => nodes.has(from) || nodes.has(to));
-  return [...edgesOfNodes(nodes), ...links].map(({ box }) => grownBox(box, aroundEdge()));
+  const all = linksOnCanvas();
+  const sources = new Set(nodes);
+  for (const { from, to } of [...edgesOfNodes(nodes), ...all]) if (nodes.has(to)) sources.add(from);
+  const links = all.filter(({ from, to }) => sources.has(from) || nodes.has(to));
+  const edges = edgesOfNodes(sources).filter(({ from, to }) => sources.has(from) || nodes.has(to));
+  return [...edges, ...links].map(({ box }) => grownBox(box, aroundEdge()));
 }

@@ -30,7 +30,6 @@ export function startPorts(): void {
   const sharpen = () => layers().port.getCanvas().setPixelRatio(screenRatio());
   sharpen();
   followScreenRatio(() => {
-    forgetPortPictures();
     sharpen();
     refreshGraphPorts();
   });
@@ -55,7 +54,7 @@ export function offerPorts(nodes: Iterable<GraphPort['node']> = [], side: PortSi
   refreshGraphPorts();
 }
 
-/** They are as large on the screen at every zoom. An export draws them on a canvas of its own, for another part of the world. */
+/** They are as large on the screen at every zoom. */
 function drawPorts(context: Konva.Context): void {
   const pen = context._context;
   const ratio = context.canvas.getPixelRatio();

@@ -24,12 +24,16 @@ export const PORT_PICTURE = { width: Math.ceil(PORT_SCREEN_W) + 2 * AROUND, heig
 const SIZES = 4 * PORT_SCREEN_H;
 
 const pictures = new Map<number, HTMLCanvasElement>();
+let drawnFor = 0;
 
 /**
  * A port, drawn once for each look and size: there are thousands, each would glow by itself, and to make a picture
  * smaller takes longer than to lay it down.
  */
 export function portPicture(look: PortLook, size: number): HTMLCanvasElement {
+  // Those of another screen would be laid down in another size.
+  if (drawnFor !== screenRatio()) pictures.clear();
+  drawnFor = screenRatio();
   const step = Math.max(1, Math.round(size * SIZES));
   const key = 4 * step + 2 * Number(look.isConnected) + Number(look.isOffered);
   const known = pictures.get(key) ?? draw(look, step / SIZES);

@@ -57,18 +57,20 @@ function collapseSelectionToCard(): void {
   const others = nodes.flatMap(({ id, sceneNode }) => (ids.has(id) ? [] : [fastVisualNodeRect(sceneNode)]));
   const { x, y } = fastVisualNodeRect(anchor);
   const wished = { x: Math.round(x), y: Math.round(y), width: COLLAPSED_W, height: COLLAPSED_H };
+  const place = findFreeWorldSpot(wished, others);
 
   const members = exchangeSide(ids);
   members.takeOff();
   const card = rebuildCollapsedNode({
     id: `clp${Date.now().toString(36)}${randomBase36(3)}`,
     type: 'collapsed',
-    ...findFreeWorldSpot(wished, others),
+    ...place,
     template,
     boundaryEdges: collapsedBoundaryEdges(edges, ids),
     thumb: targets.map((node) => mediaNodeSource(node)).find(Boolean),
     count,
     anchor: anchor.vdId,
+    home: { x: wished.x, y: wished.y, card: { x: place.x, y: place.y } },
   });
   rebuildNodeIndex();
   raise([card]);

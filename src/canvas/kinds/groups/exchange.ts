@@ -40,7 +40,7 @@ export function pushExchange(
 }
 
 export function exchangeSide(ids: ReadonlySet<string>): Side {
-  const { takeOff, putBack, dispose } = presenceOf(ids);
+  const { takeOff, putBack, dispose } = presenceOf(ids, { areMerged: true });
   const isOwn = ({ from, to }: Readonly<EdgeRecord>) => ids.has(from) || ids.has(to);
   let edges: Taken<EdgeRecord>[] = [];
   return {

@@ -17,6 +17,7 @@ import { projectScope } from '../../stage/project-scope';
 import { say } from '../../stage/say';
 import { restack } from '../../stage/stacking';
 import { type Box, fastVisualNodeRect, sharedBox } from '../../stage/view/boxes';
+import type { Point } from '../../stage/view/view';
 import { refuse, refused, type WorkOutcome } from '../../stage/work/work-outcome';
 import { exchangeSide, pushExchange } from './exchange';
 import { findFreeWorldSpot } from './free-spot';
@@ -75,8 +76,9 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcom
     say(message, true);
     return { ...givenUp, ending: 'nothing', message, failed: unmade.length };
   }
-  bringHome(made, card);
-  makeRoom(made, card);
+  const home = homeOfUnmoved(card);
+  bringHome(made, card, home ?? card.position());
+  if (!home) makeRoom(made, card);
   restack();
 
   const boundary = card.vdCollapsedBoundaryEdges;
@@ -91,7 +93,12 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcom
   const isIn = ({ from, to }: { from: string; to: string }) => came.has(from) || came.has(to);
   const own = collapsedRestoreEdges(edges, boundary).filter(isIn);
   keepForMembers(own);
-  const refused = bringBack(own, groupsOnCanvas().flatMap(proxyEdges).filter(isIn));
+  const refused = bringBack(
+    own,
+    groupsOnCanvas()
+      .flatMap((group) => proxyEdges(group))
+      .filter(isIn),
+  );
   // Nobody has said which of the members the others are for.
   const lost = direct.filter((edge) => edge.from !== card.vdId || !leadFrom(made, edge)).length;
   pushExchange(old, came);
@@ -139,13 +146,19 @@ async function build(record: NodeRecord): Promise<CanvasNode | null> {
   }
 }
 
-/** The card stands where one of the members was: this one comes back there, and the others around it as they were. */
-function bringHome(made: readonly CanvasNode[], card: GroupNode): void {
+/** Where the member was in whose place the card still stands; undefined once the user has moved it. */
+function homeOfUnmoved(card: GroupNode): Point | undefined {
+  const home = card.vdCollapsedHome;
+  return home && card.x() === home.card.x && card.y() === home.card.y ? home : undefined;
+}
+
+/** The member in whose place the card was put comes back there, and the others around it as they were. */
+function bringHome(made: readonly CanvasNode[], card: GroupNode, home: Point): void {
   const anchor = made.find(({ vdId }) => vdId === card.vdCollapsedAnchor);
   if (!anchor) return;
   const { x, y } = fastVisualNodeRect(anchor);
   for (const node of made) {
-    node.position({ x: Math.round(node.x() + card.x() - x), y: Math.round(node.y() + card.y() - y) });
+    node.position({ x: Math.round(node.x() + home.x - x), y: Math.round(node.y() + home.y - y) });
   }
 }
 

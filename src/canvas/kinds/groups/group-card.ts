@@ -6,7 +6,7 @@ import { amount, filled, text } from '../../cards/record-fields';
 import { keepStored } from '../../cards/stored-record';
 import { COLLAPSED_H, COLLAPSED_W, SELECT_BLUE } from '../../stage/constants';
 import { nodeKind } from '../../stage/node-kinds';
-import { edgesOf, type GroupNode, templateOf } from './group-node';
+import { edgesOf, type GroupNode, homeOf, templateOf } from './group-node';
 
 /** Where the picture of one of the members is. */
 export const PREVIEW = { x: 16, y: 58, width: 288, height: 280 };
@@ -24,6 +24,7 @@ export function rebuildCollapsedNode(record: NodeRecord): GroupNode {
       vdCollapsedThumb: text(record.thumb) ?? '',
       vdCollapsedCount: amount(record.count) || template.nodes.length,
       vdCollapsedAnchor: text(record.anchor) ?? '',
+      vdCollapsedHome: homeOf(record.home),
     },
     face,
   });
@@ -44,6 +45,7 @@ export function describeGroup(card: GroupNode): NodeRecord {
       thumb: card.vdCollapsedThumb,
       count: card.vdCollapsedCount,
       anchor: card.vdCollapsedAnchor,
+      home: card.vdCollapsedHome,
     }),
   };
 }

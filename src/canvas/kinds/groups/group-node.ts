@@ -1,11 +1,13 @@
 import type { EdgeRecord, NodeRecord } from '../../../contract/canvas-state';
 import { asRecord, isRecord } from '../../../contract/plain';
 import type { Card } from '../../cards/card';
+import { number } from '../../cards/record-fields';
 import type { WorkflowTemplate } from '../../editing/copies/templates';
 import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } from '../../graph/core';
 import { graphStore } from '../../graph/open-graph';
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex, nodes } from '../../stage/node-list';
+import type { Point } from '../../stage/view/view';
 
 /** An edge that a card keeps, with its place among the inputs of its target: there, the first one can count for more. */
 interface KeptEdge extends EdgeRecord {
@@ -23,6 +25,8 @@ interface GroupFields {
   vdCollapsedCount: number;
   /** The member in whose place the card was put. */
   vdCollapsedAnchor: string;
+  /** Where that member stood, and where the card was put: others may have been in its way. */
+  vdCollapsedHome: (Point & { card: Point }) | undefined;
 }
 
 export type GroupNode = Card<GroupFields>;
@@ -36,8 +40,8 @@ function collapsedMemberIds(card: GroupNode): Set<string> {
 }
 
 /** The edges by which a card is connected in the place of its members. An outside end may be in another group by now. */
-export function proxyEdges(card: GroupNode): EdgeRecord[] {
-  return collapsedProxyEdges(card.vdCollapsedBoundaryEdges, collapsedMemberIds(card), card.vdId)
+export function proxyEdges(card: GroupNode, kept: readonly EdgeRecord[] = card.vdCollapsedBoundaryEdges): EdgeRecord[] {
+  return collapsedProxyEdges(kept, collapsedMemberIds(card), card.vdId)
     .map((edge) => ({ ...edge, from: standIn(edge.from), to: standIn(edge.to) }))
     .filter(({ from, to }) => from !== to);
 }
@@ -59,8 +63,34 @@ export function keepForMembers(edges: readonly EdgeRecord[]): EdgeRecord[] {
     const known = new Set(card.vdCollapsedBoundaryEdges.map(({ id }) => id));
     const more = own.filter(({ id }) => !known.has(id));
     card.vdCollapsedBoundaryEdges = [...card.vdCollapsedBoundaryEdges, ...more];
-    return proxyEdges(card);
+    return proxyEdges(card, own);
   });
+}
+
+/** Of these edges, some are seen in the place of members' own, which their cards give up. The answer takes that back. */
+export function forgetForMembers(edges: readonly EdgeRecord[]): () => void {
+  const before = groupsOnCanvas().map((card) => ({ id: card.vdId, kept: card.vdCollapsedBoundaryEdges }));
+  const ways = new Set(edges.map(wayOf));
+  const isCut = (card: GroupNode, edge: KeptEdge) => proxyEdges(card, [edge]).some((proxy) => ways.has(wayOf(proxy)));
+  const cut = new Set(
+    groupsOnCanvas().flatMap((card) =>
+      card.vdCollapsedBoundaryEdges.filter((edge) => isCut(card, edge)).map(({ id }) => id),
+    ),
+  );
+  if (cut.size === 0) return () => {};
+  for (const card of groupsOnCanvas()) {
+    card.vdCollapsedBoundaryEdges = card.vdCollapsedBoundaryEdges.filter(({ id }) => !cut.has(id));
+  }
+  return () => {
+    for (const { id, kept } of before) {
+      const card = nodeById(id);
+      if (isGroupNode(card)) card.vdCollapsedBoundaryEdges = kept;
+    }
+  };
+}
+
+function wayOf({ from, to, port }: EdgeRecord): string {
+  return [from, to, port].join(' ');
 }
 
 /** The edge for which one that ends at a group's card stands; any other stands for itself. */
@@ -165,6 +195,14 @@ export function templateOf(stored: unknown): WorkflowTemplate {
   const { nodes: members, edges } = asRecord(stored);
   const isNode = (member: unknown): member is NodeRecord => isRecord(member) && !!member.id && !!member.type;
   return { version: 1, nodes: Array.isArray(members) ? members.filter(isNode) : [], edges: edgesOf(edges) };
+}
+
+export function homeOf(stored: unknown): GroupFields['vdCollapsedHome'] {
+  const { x, y, card } = asRecord(stored);
+  const [left, top] = [asRecord(card).x, asRecord(card).y].map(number);
+  const [homeX, homeY] = [x, y].map(number);
+  if (homeX === undefined || homeY === undefined || left === undefined || top === undefined) return undefined;
+  return { x: homeX, y: homeY, card: { x: left, y: top } };
 }
 
 export function edgesOf(stored: unknown): EdgeRecord[] {

@@ -6,11 +6,13 @@ import { KIND_TRAITS } from '../../cards/kind-traits';
 import { captureSelectionTemplate, instantiateTemplate } from '../../editing/copies/templates';
 import { setSelection } from '../../editing/selection/selection';
 import { renameNode } from '../../editing/writing/rename';
+import { removeEdges } from '../../graph/edge-changes';
 import { connect, disconnect, graphStore } from '../../graph/open-graph';
 import { refreshCanvas } from '../../stage/after-mutation';
 import { redo, undo } from '../../stage/history/history';
 import { nodeKind, registerNodeKind } from '../../stage/node-kinds';
 import { nodeById, nodeIndex, nodes } from '../../stage/node-list';
+import { nodeReferences, setNodeReferences } from '../../stage/node-references';
 import { selection } from '../../stage/selection';
 import { openFreshProject, openTestNodes, toasts } from '../../test-nodes';
 import { expandCollapsedCard } from './expand';
@@ -200,6 +202,31 @@ test('what has found its input taken after a merge is told of', async () => {
   await settled(6);
   expect(toasts().at(-1)).toBe('1 条连线没有恢复：输入端已接入其他节点');
   warnings.mockRestore();
+});
+
+test('members come back to where they stood beside others, and a line that was cut meanwhile stays cut', async () => {
+  for (const id of ['a', 'b']) put(id, id === 'a' ? 0 : 700);
+  // It reaches into the place of the card.
+  put('near', 200, { y: 300 });
+  for (const id of ['one', 'two']) put(id, 3000, { type: 'tool' });
+  connect({ id: 'e1', from: 'a', to: 'one', port: 'image' });
+  connect({ id: 'e2', from: 'b', to: 'two', port: 'image' });
+  setNodeReferences({ anchor: 'a', rooms: { 客厅: { nodeId: 'b' } } });
+  const places = () => ['a', 'b'].map((id) => nodeById(id)?.position());
+  const [before, references] = [places(), nodeReferences()];
+  choose('a', 'b');
+  await press();
+  const card = String(nodes.at(-1)?.id);
+  removeEdges(({ to }) => to === 'one');
+  await undo();
+  expect(graphStore().edges.size).toBe(2);
+  await redo();
+  choose(card);
+  await press();
+  await settled(5);
+  expect(places()).toEqual(before);
+  expect(graphStore().serialize()).toMatchObject([{ id: 'e2' }]);
+  expect(nodeReferences()).toEqual(references);
 });
 
 test('an edge to the card itself goes with it, and the user is told', async () => {

@@ -57,12 +57,13 @@ export async function downloadForUser(reading: Promise<string>, fileName: string
   }
 }
 
-/** Puts a picture on the system's clipboard; fails with a message for the user. */
-export async function copyImageSrcToClipboard(source: string): Promise<void> {
+/** Puts a picture on the system's clipboard, and answers its mark there; fails with a message for the user. */
+export async function copyImageSrcToClipboard(source: string): Promise<string> {
   const dataURL = await ensureImageDataURL(source);
   if (!dataURL) throw new Error('没有可读取的图片');
   const answer = await request('clipboard:writeImage', dataURL);
   if (!answer.ok) throw new Error(answer.msg);
+  return answer.mark;
 }
 
 /** Shows the file of a node's picture in the system's file manager, or that of another of its results. */

@@ -1,5 +1,6 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { clonePlain, failureText } from '../../../contract/plain';
+import type { ClipboardContent } from '../../../contract/requests';
 import { request } from '../../../desktop/seam';
 import { text } from '../../cards/record-fields';
 import { instantiateNodeRecord } from '../../editing/copies/templates';
@@ -7,6 +8,7 @@ import { addToCapture, beginCreationCapture, commitCreationCapture } from '../..
 import { setSelection } from '../../editing/selection/selection';
 import { afterMutation } from '../../stage/after-mutation';
 import { arriving } from '../../stage/arrivals';
+import { originalOutputDataURL } from '../../stage/media/outputs';
 import { isStoredPicture } from '../../stage/media/pictures';
 import { rememberThumbs } from '../../stage/media/runtimes';
 import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
@@ -18,6 +20,7 @@ import { raise } from '../../stage/stacking';
 import { boundsOf, middleOf } from '../../stage/view/boxes';
 import { ownMiddle } from '../../stage/view/free-place';
 import { centerWorld, type Point } from '../../stage/view/view';
+import { copyImageSrcToClipboard } from './file-actions';
 import { isImageNode, newImageId } from './image-node';
 import { pasteFromClipboard } from './import/paste';
 
@@ -37,6 +40,8 @@ const BOUND_TO_PROJECT = ['source', 'generationContext', 'imageVersions', 'room'
 let copied: readonly CopiedImage[] = [];
 /** The middle of all that was seen of them there. */
 let origin: Point = { x: 0, y: 0 };
+/** The picture on the system's clipboard that stands for them; null while it is still on its way there. */
+let standIn: string | null = '';
 
 export function hasSelectedImages(): boolean {
   return selection().some(isImageNode);
@@ -50,23 +55,42 @@ export function hasCopiedImages(): boolean {
   return copied.length > 0;
 }
 
-/** The system's clipboard is emptied: whatever picture it holds later was copied after these. */
+/** Other programs get the first of them, as it is seen. */
 export async function copySelectedImages(): Promise<void> {
   const projectPath = projectScope()?.project.path ?? '';
   const images = selection().filter(isImageNode);
   const { x = 0, y = 0, width = 0, height = 0 } = boundsOf(images) ?? {};
   origin = { x: x + width / 2, y: y + height / 2 };
-  copied = images.flatMap((node) => {
+  const copies = images.flatMap((node) => {
     const record = nodeKind(node.vdType)?.write(node);
     return record ? [{ record: clonePlain(record), projectPath }] : [];
   });
+  copied = copies;
+  standIn = null;
   say(`已复制 ${copied.length} 张图`);
-  await request('clipboard:clear');
+  const mark = await putOnClipboard(images[0]);
+  if (copied === copies) standIn = mark;
 }
 
-/** Pastes what was copied last, here or in another program, at a point or near the middle of the view. */
+/** Answers its mark there. Of one that cannot be read, nothing lies there, and nothing older. */
+async function putOnClipboard(node: CanvasNode | undefined): Promise<string> {
+  try {
+    return await copyImageSrcToClipboard(await originalOutputDataURL(node));
+  } catch (failure) {
+    console.warn('[clipboard] a picture cannot be copied', failure);
+    await request('clipboard:clear');
+    return '';
+  }
+}
+
+/** Pastes what was copied last, here or in another program, at a point, under the pointer, or near the middle of the view. */
 export async function pasteLastCopied(at?: Point): Promise<void> {
-  await pasteFromClipboard(at, () => (copied.length > 0 ? pasteCopiedImages(at) : say('剪贴板里没有图片')));
+  await pasteFromClipboard(at, { areMeant: areCopiesMeant, paste: pasteCopiedImages });
+}
+
+function areCopiesMeant({ mark, formats }: ClipboardContent): boolean {
+  if (copied.length === 0) return false;
+  return standIn === null || (standIn ? mark === standIn : formats.length === 0);
 }
 
 /** Puts the copied pictures onto the canvas, in another project with copies of their files. */

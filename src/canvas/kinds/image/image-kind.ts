@@ -58,12 +58,21 @@ export const imageKind: NodeKind<ImageNode> = {
       if (guessed.has(node)) takeFullSize(node, picture);
     },
 
+    stored(node, address, name) {
+      if (node.vdSrc === address) node.vdSrc = name;
+    },
+
     viewed: (node) => [{ label: pictureName(node) || '画布图片', detail: upscaleSummary(node.vdUpscale, true) }],
 
     listed(node) {
-      const { vdFileName, vdOw, vdOh } = node;
+      const { vdFileName, vdOw, vdOh, vdRecipe } = node;
       const name = pictureName(node) || '图片';
-      return { title: name, detail: `原始 ${vdOw}×${vdOh}`, words: ['图片', vdFileName], fileName: name };
+      return {
+        title: name,
+        detail: `原始 ${vdOw}×${vdOh}`,
+        words: ['图片', vdFileName, vdRecipe?.model ?? ''],
+        fileName: name,
+      };
     },
   },
 

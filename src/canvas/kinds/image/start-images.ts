@@ -5,6 +5,7 @@ import { startImport } from './import/import';
 import { offerPictureInput } from './import/picture-input';
 import { registerStar } from './star';
 import { startImageClipboard } from './start-image-clipboard';
+import { startWebPictures } from './web-pictures';
 
 /** Lets the user bring pictures onto the canvas, and work with them. */
 export function startImages(): void {
@@ -14,4 +15,5 @@ export function startImages(): void {
   startImageClipboard();
   registerStar();
   startBackgroundRemoval();
+  startWebPictures();
 }

@@ -1,19 +1,22 @@
 import { makeNode } from '../../editing/making/make-node';
 import { select } from '../../editing/selection/selection';
+import { NODE_CARD_H } from '../../stage/constants';
 import { canvasNodes, nodeById } from '../../stage/node-list';
 import { requireProject } from '../../stage/project-scope';
+import { clampGraphNodeWorld } from '../../stage/view/on-screen';
 import { centerWorld, type Point } from '../../stage/view/view';
 import { changeNote } from './note-changes';
+import { NOTE_W } from './note-face';
 import { noteKind, resultKey } from './note-kind';
 import { isNote, type NoteNode } from './note-node';
 
-/** Puts an empty note on the canvas, its upper left corner at this point of the world. */
+/** Puts an empty note on the canvas, its upper left corner at this point of the world, or near it where it would be cut off. */
 export async function addNote(at: Point): Promise<NoteNode | undefined> {
   const scope = requireProject();
   await scope?.loaded;
   if (!scope?.isOpen()) return undefined;
   return makeNode(noteKind, {
-    record: { ...whole(at), createdAt: Date.now(), title: '工作记录' },
+    record: { ...whole(clampGraphNodeWorld(at, NOTE_W, NODE_CARD_H)), createdAt: Date.now(), title: '工作记录' },
     message: '便签已创建',
     step: '创建便签',
     isLeft: true,

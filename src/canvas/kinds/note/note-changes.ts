@@ -5,7 +5,20 @@ import { NOTE_KINDS, type NoteContent, type NoteKindName, type NoteNode, noteTas
 export function changeNote(note: NoteNode, change: Partial<NoteContent>, message: string): void {
   const { vdText, vdNoteTitle, vdNoteKind, vdNoteStatus, vdNoteTodoDone } = note;
   const content = { vdText, vdNoteTitle, vdNoteKind, vdNoteStatus, vdNoteTodoDone };
-  changeFields(note, withTicks({ ...content, ...change }), message);
+  const ticks = change.vdText === undefined ? {} : { vdNoteTodoDone: movedTicks(content, change.vdText) };
+  changeFields(note, withTicks({ ...content, ...ticks, ...change }), message);
+}
+
+/** The ticks stay with their lines, wherever these have gone; a line that was only corrected keeps its own, too. */
+function movedTicks(before: NoteContent, vdText: string): boolean[] {
+  const [old, now] = [noteTaskLines(before), noteTaskLines({ vdText })];
+  const left = new Map(old.entries());
+  const found = now.map((line) => {
+    const place = [...left].find(([, text]) => text === line)?.[0];
+    if (place !== undefined) left.delete(place);
+    return place;
+  });
+  return found.map((place, line) => !!before.vdNoteTodoDone[place ?? (left.has(line) ? line : -1)]);
 }
 
 /** As many ticks as a list of things to do shows lines; other notes keep theirs for when they become a list again. */

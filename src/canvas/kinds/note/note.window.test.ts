@@ -51,7 +51,7 @@ test('a designer writes a note, and every step of it can be undone and redone', 
   await addNoteAtCenter();
   const [note] = notes();
   if (!note) throw new Error('no note');
-  expect([note.position(), selection(), textsOn(note)[0]]).toEqual([{ x: 400, y: 300 }, [], '工作记录']);
+  expect([note.position(), selection(), textsOn(note)[0]]).toEqual([{ x: 400, y: 600 - 408 - 16 }, [], '工作记录']);
   expect(noteKind.write(note)).toMatchObject({ text: '', noteKind: 'record', status: 'open' });
   const text = '量窗洞\n\n 选窗帘 💡 \n补拍玄关';
   const steps = [

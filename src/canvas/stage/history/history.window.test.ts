@@ -4,7 +4,8 @@ import { clonePlain } from '../../../contract/plain';
 import { toasts } from '../../../shell/test-desktop';
 import { followMutations } from '../after-mutation';
 import { nodes } from '../node-list';
-import { currentRoom, registerSection, setCurrentRoom } from '../state-sections';
+import { nodeReferences, setNodeReferences } from '../node-references';
+import { currentRoom, setCurrentRoom } from '../state-sections';
 import { openTestCanvas, putCard } from '../test-canvas';
 import { emptyHistory, pushUndo, pushUndoCommand, redo, registerSnapshots, undo } from './history';
 import { captureSpaceState, pushSpaceCommand } from './space-history';
@@ -147,26 +148,18 @@ test('a snapshot is a copy of its own; undoing it can be redone, and tried again
   expect(live.rooms.note).toBe('before');
 });
 
-test('undoing an assignment of rooms gives every node its room back and drops the style anchor', async () => {
-  let anchor: string | null | undefined = 'a';
-  registerSection({
-    key: 'anchor',
-    read: (value) => {
-      anchor = value;
-    },
-    write: () => anchor,
-    reset: () => {
-      anchor = null;
-    },
-  });
+test('undoing an assignment of rooms gives every node its room back, and the rooms what they go by', async () => {
   const [one, other] = [putCard('a'), putCard('b')];
   other.vdRoom = '卧室';
+  const references = { anchor: 'a', rooms: { 卧室: { nodeId: 'b' } } };
+  setNodeReferences(references);
   const before = captureSpaceState();
   for (const { sceneNode } of nodes) sceneNode.vdRoom = '客厅';
+  setNodeReferences({ anchor: 'a', rooms: { 客厅: { nodeId: 'b' } } });
   setCurrentRoom('客厅');
   pushSpaceCommand(before);
   await undo();
-  expect([one.vdRoom, other.vdRoom, currentRoom(), anchor]).toEqual(['', '卧室', '', null]);
+  expect([one.vdRoom, other.vdRoom, currentRoom(), nodeReferences()]).toEqual(['', '卧室', '', references]);
   await redo();
   expect([one.vdRoom, other.vdRoom, currentRoom()]).toEqual(['客厅', '客厅', '客厅']);
 });

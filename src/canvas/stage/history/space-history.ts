@@ -1,17 +1,20 @@
 import { nodes } from '../node-list';
-import { currentRoom, resetSections, setCurrentRoom } from '../state-sections';
+import { type NodeReferences, nodeReferences, setNodeReferences } from '../node-references';
+import { currentRoom, setCurrentRoom } from '../state-sections';
 import { pushUndoCommand } from './history';
 
-/** Which room is worked in, and the room of every node. */
+/** Which room is worked in, the room of every node, and by which pictures the rooms go. */
 interface SpaceState {
   currentRoom: string;
   nodeRooms: { id: string; room: string }[];
+  references: NodeReferences;
 }
 
 export function captureSpaceState(): SpaceState {
   return {
     currentRoom: currentRoom(),
     nodeRooms: nodes.map(({ id, sceneNode }) => ({ id, room: sceneNode.vdRoom ?? '' })),
+    references: nodeReferences(),
   };
 }
 
@@ -21,9 +24,8 @@ export function pushSpaceCommand(before: SpaceState): void {
   pushUndoCommand({ undo: () => applySpaceState(before), redo: () => applySpaceState(after) });
 }
 
-/** The style anchor and the rooms' references belong to one assignment of rooms, so they go with it. */
 function applySpaceState(state: SpaceState): void {
-  resetSections(['anchor', 'rooms']);
+  setNodeReferences(state.references);
   setCurrentRoom(state.currentRoom);
   const rooms = new Map(state.nodeRooms.map(({ id, room }) => [id, room]));
   for (const { id, sceneNode } of nodes) sceneNode.vdRoom = rooms.get(id) ?? sceneNode.vdRoom;

@@ -51,13 +51,17 @@ const BAKING_PATIENCE = 120_000;
 /**
  * The one way by which a node's picture leaves the canvas: the original, turned and mirrored as the canvas shows it, or
  * what its kind hands on instead.
- * Empty when there is none. Of a file that cannot be read now, it is what the canvas still shows.
+ * Empty when there is none. Of a file that cannot be read now, it is what the canvas still shows, where that is as sharp.
  */
 export async function mediaOutputDataURL(node: Node, options: MediaOutputOptions | number = {}): Promise<string> {
   const output = await originalOutputDataURL(node, options);
   if (output || !node) return output;
   const { maxEdge, quality } = mediaOutputCacheContext(node, options);
-  return bakeOriginal(shownOriginal(node), mediaNodeSource(node), { ...mediaNodeTransform(node), maxEdge, quality });
+  return bakeOriginal(shownOriginal(node, maxEdge), mediaNodeSource(node), {
+    ...mediaNodeTransform(node),
+    maxEdge,
+    quality,
+  });
 }
 
 /** The same of nothing but the original: also empty when that cannot be read. */
@@ -132,11 +136,17 @@ async function readOriginal(source: string, projectPath = projectScope()?.projec
   return original ?? '';
 }
 
-/** What a plain picture's node still shows of a file that is gone. A placeholder is no picture. */
-function shownOriginal(node: CanvasNode): string {
+/**
+ * What a plain picture's node still shows of a file that is gone. A placeholder is no picture, and nobody should take a small
+ * copy for the original.
+ */
+function shownOriginal(node: CanvasNode, maxEdge = 0): string {
   if (!mediaNodeSource(node)) return '';
   const shown = node instanceof Konva.Image ? node.image() : undefined;
   if (!isPicture(shown) || shown._vdCanvasPlaceholder || !pictureSize(shown).width) return '';
+  const { width = 0, height = 0 } = picturesOf(node)?.fullSize?.(node) ?? {};
+  const wanted = Math.min(maxEdge || Number.POSITIVE_INFINITY, Math.max(width, height));
+  if (Math.max(...Object.values(pictureSize(shown))) < wanted) return '';
   if (shown instanceof HTMLImageElement && /^(data:image\/|blob:)/i.test(shown.src)) return shown.src;
   return canvasOf(shown).toDataURL();
 }

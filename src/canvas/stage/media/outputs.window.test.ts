@@ -127,6 +127,13 @@ test('a placeholder never stands for a picture that cannot be read', async () =>
   shown.rotation(90);
   expect(await seen(await turnedMediaThumbDataURL(shown))).toBe('jpeg 72×96 b g b r');
   expect(await seen(displayThumbDataURL(shown))).toBe('jpeg 512×384 g r b b');
+
+  // But no small copy goes for the original.
+  sizes.set('gone.png', { width: 4000, height: 3000 });
+  clearMediaOutputCache();
+  expect(await mediaOutputDataURL(shown)).toBe('');
+  expect(await seen(await mediaOutputDataURL(shown, 400))).toMatch(/^png 300×400/);
+  sizes.clear();
 });
 
 test('small copies of a picture', async () => {

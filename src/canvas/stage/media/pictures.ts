@@ -36,6 +36,11 @@ export function isStoredPicture(source: string): boolean {
   return !/^(data:image\/|blob:|[a-z][\w+.-]*:\/\/)/i.test(source);
 }
 
+/** Whether a picture still lies with whoever has made it, where the page does not look. */
+export function isOnTheWeb(source: string): boolean {
+  return /^https?:\/\//i.test(source);
+}
+
 /** The decoded picture of any address; fails with a message that can be shown. */
 export function loadImageElement(address: string): Promise<HTMLImageElement> {
   return decode(address, '图片加载失败');

@@ -61,7 +61,8 @@ export function endWithPixels(pen: CanvasRenderingContext2D, { width, height }: 
 function borderOf(card: Konva.Shape): Border | undefined {
   const color = card.stroke();
   if (!card.hasStroke() || typeof color !== 'string') return undefined;
-  const times = enlargement(card);
+  // From near by, it is as wide on the screen as in its usual size.
+  const times = enlargement(card) * Math.max(1, card.getStage()?.scaleX() ?? 1);
   return { color, width: card.strokeWidth() / times, dash: (card.dash() ?? []).map((length) => length / times) };
 }
 

@@ -8,6 +8,9 @@ import { withoutDrawing } from './without-drawing';
 /** How far beyond its card a node is drawn, with border and shadow, in its own units. */
 const AROUND_CARD = 2 * NODE_SHELL_SHADOW_BLUR;
 
+/** So wide is what the frame around several selected nodes is drawn on, in pixels. */
+const FRAME = 6;
+
 /** The parts of the world on which something is drawn now that these nodes settle. */
 type BoxesOf = (nodes: ReadonlySet<CanvasNode>) => readonly Box[];
 
@@ -48,10 +51,24 @@ export function drawnParts(nodes: ReadonlySet<CanvasNode>): Box[] {
   const cards = [...nodes];
   return [...cards.map(drawnBox), ...drawnAlong.flatMap((boxesOf) => boxesOf(nodes)), ...handleBoxes()];
 }
+
 function handleBoxes(): Box[] {
   const handles = transformer();
   if (!handles.nodes().length || !handles.visible()) return [];
-  return handles.children
-    .filter((handle) => handle.hasName('_anchor') && handle.visible())
-    .map((handle) => absRect(handle.getClientRect()));
+  const anchors = handles.children.filter((handle) => handle.hasName('_anchor') && handle.visible());
+  const frame = handles.borderEnabled() && handles.findOne('.back');
+  return [...anchors.map((handle) => handle.getClientRect()), ...(frame ? sidesOf(frame.getClientRect()) : [])].map(
+    absRect,
+  );
+}
+
+/** The four sides of a frame, in pixels. */
+function sidesOf({ x, y, width, height }: Box): Box[] {
+  const [left, top, around] = [x - FRAME / 2, y - FRAME / 2, FRAME];
+  return [
+    { x: left, y: top, width: width + around, height: around },
+    { x: left, y: top + height, width: width + around, height: around },
+    { x: left, y: top, width: around, height: height + around },
+    { x: left + width, y: top, width: around, height: height + around },
+  ];
 }

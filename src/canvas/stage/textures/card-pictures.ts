@@ -1,7 +1,7 @@
 import Konva from 'konva';
 import { followMutations } from '../after-mutation';
 import { loadReduced } from '../media/decoding/aside';
-import { turnedSize } from '../media/decoding/baking';
+import { cutToShape, turnedSize } from '../media/decoding/baking';
 import { mediaOutputCacheKey, mediaOutputDataURL } from '../media/outputs';
 import { isPicture, naturalSize, type Picture, pictureSize, placeholderPicture, type Size } from '../media/pictures';
 import { isUpright, type MediaTransform, mediaNodeSource, mediaNodeTransform } from '../media/sources';
@@ -30,6 +30,8 @@ export interface PicturePlace extends Box {
   /** Whether it fills the place, and loses what stands over on two sides, or is seen whole. */
   fit: 'cover' | 'contain';
   cornerRadius?: number;
+  /** How wide for its height a picture is that this one is compared with: it is cut to that shape before it fills the place. */
+  cutTo?(): number | undefined;
   /** Asked after every change of the canvas, and whenever the picture is to be sharper. */
   shows(): ShownPicture | undefined;
   /** The node shows another picture, or has turned it. Who keeps this still shows it when that node has gone. */
@@ -210,7 +212,18 @@ function placeBox(picture: CardPicture): Box {
   return { ...picture.position(), ...picture.size() };
 }
 
-function scaleIn(picture: CardPicture, seen: Size): number {
+/** How wide a picture on a card is for its height, as the user sees it; undefined while nobody knows. */
+export function shapeOnCard(picture: CardPicture): number | undefined {
+  const element = elementOf(picture);
+  const isThere = element && !element._vdCanvasPlaceholder;
+  const size = isThere ? pictureSize(element) : originalSize(picture);
+  if (!size.width || !size.height) return undefined;
+  const seen = turnedSize(size, isThere ? turnedOf(picture, element).rotation : lookOf(picture).turned.rotation);
+  return seen.width / seen.height;
+}
+
+function scaleIn(picture: CardPicture, whole: Size): number {
+  const seen = cutToShape(whole, picture.place.cutTo?.());
   const scales = [picture.width() / seen.width, picture.height() / seen.height];
   return picture.place.fit === 'cover' ? Math.max(...scales) : Math.min(...scales);
 }

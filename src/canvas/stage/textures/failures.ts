@@ -1,5 +1,7 @@
 import { isPictureMissing, isTooLarge } from '../media/decoding/aside';
 import { missingPicture } from '../media/missing-pictures';
+import { isOnTheWeb } from '../media/pictures';
+import { mediaNodeSource } from '../media/sources';
 import { type CanvasNode, picturesOf } from '../node-kinds';
 import { fastVisualNodeRect } from '../view/boxes';
 import { showTexture } from './applying';
@@ -7,7 +9,8 @@ import { showTexture } from './applying';
 /** A card that shows nothing yet says why. Its picture is asked for again whenever the view comes to rest. */
 export function showFailure(node: CanvasNode, failure: unknown): void {
   if (node.vdLodQuality !== 'placeholder' || !node.getStage()) return;
-  const sign = missingPicture(reasonOf(failure), fastVisualNodeRect(node));
+  const reason = isOnTheWeb(mediaNodeSource(node)) ? '图片还在网上，尚未下载到项目中' : reasonOf(failure);
+  const sign = missingPicture(reason, fastVisualNodeRect(node));
   if (picturesOf(node)?.element?.(node) !== sign) showTexture(node, sign, 'placeholder');
 }
 

@@ -2,16 +2,19 @@ import { clamp } from '../../../contract/numbers';
 import type { CanvasNode } from '../node-kinds';
 import { canvasNodes, type NodeEntry, nodeIndex } from '../node-list';
 import { mount } from '../stage';
-import { type Box, boundsOf, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
+import { type Box, boundsOf, fastVisualNodeRect, isWithin, stageBox, unionOf, visualNodeRect } from './boxes';
 import { freeArea } from './free-area';
+import { comingBoxes } from './free-place';
+import { seenWorld } from './on-screen';
 import { setView, shownView, withinZoom } from './view';
 
 /** The view is so many times as large as the node that it is brought to. */
 const ROOM_AROUND_NODE = 1.6;
 
-/** Shows every node, centred; an empty canvas goes back to its origin at zoom 1. */
+/** Shows every node, also those still being made, centred; an empty canvas goes back to its origin at zoom 1. */
 export function fitView(): void {
-  const bounds = boundsOf(canvasNodes().filter((node) => node.getStage()));
+  const present = boundsOf(canvasNodes().filter((node) => node.getStage()));
+  const bounds = unionOf([...(present ? [present] : []), ...comingBoxes()]);
   if (bounds) showBox(bounds, (area) => Math.min(zoomFor(bounds, 60, area), 1.2));
   else if (hasRoom()) setView({ x: 0, y: 0, scale: 1 }, 0);
 }
@@ -22,6 +25,13 @@ export function fitToNodes(wanted: readonly CanvasNode[]): boolean {
   if (!bounds || !Object.values(bounds).every(Number.isFinite)) return false;
   showBox(bounds, (area) => clamp(zoomFor(bounds, 80, area), 0.08, 1));
   return true;
+}
+
+/** Shows these nodes, unless all of them are seen already. */
+export function bringIntoView(wanted: readonly CanvasNode[]): void {
+  const present = wanted.filter((node) => node.getStage());
+  const bounds = unionOf(present.map(fastVisualNodeRect));
+  if (bounds && !isWithin(bounds, seenWorld())) fitToNodes(present);
 }
 
 /**

@@ -132,7 +132,8 @@ function takenBoxes(around = AROUND, moving?: CanvasNode): Box[] {
   return [...present, ...comingBoxes().map((box) => grownBox(box, around))];
 }
 
-function comingBoxes(): readonly Box[] {
+/** Where nodes will be that are still being made. */
+export function comingBoxes(): readonly Box[] {
   return coming.flatMap((boxes) => boxes());
 }
 

@@ -4,6 +4,7 @@ import { followView, isMoving, isPreview, previewTransform, shownView, view } fr
 
 /** The distance between two points of the grid in world units; every fifth is a major one. */
 const SPACING = 22;
+const EVERY = 5;
 
 let canvas: HTMLCanvasElement | undefined;
 let row: HTMLCanvasElement | undefined;
@@ -63,14 +64,12 @@ export function drawGrid(): void {
   const { scale } = view();
   if (scale < 0.08) return;
   const light = cssVar('--bg').includes('f6');
-  const major = { step: 5 * SPACING * scale, half: Math.max(3, 4.2 * scale), color: cssVar('--sub', '#9a958f') };
-  if (scale < 0.25) {
-    drawPoints(context, { ...major, opacity: light ? 0.32 : 0.24 });
-    return;
-  }
-  const minor = { step: SPACING * scale, half: Math.max(1.6, 2.6 * scale), color: cssVar('--line', '#2b2b29') };
-  drawPoints(context, { ...minor, opacity: light ? 0.54 : 0.36 });
-  drawPoints(context, { ...major, opacity: light ? 0.32 : 0.25 });
+  // From far away, the major points are the minor ones of a wider grid: closer together, they would be a pattern of crosses.
+  const spacing = scale < 0.25 ? EVERY * SPACING : SPACING;
+  const minor = { half: Math.max(1.6, 2.6 * scale), color: cssVar('--line', '#2b2b29'), opacity: light ? 0.54 : 0.36 };
+  const major = { half: Math.max(3, 4.2 * scale), color: cssVar('--sub', '#9a958f'), opacity: light ? 0.32 : 0.25 };
+  drawPoints(context, { ...minor, step: spacing * scale });
+  drawPoints(context, { ...major, step: EVERY * spacing * scale });
 }
 
 interface Points {

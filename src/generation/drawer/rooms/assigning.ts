@@ -6,7 +6,7 @@ import { nodeReferences, setNodeReferences } from '../../../canvas/stage/node-re
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import { setCurrentRoom } from '../../../canvas/stage/state-sections';
 import { isVariantNode } from '../../variants/variant-node';
-import { roomReference, roomReferenceNode } from './room-references';
+import { roomReference } from './room-references';
 
 /** These nodes, and the results made from them, belong to a room from now on; it is worked in. */
 export function applyRoomToSelection(listed: readonly CanvasNode[], room: string): void {
@@ -15,11 +15,10 @@ export function applyRoomToSelection(listed: readonly CanvasNode[], room: string
   const left = new Set(listed.flatMap(({ vdRoom }) => vdRoom || []));
   const ids = new Set(listed.map(({ vdId }) => vdId));
   const results = canvasNodes().filter((node) => isVariantNode(node) && ids.has(node.vdSourceId));
+  const moving = new Set([...listed, ...results]);
   const [only = ''] = left;
-  if (left.size === 1) moveReference(only, room);
-  const anchor = roomReferenceNode(room);
-  setNodeReferences({ ...nodeReferences(), anchor: anchor?.vdId ?? null });
-  const moving = [...listed, ...results, ...(anchor ? [anchor] : [])];
+  const isLeftEmpty = !canvasNodes().some((node) => node.vdRoom === only && !moving.has(node));
+  if (left.size === 1 && isLeftEmpty) moveReference(only, room);
   redrawAround(moving, () => {
     for (const node of moving) node.vdRoom = room;
   });
@@ -40,7 +39,7 @@ export function clearRoomRef(room: string): void {
   afterMutation(`已清除「${room}」空间参考`);
 }
 
-/** A room that is renamed keeps its reference, unless the new name has one of its own. */
+/** A room that is renamed, as all of it moves, keeps its reference, unless the new name has one of its own. */
 function moveReference(from: string, to: string): void {
   if (from === to || !roomReference(from) || roomReference(to)) return;
   const { anchor, rooms } = nodeReferences();

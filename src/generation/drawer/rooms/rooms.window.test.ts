@@ -1,6 +1,5 @@
 import { render } from 'lit-html';
 import { beforeEach, expect, test } from 'vitest';
-import { cardShape } from '../../../canvas/editing/selection/card-on-stage';
 import { buildImageNode } from '../../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { undo } from '../../../canvas/stage/history/history';
@@ -19,15 +18,12 @@ import { spaceBlock } from './space-block';
 openTestNodes();
 startVariants();
 
-const ANCHOR_GOLD = '#E8C468';
-
 const node = (id: string) => {
   const found = nodeById(id);
   if (!found) throw new Error(`${id} is not on the canvas`);
   return found;
 };
 const roomsOf = (...ids: string[]) => ids.map((id) => node(id).vdRoom);
-const borderOf = (id: string) => cardShape(node(id))?.stroke();
 
 /** Two pictures in the living room, one of them with a result; one in the bedroom, one nowhere. */
 beforeEach(() => {
@@ -49,19 +45,18 @@ function shown(...ids: string[]): string {
   return place.textContent.replace(/\s+/g, ' ');
 }
 
-test('pictures take their results and their room’s reference along; an undo brings the rooms back', async () => {
+test('a picture takes its results along, and the last one its room’s reference; an undo brings the rooms back', async () => {
+  const before = nodeReferences();
   applyRoomToSelection([node('living')], '书房');
-  expect(roomsOf('living', 'made', 'other', 'earlier')).toEqual(['书房', '书房', '书房', '客厅']);
-  expect([currentRoom(), nodeReferences()]).toEqual([
-    '书房',
-    { anchor: 'other', rooms: { 书房: { nodeId: 'other', time: 1, version: 7 } } },
-  ]);
-  expect([toasts(), borderOf('other')]).toEqual([['已设置空间：书房（1 张）'], ANCHOR_GOLD]);
+  expect(roomsOf('living', 'made', 'other', 'earlier')).toEqual(['书房', '书房', '客厅', '客厅']);
+  expect([currentRoom(), nodeReferences(), toasts()]).toEqual(['书房', before, ['已设置空间：书房（1 张）']]);
+  applyRoomToSelection([node('other')], '茶室');
+  expect(nodeReferences()).toEqual({ anchor: null, rooms: { 茶室: { nodeId: 'other', time: 1, version: 7 } } });
 
   await undo();
+  await undo();
   expect(roomsOf('living', 'made', 'other')).toEqual(['客厅', '客厅', '客厅']);
-  expect([currentRoom(), nodeReferences()]).toEqual(['客厅', { anchor: null, rooms: {} }]);
-  expect(borderOf('other')).not.toBe(ANCHOR_GOLD);
+  expect([currentRoom(), nodeReferences()]).toEqual(['客厅', before]);
 });
 
 test('pictures of several rooms leave the references where they are', () => {

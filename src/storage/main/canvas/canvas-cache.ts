@@ -22,6 +22,8 @@ export interface CanvasCacheEntry {
   /** Of the canvas files as they were read or left. */
   fingerprint: string;
   lastSaveAt: number;
+  /** It holds what was saved from here in this run. */
+  isOwn?: true;
   /** Another program's changes gave way to this state, which the window has still to learn. */
   replaced?: true;
 }

@@ -1,4 +1,14 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { canvasCache } from './canvas-cache';
@@ -311,6 +321,32 @@ describe('a folder that is not as it was left', () => {
     renameSync(project, moved);
     expect(await saveCanvas(moved, canvasOf(card('a', 2)))).not.toHaveProperty('replaced');
     rmSync(moved, { recursive: true });
+  });
+
+  test('another computer’s journal is noticed though it is as long and, in whole seconds, as old', async () => {
+    await saveCanvas(project, canvasOf(card('a')));
+    await move('a', 1);
+    const second = new Date(2024, 1, 1);
+    const theirs = readFileSync(files.journal, 'utf8')
+      .replace('"x":1', '"x":2')
+      .replace(/,"sum":"\w+"/, '')
+      .trim();
+    utimesSync(files.journal, second, second);
+    const answer = await reopen();
+    writeFileSync(files.journal, `${theirs.padEnd(statSync(files.journal).size - 1)}\n`);
+    utimesSync(files.journal, second, second);
+    expect(await isCurrentCanvas(project, answer.ok ? answer.revision : 0)).toBe(false);
+    expect(await loadCanvasState(project)).toMatchObject({ state: canvasOf(card('a', 2)) });
+  });
+
+  test('a project from a later version is neither opened nor written, and the message says why', async () => {
+    const later = JSON.stringify({ ...canvasOf(card('a')), version: 4 });
+    await saveCanvas(project, canvasOf());
+    writeFileSync(files.base, later);
+    const msg = expect.stringContaining('更新版本');
+    expect(await loadCanvasState(project)).toMatchObject({ ok: false, source: 'error', msg });
+    expect(await saveCanvas(project, canvasOf(card('b')))).toMatchObject({ ok: false, msg });
+    expect(readFileSync(files.base, 'utf8')).toBe(later);
   });
 
   test('canvas files that vanish are written again from what is known', async () => {

@@ -1,10 +1,9 @@
-import { keepCopy } from '../durable-files';
 import { projectIdIn } from '../projects/project-file';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
-import { canvasFilePaths, canvasKey } from './canvas-paths';
-import { plainState, stateText, wholeDiff } from './live-state';
+import { canvasKey } from './canvas-paths';
+import { holdsAll, keepReplaced } from './giving-way';
+import { stateText, wholeDiff } from './live-state';
 import { readCanvas } from './read-canvas';
-import { tellOfReplaced } from './save-followers';
 import { appendLastChange, foldJournal, startCanvas } from './write-canvas';
 
 const PROJECT_HAS_GONE = '项目文件夹已被移动、删除或替换，本次更改没有写入';
@@ -29,7 +28,7 @@ export async function entryToSave(
   const entry = known ? await confirm(known) : await readCanvas(projectPath);
   if (typeof entry === 'string') return null;
   // The window has never seen this canvas: a synchronising program has brought it, or it is an older copy.
-  if (!known && by === 'whole' && !isMoved(entry)) await keepReplaced(entry);
+  if (!known && by === 'whole' && !isMoved(entry)) await keepTheirs(entry);
   canvasCache.set(canvasKey(projectPath), entry);
   return entry;
 }
@@ -41,7 +40,7 @@ async function confirm({ projectPath, state }: CanvasCacheEntry): Promise<Canvas
   if (stateText(found.state) === stateText(state)) return found;
 
   console.warn(`[save] another program has changed the canvas in ${projectPath}; the open one goes on`);
-  await keepReplaced(found);
+  if (!holdsAll(state, found.state)) await keepTheirs(found);
   await foldJournal(found, await appendLastChange(found, wholeDiff(found.state, state)));
   return found;
 }
@@ -52,12 +51,9 @@ function isMoved({ projectId, state }: CanvasCacheEntry): boolean {
   return [...canvasCache.values()].some((other) => other.projectId === projectId && stateText(other.state) === text);
 }
 
-/** Leaves copies of the files that are about to say something else. */
-async function keepReplaced(found: CanvasCacheEntry): Promise<void> {
+/** What the files hold is about to give way. An older copy that was read in their place stays where it is. */
+async function keepTheirs(found: CanvasCacheEntry): Promise<void> {
   if (found.source !== 'primary') return;
-  await tellOfReplaced(found.projectPath, plainState(found.state));
-  const { base, journal } = canvasFilePaths(found.projectPath);
-  await keepCopy(base, 'replaced');
-  if (found.journalOps > 0) await keepCopy(journal, 'replaced');
+  await keepReplaced(found, 'theirs');
   found.replaced = true;
 }

@@ -5,13 +5,18 @@ import {
   fdatasyncSync,
   openSync,
   readFileSync,
+  readSync,
+  renameSync,
+  rmSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname } from 'node:path';
+import { crc32 } from 'node:zlib';
 import { isMissing, patientlySync } from '../../../desktop/main/disk-troubles';
-import { APPEND, lookAtSync } from '../../../desktop/main/links';
+import { APPEND, lookAtSync, READ } from '../../../desktop/main/links';
 import { flush, flushFolder, replaceWhole } from '../../../desktop/main/whole-files';
+import { baseDigest } from './base-digest';
 import { canvasFilePaths, canvasFolder } from './canvas-paths';
 
 /*
@@ -26,17 +31,32 @@ import { canvasFilePaths, canvasFolder } from './canvas-paths';
 function canvasStateFingerprint(projectPath: string): string {
   lookAtSync(canvasFolder(projectPath));
   const { base, journal } = canvasFilePaths(projectPath);
-  const files = [base, journal].map(lookAtSync);
-  return files.map((file) => (file ? `${Math.round(file.mtimeMs)}:${file.size}` : '0:0')).join('|');
+  return [base, journal].map(markOf).join('|');
+}
+
+/**
+ * Some disks and synchronising programs know whole seconds only, in which two computers can write as much as each other.
+ * Then the content tells, too.
+ */
+function markOf(path: string): string {
+  const file = lookAtSync(path);
+  if (!file) return '0:0';
+  const mark = `${Math.round(file.mtimeMs)}:${file.size}`;
+  if (file.mtimeMs % 1000 !== 0 || file.size === 0 || !file.isFile()) return mark;
+  try {
+    return `${mark}:${crc32(readFileSync(path))}`;
+  } catch {
+    return mark;
+  }
 }
 
 /**
  * Adds a line to the journal, which has this length, and makes it last. What was written of it is cut off again when
- * that fails. Answers the new fingerprint; null, without a line, when the files have another one than the caller knows.
+ * that fails. Answers the new fingerprint; null when another program writes there as well: the files are not as the caller
+ * knows them, or the line does not stand where it belongs. Then they have to be read before anything else is written.
  */
-function appendLine(projectPath: string, line: Uint8Array, length: number, known?: string): string | null {
-  const found = canvasStateFingerprint(projectPath);
-  if (known !== undefined && found !== known) return null;
+function appendLine(projectPath: string, line: Uint8Array, length: number, known: string): string | null {
+  if (canvasStateFingerprint(projectPath) !== known) return null;
   const { journal } = canvasFilePaths(projectPath);
   const file = patientlySync(() => openSync(journal, APPEND));
   try {
@@ -49,34 +69,102 @@ function appendLine(projectPath: string, line: Uint8Array, length: number, known
   } finally {
     closeSync(file);
   }
-  return fingerprintNow(projectPath);
+  return ifUnchanged(projectPath, (now) => baseMark(now) === baseMark(known) && endsWith(journal, line, length));
 }
 
-/** Writes the base file that the journal has led to, and empties the journal. Answers the new fingerprint. */
-function replaceBase(projectPath: string, text: string): string {
-  canvasStateFingerprint(projectPath);
+/**
+ * Writes the base file that the journal has led to, and empties the journal. Answers the new fingerprint; null when another
+ * program writes there as well.
+ */
+function replaceBase(projectPath: string, text: string, known: string): string | null {
+  const isKnown = () => canvasStateFingerprint(projectPath) === known;
   const { base, journal } = canvasFilePaths(projectPath);
-  writeJSONAtomic(base, text);
-  clearCanvasJournal(journal);
-  return fingerprintNow(projectPath);
+  if (!isKnown()) return null;
+  try {
+    writeJSONAtomic(base, text, () => {
+      // Writing has taken its time.
+      if (!isKnown()) throw new Error('another program has changed the canvas');
+    });
+  } catch (failure) {
+    if (!isKnown()) return null;
+    throw failure;
+  }
+  clearCanvasJournal(journal, baseDigest(text));
+  return holdsBase(projectPath, text);
 }
 
-/** Of files that have just been written. When they cannot be looked at any more, they count as changed. */
-function fingerprintNow(projectPath: string): string {
+/** The fingerprint of files that hold this base and no journal; null when they hold something else. */
+function holdsBase(projectPath: string, text: string): string | null {
+  const { base, journal } = canvasFilePaths(projectPath);
+  return ifUnchanged(projectPath, () => !lookAtSync(journal)?.size && readFileSync(base, 'utf8') === text);
+}
+
+/**
+ * The fingerprint of files that have just been written, if they are as they were left. When they cannot be looked at any
+ * more, they count as changed.
+ */
+function ifUnchanged(projectPath: string, isAsLeft: (fingerprint: string) => boolean): string | null {
   try {
-    return canvasStateFingerprint(projectPath);
+    // First, so that whatever is written during the look counts as a change.
+    const fingerprint = canvasStateFingerprint(projectPath);
+    return isAsLeft(fingerprint) ? fingerprint : null;
   } catch {
     return '';
   }
 }
 
-/** Replaces a JSON file in one step, keeping the one before as `.bak`. */
-function writeJSONAtomic(path: string, text: string): void {
-  replaceWhole(path, text, { prepare: () => keepBackup(path) });
+function baseMark(fingerprint: string): string {
+  return fingerprint.slice(0, fingerprint.indexOf('|'));
 }
 
-function clearCanvasJournal(journal: string): void {
-  replaceWhole(journal, '');
+/** Whether a file has had this length before this line, and nothing behind it. */
+function endsWith(path: string, line: Uint8Array, length: number): boolean {
+  if (lookAtSync(path)?.size !== length + line.length) return false;
+  const file = openSync(path, READ);
+  try {
+    const found = Buffer.alloc(line.length);
+    readSync(file, found, 0, found.length, length);
+    return found.equals(line);
+  } finally {
+    closeSync(file);
+  }
+}
+
+/** Replaces a JSON file in one step, keeping the one before as `.bak`. Nothing is replaced when the last look fails. */
+function writeJSONAtomic(path: string, text: string, lookAgain: () => void): void {
+  const prepare = () => {
+    keepBackup(path);
+    lookAgain();
+  };
+  replaceWhole(path, text, { prepare });
+}
+
+/**
+ * Takes everything out of the journal up to the line that has led to the base file with this digest. What another computer
+ * has written behind it, in the meantime, stays.
+ */
+function clearCanvasJournal(journal: string, digest: string): void {
+  const old = `${journal}.old`;
+  lookAtSync(old);
+  try {
+    patientlySync(() => renameSync(journal, old));
+  } catch (failure) {
+    // Another computer is doing the same.
+    if (isMissing(failure)) return;
+    throw failure;
+  }
+  const lines = readFileSync(old);
+  const last = lines.lastIndexOf(digest);
+  const end = last < 0 ? 0 : lines.indexOf('\n', last) + 1;
+  const file = patientlySync(() => openSync(journal, APPEND));
+  try {
+    writeFileSync(file, lines.subarray(end));
+    flush(file, fdatasyncSync);
+  } finally {
+    closeSync(file);
+  }
+  flushFolder(dirname(journal));
+  rmSync(old, { force: true });
 }
 
 /** A broken file never takes the place of a sound backup. */
@@ -98,7 +186,16 @@ function cutJournal(journal: string, length: number): void {
   }
 }
 
-const steps = { canvasStateFingerprint, appendLine, replaceBase };
+/** Comes back once the drive of a file answers, whatever it says. */
+function reach(path: string): void {
+  try {
+    closeSync(openSync(path, READ));
+  } catch {
+    // It has moved, or the drive is not there: that is an answer, too.
+  }
+}
+
+const steps = { reach, canvasStateFingerprint, appendLine, replaceBase, holdsBase };
 
 export type FileSteps = typeof steps;
 

@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto';
 import { crc32 } from 'node:zlib';
 import type { CanvasDiff } from '../../../contract/canvas-state';
+import { baseDigest } from './base-digest';
 import { signedLineSchema, unsignedLineSchema } from './canvas-schemas';
 
 /*
@@ -25,10 +25,6 @@ interface JournalReading {
 export function journalLine(diff: CanvasDiff, base?: string): Buffer {
   const body = JSON.stringify({ ...diff, base }).slice(0, -1);
   return Buffer.from(`${body},"sum":"${checksum(Buffer.from(body))}"}\n`);
-}
-
-export function baseDigest(text: string | Buffer): string {
-  return createHash('sha256').update(text).digest('hex');
 }
 
 /**

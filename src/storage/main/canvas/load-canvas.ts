@@ -4,6 +4,7 @@ import { projectIdIn } from '../projects/project-file';
 import { type CanvasCacheEntry, canvasCache, filesUnchanged } from './canvas-cache';
 import { withCanvasLock } from './canvas-lock';
 import { canvasKey } from './canvas-paths';
+import { keepOurs } from './giving-way';
 import { plainState } from './live-state';
 import { readCanvas } from './read-canvas';
 
@@ -19,9 +20,11 @@ export function loadCanvasState(projectPath: string): Promise<CanvasLoadResult> 
         return loaded(cached, cached.source === 'primary' ? 'cache' : cached.source);
       }
       const found = await readCanvas(projectPath);
+      const replaced =
+        cached && (await keepOurs(cached, typeof found === 'string' ? await projectIdIn(projectPath) : found));
       if (typeof found !== 'string') {
         canvasCache.set(key, found);
-        return loaded(found, found.source);
+        return { ...loaded(found, found.source), ...(replaced && { replaced }) };
       }
       canvasCache.delete(key);
       if (found === 'none') {

@@ -37,7 +37,7 @@ async function cutJournal(journal: string, soundBytes: number): Promise<number> 
   const bytes = await readUnlinked(journal);
   const sound = bytes.subarray(0, soundBytes);
   const whole = sound.at(-1) === 10 ? sound : Buffer.concat([sound, Buffer.from('\n')]);
-  if (bytes.length > sound.length) await keepCopy(journal, 'unreadable');
+  if (bytes.length > sound.length) await keepCopy(journal);
   if (bytes.length !== whole.length) await replaceFile(journal, whole);
   return whole.length;
 }

@@ -1,4 +1,4 @@
-import type { CanvasState } from '../../../contract/canvas-state';
+import { type CanvasState, SCHEMA_VERSION } from '../../../contract/canvas-state';
 import { errorCode, fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { readUnlinked } from '../../../desktop/main/links';
 import { exists } from '../durable-files';
@@ -11,6 +11,13 @@ import { applyCanvasDiff, liveState, validCanvasState } from './live-state';
 
 /** Stands for a file whose place on the disk is damaged: nobody takes it for a state or for a change. */
 const DAMAGED = Buffer.from('damaged');
+
+/** What this version would write of such a canvas would no longer be what the later one has made of it. */
+export const LATER_VERSION = '由更新版本的岚筑保存，当前版本无法打开，请先更新软件';
+
+export function isOfLaterVersion({ version }: Pick<CanvasState, 'version'>): boolean {
+  return version > SCHEMA_VERSION;
+}
 
 /** A canvas as read; `none` for a project that has never been saved, `broken` when no file holds a state. */
 type CanvasReading = CanvasCacheEntry | 'none' | 'broken';
@@ -25,9 +32,11 @@ export async function readCanvas(projectPath: string): Promise<CanvasReading> {
   const base = await readState(paths.base);
   if (base) {
     const journal = readJournal((await readIfThere(paths.journal)) ?? Buffer.alloc(0), base.bytes);
+    const state = journal.changes.reduce(applyCanvasDiff, liveState(base.state));
+    if (isOfLaterVersion(state.meta)) throw new Error(`项目${LATER_VERSION}`);
     return {
       ...about,
-      state: journal.changes.reduce(applyCanvasDiff, liveState(base.state)),
+      state,
       source: 'primary',
       journalOps: journal.changes.length,
       journalBytes: journal.soundBytes,

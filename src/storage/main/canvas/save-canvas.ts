@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type {
   CanvasCompactResult,
   CanvasDiff,
@@ -14,9 +15,12 @@ import { canvasKey } from './canvas-paths';
 import { entryToSave } from './entry-to-save';
 import { journalLine } from './journal';
 import { liveState, wholeDiff } from './live-state';
-import { appendChange, appendLastChange, finishWriting, foldJournal, startCanvas } from './write-canvas';
+import { appendChange, appendLastChange, finishWriting, foldJournal, Overtaken, startCanvas } from './write-canvas';
 
 const IDLE_MS = 30_000;
+/** Two computers that save into one folder at the same moment do not meet so often. */
+const MOST_TRIES = 6;
+const LONGEST_PAUSE = 80;
 const NO_CHANGE: CanvasDiff = { nodeUpserts: [], nodeDeletes: [], edgeUpserts: [], edgeDeletes: [], meta: {} };
 
 /** Saves what has changed since the last save. With its id, the project is not taken for another in its folder. */
@@ -68,8 +72,12 @@ export function compactCanvas(projectPath: string, force: boolean): Promise<Canv
     if (!force && Date.now() - entry.lastSaveAt < IDLE_MS) return { ok: false, reason: 'not-idle', journalOps };
     // Files that another program has changed are left to the next save or load.
     if (!(await filesUnchanged(entry))) return { ok: false, reason: 'no-cache' };
-    await foldJournal(entry, await appendLastChange(entry, NO_CHANGE));
-    await finishWriting(entry);
+    await untilAlone(async (isFirst) => {
+      const own = isFirst ? entry : await entryToSave(projectPath, 'change');
+      if (!own) return;
+      await foldJournal(own, await appendLastChange(own, NO_CHANGE));
+      await finishWriting(own);
+    });
     return { ok: true, compacted: true, journalOps: 0 };
   });
 }
@@ -85,6 +93,7 @@ async function saveByCompaction(
     const bytes = await foldJournal(entry, text);
     return saved(entry, bytes, mode === 'full' ? { mode } : { mode, journalOps: 0 });
   } catch (failure) {
+    if (failure instanceof Overtaken) throw failure;
     console.warn('[save] no new base file; the journal holds the change', failure);
     return saved(entry, entry.journalBytes - before, { mode: 'diff', journalOps: entry.journalOps });
   }
@@ -102,9 +111,21 @@ async function saved(entry: CanvasCacheEntry, bytes: number, how: CanvasSaveMode
 function saving(projectPath: string, save: () => Promise<CanvasSaveResult>): Promise<CanvasSaveResult> {
   return withCanvasLock(projectPath, async () => {
     try {
-      return await save();
+      return await untilAlone(save);
     } catch (failure) {
       return { ok: false, msg: fileFailureText(failure) };
     }
   });
+}
+
+/** Writes once more when another computer has written into the same folder meanwhile: by then, its work has been read. */
+async function untilAlone<Result>(write: (isFirst: boolean) => Promise<Result>): Promise<Result> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await write(tries === 1);
+    } catch (failure) {
+      if (!(failure instanceof Overtaken) || tries === MOST_TRIES) throw failure;
+      await pause(Math.random() * LONGEST_PAUSE);
+    }
+  }
 }

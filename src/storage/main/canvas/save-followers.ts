@@ -11,9 +11,16 @@ export const followCanvasSaves = saves.follow;
 
 export const tellSaveFollowers = saves.tellInTurn;
 
-const replacements = followersOf<[projectPath: string, state: CanvasState]>('the canvases that give way');
+/** Which canvas gives way to the other, when two computers have changed a project. */
+export type Replaced = 'theirs' | 'ours';
 
-/** Registers what becomes of a canvas that another program has written, under the project's lock, before it is replaced. */
-export const followReplacedCanvases = replacements.follow;
+type Keep = (projectPath: string, state: CanvasState, which: Replaced) => Promise<unknown>;
 
-export const tellOfReplaced = replacements.tellInTurn;
+let keep: Keep = () => Promise.reject(new Error('nobody keeps it'));
+
+/** Registers how a canvas is kept that gives way to another computer's, or that one's. It has the project's lock. */
+export function keepReplacedCanvases(run: Keep): void {
+  keep = run;
+}
+
+export const keepReplacedCanvas: Keep = (...replaced) => keep(...replaced);

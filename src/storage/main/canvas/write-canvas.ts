@@ -1,10 +1,11 @@
 import type { CanvasDiff } from '../../../contract/canvas-state';
 import { fileSize, makeFolder, moveFile, setAside, writeFlushed } from '../durable-files';
 import { projectIdIn } from '../projects/project-file';
-import { type CanvasCacheEntry, newRevision } from './canvas-cache';
+import { baseDigest } from './base-digest';
+import { type CanvasCacheEntry, filesUnchanged, newRevision } from './canvas-cache';
 import { canvasFilePaths, canvasFolder } from './canvas-paths';
 import { inFileThread } from './file-threads';
-import { baseDigest, journalLine } from './journal';
+import { journalLine } from './journal';
 import { applyCanvasDiff, copyState, type LiveState, plainState, stateText } from './live-state';
 import { mendCanvasFiles, setAsideCanvasFiles } from './mend-canvas';
 import { tellSaveFollowers } from './save-followers';
@@ -33,24 +34,38 @@ function needsCompaction(entry: CanvasCacheEntry, line: Buffer): boolean {
  * change needs a compaction.
  */
 export async function appendChange(entry: CanvasCacheEntry, diff: CanvasDiff, line: Buffer): Promise<boolean> {
-  if (needsCompaction(entry, line) || !(await append(entry, line, entry.fingerprint))) return false;
+  if (needsCompaction(entry, line) || !(await append(entry, line))) return false;
   applyCanvasDiff(entry.state, diff);
   return true;
 }
 
-/** Keeps a change as the last one before a new base file. Answers that file's text. */
+/** Another program has written in the same moment. Its files have to be read before anything else is written. */
+export class Overtaken extends Error {
+  constructor() {
+    super('项目正在被另一台电脑保存，请稍后再试');
+  }
+}
+
+/** Keeps a change as the last one before a new base file. Answers that file's text. Fails when it is `Overtaken`. */
 export async function appendLastChange(entry: CanvasCacheEntry, diff: CanvasDiff): Promise<string> {
-  if (entry.needsFull) await mendCanvasFiles(entry);
+  if (entry.needsFull) {
+    if (!(await filesUnchanged(entry))) throw new Overtaken();
+    await mendCanvasFiles(entry);
+    entry.fingerprint = await inFileThread('canvasStateFingerprint', entry.projectPath);
+  }
   const next = applyCanvasDiff(copyState(entry.state), diff);
   const text = stateText(next);
-  await append(entry, journalLine(diff, baseDigest(text)));
+  if (!(await append(entry, journalLine(diff, baseDigest(text))))) throw new Overtaken();
   entry.state = next;
   return text;
 }
 
-/** Writes the base file that the journal has led to, and empties the journal. Answers the size in bytes. */
+/**
+ * Writes the base file that the journal has led to, and empties the journal. Answers the size in bytes. Fails when it is
+ * `Overtaken`.
+ */
 export async function foldJournal(entry: CanvasCacheEntry, text: string): Promise<number> {
-  entry.fingerprint = await inFileThread('replaceBase', entry.projectPath, text);
+  entry.fingerprint = await ownFingerprint(inFileThread('replaceBase', entry.projectPath, text, entry.fingerprint));
   entry.journalOps = 0;
   entry.journalBytes = 0;
   return Buffer.byteLength(text);
@@ -79,7 +94,7 @@ export async function startCanvas(
     needsFull: false,
     journalWarning: '',
     revision: newRevision(),
-    fingerprint: await inFileThread('canvasStateFingerprint', projectPath),
+    fingerprint: await ownFingerprint(inFileThread('holdsBase', projectPath, text)),
     lastSaveAt: 0,
   };
   return { entry, bytes: Buffer.byteLength(text) };
@@ -88,11 +103,19 @@ export async function startCanvas(
 /** Ends every save and compaction. */
 export async function finishWriting(entry: CanvasCacheEntry): Promise<void> {
   entry.lastSaveAt = Date.now();
+  entry.isOwn = true;
   await tellSaveFollowers(entry.projectPath, () => plainState(entry.state));
 }
 
-async function append(entry: CanvasCacheEntry, line: Buffer, known?: string): Promise<boolean> {
-  const fingerprint = await inFileThread('appendLine', entry.projectPath, line, entry.journalBytes, known);
+async function ownFingerprint(writing: Promise<string | null>): Promise<string> {
+  const fingerprint = await writing;
+  if (fingerprint === null) throw new Overtaken();
+  return fingerprint;
+}
+
+async function append(entry: CanvasCacheEntry, line: Buffer): Promise<boolean> {
+  const { projectPath, journalBytes, fingerprint: known } = entry;
+  const fingerprint = await inFileThread('appendLine', projectPath, line, journalBytes, known);
   if (fingerprint === null) return false;
   entry.fingerprint = fingerprint;
   entry.journalOps += 1;

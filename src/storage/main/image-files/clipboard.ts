@@ -1,5 +1,7 @@
+import { createHash } from 'node:crypto';
 import { ClipboardItem, clipboard } from 'electron';
 import type { Outcome } from '../../../contract/outcome';
+import type { ClipboardContent } from '../../../contract/requests';
 import { mainWindow } from '../../../shell/main/window';
 import { uprightPNG } from '../decoding/decoder';
 import { decodeBase64Image } from '../images/image-payload';
@@ -8,27 +10,27 @@ import { decodeBase64Image } from '../images/image-payload';
 const FILES = process.platform === 'darwin' ? 'text/uri-list' : 'electron application/osclipboard;format="FileNameW"';
 
 /** Puts the picture of a data URL on the system's clipboard. */
-export async function writeClipboardImage(dataURL: string): Promise<Outcome> {
+export async function writeClipboardImage(dataURL: string): Promise<Outcome<{ mark: string }>> {
   const png = await uprightPNG(decodeBase64Image(dataURL.slice(dataURL.indexOf(',') + 1)));
   if (!png) return { ok: false, msg: '图片格式无法复制' };
   await clipboard.write([new ClipboardItem({ 'image/png': new Blob([new Uint8Array(png)], { type: 'image/png' }) })]);
-  return { ok: true };
+  // The system keeps the picture in a form of its own.
+  const { mark } = await readClipboard().catch(() => ({ mark: '' }));
+  return { ok: true, mark };
 }
 
-/**
- * What lies on the system's clipboard: the names of its forms, with `files` for copied files, and the picture as a data
- * URL; empty without one.
- */
-export async function readClipboard(): Promise<{ formats: string[]; dataURL: string }> {
+export async function readClipboard(): Promise<ClipboardContent> {
   const items = await clipboard.read();
   const formats = items.flatMap(({ types }) => types);
   const hasFiles = await clipboard.has(FILES).catch(() => false);
   if (hasFiles) formats.push('files');
   // Beside its files, macOS has a picture of their icon.
-  if (hasFiles && process.platform === 'darwin') return { formats, dataURL: '' };
+  if (hasFiles && process.platform === 'darwin') return { formats, dataURL: '', mark: '' };
   const picture = await items.find(({ types }) => types.includes('image/png'))?.getType('image/png');
   const bytes = picture && Buffer.from(await picture.arrayBuffer());
-  return { formats, dataURL: bytes?.length ? `data:image/png;base64,${bytes.toString('base64')}` : '' };
+  if (!bytes?.length) return { formats, dataURL: '', mark: '' };
+  const mark = createHash('sha256').update(bytes).digest('hex');
+  return { formats, dataURL: `data:image/png;base64,${bytes.toString('base64')}`, mark };
 }
 
 /** Makes the page paste, as Ctrl+V does. Only so it gets files that were copied in the file manager. */

@@ -61,17 +61,22 @@ function* namesFor(name: string, label: string, extension: string): Iterable<str
   for (let count = 2; ; count += 1) yield `${base}-${count}${extension}`;
 }
 
-/** Takes the first name under which nothing else lies. Some disks do not tell capital letters from small ones. */
+/** Takes the first name under which nothing else lies. */
 async function copyOnce(from: string, folder: string, names: Iterable<string>, taken: Set<string>): Promise<void> {
   for (const name of names) {
-    if (taken.has(name.toLowerCase())) continue;
+    if (taken.has(sameName(name))) continue;
     const to = join(folder, name);
     const isFree = !(await exists(to));
     if (!isFree && !(await haveSameContent(from, to))) continue;
     if (isFree) await copyWhole(from, to);
-    taken.add(name.toLowerCase());
+    taken.add(sameName(name));
     return;
   }
+}
+
+/** Some disks take names for the same that are written in other letters, or in other forms of one. */
+function sameName(name: string): string {
+  return name.normalize('NFC').toLowerCase();
 }
 
 async function haveSameContent(one: string, other: string): Promise<boolean> {

@@ -112,7 +112,7 @@ test('photographs of every format reach the clipboard upright', async () => {
   const sideways = { create: { width: 400, height: 200, channels: 3, background: '#456' } } as const;
   const photo = await sharp(sideways).withMetadata({ orientation: 6 }).webp().toBuffer();
 
-  expect(await writeClipboardImage(`data:image/webp;base64,${photo.toString('base64')}`)).toEqual({ ok: true });
+  expect(await writeClipboardImage(`data:image/webp;base64,${photo.toString('base64')}`)).toMatchObject({ ok: true });
   const copy = await write.mock.calls[0]?.[0][0]?.getType('image/png');
   expect(await sharp(await copy?.arrayBuffer()).metadata()).toMatchObject({ format: 'png', width: 200, height: 400 });
   const refused = { ok: false, msg: '图片格式无法复制' };

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { failureText } from '../../../contract/plain';
 import { changeJSON, readJSON, userDataPath } from '../../../desktop/main/files';
 import { rememberFolder } from '../../../shell/main/redaction';
+import { driveAnswers } from '../canvas/reaching-drives';
 import { listProjects } from './registry';
 
 /** Those that were asked for in this run. An entry may leave its list while its project is open. */
@@ -33,12 +34,14 @@ export async function rememberFolders(folders: string[]): Promise<void> {
   }
 }
 
-/** Whether the page may name a folder. */
+/** Whether the page may name a folder. Whatever it wants there waits until the drive answers, and keeps no other waiting. */
 export async function isProjectFolder(folder: string): Promise<boolean> {
   if (!isAbsolute(folder)) return false;
   const wanted = resolve(folder);
   if (!known.has(wanted)) (await allFolders()).forEach(know);
-  return known.has(wanted);
+  if (!known.has(wanted)) return false;
+  await driveAnswers(wanted);
+  return true;
 }
 
 function know(folder: string): void {

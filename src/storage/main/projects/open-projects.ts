@@ -21,6 +21,7 @@ export async function openProjects(accountId: string): Promise<Opened> {
   const known = await listProjects(accountId);
   const projects: ProjectRecord[] = [];
   const copies = new Set<ProjectRecord>();
+  const gone: ProjectRecord[] = [];
   const skipped: string[] = [];
   let msg = '所选文件都不是有效的岚筑工程';
   for (const file of files) {
@@ -33,8 +34,10 @@ export async function openProjects(accountId: string): Promise<Opened> {
     }
     projects.push(project);
     // Beside its original, a backup goes by its folder's name and is not listed: nobody is to go on in it by mistake.
-    const original = known.find(({ id, path }) => id === project.id && path !== project.path);
-    if (!original || !(await isBackup(project.path)) || !(await isStillThere(original))) continue;
+    const others = known.filter(({ id, path }) => id === project.id && path !== project.path);
+    const present: ProjectRecord[] = [];
+    for (const other of others) ((await isStillThere(other)) ? present : gone).push(other);
+    if (present.length === 0 || !(await isBackup(project.path))) continue;
     project.name = basename(project.path);
     copies.add(project);
   }
@@ -44,6 +47,7 @@ export async function openProjects(accountId: string): Promise<Opened> {
   await putProjectsFirst(
     accountId,
     projects.filter((other) => !copies.has(other)),
+    gone,
   );
   return { ok: true, project, projects, skipped };
 }

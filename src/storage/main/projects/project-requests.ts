@@ -27,10 +27,14 @@ export function registerProjectRequests(): void {
     ({ accountId, projectId: id, projectPath: path, name }) => renameProject(accountId, { id, path }, name),
   );
   handle('project:open', accountId, openProjects);
-  handle('project:touch', z.object({ accountId, projectId: z.string() }), async ({ accountId, projectId }) => {
-    await changeProjectRecord(accountId, projectId, { lastOpened: Date.now() });
-    return undefined;
-  });
+  handle(
+    'project:touch',
+    z.object({ accountId, projectId: z.string(), projectPath: z.string() }),
+    async ({ accountId, projectId: id, projectPath: path }) => {
+      await changeProjectRecord(accountId, { id, path }, { lastOpened: Date.now() });
+      return undefined;
+    },
+  );
   receive('project:keepTabs', z.object({ accountId, text: z.string() }), ({ accountId, text }) =>
     keepTabs(accountId, text),
   );

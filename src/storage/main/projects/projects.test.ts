@@ -155,9 +155,31 @@ test('opening project files enters them at the front, with the folder that they 
   });
   expect(await listProjects(ANNA)).toEqual([opened.ok && opened.project, study]);
 
-  await changeProjectRecord(ANNA, study.id, { lastOpened: 7 });
-  await changeProjectRecord(ANNA, 'guide-project-0000-0000', { lastOpened: 7 });
+  await changeProjectRecord(ANNA, study, { lastOpened: 7 });
+  await changeProjectRecord(ANNA, { ...study, id: 'guide-project-0000-0000' }, { lastOpened: 7 });
   expect((await listProjects(ANNA)).map(({ lastOpened }) => lastOpened === 7)).toEqual([false, true]);
+});
+
+test('a name that the project’s own folder does not take is not in the list either', async () => {
+  const study = await created('书房');
+  mkdirSync(join(study.path, 'project.vd.tmp'));
+  expect(await renameProject(ANNA, study, '卧室')).toMatchObject({ ok: false });
+  expect(await listProjects(ANNA)).toEqual([study]);
+});
+
+test('a copy of a project folder is listed beside its original, and each has its own name and time', async () => {
+  const study = await created('书房');
+  const path = join(folder, '书房 二稿');
+  cpSync(study.path, path, { recursive: true });
+  userChooses(join(path, 'project.vd'));
+  await openProjects(ANNA);
+  const copy = { id: study.id, path };
+  expect(await renameProject(ANNA, copy, '书房 二稿')).toMatchObject({ ok: true });
+  await changeProjectRecord(ANNA, copy, { lastOpened: 7 });
+  expect(await listProjects(ANNA)).toEqual([
+    expect.objectContaining({ ...copy, name: '书房 二稿', lastOpened: 7 }),
+    study,
+  ]);
 });
 
 test('nobody goes on in a backup by mistake: its original stays in the list, and the backup goes by its folder', async () => {

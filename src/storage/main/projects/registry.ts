@@ -15,17 +15,27 @@ export async function listProjects(accountId: string): Promise<ProjectRecord[]> 
   return (await readEntries(accountId)).flatMap((entry) => projectRecord.safeParse(entry).data ?? []);
 }
 
-/** Puts projects at the front of an account's list, in the place of earlier entries with their ids. */
-export function putProjectsFirst(accountId: string, projects: ProjectRecord[]): Promise<void> {
-  const ids = new Set<unknown>(projects.map(({ id }) => id));
-  return changeEntries(accountId, (entries) => [...projects, ...entries.filter((entry) => !ids.has(idOf(entry)))]);
+/** What tells a project from its copies, which have the same id, and from another that has come into its folder. */
+type Place = Pick<ProjectRecord, 'id' | 'path'>;
+
+/** Puts projects at the front of an account's list, in the place of their earlier entries, and of those that have `gone`. */
+export function putProjectsFirst(
+  accountId: string,
+  projects: ProjectRecord[],
+  gone: readonly Place[] = [],
+): Promise<void> {
+  const leaving = [...projects, ...gone];
+  return changeEntries(accountId, (entries) => [
+    ...projects,
+    ...entries.filter((entry) => !leaving.some((place) => isAt(entry, place))),
+  ]);
 }
 
 /** Changes one entry; a list without it is not written. */
-export function changeProjectRecord(accountId: string, id: string, change: Partial<ProjectRecord>): Promise<void> {
+export function changeProjectRecord(accountId: string, place: Place, change: Partial<ProjectRecord>): Promise<void> {
   return changeEntries(accountId, (entries) => {
-    if (!entries.some((entry) => idOf(entry) === id)) return undefined;
-    return entries.map((entry) => (idOf(entry) === id ? Object.assign({}, entry, change) : entry));
+    if (!entries.some((entry) => isAt(entry, place))) return undefined;
+    return entries.map((entry) => (isAt(entry, place) ? Object.assign({}, entry, change) : entry));
   });
 }
 
@@ -43,6 +53,7 @@ function changeEntries(accountId: string, change: (entries: unknown[]) => unknow
   return changeJSON(projFile(accountId), Array.isArray, (entries: unknown[] = []) => change(entries));
 }
 
-function idOf(entry: unknown): string | undefined {
-  return projectRecord.safeParse(entry).data?.id;
+function isAt(entry: unknown, { id, path }: Place): boolean {
+  const project = projectRecord.safeParse(entry).data;
+  return project?.id === id && project.path === path;
 }

@@ -21,7 +21,7 @@ export async function renameProject(
   const project = projects.find(({ id, path }) => id === projectId && path === projectPath);
   if (!project) return { ok: false, msg: '找不到要重命名的项目' };
   for (const other of projects) {
-    if (other.id !== projectId && sameName(other.name, name) && (await isStillThere(other))) {
+    if (other !== project && sameName(other.name, name) && (await isStillThere(other))) {
       return { ok: false, msg: '已有同名项目，请换一个名称' };
     }
   }
@@ -30,9 +30,11 @@ export async function renameProject(
     // Another project may stand in that folder by now.
     if (file?.id !== projectId) return { ok: false, msg: '项目文件不可用，无法重命名' };
     try {
+      await changeProjectRecord(accountId, project, { name });
       await writeProjectFile(project.path, { ...file, name, updatedAt: Date.now() });
-      await changeProjectRecord(accountId, projectId, { name });
     } catch (failure) {
+      // It has happened in both places or in none.
+      await changeProjectRecord(accountId, project, { name: project.name }).catch(() => {});
       return { ok: false, msg: `保存项目名称失败：${fileFailureText(failure)}` };
     }
     return { ok: true, project: { ...project, name } };

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ProjectRecord } from '../../../contract/projects';
 import { driveOf } from '../../../desktop/main/drives';
+import { driveAnswers } from '../canvas/reaching-drives';
 import { exists } from '../durable-files';
 import { findProjectFile, projectFilePath } from './project-file';
 
@@ -14,6 +15,7 @@ export function isStillThere(project: Pick<ProjectRecord, 'id' | 'path'>): Promi
 }
 
 async function mayBeThere({ id, path }: Pick<ProjectRecord, 'id' | 'path'>): Promise<boolean> {
+  await driveAnswers(path);
   const projectFile = projectFilePath(path);
   const content = await findProjectFile(projectFile);
   if (content) return content.id === id;

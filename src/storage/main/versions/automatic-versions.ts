@@ -1,11 +1,14 @@
 import type { CanvasState } from '../../../contract/canvas-state';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { canvasKey } from '../canvas/canvas-paths';
-import { followCanvasSaves, followReplacedCanvases } from '../canvas/save-followers';
+import { followCanvasSaves, keepReplacedCanvases } from '../canvas/save-followers';
 import { createCanvasVersion } from './create-version';
 import { readVersions } from './version-files';
 
 const VERSION_AUTO_INTERVAL_MS = 600_000;
+
+const REPLACED = { theirs: '别处的更改', ours: '载入别处更改前的画布' };
+
 /** How often at most a project's versions are looked at. */
 const CHECK_INTERVAL_MS = 30_000;
 
@@ -13,11 +16,13 @@ const CHECK_INTERVAL_MS = 30_000;
 const versionCheckCache = new Map<string, number>();
 
 /**
- * From now on keeps a version of every canvas that is being worked on, now and then, and of each one from another computer
- * that gives way to it: as if the user had kept it, so that the others do not push it out within hours.
+ * From now on keeps a version of every canvas that is being worked on, now and then, and of each one that gives way when two
+ * computers have changed a project.
  */
 export function startAutomaticVersions(): void {
-  followReplacedCanvases((projectPath, state) => createCanvasVersion(projectPath, state, '别处的更改', 'manual'));
+  keepReplacedCanvases((projectPath, state, which) =>
+    createCanvasVersion(projectPath, state, REPLACED[which], 'replaced'),
+  );
   followCanvasSaves((projectPath, state) => {
     const key = canvasKey(projectPath);
     if (performance.now() < (versionCheckCache.get(key) ?? 0)) return;
@@ -30,7 +35,7 @@ export function startAutomaticVersions(): void {
 }
 
 async function maybeAutoVersion(projectPath: string, state: () => CanvasState): Promise<void> {
-  const newest = (await readVersions(projectPath)).find(({ kind }) => kind !== 'manual');
+  const newest = (await readVersions(projectPath)).find(({ kind }) => kind === 'auto' || kind === 'restore');
   const age = Date.now() - (newest?.createdAt ?? 0);
   // A version from the future was made while the clock was wrong.
   if (age >= 0 && age < VERSION_AUTO_INTERVAL_MS) {

@@ -5,6 +5,7 @@ import { fileFailureText } from '../../../desktop/main/disk-troubles';
 import { withCanvasLock } from '../canvas/canvas-lock';
 import { entryToSave } from '../canvas/entry-to-save';
 import { liveState, plainState } from '../canvas/live-state';
+import { isOfLaterVersion, LATER_VERSION } from '../canvas/read-canvas';
 import { replaceCanvas } from '../canvas/save-canvas';
 import { createCanvasVersion } from './create-version';
 import { readWholeVersion, versionPath } from './version-files';
@@ -25,6 +26,7 @@ export async function restoreVersion(
     const present = await entryToSave(projectPath, 'change', projectId);
     const version = await readWholeVersion(await versionPath(projectPath, id));
     if (!version) return { ok: false, msg: '版本文件无效或已损坏' };
+    if (isOfLaterVersion(version.state)) return { ok: false, msg: `此版本${LATER_VERSION}` };
     try {
       if (present) await createCanvasVersion(projectPath, plainState(present.state), '恢复前自动备份', 'restore');
     } catch (failure) {

@@ -14,6 +14,8 @@ import { projectFilePath } from '../projects/project-file';
 export interface StoredVersion extends CanvasVersionMeta {
   file: string;
   hash?: string;
+  /** Grows with each version of a project: the clock may have been wrong. Old ones have none. */
+  serial: number;
 }
 
 /*
@@ -29,6 +31,7 @@ const description = z.object({
   label: z.string().catch(''),
   kind: z.string().catch(''),
   hash: z.string().optional().catch(undefined),
+  serial: z.number().catch(0),
   stats: z.object({ nodes: z.number(), edges: z.number() }).catch({ nodes: 0, edges: 0 }),
 });
 
@@ -52,13 +55,15 @@ export async function readVersions(projectPath: string): Promise<StoredVersion[]
       if (!isMissing(failure)) console.warn(`[versions] ${name} cannot be read now`, failure);
     }
   }
-  return found.sort((one, other) => other.createdAt - one.createdAt || (one.file < other.file ? 1 : -1));
+  return found.sort(
+    (one, other) => other.serial - one.serial || other.createdAt - one.createdAt || (one.file < other.file ? 1 : -1),
+  );
 }
 
 /** What the window shows of a project's versions, newest first. */
 export async function listCanvasVersions(projectPath: string): Promise<CanvasVersionMeta[]> {
   const versions = (await readVersions(projectPath)).filter(({ id }) => id);
-  return versions.map(({ file, hash, ...meta }) => meta);
+  return versions.map(({ file, hash, serial, ...meta }) => meta);
 }
 
 /** A version with its canvas; null when the file is damaged or missing. */
@@ -110,7 +115,7 @@ function describe(content: unknown): Omit<StoredVersion, 'file' | 'bytes'> {
 
 /** Versions that were stored without a kind tell it by their label. */
 function versionKind(kind: string, label: string): VersionKind {
-  const known = (['auto', 'manual', 'restore'] as const).find((name) => name === kind.toLowerCase());
+  const known = (['auto', 'manual', 'restore', 'replaced'] as const).find((name) => name === kind.toLowerCase());
   if (known) return known;
   if (label.includes('恢复前')) return 'restore';
   return label.includes('自动') ? 'auto' : 'manual';

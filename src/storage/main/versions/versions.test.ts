@@ -44,10 +44,10 @@ beforeEach(() => {
 const move = (x: number) => saveCanvasDiff(project, change({ nodeUpserts: [card('a', x)] }));
 const versions = () => withCanvasLock(project, () => listCanvasVersions(project));
 const files = () => readdirSync(versionsDir(project));
-const write = (createdAt: number, kind: string) =>
+const write = (createdAt: number, kind: string, serial?: number) =>
   writeFileSync(
     versionPath(project, `${createdAt}-0000`),
-    JSON.stringify({ version: 1, id: `${createdAt}-0000`, createdAt, label: '', kind, state: canvasOf() }),
+    JSON.stringify({ version: 1, id: `${createdAt}-0000`, createdAt, label: '', kind, serial, state: canvasOf() }),
   );
 
 async function stored(label: string): Promise<CanvasVersionMeta> {
@@ -206,6 +206,39 @@ test('a new version stays, though thirty others were made while the clock was ye
   const safety = (await versions()).find(({ createdAt }) => new Date(createdAt).getFullYear() === 2024);
   await restoreVersion(project, safety?.id ?? '');
   expect((await stateAfterReopening())?.nodes).toEqual([card('a', 50)]);
+});
+
+test.each([2000, 2024])(
+  'what a restore replaces stays, though the clock says %i now and was far ahead before',
+  async (year) => {
+    await saveCanvas(project, canvasOf(card('a')));
+    const { id } = await stored('一');
+    for (let day = 1; day <= 40; day++) write(new Date(2040, 1, day).getTime(), 'restore', day);
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(year, 1) });
+    await restoreVersion(project, id);
+    await move(1);
+    await stored('二');
+    expect((await versions()).filter(({ createdAt }) => createdAt === Date.now())).toMatchObject([
+      { label: '二' },
+      { label: '恢复前自动备份' },
+    ]);
+  },
+);
+
+test('what gives way to another computer never pushes out what the user has named, and is joined into few versions', async () => {
+  await saveCanvas(project, canvasOf(card('a')));
+  await stored('客户确认版');
+  for (let time = 1; time <= 30; time++) {
+    writeFileSync(canvasFilePaths(project).base, JSON.stringify(canvasOf(card('a'), card(`theirs${time}`))));
+    await move(time);
+  }
+  const kept = await versions();
+  expect(kept.filter(({ kind }) => kind === 'replaced')).toHaveLength(10);
+  expect(kept.map(({ label }) => label)).toContain('客户确认版');
+  const oldest = kept.findLast(({ kind }) => kind === 'replaced');
+  const restored = await restoreVersion(project, oldest?.id ?? '');
+  const ids = restored.ok && restored.state.nodes.map(({ id }) => id);
+  expect(ids).toEqual(expect.arrayContaining(['a', 'theirs1', 'theirs21']));
 });
 
 test('a canvas of which no file can be read any more comes back with a version', async () => {

@@ -68,7 +68,7 @@ export async function openInpaintEditor(card: InpaintNode, source: CanvasNode): 
             })
           : nothing
       }
-      <span class="inpaint-gap"></span>
+      <span class="editor-gap"></span>
       ${button('撤销', undo, history.length < 2)}
       ${button('反选', () => select({ ...selected(), isInverted: !selected().isInverted }), !selected().areas.length)}
       ${button('清空', () => select(NOTHING), !selected().areas.length)}

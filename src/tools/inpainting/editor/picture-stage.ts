@@ -1,5 +1,5 @@
 import type { Point } from '../../../canvas/stage/view/view';
-import { clamp } from '../../../contract/numbers';
+import { followHand, hasMoved } from '../../workbench/hand';
 import { type Area, type Selected, selectionOf, tintOf } from './areas';
 import { sameColourAround } from './wand';
 
@@ -20,9 +20,6 @@ interface Hand {
 
 const SVG = 'http://www.w3.org/2000/svg';
 
-/** A press that has moved no further, in pixels of the picture, is none. */
-const LEAST = 2;
-
 /** Shows a picture in which the pointer selects areas. */
 export function openPictureStage(stage: HTMLElement, picture: HTMLCanvasElement, hand: Hand): PictureStage {
   const { width, height } = picture;
@@ -30,50 +27,29 @@ export function openPictureStage(stage: HTMLElement, picture: HTMLCanvasElement,
   const pen = cover.getContext('2d');
   const pixels = picture.getContext('2d')?.getImageData(0, 0, width, height);
   if (!pen || !pixels) throw new Error('图片解码失败');
-  picture.className = 'inpaint-sheet';
-  cover.className = 'inpaint-sheet selected';
+  picture.className = 'editor-sheet';
+  cover.className = 'editor-sheet inpaint-selected';
   stage.append(picture, cover);
   const draft = openDraft(stage, cover);
 
-  const pointOf = ({ clientX, clientY }: PointerEvent): Point => {
-    const box = cover.getBoundingClientRect();
-    return {
-      x: clamp(((clientX - box.left) * width) / box.width, 0, width),
-      y: clamp(((clientY - box.top) * height) / box.height, 0, height),
-    };
+  const areaOf = (path: readonly Point[]): Point[] => {
+    const [start, end] = [path[0], path.at(-1)];
+    if (hand.tool() !== 'rect' || !start || !end) return [...path];
+    return [start, { x: end.x, y: start.y }, end, { x: start.x, y: end.y }];
   };
-
-  cover.addEventListener('pointerdown', (press) => {
-    if (press.button !== 0) return;
-    const start = pointOf(press);
-    const tool = hand.tool();
-    if (tool === 'wand') {
-      const runs = sameColourAround(pixels, start, hand.tolerance());
+  followHand(cover, {
+    begin(at) {
+      if (hand.tool() !== 'wand') return true;
+      const runs = sameColourAround(pixels, at, hand.tolerance());
       if (runs.length) hand.take(runs);
-      return;
-    }
-    const path = [start];
-    let area: Point[] = [];
-    const here = new AbortController();
-    // Wherever the pointer goes, it draws on.
-    addEventListener(
-      'pointermove',
-      (event) => {
-        const steps = event.getCoalescedEvents();
-        for (const each of steps.length ? steps : [event]) path.push(pointOf(each));
-        const end = pointOf(event);
-        area = tool === 'rect' ? [start, { x: end.x, y: start.y }, end, { x: start.x, y: end.y }] : path;
-        draft.show(area);
-      },
-      here,
-    );
-    const finish = () => {
-      here.abort();
+      return false;
+    },
+    move: (path) => draft.show(areaOf(path)),
+    end(path) {
       draft.show([]);
-      const hasMoved = area.some(({ x, y }) => Math.abs(x - start.x) + Math.abs(y - start.y) > LEAST);
-      if (hasMoved) hand.take(area);
-    };
-    for (const end of ['pointerup', 'pointercancel'] as const) addEventListener(end, finish, here);
+      const area = areaOf(path);
+      if (hasMoved(area)) hand.take(area);
+    },
   });
 
   return {

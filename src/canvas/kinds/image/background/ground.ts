@@ -13,6 +13,8 @@ const MOST_COLOURS = 4;
 
 /** Colours so near each other are one colour of the ground. */
 const ALIKE = 36;
+/** What is hardly there has no colour that anybody sees. */
+const SEEN_OPACITY = 16;
 /** So far a pixel's colour may be from the nearest of these: shadows and light fall on the ground. */
 const REACH = 72;
 /** So far it may be from the pixel beside it. The outline of the subject is a larger step. */
@@ -20,7 +22,7 @@ const STEP = 16;
 
 /**
  * Which pixels show the ground that the subject of a picture stands before: 1 for these, 0 for all others. It is filled
- * from the edges inwards, so that the same colour within the subject stays.
+ * from the edges inwards, so that the same colour within the subject stays. What is transparent is ground by itself.
  */
 export function groundOf({ data, width, height }: PixelGrid): Uint8Array {
   const colourAt = (place: number): Colour => [
@@ -28,11 +30,12 @@ export function groundOf({ data, width, height }: PixelGrid): Uint8Array {
     data[4 * place + 1] ?? 0,
     data[4 * place + 2] ?? 0,
   ];
-  const edge = edgeOf(width, height);
+  const isSeen = (place: number) => (data[4 * place + 3] ?? 0) >= SEEN_OPACITY;
+  const edge = edgeOf(width, height).filter(isSeen);
   const colours = commonColours(edge.map(colourAt));
   const isNear = (colour: Colour, reach: number) => colours.some((one) => distance(one, colour) < reach);
 
-  const ground = new Uint8Array(width * height);
+  const ground = Uint8Array.from({ length: width * height }, (_, place) => (isSeen(place) ? 0 : 1));
   const open: number[] = [];
   const take = (place: number) => {
     ground[place] = 1;

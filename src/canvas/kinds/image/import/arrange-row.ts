@@ -8,14 +8,26 @@ const GAP = 40;
 /** A picture narrower than half its height, such as a long screenshot, is a strip. */
 const STRIP = 0.5;
 
+/** So many pictures are a row, and so many two columns that can still be looked at together. */
+const MOST_IN = { row: 3, twoColumns: 8 };
+
+interface Expected {
+  count: number;
+  /** Those of the pictures that are known: enough of them to settle the width of a column. */
+  sizes: readonly Size[];
+  /** How wide the view is for its height. */
+  viewShape: number;
+}
+
 /**
  * Lays new pictures out side by side, the first of them centred on a world point: up to three in a row, as high as they
- * are; more in two columns of one width. `sizes` are those of all that are expected: each picture that comes gets its
- * place and its size for good, and one that fails leaves no gap.
+ * are; more in columns of one width, and many in as many columns as give them the view's shape. Each picture that comes
+ * gets its place and its size for good, and one that fails leaves no gap.
  */
-export function arrangeRow(sizes: readonly Size[], centre: Point): (image: ImageNode) => void {
-  const perRow = sizes.length > 3 ? 2 : Number.POSITIVE_INFINITY;
-  const shared = perRow === 2 ? columnWidth(sizes) : undefined;
+export function arrangeRow(expected: Expected, centre: Point): (image: ImageNode) => void {
+  const isRow = expected.sizes.length === 0 || expected.count <= MOST_IN.row;
+  const shared = isRow ? undefined : columnWidth(expected.sizes);
+  const perRow = shared ? columnCount(expected, shared) : Number.POSITIVE_INFINITY;
   const corner = { ...centre };
   const next = { ...centre };
   let count = 0;
@@ -45,4 +57,11 @@ export function arrangeRow(sizes: readonly Size[], centre: Point): (image: Image
 function columnWidth(sizes: readonly Size[]): number {
   const measures = sizes.filter(({ width, height }) => width >= STRIP * height);
   return Math.min(...(measures.length ? measures : sizes).map(({ width, height }) => cardWidth(width, height)));
+}
+
+function columnCount({ count, sizes, viewShape }: Expected, width: number): number {
+  if (count <= MOST_IN.twoColumns) return 2;
+  const heights = sizes.map((size) => (width * size.height) / size.width);
+  const height = heights.reduce((sum, each) => sum + each, 0) / heights.length;
+  return Math.max(2, Math.round(Math.sqrt((count * viewShape * (height + GAP)) / (width + GAP))));
 }

@@ -1,3 +1,4 @@
+import type { StageView } from '../../../../contract/canvas-state';
 import { failureText } from '../../../../contract/plain';
 import { request } from '../../../../desktop/seam';
 import {
@@ -12,13 +13,16 @@ import type { Incoming } from '../../../stage/media/new-pictures';
 import { type ProjectScope, requireProject } from '../../../stage/project-scope';
 import { say } from '../../../stage/say';
 import { isCulled } from '../../../stage/scene/scene-runtime';
+import { bringIntoView } from '../../../stage/view/fitting';
+import { freeArea } from '../../../stage/view/free-area';
 import { ownMiddle } from '../../../stage/view/free-place';
-import { centerWorld, type Point } from '../../../stage/view/view';
+import { centerWorld, type Point, shownView } from '../../../stage/view/view';
 import { prepareImage } from '../add-image';
 import { fullSizesOf } from '../full-size';
 import type { ImageNode } from '../image-node';
 import { storeImage } from '../store-image';
 import { arrangeRow } from './arrange-row';
+import { endProgress, sayProgress } from './progress';
 
 interface Batch {
   /** The world point that the first picture is centred on, asked for when it begins to come; else the middle of the view. */
@@ -28,6 +32,8 @@ interface Batch {
   /** What several pictures are announced with, and a single one. */
   done?(count: number): string;
   doneOne?: string;
+  /** The user looks at what the pictures are for, and not at them. */
+  keepView?: boolean;
   /** Before the reason why one picture has not come. */
   failed?: string;
   /**
@@ -53,7 +59,7 @@ const NAMED = 3;
  */
 export async function bringPictures(pictures: readonly Incoming[], batch: Batch): Promise<number> {
   const scope = requireProject();
-  return scope ? arriving(scope, bringIn(scope, pictures, batch)) : 0;
+  return scope ? arriving(scope, bringIn(scope, pictures, batch)).finally(endProgress) : 0;
 }
 
 async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch: Batch): Promise<number> {
@@ -66,18 +72,22 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   let last: ImageNode | undefined;
   const isSeen = () => !last || !isCulled(last);
   const coming = pictures.slice(0, AHEAD).map((picture) => begin(scope, picture, isSeen));
-  const place = arrangeRow(await fullSizesOf(pictures.slice(0, MEASURED).map(({ picture }) => picture)), at);
+  const sizes = await fullSizesOf(pictures.slice(0, MEASURED).map(({ picture }) => picture));
+  const { width, height } = freeArea();
+  const place = arrangeRow({ count: pictures.length, sizes, viewShape: width / height }, at);
   const failures = new Map<string, string[]>();
-  let count = 0;
+  const made: ImageNode[] = [];
+  const lookedAt = shownView();
   for (const [index, picture] of pictures.entries()) {
+    sayProgress(index + 1, pictures.length);
     const further = pictures[index + AHEAD];
     if (further) coming.push(begin(scope, further, isSeen));
     try {
       const build = await coming.shift();
       const node = build?.({ label: picture.label?.(), fileName: picture.fileName });
-      if (!scope.isOpen()) return count;
+      if (!scope.isOpen()) return made.length;
       if (!node) continue;
-      count += 1;
+      made.push(node);
       addToCapture(capture, node);
       place(node);
       last = node;
@@ -85,16 +95,23 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
       // Each picture is seen, and saved, as soon as it is there.
       afterMutation();
     } catch (failure) {
-      if (!scope.isOpen()) return count;
+      if (!scope.isOpen()) return made.length;
       const reason = failureText(failure, '图片无法导入');
       failures.set(reason, [...(failures.get(reason) ?? []), picture.fileName ?? '']);
     }
   }
   tellFailures(failures, batch.failed);
+  const count = made.length;
   if (!count) return 0;
   commitCreationCapture(capture, batch.step);
   afterMutation((count > 1 && batch.done?.(count)) || batch.doneOne || '图片已导入');
+  if (count > 1 && !batch.keepView && isSameView(lookedAt, shownView())) bringIntoView(made);
   return count;
+}
+
+/** Whoever has moved the view meanwhile looks at something else. */
+function isSameView(one: StageView, other: StageView): boolean {
+  return one.x === other.x && one.y === other.y && one.scale === other.scale;
 }
 
 /** Names each file; of many that fail alike, the first: a telephone can bring forty that nobody here can read. */

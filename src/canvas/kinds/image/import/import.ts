@@ -8,11 +8,13 @@ import { bringPictures } from './batch';
 import { choosePictures } from './choosing';
 import { startDrop } from './drop';
 import { startPaste } from './paste';
+import { startProgress } from './progress';
 
 /** Pictures come onto the canvas from dropped files, from the clipboard and through the import dialog. */
 export function startImport(): void {
   startDrop();
   startPaste();
+  startProgress();
   registerCommand({
     id: 'import',
     label: '导入图片',

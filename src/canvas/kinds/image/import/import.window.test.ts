@@ -1,11 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { saveAllWork, unsavedProjects } from '../../../../shell/lasting-work';
+import { part } from '../../../../shell/page-elements';
 import { clearScene } from '../../../stage/clearing';
 import { redo, undo } from '../../../stage/history/history';
 import { canvasNodes, nodes } from '../../../stage/node-list';
 import { changeProject, projectScope } from '../../../stage/project-scope';
 import { selection } from '../../../stage/selection';
 import { layers, mount } from '../../../stage/stage';
+import { isWithin, stageBox, unionOf } from '../../../stage/view/boxes';
+import { seenWorld } from '../../../stage/view/on-screen';
 import { setView } from '../../../stage/view/view';
 import { openFreshProject, openProject, openTestNodes, pictureURL, storePicture, toasts } from '../../../test-nodes';
 
@@ -142,6 +145,25 @@ test.each([
     expect(x).toBe(place % 2 ? right : left);
     expect(y).toBe(above.length ? Math.max(...above.map((card) => card.y + card.height)) + 40 : cards[0]?.y);
   }
+});
+
+test('many photographs come as a block of the shape of the view, which shows them all, while the status bar counts', async () => {
+  document.body.insertAdjacentHTML('beforeend', '<span id="st-sel"></span>');
+  const said = new Set<string | null>();
+  answers['img:write'] = (picture) => {
+    said.add(part('st-sel', HTMLElement).textContent);
+    return storePicture(picture);
+  };
+  drop(await pictures(...Array.from({ length: 30 }, (): [number, number] => [300, 200])));
+  await until(() => expect(toasts()).toEqual(['已导入 30 张并排开展开']));
+  const bounds = unionOf(boxes()) ?? { x: 0, y: 0, width: 0, height: 1 };
+  const { width, height } = stageBox();
+  expect(bounds.width / bounds.height / (width / height)).toBeGreaterThan(0.66);
+  expect(bounds.width / bounds.height / (width / height)).toBeLessThan(1.5);
+  expect(isWithin(bounds, seenWorld())).toBe(true);
+  expect([...said]).toContainEqual(expect.stringMatching(/^正在导入 \d+ \/ 30$/));
+  await until(() => expect(part('st-sel', HTMLElement).textContent).toBe('就绪'));
+  part('st-sel', HTMLElement).remove();
 });
 
 test('whatever comes after it, a photograph keeps the place and the size in which it appears', async () => {

@@ -1,3 +1,4 @@
+import type { ClipboardContent } from '../../../../contract/requests';
 import { request } from '../../../../desktop/seam';
 import { canvasHasKeys } from '../../../../shell/keys/keyboard';
 import { isPressed } from '../../../../shell/keys/pressed';
@@ -46,27 +47,39 @@ export function startPaste(): void {
   });
 }
 
-/**
- * Puts the picture on the system's clipboard at a point of the canvas; without one there, does something else. Copied files
- * come with the page's own paste event only.
- */
-export async function pasteFromClipboard(at: Point | undefined, without: () => unknown): Promise<void> {
-  const scope = requireProject();
-  // It is on its way into the project from the first step on.
-  if (scope) await arriving(scope, readAndPaste(scope, at, without));
+/** Copies of the canvas's own, for which a picture on the system's clipboard can stand. */
+interface OwnCopies {
+  /** Whether they are what was copied last. */
+  areMeant(content: ClipboardContent): boolean;
+  paste(at?: Point): Promise<void>;
 }
 
-async function readAndPaste(scope: ProjectScope, at: Point | undefined, without: () => unknown): Promise<void> {
+/**
+ * Puts what was copied last at a point of the canvas, or under the pointer. Copied files come with the page's own paste event
+ * only.
+ */
+export async function pasteFromClipboard(at: Point | undefined, own: OwnCopies): Promise<void> {
+  const scope = requireProject();
+  // It is on its way into the project from the first step on.
+  if (scope) await arriving(scope, readAndPaste(scope, at, own));
+}
+
+async function readAndPaste(scope: ProjectScope, at: Point | undefined, own: OwnCopies): Promise<void> {
   internalPasteAt = performance.now();
-  const { formats, dataURL } = await request('clipboard:read');
+  const pointer = pointerOnCanvas();
+  const content = await request('clipboard:read');
   if (!scope.isOpen()) return;
-  if (dataURL) {
-    await pasteSystemImages([bitmap(dataURL)], at);
+  if (own.areMeant(content)) {
+    await own.paste(at ?? pointer);
     return;
   }
-  const isPicture = formats.some(holdsPicture);
+  if (content.dataURL) {
+    await pasteSystemImages([bitmap(content.dataURL)], at);
+    return;
+  }
+  const isPicture = content.formats.some(holdsPicture);
   if (isPicture) internalPasteAt = Number.NEGATIVE_INFINITY;
-  if (!isPicture || !(await request('clipboard:paste'))) await without();
+  if (!isPicture || !(await request('clipboard:paste'))) say('剪贴板里没有图片');
 }
 
 /**

@@ -46,9 +46,9 @@ function unread(failure: unknown): string {
   return '';
 }
 
-async function copyPicture({ src }: LightboxItem): Promise<void> {
+async function copyPicture(item: LightboxItem): Promise<void> {
   try {
-    await copyImageSrcToClipboard(src);
+    await copyImageSrcToClipboard(await originalOf(item));
     say('图片已复制到剪贴板');
   } catch (failure) {
     say(`复制失败：${failureText(failure)}`, true);

@@ -1,4 +1,4 @@
-import { turnedSize } from '../../../stage/media/decoding/baking';
+import { cutToShape, turnedSize } from '../../../stage/media/decoding/baking';
 import { canvasOf, naturalSize, pictureSize } from '../../../stage/media/pictures';
 import { heldPicture, type LightboxItem, originalAddress, thumbAddress, turnedStyle } from './gallery';
 
@@ -7,10 +7,13 @@ const LEAFING = 120;
 
 /** A place for one picture, which is shown as large as it fits and as the canvas turns it. */
 interface PictureFrame {
-  /** At once as the canvas knows it, then sharper, and then the original in its place. */
-  show(item: LightboxItem): Promise<void>;
+  /**
+   * At once as the canvas knows it, then sharper, and then the original in its place. `shape`, width for height, is that of
+   * a picture that it is compared with: it is cut to that.
+   */
+  show(item: LightboxItem, shape?: number): Promise<void>;
   /** An original that has been read already. */
-  put(item: LightboxItem, original: HTMLImageElement): void;
+  put(item: LightboxItem, original: HTMLImageElement, shape?: number): void;
   clear(): void;
 }
 
@@ -19,11 +22,11 @@ export function createPictureFrame(place: HTMLElement): PictureFrame {
   let wish = 0;
 
   return {
-    async show(item) {
+    async show(item, shape) {
       wish += 1;
       const mine = wish;
       const put = (picture: HTMLImageElement | HTMLCanvasElement | null) => {
-        if (wish === mine && picture) place.replaceChildren(fitted(picture, item));
+        if (wish === mine && picture) place.replaceChildren(fitted(picture, item, shape));
       };
       const held = heldPicture(item);
       place.replaceChildren();
@@ -33,9 +36,9 @@ export function createPictureFrame(place: HTMLElement): PictureFrame {
       if (wish === mine) put(await readItemOriginal(item));
       if (wish === mine && !place.firstChild) place.textContent = '这张图片没有可读取的原图';
     },
-    put(item, original) {
+    put(item, original, shape) {
       wish += 1;
-      place.replaceChildren(fitted(original, item));
+      place.replaceChildren(fitted(original, item, shape));
     },
     clear() {
       wish += 1;
@@ -49,6 +52,13 @@ export async function readItemOriginal(item: LightboxItem): Promise<HTMLImageEle
   const original = await read(originalAddress(item));
   if (original) item.size ??= pictureSize(original);
   return original;
+}
+
+/** How wide a picture is for its height, as it is seen; undefined when it cannot be read. */
+export async function shapeOfItem(item: LightboxItem): Promise<number | undefined> {
+  if (!item.size) await readItemOriginal(item);
+  const seen = item.size && turnedSize(item.size, item.turned.rotation);
+  return seen && seen.width / seen.height;
 }
 
 /** Reads and decodes a picture beside the page's own work. */
@@ -66,9 +76,15 @@ async function read(address: string | undefined): Promise<HTMLImageElement | nul
 function fitted<Shown extends HTMLImageElement | HTMLCanvasElement>(
   picture: Shown,
   { label, size, turned }: LightboxItem,
+  shape?: number,
 ): Shown {
   const full = size ?? naturalSize(picture);
-  const seen = turnedSize(full, turned.rotation);
+  const whole = turnedSize(full, turned.rotation);
+  // One that lies askew has no edges to cut.
+  const seen = turned.rotation % 90 === 0 ? cutToShape(whole, shape) : whole;
+  const [beside, above] = [1 - seen.width / whole.width, 1 - seen.height / whole.height].map((cut) => `${50 * cut}%`);
+  const isUpright = turned.rotation % 180 === 0;
+  if (shape) picture.style.clipPath = `inset(${isUpright ? above : beside} ${isUpright ? beside : above})`;
   const sizes = { ...full, 'seen-width': seen.width, 'seen-height': seen.height };
   for (const [name, pixels] of Object.entries(sizes)) picture.style.setProperty(`--${name}`, String(pixels));
   picture.style.transform = turnedStyle(turned);

@@ -33,6 +33,11 @@ export function turnedSize({ width, height }: Size, rotation: number): Size {
   return { width: width * cos + height * sin, height: width * sin + height * cos };
 }
 
+/** The size of what is left of a picture when it is cut to a shape, its width for its height. */
+export function cutToShape({ width, height }: Size, shape = width / height): Size {
+  return { width: Math.min(width, height * shape), height: Math.min(height, width / shape) };
+}
+
 /** The picture turned and mirrored, as a data URL. */
 export async function bake(drawable: CanvasImageSource, full: Size, baking: Baking): Promise<string> {
   const { background, type, quality } = baking;
