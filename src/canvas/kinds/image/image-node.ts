@@ -107,10 +107,11 @@ export function buildImageNode(record: NodeRecord, picture: Picture, full = natu
 
 /** What a picture is called until it has a name of its own. */
 export const UNNAMED_PICTURE = '参考图';
+const UNNAMED = new RegExp(`^${UNNAMED_PICTURE}( \\d+)?$`);
 
 /** The picture's own name, or that of its file; empty where it has neither. */
 export function pictureName({ vdLabel, vdFileName }: Pick<ImageNode, 'vdLabel' | 'vdFileName'>): string {
-  if (vdLabel && vdLabel !== UNNAMED_PICTURE) return vdLabel;
+  if (vdLabel && !UNNAMED.test(vdLabel)) return vdLabel;
   return vdFileName.replace(/\.[^.]*$/, '') || vdLabel || '';
 }
 
