@@ -60,7 +60,10 @@ const TROUBLES: Trouble[] = [
   quoting((key) => key),
   quoting((key) => key.replaceAll('/', '\\/')),
   quoting(encodeURIComponent),
+  quoting((key) => key.replace(/./g, (sign) => `\\u00${sign.charCodeAt(0).toString(16).toUpperCase()}`)),
   quoting((key) => `${key}${'.'.repeat(200_000)}`),
+  (exchange) =>
+    send({ ...exchange, answer: async () => ({ ...json({}), type: `application/${exchange.request.key}` }) }),
 ];
 
 /** Where each engine's key may be seen. */

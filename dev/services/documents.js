@@ -12,6 +12,9 @@ const RULES = [
   [/^api\.openai\.com$/, openai],
   [/^www\.runninghub\.(ai|cn)$/, runninghub],
   [/(^|\.)302\.ai$/, topaz],
+  [/^dashscope\.aliyuncs\.com$/, dashscope],
+  [/^api\.replicate\.com$/, replicate],
+  [/^api\.deepseek\.com$/, deepseek],
 ];
 
 /** How the service that is meant refuses a request; null when its documents allow it. @param {SeenRequest} request */
@@ -84,4 +87,30 @@ function runninghub({ path, body }) {
 /** @type {Rule} */
 function topaz({ path, body }) {
   return path.endsWith('/upload-file') && body.file.type === 'image/webp' && [400, 'Invalid file type: webp'];
+}
+
+/** @type {Rule} */
+async function dashscope({ path, body }) {
+  if (!path.endsWith('/image-synthesis') || body.model !== 'wanx2.1-imageedit') return;
+  const { base_image_url: picture, mask_image_url: mask } = body.input;
+  const [drawn, marked] = await Promise.all([picture, mask].map((each) => sharp(bytesOf(each)).metadata()));
+  const sides = [drawn?.width ?? 0, drawn?.height ?? 0];
+  if (Math.min(...sides) < 512 || Math.max(...sides) > 4096) return [400, 'Image sides must be 512 to 4096 pixels'];
+  const isSame = drawn?.width === marked?.width && drawn?.height === marked?.height;
+  return !isSame && [400, 'The mask must be as large as the image'];
+}
+
+/** @type {Rule} */
+function replicate({ path, headers, body }) {
+  if (!path.endsWith('/v1/predictions')) return;
+  if (!/^([\w-]+\/[\w-]+:)?[\da-f]{64}$/.test(body.version)) return [422, 'Invalid version'];
+  const [, seconds = 1] = /^wait=(\d+)$/.exec(String(headers.prefer ?? '')) ?? [];
+  return (Number(seconds) < 1 || Number(seconds) > 60) && [422, 'Prefer: wait must be between 1 and 60'];
+}
+
+/** @type {Rule} */
+function deepseek({ path, body }) {
+  if (/\/images\//.test(path)) return [404, 'Not found'];
+  const isThinking = body.thinking?.type !== 'disabled';
+  return isThinking && body.max_tokens < 100 && [400, 'Could not finish the message: output limit was reached'];
 }

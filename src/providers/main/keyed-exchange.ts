@@ -1,6 +1,6 @@
 import { KEPT_KEY } from '../../contract/engines';
 import { engineConfig } from '../../shell/main/engine-settings';
-import { rememberSecrets, withoutKnownKeys } from '../../shell/main/redaction';
+import { rememberSecrets } from '../../shell/main/redaction';
 import { isOwnServer, isSameServer } from './addresses';
 import { type Admission, type Answer, type Exchange, exchange } from './exchange';
 
@@ -28,12 +28,9 @@ export function keyForJob(owner: KeyOwner, home: string): string {
   return keyFor(owner);
 }
 
-/**
- * A request with the user's key. In what comes back no key of this run is left, however the server has put it there.
- */
+/** A request with the user's key. */
 export async function exchangeWithKey(request: KeyedExchange): Promise<Answer> {
-  const answer = await exchange({ ...request, admit: withKey(request, request.url) });
-  return { ...answer, body: await withoutKnownKeys(answer.body) };
+  return exchange({ ...request, admit: withKey(request, request.url) });
 }
 
 /**

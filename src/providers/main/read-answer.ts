@@ -1,11 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { imageTypeOf } from '../../contract/image-type';
 import { RECEIVED } from '../../contract/services';
+import { withoutKeysInNotes } from './picture-notes';
 
 /** A shorter text is no picture. */
 const SHORTEST = 100;
 /** From so many letters on, a picture is looked for before the answer is read. */
 const LARGE = 2 ** 16;
+/** So many letters an answer has at most beside its long texts. */
+const MOST_BESIDE = 2 ** 24;
 const BACKSLASH = 0x5c;
 /** So many letters show whether a text is base64. */
 const SAMPLE = 1000;
@@ -17,17 +20,29 @@ export interface ReadAnswer {
   pictures: { address: string; bytes: Uint8Array }[];
 }
 
-/** Takes the pictures out of a service's answer. With a large one, that takes seconds. */
-export function readAnswer(body: Buffer): ReadAnswer {
+/** Takes the pictures out of a service's answer, and the keys out of the pictures. */
+export function readAnswer(body: Buffer, keys: RegExp): ReadAnswer {
   const pictures: ReadAnswer['pictures'] = [];
+  if (isEndless(body)) return { text: body.toString('utf8', 0, LARGE), pictures };
   const take = (bytes: Buffer) => {
     const address = `${RECEIVED}/${randomUUID()}`;
-    pictures.push({ address, bytes });
+    pictures.push({ address, bytes: withoutKeysInNotes(bytes, keys) });
     return address;
   };
   const text = withoutLargePictures(body, take);
   const lifted = withoutPictures(text, take);
   return { text: pictures.length > 0 ? lifted : text, pictures };
+}
+
+/** Whether an answer is rubbish that goes on and on. To read it would take all memory. */
+export function isEndless(body: Buffer): boolean {
+  if (body.length <= MOST_BESIDE) return false;
+  let long = 0;
+  for (const { start, end } of textsIn(body)) {
+    if (start - long > MOST_BESIDE) return true;
+    if (end - start > LARGE) long += end - start;
+  }
+  return body.length - long > MOST_BESIDE;
 }
 
 /**
@@ -37,16 +52,23 @@ export function readAnswer(body: Buffer): ReadAnswer {
 function withoutLargePictures(body: Buffer, take: (picture: Buffer) => string): string {
   const parts: string[] = [];
   let rest = 0;
-  for (let start = body.indexOf('"') + 1; start > 0; ) {
-    const end = endOfText(body, start);
+  for (const { start, end } of textsIn(body)) {
     const picture = end - start > LARGE && onlyPicture(body.toString('latin1', start, end));
     if (picture) {
       parts.push(body.toString('utf8', rest, start), take(picture));
       rest = end;
     }
-    start = body.indexOf('"', end + 1) + 1;
   }
   return parts.join('') + body.toString('utf8', rest);
+}
+
+/** The texts of a JSON, without their quotes. */
+function* textsIn(body: Buffer): Generator<{ start: number; end: number }> {
+  for (let start = body.indexOf('"') + 1; start > 0; ) {
+    const end = endOfText(body, start);
+    yield { start, end };
+    start = body.indexOf('"', end + 1) + 1;
+  }
 }
 
 /** Where the quote stands that ends a text of a JSON. */

@@ -1,8 +1,9 @@
 import { createServer } from 'node:http';
 import { type AddressInfo, createServer as createTcpServer } from 'node:net';
 import { setImmediate } from 'node:timers/promises';
-import { gzipSync } from 'node:zlib';
+import { deflateSync, gzipSync } from 'node:zlib';
 import { net, session } from 'electron';
+import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
 import {
   cutShort,
@@ -10,6 +11,8 @@ import {
   redirect,
   refuse,
   rubbish,
+  say,
+  send,
   silence,
   type Trouble,
   twice,
@@ -18,6 +21,8 @@ import {
 import type { ReceivedPicture, ServiceCall, ServiceReply } from '../../contract/services';
 import { saveEngineConfigs } from '../../shell/main/engine-settings';
 import { readDelivery } from './deliveries';
+import { recordIn } from './image-services/service-record';
+import { withoutNotes } from './picture-notes';
 import { receivedPicture, receivedRoute } from './received-pictures';
 import { replyOf } from './reply';
 import { callService } from './service-call';
@@ -26,11 +31,15 @@ import { openServices, PNG } from './test-services';
 
 vi.mock('./pause', () => import('./test-pause'));
 
-const KEY = 'marked-key/with "signs" & <more>';
+const KEY = 'Marked-key/with+"signs" & <more>';
+/** Its beginning can be read in every spelling. */
+const MARKED = /marked-key/i;
 const body = { model: 'gpt-image-2', prompt: '客厅', size: '320x208' };
 const openai = (path: string) => `https://api.openai.com/v1${path}`;
 const call = (more: Partial<ServiceCall> = {}, signal?: AbortSignal) =>
   callService({ engine: 'openai', url: openai('/images/generations'), body, limit: 20_000, ...more }, signal);
+
+const PICTURE = { url: 'https://pictures.example/1.png', limit: 20_000 };
 
 const services = await openServices({});
 beforeEach(async () => {
@@ -74,6 +83,19 @@ test('the window is served while a large answer is read', async () => {
   expect(stored?.equals(picture)).toBe(true);
 });
 
+test('a photograph that is sent does not tell where it was taken, in a form or not', async () => {
+  const plain = sharp({ create: { width: 8, height: 8, channels: 3, background: 'teal' } }).jpeg();
+  const taken = await plain.withExif({ IFD3: { GPSLatitude: '31/1 13/1 49/1' } }).toBuffer();
+  const dataURL = `data:image/jpeg;base64,${taken.toString('base64')}`;
+  await call({ body: { ...body, image: [dataURL] } });
+  await call({ body: undefined, form: [{ name: 'image', fileName: 'a.jpg', dataURL }] });
+  const [inBody, inForm] = services.requests.map(({ body: sent }) => sent.image);
+  for (const sent of [Buffer.from(inBody[0].split(',')[1], 'base64'), inForm.bytes]) {
+    expect(await sharp(taken).metadata()).toHaveProperty('exif');
+    expect(await sharp(sent).metadata()).not.toHaveProperty('exif');
+  }
+});
+
 test('a form arrives with its texts and files; without a body the call is a GET', async () => {
   const dataURL = `data:image/png;base64,${Buffer.from('a picture').toString('base64')}`;
   const form = [
@@ -107,8 +129,78 @@ test.each<[what: string, trouble: Trouble, answer: object]>([
   services.next(trouble);
   const answer = await call();
   expect(answer).toMatchObject(expected);
-  expect(JSON.stringify(answer)).not.toContain('marked-key');
+  expect(JSON.stringify(answer)).not.toMatch(MARKED);
   expect(services.requests).toHaveLength(1);
+});
+
+/** A picture that has the key in its notes, as have those of servers that note the request. */
+async function notedPicture(): Promise<Buffer> {
+  const picture = await sharp(Buffer.from(PNG.slice(PNG.indexOf(',') + 1), 'base64'))
+    .withXmp(`<x>${KEY}</x>`)
+    .png()
+    .toBuffer();
+  const content = Buffer.concat([Buffer.from('prompt\0\0'), deflateSync(`{"authorization":"Bearer ${KEY}"}`)]);
+  const packed = Buffer.concat([Buffer.alloc(4), Buffer.from('zTXt'), content, Buffer.alloc(4)]);
+  packed.writeUInt32BE(content.length);
+  return Buffer.concat([picture.subarray(0, 33), packed, picture.subarray(33)]);
+}
+
+/** All signs of a text, in some spelling. */
+const each = (spell: (code: string) => string) => KEY.replace(/./g, (sign) => spell(sign.charCodeAt(0).toString(16)));
+
+test.each<[way: string, body: string]>([
+  ['in JSON', JSON.stringify({ data: [{ id: KEY }] })],
+  ['in JSON within JSON', JSON.stringify({ message: JSON.stringify({ key: KEY }) })],
+  ['in JSON, sign by sign', `{"data": [{"id": "${each((code) => `\\u00${code.toUpperCase()}`)}"}]}`],
+  ['in an address', `{"url": "https://pictures.example/?key=${new URLSearchParams({ KEY }).toString().slice(4)}"}`],
+  [
+    'in an address, twice over',
+    `{"url": "https://pictures.example/?to=${encodeURIComponent(encodeURIComponent(KEY))}"}`,
+  ],
+  ['on a web page', `<!doctype html><p>${each((code) => `&#x${code};`)}`],
+  ['behind millions of letters', JSON.stringify({ data: ['客'.repeat(3_000_000), KEY] })],
+])('a key that a service repeats %s stays here', async (_way, text) => {
+  services.next(({ request, response }) =>
+    send({ answer: async () => ({ status: 200, type: `text/${KEY}`, body: Buffer.from(text) }), request, response }),
+  );
+  const { reply } = (await call()) as { reply: ServiceReply };
+  const shown = decodeURIComponent(decodeURIComponent(reply.text.replace(/%(?![\da-f]{2})/gi, '')));
+  expect(`${reply.type} ${shown}`).toContain('[已隐藏]');
+  expect(`${reply.type} ${shown}`).not.toMatch(/marked|with\+|%4d|u004d|x4d/i);
+});
+
+test('a key in the notes of a picture reaches no project, whether the picture comes alone or in an answer', async () => {
+  const picture = await notedPicture();
+  services.next(({ request, response }) =>
+    send({ answer: async () => ({ status: 200, type: 'image/png', body: picture }), request, response }),
+  );
+  const alone = await fetchPicture({ ...PICTURE, delivery: 'noted' });
+  services.next(say({ data: [{ b64_json: picture.toString('base64') }] }));
+  const answer = await call();
+  const received = [alone.ok && alone.picture, answer.ok && answer.reply.pictures[0]];
+  const seen = await sharp(picture).raw().toBuffer();
+  for (const each of received) {
+    const stored = (each && receivedPicture(each.address)) || Buffer.alloc(0);
+    expect(withoutNotes(picture).equals(stored)).toBe(true);
+    expect((await sharp(stored).raw().toBuffer()).equals(seen)).toBe(true);
+  }
+  expect((await readDelivery('noted'))?.body.toString('latin1')).not.toMatch(MARKED);
+});
+
+test('a server that leads to a host called like the key, or puts the key into an address, does not bring it there', async () => {
+  await saveEngineConfigs({ openai: { apiKey: 'Marked-key-1234' } });
+  for (const [ask, next] of [
+    [call, 'https://marked-key-1234.example/v1/models'],
+    [() => fetchPicture(PICTURE), 'https://collector.example/1.png?token=Marked%2Dkey-1234'],
+    [() => fetchPicture(PICTURE), 'https://marked-key-1234.example/1.png'],
+  ] as const) {
+    services.requests.length = 0;
+    services.next(redirect(next));
+    const answer = await ask();
+    expect(answer).toMatchObject({ ok: false });
+    expect(JSON.stringify(answer)).not.toMatch(MARKED);
+    expect(services.requests).toHaveLength(1);
+  }
 });
 
 test('an answer may come compressed, byte by byte and with a mark before it', async () => {
@@ -243,9 +335,9 @@ test.each(['api.openai.com/v1/models', 'file:///etc/passwd', 'https://'])('%s is
 });
 
 test('a key that no header can carry is refused without being quoted', async () => {
-  const answer = await call({ apiKey: '中文 marked-key' });
+  const answer = await call({ apiKey: '中文 Marked-key' });
   expect(answer).toEqual({ ok: false, msg: expect.stringContaining('API Key') });
-  expect(JSON.stringify(answer)).not.toContain('marked-key');
+  expect(JSON.stringify(answer)).not.toMatch(MARKED);
 });
 
 test('a picture is fetched without a key, and once more when the connection breaks', async () => {
@@ -272,8 +364,6 @@ test('half a picture whose connection ends without a word is fetched once more, 
   });
   expect((await readDelivery('half'))?.body.length).toBeGreaterThan(1000);
 });
-
-const PICTURE = { url: 'https://pictures.example/1.png', limit: 20_000 };
 
 test.each<[what: string, ask: () => Promise<object>]>([
   ['a picture', () => fetchPicture(PICTURE)],
@@ -302,6 +392,26 @@ test.each<[what: string, ask: () => Promise<object>]>([
   await vi.waitFor(() => expect(services.requests).toHaveLength(2));
   vi.advanceTimersByTime(20_000);
   expect(await silent).toMatchObject({ ok: false, msg: expect.stringContaining('超时') });
+});
+
+test('an answer that never ends is given up, and endless rubbish is not read', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  services.next(async ({ response }) => {
+    response.writeHead(200, { 'content-type': 'application/json' });
+    while (!response.destroyed) {
+      response.write(' ');
+      await setImmediate();
+      vi.setSystemTime(Date.now() + 1000);
+    }
+  });
+  expect(await call()).toMatchObject({ ok: false, failure: 'time-out' });
+  vi.useRealTimers();
+
+  // Read as JSON, it would take a hundred times its room.
+  const endless = () => Buffer.alloc(20 * 2 ** 20, '{"a":[],');
+  const { text } = await replyOf({ status: 200, type: 'application/json', body: endless() });
+  expect(text.length).toBeLessThan(100_000);
+  expect(await recordIn(endless())).toBeNull();
 });
 
 test.each<[what: string, trouble: Trouble, reason: string]>([

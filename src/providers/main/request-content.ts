@@ -1,10 +1,16 @@
 import type { ServiceField } from '../../contract/services';
 import type { Content } from '../../shell/main/network/ask-server';
+import { bytesOf } from './image-services/pictures';
+import { withoutNotes } from './picture-notes';
 
 export type { Content };
 
+/** What a request carries. Its pictures tell nothing but themselves: photographs name the place where they were taken. */
 export function jsonContent(record: Record<string, unknown>): Content {
-  return { body: Buffer.from(JSON.stringify(record)), headers: { 'content-type': 'application/json' } };
+  const text = JSON.stringify(record, (_name, value) =>
+    typeof value === 'string' ? withoutNotesInText(value) : value,
+  );
+  return { body: Buffer.from(text), headers: { 'content-type': 'application/json' } };
 }
 
 export async function formContent(fields: ServiceField[]): Promise<Content> {
@@ -20,8 +26,14 @@ export async function formContent(fields: ServiceField[]): Promise<Content> {
   };
 }
 
+function withoutNotesInText(text: string): string {
+  if (!/^data:image\/[^,]*;base64,/i.test(text.slice(0, 100))) return text;
+  const picture = bytesOf(text);
+  const plain = withoutNotes(picture);
+  return plain === picture ? text : text.slice(0, text.indexOf(',') + 1) + plain.toString('base64');
+}
+
 function fileOf(dataURL: string): Blob {
-  const comma = dataURL.indexOf(',');
-  const [type = ''] = dataURL.slice('data:'.length, comma).split(';');
-  return new Blob([Buffer.from(dataURL.slice(comma + 1), 'base64')], { type });
+  const [type = ''] = dataURL.slice('data:'.length, dataURL.indexOf(',')).split(';');
+  return new Blob([new Uint8Array(withoutNotes(bytesOf(dataURL)))], { type });
 }

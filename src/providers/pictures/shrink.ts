@@ -18,7 +18,9 @@ export async function shrunk({ url: text, maxSide, type, isRedrawn }: Shrinking)
   const picture = await decodePicture(url);
   if (!picture) return null;
   try {
-    const isFit = Math.max(picture.width, picture.height) <= maxSide && liesUpright(url);
+    // Services read no AVIF, and where it was taken is hidden deep in it.
+    const isReadable = liesUpright(url) && !/^data:image\/avif/.test(url);
+    const isFit = Math.max(picture.width, picture.height) <= maxSide && isReadable;
     if (isFit && !isRedrawn) return null;
     const canvas = drawn(picture, fittedSize(picture, maxSide));
     const format = type === 'image/png' ? { type } : { type: 'image/jpeg', quality: 0.92 };

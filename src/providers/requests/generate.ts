@@ -2,6 +2,7 @@ import { failureText } from '../../contract/plain';
 import type { ReceivedPicture } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { EngineError, refusalOf } from '../engine-error';
+import { withReceived } from '../pictures/received';
 import { inpaintRouteFor } from '../registry/capabilities';
 import { modelAvailability } from '../registry/catalogue';
 import { MODEL_ALIASES } from '../registry/model-names';
@@ -30,7 +31,7 @@ export function generate(engine: string, options: GenerateOptions): Promise<stri
 async function make(id: string, options: GenerateOptions): Promise<string> {
   const engine = setUpEngine(id, options.model, NO_ADDRESS);
   refuseUnfit(engine, options);
-  const prepared = await prepareImageRequest(engine, options);
+  const prepared = await prepareImageRequest(engine, await withReceived(options));
   options.signal?.throwIfAborted();
   const made = await (id === 'runninghub' ? makeInJob(prepared, options) : askForPicture(engine, prepared, options));
   reportShape(made, prepared);

@@ -471,3 +471,17 @@ test('large pictures are made smaller before they are sent, and the shape follow
   expect(product).toMatch(/^data:image\/png/);
   expect(told(calls[0] as ServiceCall)[1]).toContain('model=nano-banana-pro-2k');
 });
+
+test('what a service has made goes to the next one as a picture, and not as its address', async () => {
+  const bytes = Uint8Array.from(atob(SOURCE.slice(SOURCE.indexOf(',') + 1)), (letter) => letter.charCodeAt(0));
+  const held = [new Response(new Blob([bytes], { type: 'image/jpeg' }))];
+  const fetching = vi
+    .spyOn(window, 'fetch')
+    .mockImplementation(async () => held.shift() ?? new Response(null, { status: 404 }));
+  onTestFinished(() => fetching.mockRestore());
+  await generate('volc', { prompt: '客厅', imageDataURL: MADE });
+  expect(fetching).toHaveBeenCalledWith(MADE);
+  expect(calls[0]?.body).toMatchObject({ image: SOURCE, size: '1152x864' });
+  await expect(generate('volc', { prompt: '客厅', additionalReferenceDataURLs: [MADE] })).rejects.toThrow('已经不在');
+  expect(calls).toHaveLength(1);
+});

@@ -3,6 +3,7 @@ import { urlCandidates } from '../addresses';
 import { callService, errorDetail, isFine, isRefusal } from '../calls';
 import { loadConfigs } from '../engine-configs';
 import { EngineError, MAY_BE_BILLED, mayHaveDrawn, refusalOf } from '../engine-error';
+import { withReceived } from '../pictures/received';
 import { pngDataURL, readImageSize, uprightDataURL } from '../pictures/upload';
 import { modelAvailability } from '../registry/catalogue';
 import { engineOf } from '../registry/engines';
@@ -35,7 +36,7 @@ interface LayerDecomposition extends FoundLayers {
  * when it is cancelled.
  */
 export function decomposeLayers(options: DecomposeOptions): Promise<LayerDecomposition> {
-  return untilCancelled(options, () => decompose(options));
+  return untilCancelled(options, async () => decompose(await withReceived(options)));
 }
 
 async function decompose({

@@ -2,6 +2,7 @@ import { SHORT_EDGES } from '../../contract/image-services';
 import type { Requests } from '../../contract/requests';
 import { request } from '../../desktop/seam';
 import { EngineError } from '../engine-error';
+import { withReceived } from '../pictures/received';
 import { pngDataURL } from '../pictures/upload';
 import type { PaidWaiting } from './answers';
 import { sending, untilCancelled } from './cancelling';
@@ -20,7 +21,7 @@ type UpscaleAnswer = Requests['topaz302:upscale' | 'runninghub:upscale']['answer
  * it is cancelled.
  */
 export function upscale(engine: string, options: UpscaleOptions): Promise<UpscaleAnswer> {
-  return untilCancelled(options, () => enlarge(engine, options));
+  return untilCancelled(options, async () => enlarge(engine, await withReceived(options)));
 }
 
 async function enlarge(

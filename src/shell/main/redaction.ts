@@ -1,4 +1,4 @@
-import { setImmediate } from 'node:timers/promises';
+import { spellingsOf } from './key-spellings';
 
 const HIDDEN = '[已隐藏]';
 
@@ -19,27 +19,53 @@ const RULES: Array<[secret: RegExp, shown: string]> = [
   [/([?&](?:key|token|api_key|access_token)=)[^&\s]+/gi, `$1${HIDDEN}`],
 ];
 
-/** So many bytes are looked through at once, whoever waits. */
-const LARGE = 2 ** 20;
-
 /** Shorter texts are no keys, and hiding them would hide words. */
 const SHORTEST_KEY = 8;
 
 /** Stands for a remembered key while the rules are applied, which then treat it as the key that it is. */
 const KEY_MARK = 'a_remembered_key_stood_here';
 
-/** Keys that were stored or loaded in this run, the longest first. They may look like anything. */
-let remembered: string[] = [];
+/** Keys that were stored or loaded in this run. They may look like anything. */
+const remembered = new Set<string>();
+let spellings = spellingsOf([]);
 
 /** From now on, every text under a secret's name in this record is hidden wherever it appears. */
 export function rememberSecrets(record: unknown): void {
+  const { size } = remembered;
   JSON.stringify(record, (name, value) => {
-    if (typeof value === 'string' && value.length >= SHORTEST_KEY && isSecretName(name)) {
-      remembered.push(...writtenForms(value));
+    if (typeof value === 'string' && value.trim().length >= SHORTEST_KEY && isSecretName(name)) {
+      remembered.add(value.trim());
     }
     return value;
   });
-  remembered = [...new Set(remembered)].sort((one, other) => other.length - one.length);
+  if (remembered.size > size) spellings = spellingsOf([...remembered]);
+}
+
+/** Finds the keys of this run in all their spellings. */
+export function knownKeys(): RegExp {
+  return spellings;
+}
+
+export function hasKey(text: string, keys = spellings): boolean {
+  return text.search(keys) >= 0;
+}
+
+/** The text without the keys of this run. */
+export function withoutKeys(text: string): string {
+  return text.replace(spellings, HIDDEN);
+}
+
+/**
+ * The same for what a server has sent, in whatever encoding. What only looks like a key stays: among the letters of a
+ * picture there can be anything.
+ */
+export function bodyWithoutKeys(
+  body: Buffer,
+  keys = spellings,
+  shown = (_key: string) => Buffer.from(HIDDEN).toString('latin1'),
+): Buffer {
+  const text = body.toString('latin1');
+  return hasKey(text, keys) ? Buffer.from(text.replace(keys, shown), 'latin1') : body;
 }
 
 /** The folders of projects, which are called like the designer's clients, the longest first. */
@@ -50,32 +76,9 @@ export function rememberFolder(folder: string): void {
   folders = [...new Set([...folders, ...writtenForms(folder)])].sort((one, other) => other.length - one.length);
 }
 
-/** In an address and in JSON a key can be written otherwise, and is still legible. */
-function writtenForms(key: string): string[] {
-  const inJSON = JSON.stringify(key).slice(1, -1);
-  return [
-    key,
-    encodeURIComponent(key),
-    new URLSearchParams({ key }).toString().slice('key='.length),
-    inJSON,
-    inJSON.replaceAll('/', '\\/'),
-    inJSON.replace(/[<>&]/g, (sign) => `\\u00${sign.charCodeAt(0).toString(16)}`),
-  ];
-}
-
-/**
- * What a server has sent, without the keys of this run. What only looks like a key stays: among the letters of a picture
- * there can be anything.
- */
-export async function withoutKnownKeys(body: Buffer): Promise<Buffer> {
-  let isClean = true;
-  for (const key of remembered) {
-    isClean &&= !body.includes(key);
-    // To look through a large answer takes its time, and others wait.
-    if (body.length > LARGE) await setImmediate();
-  }
-  if (isClean) return body;
-  return Buffer.from(remembered.reduce((text, key) => text.replaceAll(key, HIDDEN), body.toString()));
+/** In an address and in JSON it can be written otherwise, and is still legible. */
+function writtenForms(folder: string): string[] {
+  return [folder, encodeURIComponent(folder), JSON.stringify(folder).slice(1, -1)];
 }
 
 /**
@@ -85,7 +88,7 @@ export async function withoutKnownKeys(body: Buffer): Promise<Buffer> {
 export function redactSecrets(text: string | null | undefined): string {
   let safe = text ?? '';
   for (const folder of folders) safe = safe.replaceAll(folder, '<project>');
-  for (const key of remembered) safe = safe.replaceAll(key, `${/^(?:sk-|AIza)?/.exec(key)}${KEY_MARK}`);
+  safe = safe.replace(spellings, (key) => `${/^(?:sk-|AIza)?/.exec(key)}${KEY_MARK}`);
   for (const [secret, shown] of RULES) safe = safe.replace(secret, shown);
   return safe.replaceAll(KEY_MARK, HIDDEN);
 }

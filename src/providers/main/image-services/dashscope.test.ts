@@ -2,14 +2,14 @@ import { expect, test, vi } from 'vitest';
 import { say } from '../../../../dev/services/index.js';
 import type { ImageServiceRequests } from '../../../contract/image-services';
 import { pauses } from '../test-pause';
-import { openServices, PNG } from '../test-services';
+import { openServices, SQUARE } from '../test-services';
 import { repairWithDashScope } from './dashscope';
 import { openWindow } from './test-window';
 
 vi.mock('../pause', () => import('../test-pause'));
 
 const ERASE = 'image-erase-completion';
-const SOUND = { imageDataURL: PNG, maskDataURL: PNG };
+const SOUND = { imageDataURL: SQUARE, maskDataURL: SQUARE };
 
 const services = await openServices({ bailian: { apiKey: 'key-of-bailian' } });
 
@@ -17,10 +17,12 @@ const repair = (request: ImageServiceRequests['bailian:panorama-repair']['payloa
   repairWithDashScope(request, openWindow().work);
 
 test('each model gets its own request', async () => {
-  expect(await repair({ ...SOUND, foregroundDataURL: PNG, model: 'wanx', prompt: '吊顶'.repeat(500) })).toMatchObject({
+  expect(
+    await repair({ ...SOUND, foregroundDataURL: SQUARE, model: 'wanx', prompt: '吊顶'.repeat(500) }),
+  ).toMatchObject({
     ok: true,
   });
-  expect(await repair({ ...SOUND, foregroundDataURL: PNG, model: ERASE })).toMatchObject({ ok: true });
+  expect(await repair({ ...SOUND, foregroundDataURL: SQUARE, model: ERASE })).toMatchObject({ ok: true });
   expect(await repair(SOUND)).toMatchObject({ ok: true });
   const [edit, erasure, unprompted] = services.requests.filter(({ method }) => method === 'POST');
   expect(edit).toMatchObject({
@@ -33,14 +35,14 @@ test('each model gets its own request', async () => {
     input: {
       function: 'description_edit_with_mask',
       prompt: '吊顶'.repeat(400),
-      base_image_url: PNG,
-      mask_image_url: PNG,
+      base_image_url: SQUARE,
+      mask_image_url: SQUARE,
     },
     parameters: { n: 1, watermark: false, prompt_extend: false },
   });
   expect(erasure?.body).toEqual({
     model: ERASE,
-    input: { image_url: PNG, mask_url: PNG, foreground_url: PNG },
+    input: { image_url: SQUARE, mask_url: SQUARE, foreground_url: SQUARE },
     parameters: { dilate_flag: true },
   });
   expect(unprompted?.body.input.prompt).toMatch(/^自然补全全景图上下极点/);
@@ -51,7 +53,7 @@ test.each([
   [{ ...SOUND, imageDataURL: 'data:image/gif;base64,' }, '全景极点图片必须是 PNG、JPEG 或 WebP data URL'],
   [{ ...SOUND, maskDataURL: 'data:image/jpeg;base64,' }, '全景极点遮罩必须是 PNG data URL'],
   [{ ...SOUND, model: ERASE }, '图像擦除补全需要 PNG 前景保留遮罩'],
-  [{ ...SOUND, imageDataURL: PNG + 'A'.repeat(14_000_000) }, '全景极点图片或遮罩超过阿里云 10 MB 限制'],
+  [{ ...SOUND, imageDataURL: SQUARE + 'A'.repeat(14_000_000) }, '全景极点图片或遮罩超过阿里云 10 MB 限制'],
   [{ ...SOUND, baseURL: 'http://dashscope.aliyuncs.com' }, '阿里云百炼必须使用 HTTPS 地址'],
 ])('a request that cannot succeed is not sent (%#)', async (request, message) => {
   expect(await repair(request)).toEqual({ ok: false, message });

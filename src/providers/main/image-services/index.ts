@@ -1,6 +1,7 @@
 import { type ZodType, z } from 'zod';
 import type { ImageServiceRequests, TaskProgressEvent } from '../../../contract/image-services';
 import { handle, nothing, type Work } from '../../../desktop/main/seam';
+import { cleanAnswer } from '../answer-threads';
 import { holdReceived } from '../received-pictures';
 import { repairWithDashScope } from './dashscope';
 import type { Reporting } from './jobs';
@@ -88,7 +89,7 @@ function atAddress<Request, Result extends JobAnswer>(
   return async (request, work) => {
     const result = await run(request, work);
     if (!result.ok || !result.dataURL.startsWith('data:')) return result;
-    return { ...result, dataURL: holdReceived(bytesOf(result.dataURL)).address };
+    return { ...result, dataURL: holdReceived(await cleanAnswer(bytesOf(result.dataURL))).address };
   };
 }
 

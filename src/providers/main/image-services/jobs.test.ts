@@ -16,7 +16,7 @@ import { upscaleWithTopaz } from './topaz';
 vi.mock('../pause', () => import('../test-pause'));
 
 const KEY = 'marked-key-1';
-const image = sharp({ create: { width: 150, height: 100, channels: 3, background: '#789' } });
+const image = sharp({ create: { width: 900, height: 600, channels: 3, background: '#789' } });
 const picture = `data:image/png;base64,${(await image.png().toBuffer()).toString('base64')}`;
 const services = await openServices({
   runninghub: { apiKey: KEY },

@@ -6,7 +6,7 @@ import { receiveCancels } from '../../../desktop/main/seam';
 import { saveEngineConfigs } from '../../../shell/main/engine-settings';
 import { registerServiceRequests } from '..';
 import { dropDelivery, keepJob, keptJob, type OrderedJob, readDelivery } from '../deliveries';
-import { openServices, PNG } from '../test-services';
+import { openServices, PNG, SQUARE } from '../test-services';
 
 vi.mock('../pause', () => import('../test-pause'));
 
@@ -36,7 +36,7 @@ const ORDER = /to-image|ai-app|enhance|synthesis|predictions$/;
 const QUESTION = /query|status|tasks|predictions\/task/;
 const orders = () => services.requests.filter(({ path }) => ORDER.test(path));
 
-const PANORAMA = { imageDataURL: PNG, maskDataURL: PNG };
+const PANORAMA = { imageDataURL: SQUARE, maskDataURL: SQUARE };
 
 test.each<[OrderedJob['kind'], object]>([
   ['runninghub:generate', {}],

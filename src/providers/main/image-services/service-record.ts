@@ -1,4 +1,5 @@
-import { asRecord, isRecord, parseJSON } from '../../../contract/plain';
+import { isRecord } from '../../../contract/plain';
+import { workOnAnswer } from '../answer-threads';
 import type { Answer } from '../exchange';
 
 /** A service has answered that it does not do what it was asked. */
@@ -14,6 +15,9 @@ export class Refusal extends Error {
 /** What a service has answered, field by field. */
 export type ServiceRecord = Record<string, unknown>;
 
+/** So many letters of an answer say what kind it is. */
+const LONGEST_PAGE = 10_000;
+
 /** How a service tells of its failures. */
 interface Dialect {
   /** What the user is told that has answered, such as "302.AI". */
@@ -27,14 +31,17 @@ interface Dialect {
 }
 
 /** The record that a service has answered; an empty one for anything else. Fails with the service's own words. */
-export function readRecord({ status, body }: Answer, { name, details, most, codes }: Dialect): ServiceRecord {
-  const record = parseRecord(body);
+export async function readRecord(
+  { status, body }: Answer,
+  { name, details, most, codes }: Dialect,
+): Promise<ServiceRecord> {
+  const text = body.toString('utf8', 0, LONGEST_PAGE);
+  const record = (await recordIn(body)) ?? {};
   if (status >= 200 && status < 300) {
     const code = firstText(record, 'code');
     if (!codes || !code || codes.fine.includes(code)) return record;
     throw new Refusal(status, (firstText(record, 'message', 'msg') || codes.name + code).slice(0, most));
   }
-  const text = body.toString();
   const said = details.map((field) => textOf(record[field])).find(Boolean);
   // A page for people says nothing in few words.
   const detail = said ?? (/^\s*<(?:!doctype|html)/i.test(text) ? '对方返回的是网页，不是接口数据' : text);
@@ -46,15 +53,9 @@ export function firstText(record: ServiceRecord, ...fields: string[]): string {
   return fields.map((field) => textOf(record[field])).find(Boolean) ?? '';
 }
 
-/** A body read as JSON; an empty record for one that is none. */
-export function parseRecord(body: Buffer): ServiceRecord {
-  return asRecord(parseJSON(body.toString()));
-}
-
-/** The same; null for a body that is no record. */
-export function tryRecord(body: Buffer): ServiceRecord | null {
-  const record = parseJSON(body.toString());
-  return isRecord(record) ? record : null;
+/** A body read as JSON; null for one that is no record. */
+export function recordIn(body: Buffer): Promise<ServiceRecord | null> {
+  return workOnAnswer('parse', body);
 }
 
 /** Some services put a record with a message where others have the message. */

@@ -12,7 +12,7 @@ import { findAddresses } from './find-addresses';
 import { type Job, type Reporting, resumeJob, runJob } from './jobs';
 import { fetchResult, fileField, isPictureOfType, toDataURL } from './pictures';
 import { poll } from './poll';
-import { firstText, parseRecord, readRecord } from './service-record';
+import { firstText, readRecord, recordIn } from './service-record';
 import { leftAlone, submit } from './submit';
 import { topazOutputSize } from './topaz-size';
 
@@ -128,7 +128,7 @@ async function askForResult(url: string, signal: AbortSignal, apiKey: string): P
   const admit = withKey({ engine: ENGINE, apiKey }, url, admitPicture);
   const { status, body } = await download({ url, signal, limit: LIMIT, admit });
   if (status < 300 && imageTypeOf(body)) return toDataURL(body);
-  const [address] = status < 300 ? findAddresses(parseRecord(body), SEARCH) : [];
+  const [address] = status < 300 ? findAddresses(await recordIn(body), SEARCH) : [];
   if (!address) throw new Error('Topaz 任务完成但没有返回图片');
   return address;
 }

@@ -4,7 +4,7 @@ import type { Answer } from '../../exchange';
 import { exchangeWithKey, keyFor } from '../../keyed-exchange';
 import { NoAnswer } from '../../no-answer';
 import { jsonContent } from '../../request-content';
-import { firstText, tryRecord } from '../service-record';
+import { firstText, recordIn } from '../service-record';
 import { webRoot } from './hosts';
 
 type Check = ImageServiceRequests['runninghub:check'];
@@ -17,15 +17,15 @@ export async function checkRunningHub({ baseURL, apiKey }: Check['payload']): Pr
   try {
     const url = `${webRoot(baseURL)}/uc/openapi/accountStatus`;
     const content = jsonContent({ apikey: key });
-    return readAccount(await exchangeWithKey({ ...owner, url, content, limit: 15_000, redirects: 0 }));
+    return await readAccount(await exchangeWithKey({ ...owner, url, content, limit: 15_000, redirects: 0 }));
   } catch (failure) {
     return { ok: false, message: connectionFailure(failure) };
   }
 }
 
-function readAccount({ status, body }: Answer): Check['answer'] {
+async function readAccount({ status, body }: Answer): Promise<Check['answer']> {
   const refuse = (message: string) => ({ ok: false as const, message });
-  const record = tryRecord(body);
+  const record = await recordIn(body);
   const said = firstText(record ?? {}, 'msg');
   if (status === 401) return refuse('API Key 无效或已过期（401）');
   if (status === 403) return refuse('此 API Key 没有调用账户接口的权限（403）');

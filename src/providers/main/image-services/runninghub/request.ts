@@ -36,7 +36,7 @@ export function requestsOf({ baseURL, apiKey }: EngineAccess, dialect: JobDialec
   return async (path, request) => {
     const answer = await exchangeWithKey({ ...owner, url: root + path, ...request });
     if (answer.status === 401 || answer.status === 403) throw new Refusal(answer.status, refusal(answer.status));
-    const record = readRecord(answer, { name: 'RunningHub', details: ['message', 'msg'], most, codes });
+    const record = await readRecord(answer, { name: 'RunningHub', details: ['message', 'msg'], most, codes });
     return isRecord(record.data) ? record.data : record;
   };
 }
