@@ -8,7 +8,7 @@ test('pictures come in through the tool rail and stand in its drawer, and the th
   await studio.pressRail('导入图片');
   await studio.told('图片已导入');
   await studio.pressRail('资产库');
-  await page.locator('#side-left').getByText('参考图 1').waitFor();
+  await page.locator('#side-left').getByText('客厅', { exact: true }).waitFor();
   await page.keyboard.press('Escape');
   await studio.pressRail('切换到浅色主题');
   await studio.saved();

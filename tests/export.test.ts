@@ -10,7 +10,7 @@ test('the canvas is exported as the designer sees it, at double size', async () 
   await studio.page.keyboard.press('Shift+F');
 
   const file = join(folder, '客厅 2x.jpg');
-  await studio.exportCanvas(file, '当前视口', '2x', 'JPG');
+  await studio.exportCanvas(file, '当前视口', '×2', 'JPG');
   const { width, height } = await studio.page.locator('#canvas-mount').evaluate(({ clientWidth, clientHeight }) => ({
     width: clientWidth,
     height: clientHeight,

@@ -11,6 +11,6 @@ test('a note that is still being written as the window closes is there again', a
   const { page, projectOpen } = await startStudio({ userData: studio.userData });
   await projectOpen('样板间');
   await page.keyboard.press('Control+a');
-  await page.getByText('记录节点 · 双击编辑内容').waitFor();
+  await page.getByText('便签 · 双击编辑内容').waitFor();
   expect(await page.locator('#st-sel').getAttribute('title')).toBe('便签：量窗洞 <b>2,860</b> 💡');
 });

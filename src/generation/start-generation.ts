@@ -6,7 +6,9 @@ import { startPendingVisuals } from '../orders/pending/pending-visuals';
 import { startRecovery } from '../orders/retrying/recovery';
 import { startErrorCards } from '../orders/retrying/start-error-cards';
 import { startUndoneList } from '../orders/undone/undone-list';
+import { followNewKeys } from '../providers/engine-configs';
 import { startComparing } from './comparing/start-comparing';
+import { takeUpFirstEngine } from './controls/models';
 import { startRecipeRuns } from './drawer/runs/start-recipe-runs';
 import { startRecipePanel } from './drawer/start-recipe-panel';
 import { offerGenerators } from './generator/menu-entries';
@@ -25,6 +27,7 @@ export function startGeneration(): void {
   registerNodeKind(generatorKind);
   registerNodeKind(paramKind);
   registerRecipeEngine(() => currentRecipe()?.engineId ?? '');
+  followNewKeys(takeUpFirstEngine);
   offerGenerators();
   startErrorCards();
   startOrders();

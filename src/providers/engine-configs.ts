@@ -1,4 +1,5 @@
 import { type EngineConfig, type EngineConfigs, type EngineSaveAnswer, KEPT_KEY } from '../contract/engines';
+import { followersOf } from '../contract/followers';
 import { clonePlain, failureText, isRecord } from '../contract/plain';
 import { requestSync } from '../desktop/seam';
 import { PROVIDERS } from './registry/engines';
@@ -14,6 +15,10 @@ let secureEngineStorage = false;
 /** Why keys are forgotten when the application closes; empty when they are stored. */
 let keyProblem = '';
 
+const { follow, tell } = followersOf<[engine: string]>('the keys of the engines');
+/** Tells of an engine that has a key now and had none. */
+export const followNewKeys = follow;
+
 /** A copy of all settings; `saveConfig` changes them. */
 export function loadConfigs(): EngineConfigs {
   engineConfigCache ??= readConfigs();
@@ -22,9 +27,11 @@ export function loadConfigs(): EngineConfigs {
 
 /** Puts one engine's record in place of the stored one. What was not stored holds until the application closes. */
 export function saveConfig(engine: string, config: EngineConfig): EngineSaveAnswer {
-  const configs = { ...loadConfigs(), [engine]: config };
+  const before = loadConfigs();
+  const configs = { ...before, [engine]: config };
   const answer = keep(configs);
   if (answer.mode === 'unavailable') storeWithoutKeys(configs);
+  if (config.apiKey && !before[engine]?.apiKey) tell(engine);
   return answer;
 }
 

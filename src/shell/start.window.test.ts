@@ -70,7 +70,7 @@ test('the first start goes through agreement, splash and registration into the a
   await reach('screen-auth');
   expect(desktop.heard.filter(([name]) => name === 'eula:accept')).toHaveLength(1);
 
-  part('auth-switch', HTMLElement).querySelector('button')?.click();
+  // There is no account to sign in to.
   expect(document.activeElement?.id).toBe('in-name');
   expect(isShown('f-name')).toBe(true);
   type('in-email', 'new@example.com');

@@ -12,6 +12,8 @@ export function currentTheme(): Theme {
 /** Recolours the page, remembers the choice and tells everything that draws with the theme's colours. */
 export function setTheme(theme: Theme): void {
   document.documentElement.dataset.theme = theme;
+  // Where colours glide, dark parts would stand on a light page for a moment.
+  for (const change of document.getAnimations()) if (change instanceof CSSTransition) change.finish();
   localStorage.setItem(STORED, theme);
   followers.tell(theme);
 }

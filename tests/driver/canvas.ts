@@ -46,7 +46,7 @@ export function canvas(page: Page) {
       const { x, y } = await middle();
       await page.mouse.click(x, y, { button: 'right' });
       await page.getByRole('menuitem', { name: '新建便签' }).click();
-      await told(page, '记录节点已创建');
+      await told(page, '便签已创建');
       await page.mouse.dblclick(x + 100, y + 100);
       await page.getByLabel('内容').pressSequentially(text);
     },

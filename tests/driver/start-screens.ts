@@ -22,7 +22,10 @@ export function startScreens(page: Page) {
 
     /** Registers on the sign-in screen and enters the app. */
     async register({ name = '林一', email = 'lin@example.com', password = 'secret-1' }: Person = {}): Promise<void> {
-      await page.click('#auth-switch button:text("注册")');
+      await page.locator('#screen-auth').waitFor();
+      // The very first start offers it by itself.
+      const toRegister = page.locator('#auth-switch button:text("注册")');
+      if (await toRegister.isVisible()) await toRegister.click();
       await page.fill('#in-name', name);
       await page.fill('#in-email', email);
       await page.fill('#in-pass', password);

@@ -1,5 +1,6 @@
 import type { Option } from '../../canvas/editing/controls/choice';
 import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
+import { canvasNodes } from '../../canvas/stage/node-list';
 import { loadConfigs, saveConfig } from '../../providers/engine-configs';
 import { getAspects } from '../../providers/registry/capabilities';
 import { modelsForEngine } from '../../providers/registry/catalogue';
@@ -7,8 +8,13 @@ import { engineOf, PROVIDERS } from '../../providers/registry/engines';
 import { dedupeModels, filterImageModels } from '../../providers/registry/model-lists';
 import { realIdOf } from '../../providers/registry/model-names';
 import { sizeOptions } from '../../providers/registry/size-options';
+import { isGeneratorNode } from '../generator/generator-node';
+import { currentRecipe } from '../recipes/current-recipe';
+import { enginesWithKeys } from '../recipes/engines-with-keys';
 import type { GeneratorParams } from '../recipes/generator-params';
+import { isParamNode } from '../recipes/param-node';
 import { USUAL_ENGINE } from '../recipes/recipe';
+import { settleParams } from './edits';
 
 type Params = Partial<GeneratorParams>;
 
@@ -39,6 +45,23 @@ export function panelModels(engine: string, model = ''): { models: string[]; cur
 export function engineChange(engineId: string): Params {
   const model = loadConfigs()[engineId]?.model || engineOf(engineId)?.model;
   return { engineId, model: realIdOf(model, engineId) };
+}
+
+/**
+ * The first engine that gets a key makes the pictures from then on: until now there was nothing to choose between. A
+ * choice of another engine than the usual one stays.
+ */
+export function takeUpFirstEngine(engine: string): void {
+  if (enginesWithKeys().join() !== engine) return;
+  const isUnchosen = ({ engineId = USUAL_ENGINE }: Params) => engineId === USUAL_ENGINE;
+  const recipe = currentRecipe();
+  if (recipe && isUnchosen(recipe)) Object.assign(recipe, { engineId: engine, model: undefined });
+  for (const node of canvasNodes()) {
+    if ((!isGeneratorNode(node) && !isParamNode(node)) || !isUnchosen(node.vdParams)) continue;
+    const { size, aspect } = node.vdParams;
+    settleParams(node, clampCapabilities({ size, aspect, ...engineChange(engine) }, true));
+  }
+  invalidatePersistentPanels();
 }
 
 /** What is chosen on a panel is the engine's model in the settings, too, and that of generators for which none is chosen. */

@@ -4,6 +4,7 @@ import { say } from '../../canvas/stage/say';
 import { workOn } from '../../canvas/stage/work/node-work';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
+import { askForKey, hasKey } from '../controls/ask-for-key';
 import type { Recipe } from '../recipes/recipe';
 import { runGenerate } from './runs/run-generate';
 
@@ -21,6 +22,13 @@ export function generateButton(images: readonly ImageNode[], recipe: Recipe, red
   const press = ({ detail }: MouseEvent) => {
     // The second half of a double click: nobody has read yet what there is to confirm.
     if (detail === 2) return;
+    if (!hasKey(recipe.engineId)) {
+      askForKey(recipe.engineId, (engineId) => {
+        Object.assign(recipe, { engineId, model: undefined });
+        redraw();
+      });
+      return;
+    }
     if (Date.now() < armedUntil) {
       armedUntil = 0;
       void guarded(() => runGenerate(images, recipe));

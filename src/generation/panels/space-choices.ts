@@ -78,7 +78,7 @@ export function secondChoice(node: GeneratorNode, { isVisual }: Inputs): Templat
 export function batchChoice(node: GeneratorNode, { isVisual, cameras }: { isVisual: boolean; cameras: number }) {
   const name = isVisual ? '版本' : cameras > 1 ? '每机位' : '数量';
   const value = `${batchOf(node.vdParams)}`;
-  const options = ['1', '2', '3', '4'].map((count) => ({ value: count, label: `× ${count}` }));
+  const options = ['1', '2', '3', '4'].map((count) => ({ value: count, label: `×${count}` }));
   const choose = (count: string) => changeParams(node, { batch: Number(count) });
   return labelledChoice({ name, options, value, choose });
 }

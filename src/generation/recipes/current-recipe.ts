@@ -1,5 +1,6 @@
 import { clonePlain } from '../../contract/plain';
-import { type Recipe, recipeDefaults, wholeRecipe } from './recipe';
+import { firstRecipe } from './engines-with-keys';
+import { type Recipe, wholeRecipe } from './recipe';
 
 /** What the recipe panel edits in place. It belongs to the open project, and is not saved with it. */
 let curRecipe: Recipe | null = null;
@@ -11,7 +12,7 @@ export function currentRecipe(): Recipe | null {
 
 /** The live recipe; made now if there was none. */
 export function editedRecipe(): Recipe {
-  curRecipe ??= recipeDefaults();
+  curRecipe ??= firstRecipe();
   return curRecipe;
 }
 
@@ -22,5 +23,5 @@ export function replaceRecipe(recipe: Partial<Recipe> | null): void {
 
 /** A copy of the live recipe, or of the one that everything begins with. */
 export function getRecipeSnapshot(): Recipe {
-  return curRecipe ? clonePlain(curRecipe) : recipeDefaults();
+  return curRecipe ? clonePlain(curRecipe) : firstRecipe();
 }

@@ -1,8 +1,12 @@
 import { html, type TemplateResult } from 'lit-html';
+import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/work/node-work';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { awaitedInput } from '../cameras';
+import { askForKey, hasKey } from '../controls/ask-for-key';
+import { changeParams } from '../controls/edits';
+import { engineChange } from '../controls/models';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
@@ -21,12 +25,14 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
   const press = ({ timeStamp }: Event) => {
     // By the time of the hand: a busy page hears of the press late.
     if (hadJustTurned(node, timeStamp)) return;
+    const { engineId } = node.vdParams;
     if (isBusy) cancelNodeWork(node.vdId);
+    else if (!hasKey(engineId)) askForKey(engineId, (other) => changeParams(node, engineChange(other)));
     else void guarded(() => runGeneratorNode(node));
   };
   return html`
     <button
-      class=${isBusy ? 'button' : 'button primary gen-cta'}
+      class=${isBusy ? 'button' : `button gen-cta ${hasSomething(node) ? 'primary' : ''}`}
       type="button"
       ?disabled=${!!awaited}
       ?data-generate=${!isBusy}
@@ -35,6 +41,14 @@ export function runButton(node: GeneratorNode, label?: string): TemplateResult {
       ${isBusy ? '取消生成' : html`${icon('generate', 15)}${awaited || whatItMakes(node, label)}`}
     </button>
   `;
+}
+
+/** The button waits quietly until there is something to make pictures from. */
+function hasSomething(node: GeneratorNode): boolean {
+  const { designMode, visualPrompt } = effectiveGeneratorParams(node);
+  if (node.vdTextOnly) return !!(node.vdPrompt.trim() || graphInputNodeForPort(node, 'prompt'));
+  const isWorded = normalizeDesignMode(designMode) === DESIGN_MODE_VISUAL && !!visualPrompt?.trim();
+  return isWorded || graphInputNodeForPort(node, 'structure') !== undefined;
 }
 
 /** Several pictures are never made unannounced: each is paid for. */

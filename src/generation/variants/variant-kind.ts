@@ -38,7 +38,7 @@ export const variantKind: NodeKind<VariantNode> = {
       return {
         title: vdStyleName,
         detail: `生成结果 · ${vdResults.length} 张`,
-        words: ['生成', vdRoom],
+        words: ['生成', '变体卡', vdRoom],
         fileName: vdStyleName,
       };
     },

@@ -1,5 +1,6 @@
 import type { EngineConfigs } from '../../contract/engines';
 import { ENGINE_IDS, type EngineId, isEngineId } from '../registry/engine-ids';
+import { PROVIDERS } from '../registry/engines';
 
 const LAST_ENGINE = 'vd_last_engine';
 
@@ -20,7 +21,18 @@ export function enginesInUse(): EngineId[] {
 /** The engine with which the settings open for the first time. */
 export function firstEngine(configs: EngineConfigs): EngineId {
   const last = localStorage.getItem(LAST_ENGINE);
-  return enginesInUse()[0] ?? (isEngineId(last) ? last : (configured(configs)[0] ?? ENGINE_IDS[0]));
+  const wanted = enginesInUse()[0] ?? (isEngineId(last) ? last : (configured(configs)[0] ?? ENGINE_IDS[0]));
+  return engineToSetUp(wanted, configs);
+}
+
+/**
+ * The engine itself, unless this distribution knows no address of it and the user has given none: nobody could get a key
+ * there, so that the first one with an address takes its place. The user's own engine is there to be given one.
+ */
+export function engineToSetUp(engine: EngineId, configs: EngineConfigs): EngineId {
+  const { apiKey, baseURL } = configs[engine] ?? {};
+  if (engine === 'custom' || apiKey || baseURL || PROVIDERS[engine].baseURL) return engine;
+  return ENGINE_IDS.find((id) => PROVIDERS[id].image && PROVIDERS[id].baseURL) ?? engine;
 }
 
 export function rememberEngine(engine: EngineId): void {

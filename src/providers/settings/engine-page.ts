@@ -2,6 +2,8 @@ import './engine-page.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import type { EngineSaveAnswer } from '../../contract/engines';
+import { $ } from '../../shell/page-elements';
+import { openSettings } from '../../shell/settings/pages';
 import { toast } from '../../shell/toast';
 import { loadConfigs } from '../engine-configs';
 import type { EngineId } from '../registry/engine-ids';
@@ -22,9 +24,20 @@ import { visionChoice } from './vision-choice';
 /** What is on the page, or was there last. What ends when another engine is there has nothing to say any more. */
 let onPage: ShownEngine | undefined;
 
+/** What the page shows when it opens next, whatever was there last. */
+let wanted: EngineId | undefined;
+
+/** Opens the settings where an engine gets its key. */
+export function openEngineSettings(engine: EngineId): void {
+  wanted = engine;
+  openSettings('engine');
+  $('eng-key')?.focus();
+}
+
 /** Fills the settings page on which the engines are set up, one at a time. */
 export function renderEnginePage(body: HTMLElement): void {
-  showEngine(body, onPage?.engine ?? firstEngine(loadConfigs()));
+  showEngine(body, wanted ?? onPage?.engine ?? firstEngine(loadConfigs()));
+  wanted = undefined;
 }
 
 /** Who closes the settings with a key just pasted would believe that it is stored. */

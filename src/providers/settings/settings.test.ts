@@ -53,7 +53,8 @@ test('the console of RunningHub is that of the chosen region; the user’s own e
 test('the page opens with the engine that is used, else the last one, else one with a key, else the first', async () => {
   const { enginesInOrder, engineProviderState, firstEngine, registerEngineUsage } = await open({});
   const configs = { volc: {}, openai: { apiKey: KEPT_KEY } };
-  expect([firstEngine({}), firstEngine(configs)]).toEqual(['dazevi', 'openai']);
+  // Of the very first one, no address is known here.
+  expect([firstEngine({}), firstEngine(configs)]).toEqual(['volc', 'openai']);
   page.stored.set('vd_last_engine', 'deepseek');
   expect(firstEngine(configs)).toBe('deepseek');
   registerEngineUsage(() => ['nobody', 'volc', 'custom', 'volc']);

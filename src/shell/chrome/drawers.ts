@@ -49,11 +49,12 @@ export function updateDrawerOffsets(): void {
   const rail = $('vd-rail');
   if (!rail) return;
   const side = openDrawer();
+  // Measured first: between the class and the offset, the rail would have no place to glide from.
+  const width = side && (drawer(side)?.offsetWidth || USUAL_WIDTH[side]);
   rail.classList.toggle('drawer-open', side !== undefined);
   // What makes room for the rail goes by this: a style that looked for it anew at every change would cost much.
   document.documentElement.dataset.rail = side ? 'drawer' : rail.dataset.pos;
-  if (side)
-    rail.style.setProperty('--rail-drawer-offset', `${(drawer(side)?.offsetWidth || USUAL_WIDTH[side]) + GAP}px`);
+  if (width) rail.style.setProperty('--rail-drawer-offset', `${width + GAP}px`);
   else rail.style.removeProperty('--rail-drawer-offset');
   $('canvas-wrap')?.classList.toggle('rail-at-bottom', rail.dataset.pos === 'bottom' && !side);
   scheduleCanvasAvatarPosition(260);

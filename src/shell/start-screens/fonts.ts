@@ -10,6 +10,6 @@ let ready: Promise<void> | undefined;
 
 /** Loads the interface's typefaces; settles when every one has loaded or failed. */
 export function bundledFontsReady(): Promise<void> {
-  ready ??= Promise.allSettled(FACES.map((face) => document.fonts.load(face, '岚筑'))).then(() => {});
+  ready ??= Promise.allSettled(FACES.map((face) => document.fonts.load(face, '岚筑 ·'))).then(() => {});
   return ready;
 }

@@ -21,9 +21,12 @@ export function startSignIn(): void {
 
 /** Offers the e-mail addresses of the local accounts, and puts the last one used into its field. */
 export async function initAuthMemory(): Promise<void> {
-  const accounts = await bootAnswer('账号列表读取失败', request('account:list'), []);
+  const accounts = await bootAnswer('账号列表读取失败', request('account:list'), undefined);
+  // Nobody can sign in yet. A list that cannot be read says nothing of that.
+  if (accounts?.length === 0) authMode = 'register';
+  showMode();
   render(
-    accounts.map(({ email, name }) => html`<option value=${email} label=${name}></option>`),
+    accounts?.map(({ email, name }) => html`<option value=${email} label=${name}></option>`),
     part('email-list', HTMLDataListElement),
   );
   const { lastEmail } = await bootAnswer('设置读取失败', request('settings:read'), {});

@@ -45,7 +45,7 @@ function rows({ range, size, format, watermark }: ExportChoices, change: (choice
     settingRow(
       '尺寸',
       '',
-      choiceOf('尺寸', { '2x': '2x', '1x': '1x' }, `${size}x`, (size) => change({ size: size === '2x' ? 2 : 1 })),
+      choiceOf('尺寸', { '2x': '×2', '1x': '×1' }, `${size}x`, (size) => change({ size: size === '2x' ? 2 : 1 })),
     ),
     settingRow(
       '格式',

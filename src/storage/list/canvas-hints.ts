@@ -41,7 +41,7 @@ function emptyActions(): TemplateResult {
     <button id="btn-empty-template" class="button" type="button" @click=${openGuideProject}>打开新手使用说明书</button>
   `;
   return html`
-    <p>按 <kbd>?</kbd> 查看全部快捷键</p>
+    <p>右键唤快捷菜单 · 按 <kbd>?</kbd> 查看全部快捷键</p>
     <div class="hint-actions">
       <button id="btn-empty-import" class="button primary" type="button" @click=${importFromDialog}>＋ 导入图片…</button>
       ${hasGuide() ? guide : nothing}

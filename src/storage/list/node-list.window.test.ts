@@ -240,3 +240,12 @@ test('a double click on a picture renames it', async () => {
   await userEvent.keyboard('门厅{Enter}');
   await until(() => expect(titles()).toEqual(['门厅']));
 });
+
+test('a picture without a name of its own goes by its file, which also finds it', async () => {
+  put(1, { label: '参考图', fileName: '主卧 西侧.jpg' });
+  put(1, { label: '参考图' });
+  put(1, { label: '定稿', fileName: 'IMG_0412.jpg' });
+  await until(() => expect(titles()).toEqual(['主卧 西侧', '参考图', '定稿']));
+  await search('西侧');
+  await until(() => expect(titles()).toEqual(['主卧 西侧']));
+});

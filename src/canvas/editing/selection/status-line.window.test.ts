@@ -42,7 +42,7 @@ test('the status bar says what is selected, and its tip all that is known of it'
   expect(said(hall)).toEqual(['客厅 · 4096×3072', '图片：客厅 · 4096×3072 PNG · 画布 612×408']);
   expect(said(room, hall)[0]).toBe('参考 ↔ 生成 · 主卧 · 4096×3072 / 客厅 · 4096×3072');
   expect(said(room, hall)[1]?.split('\n')).toHaveLength(3);
-  expect(said(note('量窗洞'))).toEqual(['记录节点 · 双击编辑内容', '便签：量窗洞']);
+  expect(said(note('量窗洞'))).toEqual(['便签 · 双击编辑内容', '便签：量窗洞']);
   expect(said(hall, note('量'))[0]).toBe('已选 2 项 · 客厅 · 4096×3072');
   const many = said(...Array.from({ length: 30 }, (_, place) => putCard(`card ${place}`)));
   expect([many[0], many[1]?.split('\n').length]).toEqual(['已选 30 项 · 对象 · 100×100', 21]);

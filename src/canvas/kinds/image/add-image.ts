@@ -17,7 +17,7 @@ import { currentRoom } from '../../stage/state-sections';
 import { LARGEST_THUMB, SMALLEST_THUMB, tierFor } from '../../stage/textures/qualities';
 import { scheduleCoreThumbWarmup } from '../../stage/textures/warm-up';
 import { centerWorld, zoom } from '../../stage/view/view';
-import { buildImageNode, cardWidth, type ImageNode, newImageId } from './image-node';
+import { buildImageNode, cardWidth, type ImageNode, newImageId, UNNAMED_PICTURE } from './image-node';
 import { storeImage } from './store-image';
 
 /** What engines make is small beside a photograph, and several pictures of a run come together. */
@@ -84,7 +84,7 @@ export async function addImage(
   const describeAll = ([x, y] = centerWorld(), room = currentRoom()) => {
     const { edge, ...fields } = describe({ id, w, h });
     const place = { x: Math.round(x - cardWidth(w, h) / 2), y: Math.round(y - NODE_CARD_H / 2) };
-    const record = { id, type: 'image', src: name, label: '参考图', room, ...place, ...fields, ow: w, oh: h };
+    const record = { id, type: 'image', src: name, label: UNNAMED_PICTURE, room, ...place, ...fields, ow: w, oh: h };
     return { record, edges: edge ? [{ id: `edge-${id}`, to: id, ...edge }] : [] };
   };
   const place = () => {
@@ -148,7 +148,14 @@ export async function prepareImage(
   });
   return ({ label, fileName }) => {
     if (!scope.isOpen()) return null;
-    const record = { id: newImageId(), type: 'image', src, label: label || '参考图', room: currentRoom(), fileName };
+    const record = {
+      id: newImageId(),
+      type: 'image',
+      src,
+      label: label || UNNAMED_PICTURE,
+      room: currentRoom(),
+      fileName,
+    };
     return putInFront(record, shown);
   };
 }

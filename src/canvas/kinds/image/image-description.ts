@@ -1,7 +1,7 @@
 import { aliasOf } from '../../../providers/registry/model-names';
 import { joined } from '../../../shell/texts';
 import type { NodeDescription } from '../../stage/node-kinds';
-import type { ImageNode } from './image-node';
+import { type ImageNode, pictureName } from './image-node';
 import { enlargedBy, upscaleSummary } from './upscale-texts';
 
 /** What a tool puts before the label of a picture that it has enlarged. */
@@ -14,8 +14,8 @@ const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}]/u;
 const LEFT_TO_RIGHT_MARK = '\u200e';
 
 export function describeImage(node: ImageNode): NodeDescription {
-  const { vdLabel, vdSrc, vdOw, vdOh, vdUpscale: upscale, vdRecipe } = node;
-  const label = vdLabel || '图片';
+  const { vdSrc, vdOw, vdOh, vdUpscale: upscale, vdRecipe } = node;
+  const label = pictureName(node) || '图片';
   const card = sizeText(node.width(), node.height());
   const size = vdOw && vdOh ? sizeText(vdOw, vdOh) : card;
   const enlarged = upscale ? `${enlargedBy(upscale)} ${upscale.resolution.toUpperCase()}`.trim() : '';

@@ -8,7 +8,7 @@ import { getSourcePreviewImage } from '../../stage/media/runtimes';
 import type { NodeKind } from '../../stage/node-kinds';
 import { imageBadges } from './image-badges';
 import { describeImage } from './image-description';
-import { buildImageNode, cardWidth, type ImageNode, imageMark } from './image-node';
+import { buildImageNode, cardWidth, type ImageNode, imageMark, pictureName } from './image-node';
 import { upscaleSummary } from './upscale-texts';
 import { openLightbox } from './viewer/lightbox';
 
@@ -62,10 +62,11 @@ export const imageKind: NodeKind<ImageNode> = {
       if (node.vdSrc === address) node.vdSrc = name;
     },
 
-    viewed: ({ vdLabel, vdUpscale }) => [{ label: vdLabel || '画布图片', detail: upscaleSummary(vdUpscale, true) }],
+    viewed: (node) => [{ label: pictureName(node) || '画布图片', detail: upscaleSummary(node.vdUpscale, true) }],
 
-    listed({ vdLabel, vdFileName, vdOw, vdOh, vdRecipe }) {
-      const name = vdLabel || '图片';
+    listed(node) {
+      const { vdFileName, vdOw, vdOh, vdRecipe } = node;
+      const name = pictureName(node) || '图片';
       return {
         title: name,
         detail: `原始 ${vdOw}×${vdOh}`,

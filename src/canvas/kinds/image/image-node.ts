@@ -105,6 +105,16 @@ export function buildImageNode(record: NodeRecord, picture: Picture, full = natu
   return node;
 }
 
+/** What a picture is called until it has a name of its own. */
+export const UNNAMED_PICTURE = '参考图';
+const UNNAMED = new RegExp(`^${UNNAMED_PICTURE}( \\d+)?$`);
+
+/** The picture's own name, or that of its file; empty where it has neither. */
+export function pictureName({ vdLabel, vdFileName }: Pick<ImageNode, 'vdLabel' | 'vdFileName'>): string {
+  if (vdLabel && !UNNAMED.test(vdLabel)) return vdLabel;
+  return vdFileName.replace(/\.[^.]*$/, '') || vdLabel || '';
+}
+
 /** What the border of a picture's card tells. */
 export function imageMark(node: Pick<ImageNode, 'vdId' | 'vdUpscale'>): CardMark | undefined {
   if (isAnchor(node)) return 'anchor';

@@ -17,8 +17,8 @@ export async function addNote(at: Point): Promise<NoteNode | undefined> {
   if (!scope?.isOpen()) return undefined;
   return makeNode(noteKind, {
     record: { ...whole(clampGraphNodeWorld(at, NOTE_W, NODE_CARD_H)), createdAt: Date.now(), title: '工作记录' },
-    message: '记录节点已创建',
-    step: '创建记录节点',
+    message: '便签已创建',
+    step: '创建便签',
     isLeft: true,
   });
 }

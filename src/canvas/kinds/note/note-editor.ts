@@ -53,7 +53,7 @@ function commit(id: string, { kind, title, text }: Partial<Record<string, string
   const isOtherKind = vdNoteKind !== note.vdNoteKind;
   if (!isOtherKind && vdText === note.vdText && vdNoteTitle === note.vdNoteTitle) return;
   const ticks = isOtherKind ? { vdNoteTodoDone: [] } : {};
-  changeNote(note, { vdText, vdNoteTitle, vdNoteKind, ...ticks }, '记录节点已更新');
+  changeNote(note, { vdText, vdNoteTitle, vdNoteKind, ...ticks }, '便签已更新');
 }
 
 /** From the title. */

@@ -29,7 +29,7 @@ export const noteKind: NodeKind<NoteNode> = {
         // A whole contract can be pasted into a note: its letters are not taken apart for the first few.
         short: words ? `便签：${[...words.slice(0, 80)].slice(0, 40).join('')}` : '便签',
         full: `便签：${words || '（空）'}`,
-        status: '记录节点 · 双击编辑内容',
+        status: '便签 · 双击编辑内容',
       };
     },
   },

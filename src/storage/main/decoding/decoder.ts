@@ -23,6 +23,12 @@ export function headerSize(path: string): Promise<Size | null> {
   return work((process) => process.run('measure', path));
 }
 
+/** Whether a picture is a plan or a sketch: mostly bare paper. */
+export async function isDrawing(bytes: Buffer): Promise<boolean> {
+  const paper = await work((process) => process.run('paper', bytes));
+  return paper !== null && paper > 0.5;
+}
+
 /** The picture upright at a given width, with the full size; null when it cannot be decoded. */
 export async function miniature(bytes: Buffer, width: number): Promise<(ImageSize & { png: Buffer }) | null> {
   const made = await work((process) => process.run('convert', { source: bytes, width }));

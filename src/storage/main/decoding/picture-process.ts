@@ -18,6 +18,8 @@ export interface PictureProcessJobs {
   measure(source: PictureSource): Promise<Size>;
   /** The size as it stands in the file, of a picture that decodes to its end. */
   check(source: PictureSource): Promise<Size>;
+  /** How much of a picture is bare white paper, from 0 to 1. */
+  paper(source: PictureSource): Promise<number>;
   /** The picture upright as PNG, as it is or at a given width, and its full size. */
   convert(job: { source: PictureSource; width?: number }): Promise<{ full: Size; png: Uint8Array }>;
   /** The picture upright as WebP with at most so many pixels on its longer side, for each of these numbers. */
@@ -25,6 +27,8 @@ export interface PictureProcessJobs {
 }
 
 const OPTIONS: SharpOptions = { failOn: 'truncated', sequentialRead: true, limitInputPixels: MAX_SIDE ** 2 };
+/** Each colour of white paper is above it, also as scanned. */
+const PAPER = 225;
 const QUALITY = 82;
 /** Half as much as usual: the file grows by a few per cent, and takes a third of the time. */
 const EFFORT = 2;
@@ -42,6 +46,19 @@ const jobs: PictureProcessJobs = {
     // Reading the header alone would not notice a missing end.
     await open(source).resize(16).raw().toBuffer();
     return { width, height };
+  },
+
+  async paper(source) {
+    const pixels = await open(source)
+      .flatten({ background: '#fff' })
+      .toColourspace('srgb')
+      .resize(32, 32, { fit: 'fill' })
+      .raw()
+      .toBuffer();
+    const channels = pixels.length / 32 ** 2;
+    const isWhite = (_: unknown, place: number) =>
+      pixels.subarray(place * channels, (place + 1) * channels).every((value) => value > PAPER);
+    return Array.from({ length: 32 ** 2 }, isWhite).filter(Boolean).length / 32 ** 2;
   },
 
   async convert({ source, width }) {

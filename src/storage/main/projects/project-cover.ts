@@ -5,6 +5,7 @@ import type { Available } from '../../../contract/outcome';
 import { isRecord } from '../../../contract/plain';
 import { readUnlinked } from '../../../desktop/main/links';
 import { ensureCanvasCache } from '../canvas/load-canvas';
+import { isDrawing } from '../decoding/decoder';
 import { imageDataURL } from '../file-names';
 import { readThumbMeta, type ThumbMeta } from '../thumbnails/thumb-meta';
 import { thumbCacheInfo, thumbsPath } from '../thumbnails/thumbnail-files';
@@ -12,9 +13,12 @@ import { thumbCacheInfo, thumbsPath } from '../thumbnails/thumbnail-files';
 type Cover = Available<{ dataURL: string; width: number; height: number; name: string; cached: true }>;
 
 const MIN_SIDE = 160;
+/** Among so many pictures a photograph is looked for. */
+const MOST_DRAWINGS = 12;
 
 /**
- * A picture for the project's card, from its stored thumbnails: what was generated before what was imported.
+ * A picture for the project's card, from its stored thumbnails: what was generated before what was imported, and
+ * photographs before plans.
  * Reads one file after another, because it stands in the background.
  */
 export async function projectCover(projectPath: string): Promise<Cover> {
@@ -31,17 +35,28 @@ export async function projectCover(projectPath: string): Promise<Cover> {
   }
 }
 
-/** The best thumbnail of the first picture on the canvas that has one and is not tiny. */
+/** That of the first photograph on the canvas; of the first picture when all are drawings. */
 async function shownThumbnail(projectPath: string, files: ReadonlySet<string>): Promise<ThumbMeta | null> {
   const canvas = await ensureCanvasCache(projectPath).catch(() => null);
+  const drawings: ThumbMeta[] = [];
   for (const name of picturesByRank([...(canvas?.state.nodes.values() ?? [])])) {
-    for (const edge of [1024, 256, 32]) {
-      const place = await thumbCacheInfo(projectPath, name, edge).catch(() => null);
-      const meta = place && (await metaOf(projectPath, `${basename(place.base)}.meta.json`, files));
-      if (!meta) continue;
-      const { width, height } = meta;
-      if (!width || !height || Math.max(width, height) >= MIN_SIDE) return meta;
-    }
+    const meta = await bestThumbnail(projectPath, name, files);
+    if (!meta) continue;
+    if (!(await isDrawing(await readUnlinked(await thumbsPath(projectPath, meta.file))))) return meta;
+    drawings.push(meta);
+    if (drawings.length === MOST_DRAWINGS) break;
+  }
+  return drawings[0] ?? null;
+}
+
+/** The largest thumbnail of a picture that is not tiny. */
+async function bestThumbnail(projectPath: string, name: string, files: ReadonlySet<string>): Promise<ThumbMeta | null> {
+  for (const edge of [1024, 256, 32]) {
+    const place = await thumbCacheInfo(projectPath, name, edge).catch(() => null);
+    const meta = place && (await metaOf(projectPath, `${basename(place.base)}.meta.json`, files));
+    if (!meta) continue;
+    const { width, height } = meta;
+    if (!width || !height || Math.max(width, height) >= MIN_SIDE) return meta;
   }
   return null;
 }

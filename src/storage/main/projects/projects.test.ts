@@ -1,6 +1,7 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { app } from 'electron';
+import sharp from 'sharp';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { ProjectRecord } from '../../../contract/projects';
 import { saveCanvas, saveCanvasDiff } from '../canvas/save-canvas';
@@ -252,4 +253,23 @@ test('a cover shows what was generated last, then what was imported, and small p
   await addThumbnail('shown.png', 256, 0);
   await addThumbnail('shown.png', 1024, 0);
   expect(await cover()).toEqual(['shown.png 1024', 'shown.png', 0]);
+});
+
+test('a cover shows a photograph, and a plan only where there is nothing else', async () => {
+  const { path } = await created('别墅');
+  const add = async (source: string, wall: string, area: string) => {
+    writeFileSync(join(path, 'Content', source), '');
+    const { base = '' } = (await thumbCacheInfo(path, source, 256)) ?? {};
+    const svg = `<svg width="256" height="256"><rect width="256" height="256" fill="${area}"/><rect x="20" y="20" width="210" height="210" fill="none" stroke="${wall}" stroke-width="6"/></svg>`;
+    const picture = { bytes: await sharp(Buffer.from(svg)).webp().toBuffer(), format: 'webp' } as const;
+    await storeThumbnail(base, 256, picture, { source, width: 2000, height: 2000 });
+  };
+  await saveCanvas(
+    path,
+    canvasOf({ id: '1', type: 'image', src: 'room.png' }, { id: '2', type: 'image', src: 'plan.png' }),
+  );
+  await add('plan.png', '#222', '#fbfaf7');
+  expect(await projectCover(path)).toMatchObject({ name: 'plan.png' });
+  await add('room.png', '#443322', '#c8b8a0');
+  expect(await projectCover(path)).toMatchObject({ name: 'room.png' });
 });

@@ -66,7 +66,7 @@ export function filmstrip({ gallery, current, chosen, middle, select, scrolled }
       @click=${({ ctrlKey, metaKey }: MouseEvent) => select(item, ctrlKey || metaKey)}
       @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && holdsCtrl(event) && select(item, true)}
     >
-      ${address ? html`<img src=${address} alt="" loading="lazy" decoding="async" .style=${cover(item)} />` : nothing}
+      ${address ? html`<span class="frame"><img src=${address} alt="" loading="lazy" decoding="async" .style=${cover(item)} /></span>` : nothing}
       ${place > 0 ? html`<i class="num">${place}</i>` : nothing}
       <span class="name"><bdi>${label}</bdi></span>
     </button>`;

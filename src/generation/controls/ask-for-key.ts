@@ -1,0 +1,45 @@
+import { html, nothing } from 'lit-html';
+import { loadConfigs } from '../../providers/engine-configs';
+import { isEngineId } from '../../providers/registry/engine-ids';
+import { engineOf } from '../../providers/registry/engines';
+import { engineToSetUp } from '../../providers/settings/engine-choice';
+import { openEngineSettings } from '../../providers/settings/engine-page';
+import { openDialog } from '../../shell/dialogs';
+import { enginesWithKeys } from '../recipes/engines-with-keys';
+import { USUAL_ENGINE } from '../recipes/recipe';
+
+export function hasKey(engineId: string): boolean {
+  return !!loadConfigs()[engineId]?.apiKey;
+}
+
+/** Leads the user to where an engine gets its key, or to another one that has a key; `take` has that one chosen. */
+export function askForKey(engineId: string, take: (engineId: string) => void): void {
+  const [other] = enginesWithKeys();
+  const nameOf = (id: string) => engineOf(id)?.label ?? id;
+  const close = () => dialog.close();
+  const go = (lead: () => void) => () => {
+    close();
+    lead();
+  };
+  const dialog = openDialog({
+    level: 'top',
+    width: 420,
+    onBackdrop: close,
+    onEscape: close,
+    content: html`
+      <h2>还差一个 API Key</h2>
+      <p>
+        ${
+          other
+            ? `「${nameOf(engineId)}」还没有填写 API Key。`
+            : '图片由外部的 AI 引擎生成。在设置里选一个引擎，填写它的 API\u00a0Key，只需一次。'
+        }
+      </p>
+      <footer>
+        <button class="button" type="button" @click=${close}>取消</button>
+        ${other ? html`<button class="button" type="button" @click=${go(() => take(other))}>改用${nameOf(other)}</button>` : nothing}
+        <button class="button primary" type="button" @click=${go(() => openEngineSettings(engineToSetUp(isEngineId(engineId) ? engineId : USUAL_ENGINE, loadConfigs())))}>去填写</button>
+      </footer>
+    `,
+  });
+}
