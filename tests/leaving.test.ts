@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { openFirstProject, photograph, startStudio } from './driver';
+import { openFirstProject, photograph, type Studio, startStudio } from './driver';
 
 test('a save on the way out takes along what is still coming; an open dialog does not hold the window', async () => {
   const { studio, folder } = await openFirstProject();
@@ -17,13 +17,22 @@ test('a save on the way out takes along what is still coming; an open dialog doe
   await later.page.getByText('4 个对象').waitFor();
   // A view is no change that anybody is asked about, and it is kept all the same.
   await later.page.mouse.move(740, 460);
+  const before = await zoom(later);
   await later.page.mouse.wheel(0, 100);
-  await later.page.getByText('缩放 87%').waitFor();
+  await expect.poll(() => zoom(later)).toBeLessThan(before);
+  const seen = await zoom(later);
   await later.page.click('#btn-welcome');
   await later.page.locator('#welcome-mask').waitFor();
   await later.close();
-  expect(readFileSync(join(folder, '样板间', 'Config', 'canvas.journal.jsonl'), 'utf8')).toContain('"scale":0.869');
+  const journal = readFileSync(join(folder, '样板间', 'Config', 'canvas.journal.jsonl'), 'utf8');
+  const [, scale] = [...journal.matchAll(/"scale":([\d.]+)/g)].at(-1) ?? [];
+  expect(Math.round(Number(scale) * 100)).toBe(seen);
 });
+
+/** In percent, as the status bar has it. */
+async function zoom({ page }: Studio): Promise<number> {
+  return Number(/(\d+)%/.exec(await page.locator('#st-zoom').innerText())?.[1]);
+}
 
 test('a computer that shuts down ends the application as it should: safe mode is left behind', async () => {
   const studio = await startStudio({ args: ['--safe-mode'] });

@@ -126,7 +126,9 @@ test('a search finds pictures by name, room and kind, and an empty list says why
   for (const [text, found] of [
     [' 变体卡 ', ['侘寂 · 4 张']],
     ['客厅', ['照片 1', '照片 2']],
-    ['N2', ['照片 3 收藏 ★']],
+    ['照片 3', ['照片 3 收藏 ★']],
+    // Ids are nobody's words.
+    ['v1', []],
   ] as const) {
     await search(text);
     await until(() => expect(titles()).toEqual(found));

@@ -1,4 +1,4 @@
-import { cpSync, mkdirSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Requests } from '../../contract/requests';
@@ -72,10 +72,11 @@ test('the page names no folder but those that the user has chosen, though they h
     userChooses(join(path, 'project.vd'));
     expect(await ask('project:open', 'anna')).toMatchObject({ answer: { ok: true } });
   }
-  expect(await ask('project:list', 'anna')).toMatchObject({ answer: [{ path: copy }] });
+  expect(await ask('project:list', 'anna')).toMatchObject({ answer: [{ path: copy }, { path: foreign }] });
   expect((await page()).status).toBe(200);
   // After a new start, it is all read from the disk.
   vi.resetModules();
+  rmSync(join(folder, 'user-data', 'workspaces'), { recursive: true });
   (await import('electron')).app.setPath('userData', join(folder, 'user-data'));
   const { isProjectFolder } = await import('./projects/known-folders');
   expect(await Promise.all([foreign, copy, folder].map(isProjectFolder))).toEqual([true, true, false]);

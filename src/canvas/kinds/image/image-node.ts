@@ -110,7 +110,7 @@ export const UNNAMED_PICTURE = '参考图';
 const UNNAMED = new RegExp(`^${UNNAMED_PICTURE}( \\d+)?$`);
 
 /** The picture's own name, or that of its file; empty where it has neither. */
-export function pictureName({ vdLabel, vdFileName }: Pick<ImageNode, 'vdLabel' | 'vdFileName'>): string {
+export function pictureName({ vdLabel, vdFileName = '' }: Partial<Pick<ImageNode, 'vdLabel' | 'vdFileName'>>): string {
   if (vdLabel && !UNNAMED.test(vdLabel)) return vdLabel;
   return vdFileName.replace(/\.[^.]*$/, '') || vdLabel || '';
 }
