@@ -49,6 +49,7 @@ const middle = { x: WINDOW.width / 2, y: WINDOW.height / 2 };
 console.log(`  the same in the editor: ${await longestFrame(middle, 400)} ms (target: at most 32)`);
 await page.getByRole('button', { name: '完成' }).click();
 
+await studio.saved();
 await studio.close();
 await removeUserData(userData);
 
