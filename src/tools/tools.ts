@@ -1,8 +1,8 @@
 import type { Piece } from '../canvas/cards/pieces';
 import type { CanvasNode, LostInput, MadePicture, NodeDescription } from '../canvas/stage/node-kinds';
+import type { WorkOutcome } from '../canvas/stage/node-work/work-outcome';
 import type { PicturePlace } from '../canvas/stage/textures/card-pictures';
 import type { Point } from '../canvas/stage/view/view';
-import type { WorkOutcome } from '../canvas/stage/work/work-outcome';
 import type { EdgeRecord, NodeRecord } from '../contract/canvas-state';
 import type { IconName } from '../shell/icons';
 import type { Placed } from '../shell/list-sections';

@@ -4,9 +4,9 @@ import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-st
 import type { IconName } from '../../shell/icons';
 import type { Incoming } from './media/new-pictures';
 import type { Picture, Size } from './media/pictures';
+import type { WorkOutcome } from './node-work/work-outcome';
 import type { NodeDef, PortType } from './port-types';
 import type { Box } from './view/box';
-import type { WorkOutcome } from './work/work-outcome';
 
 /** Longer sides that no thumbnail has: pictures of this size are made from their originals, for the few that fill the view. */
 export type SharpEdge = 2048 | 4096 | 8192 | 16384 | 32768;

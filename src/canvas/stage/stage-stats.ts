@@ -1,9 +1,9 @@
 import type { RuntimeStats } from '../../shell/runtime-stats';
 import { historyDepth } from './history/history';
 import { nodes } from './node-list';
+import { workOnCanvas } from './node-work/node-work';
 import { stage } from './stage';
 import { zoom } from './view/view';
-import { workOnCanvas } from './work/node-work';
 
 /** The engine's own figures of the open canvas. */
 export function stageStats(): Partial<RuntimeStats> {

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import type { ImageNode } from '../../canvas/kinds/image/image-node';
+import { workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
-import { workOn } from '../../canvas/stage/work/node-work';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { askForKey, hasKey } from '../controls/ask-for-key';

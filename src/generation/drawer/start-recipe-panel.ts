@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { followMutations } from '../../canvas/stage/after-mutation';
+import { followNodeWork } from '../../canvas/stage/node-work/node-work';
 import { followSelection, selection } from '../../canvas/stage/selection';
-import { followNodeWork } from '../../canvas/stage/work/node-work';
 import { drawerBody, toggleCanvasDrawer } from '../../shell/chrome/drawers';
 import { registerRailButton } from '../../shell/chrome/rail';
 import { letGoAfterMouse } from '../../shell/keys/after-mouse';

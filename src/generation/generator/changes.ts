@@ -1,5 +1,5 @@
 import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
-import { workOn } from '../../canvas/stage/work/node-work';
+import { workOn } from '../../canvas/stage/node-work/node-work';
 import type { GeneratorNode } from './generator-node';
 
 /** Says how it is with a generator. The next save takes it along. */

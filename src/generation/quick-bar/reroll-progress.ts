@@ -1,11 +1,11 @@
 import { html, render } from 'lit-html';
 import { followMutations } from '../../canvas/stage/after-mutation';
 import { canvasNodes } from '../../canvas/stage/node-list';
+import { followNodeWork, type OngoingWork, workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { seenRect } from '../../canvas/stage/scene/hand';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { panelsWorld } from '../../canvas/stage/view/panels-world';
 import { followView, zoom } from '../../canvas/stage/view/view';
-import { followNodeWork, type OngoingWork, workOnCanvas } from '../../canvas/stage/work/node-work';
 import { repeat } from '../../shell/repeat';
 import { REROLLING } from '../reroll/reroll';
 

@@ -5,7 +5,7 @@ import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node
 import { redo, undo } from '../../canvas/stage/history/history';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById, nodeIndex, nodes } from '../../canvas/stage/node-list';
-import { cancelNodeWork, workOn } from '../../canvas/stage/work/node-work';
+import { cancelNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { retryErrorNode } from '../../orders/retrying/retry';

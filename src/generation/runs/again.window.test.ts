@@ -6,7 +6,7 @@ import { newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { undo } from '../../canvas/stage/history/history';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
-import { cancelNodeWork } from '../../canvas/stage/work/node-work';
+import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';

@@ -1,6 +1,6 @@
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
 import type { Point } from '../../canvas/stage/view/view';
-import type { OngoingWork } from '../../canvas/stage/work/node-work';
 import type { DeliveryId } from '../../contract/services';
 import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';

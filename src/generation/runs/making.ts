@@ -2,9 +2,9 @@ import { addToCapture, type CreationCapture } from '../../canvas/editing/history
 import { isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import type { Size } from '../../canvas/stage/media/pictures';
+import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
+import { type Counted, newCount } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
-import type { OngoingWork } from '../../canvas/stage/work/node-work';
-import { type Counted, newCount } from '../../canvas/stage/work/work-outcome';
 import { randomBase36 } from '../../contract/ids';
 import { failureText, isRecord } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
-import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/work/node-work';
+import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { awaitedInput } from '../cameras';

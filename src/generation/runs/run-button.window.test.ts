@@ -4,7 +4,7 @@ import { nextFrame } from '../../canvas/stage/test-canvas';
 import '../../page/styles/index.css';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { nodes } from '../../canvas/stage/node-list';
-import { workOn } from '../../canvas/stage/work/node-work';
+import { workOn } from '../../canvas/stage/node-work/node-work';
 import { openTestNodes, storePicture } from '../../canvas/test-nodes';
 import { openTestEngine, picture } from '../../orders/test-engine';
 import { buildGeneratorGroup } from '../generator/generator-node';

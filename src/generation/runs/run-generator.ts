@@ -1,6 +1,6 @@
+import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
+import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
-import type { OngoingWork } from '../../canvas/stage/work/node-work';
-import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { randomBase36 } from '../../contract/ids';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';

@@ -1,5 +1,5 @@
 import { graphInputNodeForPort } from '../../canvas/graph/connected';
-import { outcomeOf, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
+import { outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { joined } from '../../shell/texts';

@@ -1,8 +1,8 @@
 import { graphInputNodeForPort, graphInputNodesForPort } from '../../canvas/graph/connected';
 import { readMediaNodeSize } from '../../canvas/stage/media/outputs';
+import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
+import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
-import type { OngoingWork } from '../../canvas/stage/work/node-work';
-import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { askPatiently } from '../../orders/asking';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { analyze } from '../../providers/colours/reference-analysis';

@@ -1,7 +1,7 @@
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import type { Size } from '../../canvas/stage/media/pictures';
+import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
 import type { Point } from '../../canvas/stage/view/view';
-import type { OngoingWork } from '../../canvas/stage/work/node-work';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';

@@ -1,7 +1,7 @@
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import { beginNodeWork, type OngoingWork } from '../../canvas/stage/node-work/node-work';
+import { refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
-import { beginNodeWork, type OngoingWork } from '../../canvas/stage/work/node-work';
-import { refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { clearErrorCardsForSource } from '../../orders/failed/error-cards';
 import type { ErrorNode } from '../../orders/failed/error-node';
 import { setAside } from '../../orders/retrying/set-aside';

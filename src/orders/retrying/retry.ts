@@ -2,10 +2,10 @@ import { addToCapture, beginCreationCapture, commitCreationCapture } from '../..
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById, nodeIndex } from '../../canvas/stage/node-list';
+import { followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
-import { followNodeWork, workOn } from '../../canvas/stage/work/node-work';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
 import { moveAside, removeErrorCards } from '../failed/error-cards';

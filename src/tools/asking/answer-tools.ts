@@ -1,7 +1,7 @@
 import { SMALL_TEXT } from '../../canvas/cards/pieces';
 import { filled, text } from '../../canvas/cards/record-fields';
-import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/work/node-work';
-import { newCount, outcomeOf } from '../../canvas/stage/work/work-outcome';
+import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
+import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
 import { cardButton } from '../card/buttons';
 import { MARGIN, PICTURE_WIDTH } from '../card/measures';
 import type { Tool } from '../tools';

@@ -1,9 +1,9 @@
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { beginNodeWork, refuseIfBusy, workOn } from '../../canvas/stage/node-work/node-work';
+import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
-import { beginNodeWork, refuseIfBusy, workOn } from '../../canvas/stage/work/node-work';
-import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
 import { lasting } from '../../shell/lasting-work';

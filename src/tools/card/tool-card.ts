@@ -5,6 +5,7 @@ import { amount, filled, text } from '../../canvas/cards/record-fields';
 import { keepStored } from '../../canvas/cards/stored-record';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import type { Size } from '../../canvas/stage/media/pictures';
+import { workOn } from '../../canvas/stage/node-work/node-work';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import {
@@ -14,7 +15,6 @@ import {
   type ShownPicture,
 } from '../../canvas/stage/textures/card-pictures';
 import type { Box } from '../../canvas/stage/view/boxes';
-import { workOn } from '../../canvas/stage/work/node-work';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';
 import { isRecord } from '../../contract/plain';

@@ -1,4 +1,4 @@
-import { workOn } from '../../canvas/stage/work/node-work';
+import { workOn } from '../../canvas/stage/node-work/node-work';
 import { cardButton } from '../card/buttons';
 import { MARGIN, PICTURE_WIDTH } from '../card/measures';
 import type { Tool } from '../tools';

@@ -1,7 +1,7 @@
 import type { Piece } from '../../canvas/cards/pieces';
 import { filled } from '../../canvas/cards/record-fields';
+import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-work/node-work';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
-import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/work/node-work';
 import { buttonRow, cardButton } from '../card/buttons';
 import { CARD_WIDTH, MARGIN } from '../card/measures';
 import { clearDrawing, type Drawing, dropLastStroke } from '../drawing/drawing';

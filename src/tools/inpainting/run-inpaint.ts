@@ -1,8 +1,8 @@
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { beginNodeWork, refuseIfBusy } from '../../canvas/stage/node-work/node-work';
+import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
-import { beginNodeWork, refuseIfBusy } from '../../canvas/stage/work/node-work';
-import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/work/work-outcome';
 import { explainShortly } from '../../orders/failed/explanation';
 import { Undelivered } from '../../orders/undelivered';
 import { isOnPicture } from '../drawing/shapes';

@@ -1,7 +1,7 @@
 import { storeImage } from '../../canvas/kinds/image/store-image';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import { beginNodeWork } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
-import { beginNodeWork } from '../../canvas/stage/work/node-work';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
 import { sourceOf } from '../tool-node';

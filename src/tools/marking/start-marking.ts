@@ -1,7 +1,7 @@
 import { fedBy } from '../../canvas/graph/connected';
 import { followMutations } from '../../canvas/stage/after-mutation';
 import { canvasNodes } from '../../canvas/stage/node-list';
-import { workOn } from '../../canvas/stage/work/node-work';
+import { workOn } from '../../canvas/stage/node-work/node-work';
 import { showStatus } from '../../generation/generator/changes';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { registerGeneratorInputs } from '../../generation/inputs';

@@ -1,6 +1,6 @@
+import { workOn } from '../../stage/node-work/node-work';
 import { nodesInHand } from '../../stage/scene/hand';
 import { selection } from '../../stage/selection';
-import { workOn } from '../../stage/work/node-work';
 import { markedEdges } from './edge-marks';
 import type { LineOnCanvas } from './edges-on-canvas';
 import type { LineLook } from './line-drawing';

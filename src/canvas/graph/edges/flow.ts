@@ -1,7 +1,7 @@
 import Konva from 'konva';
+import { workOnCanvas } from '../../stage/node-work/node-work';
 import { addOccasional, layers } from '../../stage/stage';
 import { followView, isMoving, zoom } from '../../stage/view/view';
-import { workOnCanvas } from '../../stage/work/node-work';
 import { edgeLooks, isEdgeRunning, isInHand, PLAIN } from './edge-looks';
 import { edgesOfNodes } from './edges-on-canvas';
 import { drawFlowingLine, type Flow } from './flow-drawing';

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clearScene } from '../../stage/clearing';
 import type { CanvasNode } from '../../stage/node-kinds';
+import { beginNodeWork } from '../../stage/node-work/node-work';
 import { changeProject } from '../../stage/project-scope';
 import { emptyHand, takeInHand } from '../../stage/scene/hand';
 import { layers } from '../../stage/stage';
 import { openTestCanvas, putCard } from '../../stage/test-canvas';
 import { previewView, setView } from '../../stage/view/view';
-import { beginNodeWork } from '../../stage/work/node-work';
 import { connect, newGraphStore } from '../open-graph';
 import { startGraph } from '../start-graph';
 

@@ -4,10 +4,10 @@ import { isUntouchedSince, selectionMoment } from '../../../canvas/editing/selec
 import type { ImageNode } from '../../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { nodes } from '../../../canvas/stage/node-list';
+import type { OngoingWork } from '../../../canvas/stage/node-work/node-work';
+import type { Counted } from '../../../canvas/stage/node-work/work-outcome';
 import { saveStatusText } from '../../../canvas/stage/save-indicator';
 import { say } from '../../../canvas/stage/say';
-import type { OngoingWork } from '../../../canvas/stage/work/node-work';
-import type { Counted } from '../../../canvas/stage/work/work-outcome';
 import { failureText } from '../../../contract/plain';
 import { askPatiently } from '../../../orders/asking';
 import { type ErrorNode, isErrorNode } from '../../../orders/failed/error-node';

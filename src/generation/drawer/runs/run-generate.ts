@@ -1,8 +1,8 @@
 import type { ImageNode } from '../../../canvas/kinds/image/image-node';
+import { beginNodeWork, refuseIfBusy, workOn } from '../../../canvas/stage/node-work/node-work';
+import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../../canvas/stage/node-work/work-outcome';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
-import { beginNodeWork, refuseIfBusy, workOn } from '../../../canvas/stage/work/node-work';
-import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../../canvas/stage/work/work-outcome';
 import { clonePlain } from '../../../contract/plain';
 import type { ErrorNode } from '../../../orders/failed/error-node';
 import { setAside } from '../../../orders/retrying/set-aside';

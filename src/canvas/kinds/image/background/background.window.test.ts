@@ -9,7 +9,7 @@ import { undo } from '../../../stage/history/history';
 import { loadDataURLImage } from '../../../stage/media/pictures';
 import { colorAt } from '../../../stage/media/test-photographs';
 import { nodes } from '../../../stage/node-list';
-import { cancelNodeWork, workOnCanvas } from '../../../stage/work/node-work';
+import { cancelNodeWork, workOnCanvas } from '../../../stage/node-work/node-work';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../../test-nodes';
 import { createImageNode, type ImageNode } from '../image-node';
 
