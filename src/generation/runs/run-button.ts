@@ -16,8 +16,8 @@ import { runGeneratorNode } from './run-generator';
 
 /**
  * Starts a generator, and says what it will make: so many pictures, or something else; while it works, ends that. It is the
- * same button throughout, which keeps the focus; `data-generate` is on it while a press starts something. A second press of an impatient hand, or one that comes a moment too late,
- * neither ends a run nor pays for another.
+ * same button throughout, which keeps the focus; `data-generate` is on it while a press starts something. A second press of
+ * an impatient hand, or one that comes a moment too late, neither ends a run nor pays for another.
  */
 export function runButton(node: GeneratorNode, label?: string): TemplateResult {
   const isBusy = workOn(node) !== undefined;

@@ -30,8 +30,8 @@ export function startPaidAnswers(): void {
 }
 
 /**
- * Asks a model, and puts its answer in its place. `ask` hands the id on as the delivery's: the answer is kept on the disk until
- * the project has it, wherever that is by then. Fails as `ask` does.
+ * Asks a model, and puts its answer in its place. `ask` hands the id on as the delivery's: the answer is kept on the
+ * disk until the project has it, wherever that is by then. Fails as `ask` does.
  */
 export async function askFor(
   scope: ProjectScope,

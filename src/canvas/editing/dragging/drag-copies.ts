@@ -45,8 +45,9 @@ export function removeDragCopies(): void {
 }
 
 /**
- * Shows copies of the nodes exactly over them, and of their panels where these stay behind. However many they are, they are one picture: a step of the drag moves it
- * and draws nothing. It is painted anew only for another view, and when the drag brings in what lay far outside.
+ * Shows copies of the nodes exactly over them, and of their panels where these stay behind. However many they are, they
+ * are one picture: a step of the drag moves it and draws nothing. It is painted anew only for another view, and when
+ * the drag brings in what lay far outside.
  */
 export function showDragCopies(nodes: readonly CanvasNode[], panelsStay: boolean): DragCopies {
   const drawn = nodes.filter(isSeen).toSorted((one, other) => one.index - other.index);

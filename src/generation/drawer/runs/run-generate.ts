@@ -16,8 +16,9 @@ import { beginImageRun } from './image-run';
 const GENERATING = { busy: '这张图还在生成' };
 
 /**
- * Makes pictures of images by a recipe, one after the other. They come beside their images in the project in which this was
- * begun, by the recipe as it is now. Images that are worked on already are left out. `again` are cards in whose places they come, one in each.
+ * Makes pictures of images by a recipe, one after the other. They come beside their images in the project in which this
+ * was begun, by the recipe as it is now. Images that are worked on already are left out. `again` are cards in whose
+ * places they come, one in each.
  */
 export async function runGenerate(
   images: readonly ImageNode[],

@@ -34,8 +34,8 @@ export interface Marked {
 }
 
 /**
- * Puts the picture with marks onto the canvas as a new one, with all its pixels. Their points are parts of the picture as it is
- * seen. Fails with the reason.
+ * Puts the picture with marks onto the canvas as a new one, with all its pixels. Their points are parts of the picture
+ * as it is seen. Fails with the reason.
  */
 export async function addMarkedCopy({ scope, source, previewHeight }: Marked, ops: readonly DrawOp[]): Promise<void> {
   const [read, label] = [takeOriginal(source), `标记图 · ${source.vdLabel || '图片'}`];
