@@ -30,6 +30,8 @@ interface Paper {
 export function openMarkSheet(stage: HTMLElement, { source, picture, previewHeight, ink, take }: Paper) {
   // What is being drawn lies over the rest, which need not be painted anew with each move.
   const [base, draft] = [layer(), layer()];
+  // A photograph is made smaller once, and not with each mark.
+  const ground = layer();
   const ontoCopy = ontoCopies(source);
   let shown: readonly StoredOp[] = [];
 
@@ -42,18 +44,19 @@ export function openMarkSheet(stage: HTMLElement, { source, picture, previewHeig
   const showAll = () => {
     const { width, height } = base.canvas;
     base.clearRect(0, 0, width, height);
-    base.drawImage(picture, 0, 0, width, height);
+    base.drawImage(ground.canvas, 0, 0);
     paint(base, shown);
   };
   // With a pixel for each of the screen's, nothing has to be made smaller in each frame.
   const fitStage = () => {
     const { naturalWidth: width, naturalHeight: height } = picture;
     const scale = Math.min(1, stage.clientWidth / width, stage.clientHeight / height);
-    for (const { canvas } of [base, draft]) {
+    for (const { canvas } of [ground, base, draft]) {
       Object.assign(canvas.style, { width: `${width * scale}px`, height: `${height * scale}px` });
       canvas.width = Math.round(width * scale * screenRatio());
       canvas.height = Math.round(height * scale * screenRatio());
     }
+    ground.drawImage(picture, 0, 0, ground.canvas.width, ground.canvas.height);
     showAll();
   };
   stage.append(base.canvas, draft.canvas);
