@@ -1,8 +1,8 @@
 import { type Admission, askServer, type Question } from '../../shell/main/network/ask-server';
+import { NoAnswer } from '../../shell/main/network/no-answer';
 import { hasKey, withoutKeys } from '../../shell/main/redaction';
 import { isSameServer } from './addresses';
 import { cleanAnswer } from './answer-threads';
-import { NoAnswer } from './no-answer';
 
 export type { Admission };
 

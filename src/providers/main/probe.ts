@@ -1,8 +1,8 @@
 import { failureText } from '../../contract/plain';
 import settings from '../../contract/service-settings.json';
 import type { ServiceRequests } from '../../contract/services';
+import { NoAnswer } from '../../shell/main/network/no-answer';
 import { exchange } from './exchange';
-import { NoAnswer } from './no-answer';
 
 const LIMIT = 12_000;
 

@@ -1,8 +1,8 @@
 import { failureText } from '../../contract/plain';
 import type { ServiceCall, ServiceRequests } from '../../contract/services';
+import { NoAnswer } from '../../shell/main/network/no-answer';
 import { forgetAnswer, keepAnswer } from './deliveries';
 import { exchangeWithKey, keyFor } from './keyed-exchange';
-import { NoAnswer } from './no-answer';
 import { replyOf } from './reply';
 import { formContent, jsonContent } from './request-content';
 

@@ -1,10 +1,10 @@
 import { imageTypeOf } from '../../contract/image-type';
 import { failureText } from '../../contract/plain';
 import type { ServiceRequests } from '../../contract/services';
+import { NoAnswer } from '../../shell/main/network/no-answer';
 import { admitPicture } from './addresses';
 import { deliverNamed, keepAnswer } from './deliveries';
 import { type Answer, type Exchange, exchange } from './exchange';
-import { NoAnswer } from './no-answer';
 import { pause } from './pause';
 import { endsWhole, holdReceived } from './received-pictures';
 

@@ -1,8 +1,8 @@
 import type { ImageServiceRequests } from '../../../contract/image-services';
 import { asRecord } from '../../../contract/plain';
+import { NoAnswer } from '../../../shell/main/network/no-answer';
 import type { OrderedJob } from '../deliveries';
 import { exchangeWithKey, type KeyedExchange, keyFor, keyForJob } from '../keyed-exchange';
-import { NoAnswer } from '../no-answer';
 import { pause } from '../pause';
 import { jsonContent } from '../request-content';
 import { baseAddress } from './base-address';

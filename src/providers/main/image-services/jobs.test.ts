@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { cutShort, hangUp, refuse, send, silence, type Trouble, webPage } from '../../../../dev/services/index.js';
 import type { PanoramaRequest, PanoramaWorkflow, UpscaleRequest } from '../../../contract/image-services';
 import { saveEngineConfigs } from '../../../shell/main/engine-settings';
-import { NoAnswer } from '../no-answer';
+import { NoAnswer } from '../../../shell/main/network/no-answer';
 import { openServices } from '../test-services';
 import { repairWithDashScope } from './dashscope';
 import type { Reporting } from './jobs';

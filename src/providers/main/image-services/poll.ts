@@ -1,4 +1,4 @@
-import { NoAnswer } from '../no-answer';
+import { NoAnswer } from '../../../shell/main/network/no-answer';
 import { pause } from '../pause';
 import { Refusal } from './service-record';
 import { leftAlone } from './submit';

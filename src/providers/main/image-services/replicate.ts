@@ -1,10 +1,10 @@
 import type { ImageServiceRequests } from '../../../contract/image-services';
 import { asRecord, failureText } from '../../../contract/plain';
 import settings from '../../../contract/service-settings.json';
+import { NoAnswer } from '../../../shell/main/network/no-answer';
 import { admitPicture } from '../addresses';
 import type { OrderedJob } from '../deliveries';
 import { exchangeWithKey, type KeyedExchange, type KeyOwner, keyFor, withKey } from '../keyed-exchange';
-import { NoAnswer } from '../no-answer';
 import { jsonContent } from '../request-content';
 import { type Job, type Reporting, resumeJob, runJob } from './jobs';
 import { fetchResult, isPictureOfType } from './pictures';

@@ -1,4 +1,4 @@
-import { NoAnswer } from '../no-answer';
+import { NoAnswer } from '../../../shell/main/network/no-answer';
 import { Refusal } from './service-record';
 
 const WARNING = '（可能已计费），请先到服务的后台确认，不要立刻重复提交';

@@ -1,10 +1,10 @@
 import type { ImageServiceRequests } from '../../../contract/image-services';
 import { imageTypeOf } from '../../../contract/image-type';
 import { asRecord, failureText } from '../../../contract/plain';
+import { NoAnswer } from '../../../shell/main/network/no-answer';
 import { admitPicture } from '../addresses';
 import type { OrderedJob } from '../deliveries';
 import { exchangeWithKey, type KeyedExchange, keyFor, keyForJob, withKey } from '../keyed-exchange';
-import { NoAnswer } from '../no-answer';
 import { type Content, formContent, jsonContent } from '../request-content';
 import { download } from '../service-picture';
 import { baseAddress } from './base-address';

@@ -1,8 +1,8 @@
 import type { ImageServiceRequests } from '../../../../contract/image-services';
 import { asRecord, failureText } from '../../../../contract/plain';
+import { NoAnswer } from '../../../../shell/main/network/no-answer';
 import type { Answer } from '../../exchange';
 import { exchangeWithKey, keyFor } from '../../keyed-exchange';
-import { NoAnswer } from '../../no-answer';
 import { jsonContent } from '../../request-content';
 import { firstText, recordIn } from '../service-record';
 import { webRoot } from './hosts';

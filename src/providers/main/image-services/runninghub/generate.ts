@@ -1,6 +1,6 @@
 import type { EngineAccess, ImageServiceRequests } from '../../../../contract/image-services';
 import { isRecord } from '../../../../contract/plain';
-import { NoAnswer } from '../../no-answer';
+import { NoAnswer } from '../../../../shell/main/network/no-answer';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
 import type { Ordering } from '../jobs';

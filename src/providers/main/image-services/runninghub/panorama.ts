@@ -1,6 +1,6 @@
 import type { ImageServiceRequests } from '../../../../contract/image-services';
+import { NoAnswer } from '../../../../shell/main/network/no-answer';
 import type { OrderedJob } from '../../deliveries';
-import { NoAnswer } from '../../no-answer';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';
 import { beginJob, type Job, type Reporting, resumeJob } from '../jobs';

@@ -1,6 +1,6 @@
 import { type EngineAccess, type ImageServiceRequests, SHORT_EDGES } from '../../../../contract/image-services';
 import settings from '../../../../contract/service-settings.json';
-import { NoAnswer } from '../../no-answer';
+import { NoAnswer } from '../../../../shell/main/network/no-answer';
 import { pause } from '../../pause';
 import { jsonContent } from '../../request-content';
 import { findAddresses } from '../find-addresses';

@@ -1,1 +1,0 @@
-export { NoAnswer } from '../../shell/main/network/no-answer';
