@@ -140,8 +140,12 @@ function openPanel(node: CanvasNode): OpenPanel {
   const panel = { node, element, ports };
   bindPresses(panel);
   bindKeys(panel);
-  // What has been set up elsewhere meanwhile, such as an engine, is offered as soon as the user works here.
-  element.addEventListener('focusin', () => invalidatePersistentPanels([panel.node]));
+  element.addEventListener('focusin', () => {
+    // The next press may be a Tab, to the panel beside this one.
+    leaveOutFarPanels(persistentNodePanels.values());
+    // What has been set up elsewhere meanwhile, such as an engine, is offered as soon as the user works here.
+    invalidatePersistentPanels([panel.node]);
+  });
   persistentNodePanels.set(node.vdId, panel);
   layer.append(element);
   return panel;
