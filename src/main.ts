@@ -1,5 +1,7 @@
 import { RECEIVED } from './contract/services';
+import { registerDeliverableRequests } from './deliverables/main';
 import { receiveCancels } from './desktop/main/seam';
+import { registerLibraryRequests } from './library/main';
 import { receivedRoute, registerServiceRequests } from './providers/main';
 import { registerAccountRequests } from './shell/main/account-requests';
 import { receiveBootLog } from './shell/main/logs';
@@ -16,6 +18,7 @@ import {
   thumbnailRoute,
   uploadRoute,
 } from './storage/main';
+import { registerUpdateRequests } from './update-service/main';
 
 /** Puts the main process together: one line for each thing that a subsystem adds. */
 await startApplication({
@@ -27,6 +30,9 @@ await startApplication({
     registerSupportRequests,
     registerServiceRequests,
     registerStorageRequests,
+    registerDeliverableRequests,
+    registerLibraryRequests,
+    registerUpdateRequests,
   ],
   routes: { pictures: pictureRoute, thumbnails: thumbnailRoute, uploads: uploadRoute, [RECEIVED]: receivedRoute },
   startSteps: [prepareFileThread, startCanvasMaintenance, startAutomaticVersions, removeUnfinishedCopies],

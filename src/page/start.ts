@@ -3,13 +3,17 @@ import { offerNewNodes } from '../canvas/editing/making/offer-new-nodes';
 import { startGraph } from '../canvas/graph/start-graph';
 import { startStage } from '../canvas/stage/start-stage';
 import { startNodes } from '../canvas/start-nodes';
+import { startCopilot } from '../copilot/start-copilot';
+import { startDeliverables } from '../deliverables/start-deliverables';
 import { startGeneration } from '../generation/start-generation';
+import { startLibrary } from '../library/start-library';
 import { startMaterials } from '../materials/start-materials';
 import { startProviders } from '../providers/start-providers';
 import { showPublished } from '../shell/publishing';
 import { startShell } from '../shell/start-shell';
 import { startStorage } from '../storage/start-storage';
 import { startTools } from '../tools/start-tools';
+import { startUpdates } from '../update-service/start-updates';
 
 // The window's parts in the order in which they stand on each other. The first screens come first, so
 // that they work whatever happens after them.
@@ -23,6 +27,10 @@ const canvasParts = [
   startGeneration,
   startMaterials,
   startTools,
+  startDeliverables,
+  startLibrary,
+  startCopilot,
+  startUpdates,
   offerNewNodes,
 ];
 const failed = canvasParts.filter((start) => !started(start));

@@ -1,0 +1,2 @@
+/** Lets the user say in a sentence what is to be done on the canvas. */
+export function startCopilot(): void {}

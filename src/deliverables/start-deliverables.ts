@@ -1,0 +1,2 @@
+/** Lets the user hand something to the client: books of pictures, and lists of furnishing. */
+export function startDeliverables(): void {}

@@ -1,0 +1,2 @@
+/** What the main process does for the library: its files outside of projects. */
+export function registerLibraryRequests(): void {}

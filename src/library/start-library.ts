@@ -1,0 +1,2 @@
+/** Lets the user keep workflows, recipes and pictures for other projects, and shows newcomers around. */
+export function startLibrary(): void {}
