@@ -5,7 +5,7 @@ import { aliasOf } from '../../providers/registry/model-names';
 import { loadVisionConfig, type VisionTarget, visionModelOf } from '../../providers/vision';
 
 /** What a user, or a stored node, has chosen. Both are empty where nobody has. */
-interface VisionChoice {
+export interface VisionChoice {
   engineId: string;
   model: string;
 }
