@@ -55,20 +55,26 @@ function entry(kind: Creatable, wanted: NewNode): AddNodeEntry {
   return { section, id: kind.type, label, icon, before, after, run: () => create(kind, wanted) };
 }
 
-async function create(kind: Creatable, wanted: NewNode): Promise<void> {
+/** Makes a node as the menus do. Null where there is none of this kind to be made, and where the user has decided otherwise. */
+export async function makeOffered(type: string, wanted: NewNode): Promise<CanvasNode | null> {
+  const kind = creatable().find((each) => each.type === type);
+  return kind ? create(kind, wanted) : null;
+}
+
+async function create(kind: Creatable, wanted: NewNode): Promise<CanvasNode | null> {
   const scope = requireProject();
   await scope?.loaded;
-  if (!scope?.isOpen()) return;
+  if (!scope?.isOpen()) return null;
   const { label, record } = kind.create;
   const { from = [] } = wanted;
   const room = String(wanted.record?.room || from[0]?.vdRoom || currentRoom());
   const own = record ? await record(from, room) : {};
-  if (!own || !scope.isOpen()) return;
-  makeNode(kind, {
+  if (!own || !scope.isOpen()) return null;
+  return makeNode(kind, {
+    message: `已创建${label}节点`,
     ...wanted,
     record: { label, ...wanted.record, ...own },
     step: `创建${label}节点`,
-    message: `已创建${label}节点`,
   });
 }
 
