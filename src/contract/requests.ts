@@ -125,6 +125,7 @@ interface ExportRequests {
   /** Also null when the picture could not be saved, which the user has been told. */
   'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
   'export:webPage': Call<{ html: string; title?: string }, string | null>;
+  'export:list': Call<{ text: string; title: string; extension: 'csv' | 'json' }, string | null>;
   'export:pdfPage': Call<{ book: string; page: string }, undefined>;
   'export:pdf': Call<{ book: string; aspect: string; title?: string }, string | null>;
 }
