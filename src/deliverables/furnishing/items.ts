@@ -1,5 +1,6 @@
-import { number, text } from '../../canvas/cards/record-fields';
+import { storedTransform, text } from '../../canvas/cards/record-fields';
 import { SELECT_BLUE } from '../../canvas/stage/constants';
+import type { MediaTransform } from '../../canvas/stage/media/sources';
 import { randomBase36 } from '../../contract/ids';
 import { clamp } from '../../contract/numbers';
 import { asRecord, isRecord } from '../../contract/plain';
@@ -24,6 +25,8 @@ export interface SoftPlacement {
   /** Which of the renderings that were looked at together it was, from 0. */
   image: number;
   box: SoftBox;
+  /** How that was turned when the piece was found in it; as it is now, where nobody has taken note of it. */
+  turned?: MediaTransform;
 }
 
 /** One piece of furnishing. Its texts are empty, and its price is 0, as long as nobody knows better. */
@@ -64,14 +67,17 @@ const EARLIER_TITLE = '软装清单';
 /** What lies closer together in a picture shows nothing. */
 const LEAST_SIDE = 0.008;
 
-const STATUSES = {
+const UPRIGHT: MediaTransform = { rotation: 0, flipX: false, flipY: false };
+
+/** By their keys; each is seen in its colour wherever it is shown. */
+export const SOFT_STATUSES = {
   confirmed: { key: 'confirmed', label: '已确认', color: '#5C8A73' },
   matched: { key: 'matched', label: '已匹配', color: '#8A6FB0' },
   detected: { key: 'detected', label: '已识别', color: SELECT_BLUE },
   manual: { key: 'manual', label: '待完善', color: '#B08D57' },
 } as const;
 
-export type SoftStatus = keyof typeof STATUSES;
+export type SoftStatus = keyof typeof SOFT_STATUSES;
 
 const YUAN = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
 
@@ -169,20 +175,21 @@ export function softItemPlacements(item: SoftItem): SoftPlacement[] {
   return isNamed ? placements : [...placedAt([{ sourceNodeId, image, box: item.box }]), ...placements];
 }
 
-function placedAt(places: readonly { sourceNodeId?: unknown; image?: unknown; box?: unknown }[]): SoftPlacement[] {
+function placedAt(places: readonly { [Field in keyof SoftPlacement]?: unknown }[]): SoftPlacement[] {
   return places.flatMap((place) => {
     const box = softItemBox(place);
-    const { sourceNodeId, image } = place;
+    const { sourceNodeId, image, turned } = place;
     if (!box || typeof sourceNodeId !== 'string' || !sourceNodeId) return [];
-    return [{ ...place, sourceNodeId, image: Math.max(0, Number(image) || 0), box }];
+    const view = isRecord(turned) && { turned: storedTransform(turned) ?? UPRIGHT };
+    return [{ sourceNodeId, image: Math.max(0, Number(image) || 0), box, ...view }];
   });
 }
 
 /** How far a piece has come on its way to the client, with the name and the colour of that for the user. */
-export function softItemStatus(item: SoftItem): (typeof STATUSES)[SoftStatus] {
-  if (item.confirmed) return STATUSES.confirmed;
-  if (item.productThumb || item.productImage || item.productImageRemote || item.link) return STATUSES.matched;
-  return item.cropThumb || softItemBox(item) ? STATUSES.detected : STATUSES.manual;
+export function softItemStatus(item: SoftItem): (typeof SOFT_STATUSES)[SoftStatus] {
+  if (item.confirmed) return SOFT_STATUSES.confirmed;
+  if (item.productThumb || item.productImage || item.productImageRemote || item.link) return SOFT_STATUSES.matched;
+  return item.cropThumb || softItemBox(item) ? SOFT_STATUSES.detected : SOFT_STATUSES.manual;
 }
 
 /** How many pieces there are, and how many of each status. */
