@@ -1,5 +1,6 @@
-import { text } from '../../canvas/cards/record-fields';
+import { storedTransform, text } from '../../canvas/cards/record-fields';
 import { SELECT_BLUE } from '../../canvas/stage/constants';
+import type { MediaTransform } from '../../canvas/stage/media/sources';
 import { randomBase36 } from '../../contract/ids';
 import { clamp } from '../../contract/numbers';
 import { asRecord, isRecord } from '../../contract/plain';
@@ -24,6 +25,8 @@ export interface SoftPlacement {
   /** Which of the renderings that were looked at together it was, from 0. */
   image: number;
   box: SoftBox;
+  /** How that was turned when the piece was found in it; as it is now, where nobody has taken note of it. */
+  turned?: MediaTransform;
 }
 
 /** One piece of furnishing. Its texts are empty, and its price is 0, as long as nobody knows better. */
@@ -63,6 +66,8 @@ const EARLIER_TITLE = '软装清单';
 
 /** What lies closer together in a picture shows nothing. */
 const LEAST_SIDE = 0.008;
+
+const UPRIGHT: MediaTransform = { rotation: 0, flipX: false, flipY: false };
 
 const STATUSES = {
   confirmed: { key: 'confirmed', label: '已确认', color: '#5C8A73' },
@@ -169,12 +174,13 @@ export function softItemPlacements(item: SoftItem): SoftPlacement[] {
   return isNamed ? placements : [...placedAt([{ sourceNodeId, image, box: item.box }]), ...placements];
 }
 
-function placedAt(places: readonly { sourceNodeId?: unknown; image?: unknown; box?: unknown }[]): SoftPlacement[] {
+function placedAt(places: readonly { [Field in keyof SoftPlacement]?: unknown }[]): SoftPlacement[] {
   return places.flatMap((place) => {
     const box = softItemBox(place);
-    const { sourceNodeId, image } = place;
+    const { sourceNodeId, image, turned } = place;
     if (!box || typeof sourceNodeId !== 'string' || !sourceNodeId) return [];
-    return [{ ...place, sourceNodeId, image: Math.max(0, Number(image) || 0), box }];
+    const view = isRecord(turned) && { turned: storedTransform(turned) ?? UPRIGHT };
+    return [{ sourceNodeId, image: Math.max(0, Number(image) || 0), box, ...view }];
   });
 }
 

@@ -73,7 +73,9 @@ const USUAL_SHAPE = 1.5;
 export async function webPage(book: WebBook): Promise<string> {
   const { title, style, font, rooms, lists, copy } = book;
   const { id, bg, ink, muted, hairline, panel, accent } = style;
-  const colours = Object.entries({ bg, ink, muted, hairline, panel, accent }).map(([name, colour]) => `--${name}:${colour}`);
+  const colours = Object.entries({ bg, ink, muted, hairline, panel, accent }).map(
+    ([name, colour]) => `--${name}:${colour}`,
+  );
   const face = `@font-face{font-family:"VIRDA Serif";font-weight:600 700;src:url("${font}") format("woff2")}`;
   const allowed = `default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'; script-src '${await digestOf(script)}'`;
   const page = markup`<!doctype html>

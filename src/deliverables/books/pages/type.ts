@@ -1,0 +1,131 @@
+import { linesOf, type Measure } from '../../../canvas/cards/lines';
+import type { PageLine, PageText } from './pieces';
+
+/** How a text is set. */
+export interface Type {
+  size: number;
+  color: string;
+  weight?: 400 | 500 | 700;
+  isSerif?: boolean;
+  /** From one line to the next, as a multiple of the size. */
+  leading?: number;
+}
+
+interface TextPlace {
+  /** Where the first line's letters begin: their left end, or the right one with `align`, and their top. */
+  x: number;
+  y: number;
+  width: number;
+  align?: 'right';
+  /** What needs more lines ends in an ellipsis; 1 unless told otherwise. */
+  most?: number;
+  /** Down to this part of its size, a text that is too long is set smaller first. */
+  least?: number;
+  /** All lines but a paragraph's last end where the place does. */
+  isJustified?: boolean;
+}
+
+/** Of a character's height, so much stands above the line. */
+const ASCENT = 0.88;
+/** Between paragraphs, in lines. */
+const PARAGRAPH_GAP = 0.5;
+/** Lines are stretched by no more than this part of their width. */
+const MOST_STRETCH = 0.06;
+
+let ruler: CanvasRenderingContext2D | null = null;
+
+/** Breaks a text into lines as Chinese texts are set. Its box tells where the next one can begin. */
+export function setText(text: string, type: Type, place: TextPlace): PageText {
+  const { width, most = 1, least = 1 } = place;
+  const paragraphs = paragraphsOf(text);
+  let set = linesIn(paragraphs, type, width, Number.POSITIVE_INFINITY);
+  let fitting = type;
+  while (set.length > most && fitting.size * 0.96 >= type.size * least) {
+    fitting = { ...fitting, size: fitting.size * 0.96 };
+    set = linesIn(paragraphs, fitting, width, Number.POSITIVE_INFINITY);
+  }
+  if (set.length > most) set = linesIn(paragraphs, fitting, width, most);
+  return laidOut(set, fitting, place);
+}
+
+/** The paragraphs of a text that blank lines part. */
+export function layoutConceptParagraphs(text: unknown): string[] {
+  return String(text ?? '')
+    .trim()
+    .split(/\n{2,}/)
+    .map((paragraph) => paragraph.trim())
+    .filter(Boolean);
+}
+
+/** Whatever is measured or drawn before the book's typefaces are there has other letters. */
+export async function loadTypefaces(): Promise<void> {
+  const faces = ['400 20px "VIRDA Sans"', '500 20px "VIRDA Sans"', '700 20px "VIRDA Sans"', '700 20px "VIRDA Serif"'];
+  await Promise.all(faces.map((face) => document.fonts.load(face, '岚筑A·')));
+}
+
+function fontOf({ size, weight = 400, isSerif }: Type): string {
+  return isSerif ? `700 ${size}px "VIRDA Serif", serif` : `${weight} ${size}px "VIRDA Sans", sans-serif`;
+}
+
+interface SetLine {
+  text: string;
+  width: number;
+  /** Whether a paragraph ends or begins with it. */
+  isLast: boolean;
+  isFirst: boolean;
+}
+
+function paragraphsOf(text: string): string[] {
+  return layoutConceptParagraphs(text.replaceAll('\r\n', '\n'));
+}
+
+function linesIn(paragraphs: readonly string[], type: Type, width: number, most: number): SetLine[] {
+  const measure = measureIn(fontOf(type));
+  const set: SetLine[] = [];
+  for (const paragraph of paragraphs) {
+    const lines = linesOf(paragraph, width, measure, most - set.length);
+    for (const [place, line] of lines.entries()) {
+      const text = line.trimEnd();
+      set.push({ text, width: measure(text), isFirst: place === 0, isLast: place === lines.length - 1 });
+    }
+    if (set.length >= most) break;
+  }
+  return set;
+}
+
+function laidOut(set: readonly SetLine[], type: Type, place: TextPlace): PageText {
+  const { size, leading = 1.5, color } = type;
+  const step = size * leading;
+  let top = place.y;
+  const lines = set.map(({ text, width, isFirst, isLast }, line): PageLine => {
+    if (line > 0) top += step * (isFirst ? 1 + PARAGRAPH_GAP : 1);
+    const left = place.width - width;
+    const isStretched = place.isJustified && !isLast && left < place.width * MOST_STRETCH;
+    return {
+      text,
+      x: place.align === 'right' ? place.x - width : place.x,
+      y: top + size * ASCENT,
+      spacing: isStretched ? left / Math.max(1, [...text].length - 1) : 0,
+    };
+  });
+  const x = place.align === 'right' ? place.x - place.width : place.x;
+  const height = set.length > 0 ? top + size - place.y : 0;
+  return { x, y: place.y, width: place.width, height, lines, font: fontOf(type), color };
+}
+
+function measureIn(font: string): Measure {
+  const known = new Map<string, number>();
+  return (text) => {
+    const width = known.get(text) ?? measured(text, font);
+    known.set(text, width);
+    return width;
+  };
+}
+
+function measured(text: string, font: string): number {
+  ruler ??= document.createElement('canvas').getContext('2d');
+  if (!ruler) return 0;
+  ruler.textRendering = 'geometricPrecision';
+  ruler.font = font;
+  return ruler.measureText(text).width;
+}

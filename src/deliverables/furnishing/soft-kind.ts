@@ -1,0 +1,13 @@
+import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
+import { storedUnlessChanged } from '../../canvas/cards/stored-record';
+import { isComparableNode } from '../../canvas/editing/selection/selection';
+import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
+import { FED_WITH_PICTURES } from '../../canvas/kinds/image/import/feeding';
+import type { NodeKind } from '../../canvas/stage/node-kinds';
+import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
+import { asRecord } from '../../contract/plain';
+import { openSoftEditor } from './editor/open-editor';
+import { extractSoftItemsForNode } from './extraction/extract';
+import { SOFT_TITLE, type SoftItem, softStatusCounts, storedSoftConfig } from './items';
+import { buildSoftGroup, describeSoft } from './soft-card';
+import type { SoftNode } from './soft-node';
