@@ -13,6 +13,7 @@ import type { DiagnosticsReport } from './diagnostics';
 import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engines';
 import type { ImageServiceRequests } from './image-services';
 import type { Available, Outcome } from './outcome';
+import type { ProductRequests } from './products';
 import type { ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
 import type { CanvasVersionMeta, CreatedVersion, RestoredVersion } from './versions';
@@ -223,6 +224,7 @@ export interface Requests
     ImageRequests,
     ThumbRequests,
     ImageFileRequests,
+    ProductRequests,
     ServiceRequests,
     ImageServiceRequests {}
 

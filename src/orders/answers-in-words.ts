@@ -25,8 +25,8 @@ export interface WordsPlace extends Step {
 interface Reading<Place, Answer> {
   /** In the list of what is under way. */
   job: string;
-  /** What they say; fails when they are of no use. */
-  read(words: string, place: Place): Answer;
+  /** What they say; fails when they are of no use. The project need not be on the canvas. */
+  read(words: string, place: Place, scope: ProjectScope): Answer | Promise<Answer>;
   /** Puts it in its place on the canvas, where its project is now. */
   put(place: Place, answer: Answer): void;
 }
@@ -77,7 +77,7 @@ export async function askFor<Answer>(
     await request('delivery:note', { id, note }).catch((failure) =>
       console.warn('[orders] a question is not on the disk', failureText(failure)),
     );
-    const said = understood(id, place, await ask(id)) as Answer;
+    const said = (await understood(id, place, scope, await ask(id))) as Answer;
     asked.set(id, { scope, place, answer: { said } });
     await scope.loaded;
     if (scope.isOpen()) put(id);
@@ -108,7 +108,8 @@ async function bring(id: DeliveryId): Promise<void> {
   try {
     const kept = await request('delivery:read', id);
     if (!kept.ok) throw new Error('没有收到回答');
-    asked.set(id, { ...left, answer: { said: understood(id, left.place, wordsIn(kept.reply, '服务')) } });
+    const said = await understood(id, left.place, left.scope, wordsIn(kept.reply, '服务'));
+    asked.set(id, { ...left, answer: { said } });
     if (left.scope.isOpen()) put(id);
     say('已取回上次的回答');
   } catch (failure) {
@@ -118,9 +119,9 @@ async function bring(id: DeliveryId): Promise<void> {
 }
 
 /** It has come, and is paid for, whatever it says. */
-function understood(id: DeliveryId, place: WordsPlace, words: string): unknown {
+function understood(id: DeliveryId, place: WordsPlace, scope: ProjectScope, words: string): unknown {
   count(id, place);
-  return readings.get(place.step)?.read(words, place);
+  return readings.get(place.step)?.read(words, place, scope);
 }
 
 function count(id: DeliveryId, { cost }: WordsPlace): void {
