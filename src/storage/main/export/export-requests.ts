@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import { handle } from '../../../desktop/main/seam';
+import { handle, nothing } from '../../../desktop/main/seam';
 import { capturePage } from './page-capture';
-import { exportPDF, takePage } from './pdf';
+import { dropBook, exportPDF, takePage } from './pdf';
 import { exportPicture } from './picture-file';
 import { exportWebPage } from './web-page';
 
@@ -13,6 +13,7 @@ export function registerExportRequests(): void {
   );
   handle('export:webPage', z.object({ html: z.string(), title: z.string().optional() }), exportWebPage);
   handle('export:pdfPage', z.object({ book: z.string(), page: z.string() }), takePage);
+  handle('export:dropPDF', nothing, dropBook);
   handle('export:pdf', z.object({ book: z.string(), aspect: z.string(), title: z.string().optional() }), exportPDF);
   const size = z.number().optional();
   handle(
