@@ -4,11 +4,11 @@ import { captionOf } from '../config/items';
 import type { Book, BookPicture } from '../plan/book';
 import { layoutPageCopy, type PageWords } from '../plan/page-copy';
 import type { MediaPage } from '../plan/page-plan';
+import { type Arranged, arrangePictures } from './arranging';
 import { shapeOf } from './loading';
 import type { PagePiece } from './pieces';
-import { arrangeRows, type Rows } from './rows';
 import type { Sheet } from './sheet';
-import { setText } from './type';
+import { setText, setTitle } from './type';
 
 /** Of a picture that cannot be read. */
 const USUAL_SHAPE = 1.5;
@@ -20,23 +20,15 @@ export async function mediaPieces(page: MediaPage, book: Book, sheet: Sheet): Pr
   );
   const shapes = await Promise.all(pictures.map((picture) => shapeOf(picture, book.projectPath)));
   const words = layoutPageCopy(book.layout, page);
-  const { rows, copy } = arrangement(
+  const { boxes, copy } = arrangement(
     shapes.map((shape = USUAL_SHAPE) => shape),
     words,
     sheet,
   );
-  const captions = page.items.map(captionOf);
   return [
-    ...pictures.flatMap((picture, place) => {
-      const box = rows.boxes[place];
-      return box
-        ? pictureWithCaption(
-            picture,
-            captions[place] ?? '',
-            { ...box, x: box.x + sheet.margin, y: box.y + sheet.top },
-            sheet,
-          )
-        : [];
+    ...boxes.flatMap((box, place) => {
+      const [picture, item] = [pictures[place], page.items[place]];
+      return picture && item ? pictureWithCaption(picture, captionOf(item), box, sheet) : [];
     }),
     ...copy,
   ];
@@ -51,13 +43,19 @@ function pictureWithCaption(picture: BookPicture, caption: string, box: Box, { u
 }
 
 interface Arrangement {
-  rows: Rows;
+  boxes: Box[];
   copy: PagePiece[];
+  worth: number;
 }
 
+/** Between pictures and words. */
+const BESIDE = 56;
+const BELOW = 34;
+
+/** The words stand where they leave more to the pictures. */
 function arrangement(shapes: readonly number[], words: PageWords, sheet: Sheet): Arrangement {
   const [below, beside] = [wordsBelow(shapes, words, sheet), wordsBeside(shapes, words, sheet)];
-  return beside && beside.rows.area > below.rows.area ? beside : below;
+  return beside && beside.worth > below.worth ? beside : below;
 }
 
 function spaceFor({ width, height }: Size, { unit, width: page }: Sheet) {
@@ -67,19 +65,36 @@ function spaceFor({ width, height }: Size, { unit, width: page }: Sheet) {
 function wordsBelow(shapes: readonly number[], words: PageWords, sheet: Sheet): Arrangement {
   const { margin, top, bottom, width } = sheet;
   const room = { width: width - 2 * margin, height: bottom - top };
-  const high = copyPieces(words, { x: 0, y: 0, width: room.width }, sheet).height;
-  const rows = arrangeRows(shapes, spaceFor({ ...room, height: room.height - high - 30 }, sheet));
-  return { rows, copy: copyPieces(words, { x: margin, y: top + rows.height + 30, width: room.width }, sheet).pieces };
+  const below = (wide: number) => {
+    const { height } = copyPieces(words, { x: 0, y: 0, width: wide }, sheet);
+    const space = spaceFor({ ...room, height: room.height - height - BELOW }, sheet);
+    return arrangePictures(shapes, { ...space, isAlone: true });
+  };
+  // The words are as wide as the pictures, and leave them less room the narrower they are.
+  let wide = room.width;
+  for (let round = 0; round < 4; round++) wide = Math.max(below(wide).width, room.width * 0.6);
+  const arranged = below(wide);
+  const place = { x: (width - wide) / 2, y: top + arranged.height + BELOW, width: wide };
+  return {
+    boxes: movedTo((width - arranged.width) / 2, top, arranged),
+    copy: copyPieces(words, place, sheet).pieces,
+    worth: arranged.worth,
+  };
 }
 
+/** The words begin where the head does, and the pictures end there. */
 function wordsBeside(shapes: readonly number[], words: PageWords, sheet: Sheet): Arrangement | null {
-  const { margin, top, bottom, width } = sheet;
+  const { margin, top, bottom, width, unit } = sheet;
   const room = { width: width - 2 * margin, height: bottom - top };
-  const least = sheet.unit * 0.2;
-  const rows = arrangeRows(shapes, spaceFor({ ...room, width: room.width - least - 48 }, sheet));
-  const left = Math.min(room.width - rows.width - 48, sheet.unit * 0.4);
-  const copy = copyPieces(words, { x: margin + rows.width + 48, y: top, width: left }, sheet);
-  return copy.height > room.height ? null : { rows, copy: copy.pieces };
+  const arranged = arrangePictures(shapes, spaceFor({ ...room, width: room.width - unit * 0.2 - BESIDE }, sheet));
+  const copyWidth = Math.min(room.width - arranged.width - BESIDE, unit * 0.32);
+  const copy = copyPieces(words, { x: margin, y: top, width: copyWidth }, sheet);
+  if (copy.height > room.height) return null;
+  return { boxes: movedTo(width - margin - arranged.width, top, arranged), copy: copy.pieces, worth: arranged.worth };
+}
+
+function movedTo(x: number, y: number, { boxes }: Arranged): Box[] {
+  return boxes.map((box) => ({ ...box, x: box.x + x, y: box.y + y }));
 }
 
 /** A page's words: the title beside the text or, in a narrow column, above it. */
@@ -87,7 +102,7 @@ function copyPieces({ title, body }: PageWords, { x, y, width }: Omit<Box, 'heig
   const { unit, style } = sheet;
   const isNarrow = width < unit * 0.45;
   const bar = { x, y, width: 38, height: 3, fill: style.accent };
-  const heading = setText(
+  const heading = setTitle(
     title,
     { size: sheet.width * 0.023, isSerif: true, color: style.ink, leading: 1.3 },
     { x, y: y + 22, width: isNarrow ? width : width * 0.3, most: 2, least: 0.7 },

@@ -30,7 +30,14 @@ const ASCENT = 0.88;
 /** Between paragraphs, in lines. */
 const PARAGRAPH_GAP = 0.5;
 /** Lines are stretched by no more than this part of their width. */
-const MOST_STRETCH = 0.06;
+const MOST_STRETCH = 0.08;
+/** To take in a last line of one or two characters, a paragraph's lines are set closer by these parts of their width. */
+const TIGHTER = [1, 1.012, 1.024, 1.036];
+const FORLORN = 3;
+
+/** A title is set smaller by this to have one line, and narrower by these to have even ones. */
+const ONE_LINE = 0.85;
+const EVENER = [0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9, 0.95];
 
 let ruler: CanvasRenderingContext2D | null = null;
 
@@ -46,6 +53,18 @@ export function setText(text: string, type: Type, place: TextPlace): PageText {
   }
   if (set.length > most) set = linesIn(paragraphs, fitting, width, most);
   return laidOut(set, fitting, place);
+}
+
+/** Sets a title: a little smaller if it has one line then, else with lines of about the same length. */
+export function setTitle(text: string, type: Type, place: TextPlace): PageText {
+  const whole = text.trim();
+  const inOneLine = setText(whole, type, { ...place, most: 1, least: ONE_LINE });
+  if (place.most === 1 || !inOneLine.lines[0] || inOneLine.lines[0].text === whole) return inOneLine;
+  const set = setText(whole, type, place);
+  const narrower = EVENER.map((part) => setText(whole, type, { ...place, width: place.width * part }));
+  const isSame = ({ lines, font }: PageText) =>
+    font === set.font && lines.length === set.lines.length && !lines.at(-1)?.text.endsWith('…');
+  return { ...(narrower.find(isSame) ?? set), width: place.width };
 }
 
 /** The paragraphs of a text that blank lines part. */
@@ -82,15 +101,24 @@ function paragraphsOf(text: string): string[] {
 function linesIn(paragraphs: readonly string[], type: Type, width: number, most: number): SetLine[] {
   const measure = measureIn(fontOf(type));
   const set: SetLine[] = [];
-  for (const paragraph of paragraphs) {
-    const lines = linesOf(paragraph, width, measure, most - set.length);
-    for (const [place, line] of lines.entries()) {
-      const text = line.trimEnd();
-      set.push({ text, width: measure(text), isFirst: place === 0, isLast: place === lines.length - 1 });
+  for (const [place, paragraph] of paragraphs.entries()) {
+    const left = most - set.length;
+    let lines = withoutForlornEnd(paragraph, width, measure);
+    const isCut = lines.length > left || (lines.length === left && place < paragraphs.length - 1);
+    if (isCut) lines = linesOf(paragraphs.slice(place).join(''), width, measure, left);
+    for (const [line, text] of lines.entries()) {
+      set.push({ text, width: measure(text), isFirst: line === 0, isLast: line === lines.length - 1 });
     }
-    if (set.length >= most) break;
+    if (isCut) break;
   }
   return set;
+}
+
+/** No paragraph ends with a line of one character if its other lines can take that in. */
+function withoutForlornEnd(paragraph: string, width: number, measure: Measure): string[] {
+  const settings = TIGHTER.map((factor) => linesOf(paragraph, width * factor, measure).map((line) => line.trimEnd()));
+  const [usual = []] = settings;
+  return settings.find((lines) => lines.length === 1 || (lines.at(-1) ?? '').length >= FORLORN) ?? usual;
 }
 
 function laidOut(set: readonly SetLine[], type: Type, place: TextPlace): PageText {
@@ -100,7 +128,7 @@ function laidOut(set: readonly SetLine[], type: Type, place: TextPlace): PageTex
   const lines = set.map(({ text, width, isFirst, isLast }, line): PageLine => {
     if (line > 0) top += step * (isFirst ? 1 + PARAGRAPH_GAP : 1);
     const left = place.width - width;
-    const isStretched = place.isJustified && !isLast && left < place.width * MOST_STRETCH;
+    const isStretched = left < 0 || (place.isJustified && !isLast && left < place.width * MOST_STRETCH);
     return {
       text,
       x: place.align === 'right' ? place.x - width : place.x,
