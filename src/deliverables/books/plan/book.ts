@@ -5,9 +5,10 @@ import { projectScope } from '../../../canvas/stage/project-scope';
 import type { SeenPicture } from '../../../canvas/stage/textures/card-pictures';
 import type { Box } from '../../../canvas/stage/view/box';
 import { copyStored } from '../../../contract/plain';
-import type { SoftConfig } from '../../furnishing/items';
+import type { SoftConfig, SoftItem } from '../../furnishing/items';
 import { captionOf, withCurrentItems } from '../config/items';
 import type { LayoutConfig, LayoutItem } from '../config/layout-config';
+import { type FurnishingPictures, furnishingPictures } from './furnishing-pictures';
 import { softConfigsForLayout } from './page-plan';
 
 /** A picture that a book shows: a file of its project, or any address. */
@@ -27,16 +28,19 @@ export interface Book {
   softs: readonly SoftConfig[];
   /** What each of the book's pictures shows. */
   pictures: ReadonlyMap<LayoutItem, BookPicture>;
+  furnishing: ReadonlyMap<SoftItem, FurnishingPictures>;
 }
 
 /** Takes the book of a node as it is now; `layout` is what an editor has made of it. */
 export function takeBook(node: CanvasNode & { vdLayout: LayoutConfig }, layout = node.vdLayout): Book {
   const current = copyStored(withCurrentItems(layout));
+  const softs = copyStored(softConfigsForLayout(node));
   return {
     projectPath: projectScope()?.project.path ?? '',
     layout: current,
-    softs: copyStored(softConfigsForLayout(node)),
+    softs,
     pictures: new Map(current.items.map((item, place) => [item, pictureOf(item, place)])),
+    furnishing: new Map(softs.flatMap(({ items }) => items.map((item) => [item, furnishingPictures(item)]))),
   };
 }
 

@@ -41,6 +41,11 @@ export async function uprightPNG(bytes: Buffer): Promise<Buffer | null> {
   return made && Buffer.from(made.png);
 }
 
+/** The picture as JPEG; null when it cannot be decoded. */
+export async function jpegOf(bytes: Buffer): Promise<Uint8Array | null> {
+  return work((process) => process.run('jpeg', bytes));
+}
+
 /** The picture upright in small sizes, each the longer side in pixels; null when it cannot be decoded. */
 export function reducedPictures(
   source: PictureSource,
