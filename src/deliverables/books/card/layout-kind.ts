@@ -3,7 +3,8 @@ import { storedUnlessChanged } from '../../../canvas/cards/stored-record';
 import { FED_WITH_PICTURES } from '../../../canvas/kinds/image/import/feed-pictures';
 import type { NodeKind } from '../../../canvas/stage/node-kinds';
 import { asRecord, isRecord } from '../../../contract/plain';
-import { addConnected, removeDisconnected } from './connected-items';
+import { designModeOfNode } from '../../../generation/recipes/design-modes';
+import { addConnected, bookOf, removeDisconnected } from './connected-items';
 import { bookName, describeLayout, rebuildLayoutNode } from './layout-card';
 import type { LayoutNode } from './layout-node';
 import { openBook } from './opening';
@@ -17,6 +18,15 @@ export const layoutKind: NodeKind<LayoutNode> = {
   build: rebuildLayoutNode,
   write: (card) => storedUnlessChanged(card, describeLayout(card)),
   remapIds: (record, newId) => ({ ...record, layout: withNewIds(asRecord(record.layout), newId) }),
+  create: {
+    label: '版式输出',
+    labelFor: (source) => bookName(designModeOfNode(source)),
+    icon: 'layout',
+    takesSeveral: true,
+    besides: ['image', 'variant', 'generator', 'soft'],
+    isOpened: 'fed',
+    record: (from) => ({ layout: bookOf(from) }),
+  },
   open: openBook,
   takePictures: takeIntoBook,
   hasRoomForPictures: (card, zone, nodes) =>
@@ -29,7 +39,7 @@ export const layoutKind: NodeKind<LayoutNode> = {
       return {
         short,
         full: `${short} · ${layout.aspect} · ${layout.theme === 'dark' ? '深色' : '浅色'}`,
-        status: `${bookName(layout)}节点 · 双击进入排版`,
+        status: `${bookName(layout.designMode)}节点 · 双击进入排版`,
       };
     },
   },
