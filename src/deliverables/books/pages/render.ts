@@ -2,7 +2,7 @@ import { clamp } from '../../../contract/numbers';
 import type { Book } from '../plan/book';
 import { type LayoutPage, layoutPagePlan } from '../plan/page-plan';
 import { coverPieces } from './cover-page';
-import { type PagePlace, pageFrame } from './frame';
+import { pageFrame } from './frame';
 import { furnishingPieces } from './furnishing-pages';
 import { mediaPieces } from './media-page';
 import { paintPage } from './painting';
@@ -30,11 +30,8 @@ export async function renderLayoutPage(
   page: number,
   { width, height, signal }: PageRoom = {},
 ): Promise<DrawnPage> {
-  await loadTypefaces();
   const sheet = sheetOf(book.layout);
-  const plan = layoutPagePlan(book.layout, book.softs);
-  const place = { page: clamp(Math.round(page) || 0, 0, plan.length - 1), pages: plan.length };
-  const pieces = await piecesOf(plan[place.page], book, sheet, place);
+  const pieces = await piecesOfPage(book, page);
   const scale = Math.min((width || sheet.width) / sheet.width, (height || sheet.height) / sheet.height);
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.round(sheet.width * scale));
@@ -45,12 +42,13 @@ export async function renderLayoutPage(
   return { canvas, unread: await paintPage(pen, pieces, { projectPath: book.projectPath, scale, signal }) };
 }
 
-async function piecesOf(
-  page: LayoutPage | undefined,
-  book: Book,
-  sheet: Sheet,
-  place: PagePlace,
-): Promise<PagePiece[]> {
+/** All that stands on a page, the lowest first. */
+export async function piecesOfPage(book: Book, wanted: number): Promise<PagePiece[]> {
+  await loadTypefaces();
+  const sheet = sheetOf(book.layout);
+  const plan = layoutPagePlan(book.layout, book.softs);
+  const place = { page: clamp(Math.round(wanted) || 0, 0, plan.length - 1), pages: plan.length };
+  const page = plan[place.page];
   const { width, height, style } = sheet;
   const ground = { x: 0, y: 0, width, height, fill: style.bg };
   if (!page) return [ground];
