@@ -125,6 +125,7 @@ interface ExportRequests {
   /** Also null when the picture could not be saved, which the user has been told. */
   'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
   'export:webPage': Call<{ html: string; title?: string }, string | null>;
+  'export:list': Call<{ text: string; title: string; extension: 'csv' | 'json' }, string | null>;
   /** The pages of a book come one by one; `export:pdf` ends it, unless `export:dropPDF` says that nobody wants it. */
   'export:pdfPage': Call<{ book: string; page: string }, undefined>;
   'export:dropPDF': Call<undefined, undefined>;

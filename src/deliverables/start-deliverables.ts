@@ -1,2 +1,8 @@
+import { startBooks } from './books/start-books';
+import { startFurnishing } from './furnishing/start-furnishing';
+
 /** Lets the user hand something to the client: books of pictures, and lists of furnishing. */
-export function startDeliverables(): void {}
+export function startDeliverables(): void {
+  startFurnishing();
+  startBooks();
+}

@@ -162,8 +162,11 @@ export interface LostInput<Live extends CanvasNode = CanvasNode> {
 export interface MadePicture {
   /** Another one for every other picture. */
   version: string;
-  /** Makes it at its full size, of what the node was when it was asked: an address or a data URL. */
-  make(): Promise<string>;
+  /**
+   * Makes it of what the node was when it was asked: an address or a data URL. Its full size will always do; where `pixels`
+   * are given, no more are needed on the longer side.
+   */
+  make(pixels?: number): Promise<string>;
 }
 
 /** What a kind whose nodes show pictures, or stand for one, tells of them. */

@@ -19,7 +19,7 @@ import type { SoftNode } from './soft-node';
 
 export const SOFT_W = 400;
 
-const MARGIN = 16;
+const MARGIN = 14;
 const INNER = SOFT_W - 2 * MARGIN;
 
 /** So many pieces stand on the card. */
@@ -53,7 +53,8 @@ function face(node: SoftNode): Piece[] {
     ...cardHead({ title: title || SOFT_TITLE, detail, icon: 'soft', width: INNER - 34 }),
     ...items.slice(0, MOST_ROWS).flatMap(row),
     ...(items.length ? [] : [invitation()]),
-    cardFooter(workOn(node)?.words ?? (items.length > MOST_ROWS ? more(items.length) : counts), INNER),
+    ...(items.length > MOST_ROWS ? [more(items.length)] : []),
+    cardFooter(workOn(node)?.words ?? counts, INNER),
   ];
 }
 
@@ -79,6 +80,7 @@ function invitation(): Piece {
   return { x: MARGIN, y: 196, width: INNER, height: 16, size: SMALL_TEXT + 1, ...words };
 }
 
-function more(total: number): string {
-  return `另有 ${total - MOST_ROWS} 项 · 双击查看全部`;
+function more(total: number): Piece {
+  const text = `另有 ${total - MOST_ROWS} 项 · 双击查看全部`;
+  return { x: MARGIN + NUMBER + 8, y: FIRST_ROW + MOST_ROWS * ROW + 1, width: INNER, height: 12, text, tone: 'sub' };
 }

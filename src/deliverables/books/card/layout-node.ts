@@ -9,6 +9,8 @@ export type LayoutNode = Card<{
   vdLayoutDesiredPage: number;
 }>;
 
+export const LAYOUT_W = 420;
+
 export function isLayoutNode(node: CanvasNode | null | undefined): node is LayoutNode {
   return node?.vdType === 'layout';
 }

@@ -9,6 +9,8 @@ import { DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignMode } from '../../
 export interface LayoutItem extends SeenPicture {
   /** The node of the canvas that it comes from; a picture from outside has none. */
   sourceNodeId?: string;
+  /** The generator that is connected in its place. */
+  fedBy?: string;
   label: string;
   room: string;
 }

@@ -14,7 +14,6 @@ import { beginNodeWork, type OngoingWork, workOn } from '../../../canvas/stage/n
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../../canvas/stage/node-work/work-outcome';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
-import { followersOf } from '../../../contract/followers';
 import { failureText } from '../../../contract/plain';
 import { askFor, registerWords, type WordsPlace } from '../../../orders/answers-in-words';
 import { shrinkDataUrlForUpload } from '../../../providers/pictures/upload';
@@ -24,6 +23,7 @@ import { lasting } from '../../../shell/lasting-work';
 import { fittedSize } from '../../../shell/workers/off-screen';
 import { cropImageDataURL, SOURCE_EDGE } from '../crops';
 import type { SoftItem } from '../items';
+import { openList } from '../lists';
 import { isSoftNode, type SoftNode } from '../soft-node';
 import { softInputSources } from '../sources';
 import { softVisionTarget, type VisionChoice } from '../vision-choices';
@@ -53,17 +53,6 @@ interface Extraction extends WordsPlace {
   model: string;
   pictures: Rendering[];
 }
-
-/** What was found for a node, and stands in its list by now. */
-export interface FoundItems {
-  nodeId: string;
-  found: readonly SoftItem[];
-}
-
-const followers = followersOf<[FoundItems]>('the furnishing that is found');
-
-/** `run` is told of pieces that have been found: an editor has a copy of the list. */
-export const followFoundItems = followers.follow;
 
 /** What is found in renderings reaches its list through crashes, too. */
 export function startExtraction(): void {
@@ -167,5 +156,5 @@ function putFound({ nodeId, engineId, model }: Extraction, found: readonly SoftI
   const { items, added } = mergeSoftItems(node.vdSoft.items, found);
   const vdSoft = { ...node.vdSoft, items, visionEngine: engineId, visionModel: model };
   changeFields<SoftNode>(node, { vdSoft }, `软装提取完成 · 新增 ${added} 项`);
-  followers.tell({ nodeId, found });
+  openList(nodeId)?.add(found);
 }
