@@ -13,7 +13,7 @@ import { layoutPageDimensions, layoutPagePlan } from '../books/plan/page-plan';
 import { buildLayoutWebHTML } from './book-on-web';
 
 /** So many pixels are printed for each unit of a page: enough for the smallest letters. */
-const SHARPNESS = 2;
+export const SHARPNESS = 2;
 
 /** So many pictures that cannot be read are named. */
 const MOST_NAMED = 6;
