@@ -91,11 +91,12 @@ export function bookPanel({ editing, inHand, hold, smallPicture }: Panel): Templ
       write: (text) => change({ [field]: text }),
     });
   return html`
-    <section>
+    <section class="book-names">
       ${line('title', '标题', '室内设计方案')} ${line('subtitle', '副标题', '空间效果图与软装选品')}
       ${line('studio', '落款', studioName(''))}
     </section>
-    <section class="book-words">
+    <section>
+      ${writer(editing)}
       ${textField({
         name: '设计概念',
         value: layout.concept,
@@ -104,7 +105,6 @@ export function bookPanel({ editing, inHand, hold, smallPicture }: Panel): Templ
         write: (concept) => change({ concept }),
       })}
       ${pageWords(editing, inHand, hold)}
-      ${writer(editing)}
     </section>
     <section>
       <h3>图片顺序 · 自动分页</h3>

@@ -1,5 +1,4 @@
 import serif from '@fontsource/noto-serif-sc/files/noto-serif-sc-chinese-simplified-900-normal.woff2?url';
-import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { imageSizeFromDataURLHeader } from '../../providers/pictures/image-size';
 import { asDataURL } from '../../shell/workers/off-screen';
 import { captionOf } from '../books/config/items';
@@ -25,7 +24,6 @@ const NO_ROOM = '空间展示';
 const NO_CONCEPT = '以空间为线索，呈现材质、光影与生活方式的整体关系。';
 
 interface Reading {
-  scope: ProjectScope;
   /** Called with each picture that is about to be read. */
   next(): void;
   /** What those are called that cannot be read. */
@@ -37,7 +35,7 @@ export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<
   const { layout, softs } = book;
   const pictures = new Map<LayoutItem, WebPicture>();
   for (const [place, item] of layout.items.entries()) {
-    const url = await read(book.pictures.get(item), EDGE, reading);
+    const url = await read(book, book.pictures.get(item), EDGE, reading);
     const { w: width = 0, h: height = 0 } = imageSizeFromDataURLHeader(url) ?? {};
     const spots = softMarkersForLayoutItem(item, softs);
     pictures.set(item, { url, width, height, caption: captionOf(item) || '效果图', place: place + 1, spots });
@@ -60,10 +58,15 @@ export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<
   });
 }
 
-async function read(picture: BookPicture | undefined, edge: number, { scope, next, unread }: Reading): Promise<string> {
+async function read(
+  book: Book,
+  picture: BookPicture | undefined,
+  edge: number,
+  { next, unread }: Reading,
+): Promise<string> {
   if (!picture) return '';
   next();
-  const url = await bookPictureURL(picture, scope, edge);
+  const url = await bookPictureURL(picture, book.projectPath, edge);
   if (!url) unread.push(picture.name);
   return url;
 }
@@ -106,9 +109,9 @@ async function listOf({ room, title, items }: SoftConfig, book: Book, reading: R
   return { name: room.trim() || title.trim(), items: shown };
 }
 
-async function itemOf(item: SoftItem, { furnishing }: Book, reading: Reading): Promise<WebItem> {
+async function itemOf(item: SoftItem, book: Book, reading: Reading): Promise<WebItem> {
   const { name, category, brand, note, qty, link } = item;
-  const { product, crop } = furnishing.get(item) ?? {};
+  const { product, crop } = book.furnishing.get(item) ?? {};
   return {
     name: name || '未命名软装',
     category,
@@ -118,7 +121,7 @@ async function itemOf(item: SoftItem, { furnishing }: Book, reading: Reading): P
     surface: surfaceOf(item),
     quantity: qty || 1,
     price: priceOf(item, ''),
-    product: await read(product, SMALL_EDGE, reading),
-    crop: await read(crop, SMALL_EDGE, reading),
+    product: await read(book, product, SMALL_EDGE, reading),
+    crop: await read(book, crop, SMALL_EDGE, reading),
   };
 }

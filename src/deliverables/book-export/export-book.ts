@@ -1,5 +1,4 @@
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { projectScope } from '../../canvas/stage/project-scope';
 import { request } from '../../desktop/seam';
 import { askAppConfirm } from '../../shell/dialogs';
 import { canvasDataURL } from '../../storage/export/picture-text';
@@ -35,8 +34,6 @@ export function exportLayoutPdf(node: CanvasNode | null, layout?: LayoutConfig):
 /** The same as one page of the web, which opens in any browser. */
 export function exportLayoutWeb(node: CanvasNode | null, layout?: LayoutConfig): Promise<string | null> {
   return exportBook(node, layout, async (book, progress) => {
-    const scope = projectScope();
-    if (!scope) throw new Stopped();
     const unread: string[] = [];
     const shown = [...book.furnishing.values()].flatMap(({ product, crop }) => [product, crop].filter(Boolean));
     const all = book.pictures.size + shown.length;
@@ -45,7 +42,7 @@ export function exportLayoutWeb(node: CanvasNode | null, layout?: LayoutConfig):
       count += 1;
       goOn(progress, `正在读取第 ${count}/${all} 张图片`);
     };
-    const html = await buildLayoutWebHTML(book, { scope, unread, next });
+    const html = await buildLayoutWebHTML(book, { unread, next });
     await askAboutUnread(unread);
     return request('export:webPage', { html, title: book.layout.title.trim() || '室内设计方案' });
   });

@@ -139,14 +139,14 @@ async function ask(
 }
 
 async function readPictures(
-  { work, book }: Writing,
+  { book }: Writing,
   items: readonly LayoutItem[],
   { most, edge }: { most: number; edge: number },
 ): Promise<SentPicture[]> {
   const read: SentPicture[] = [];
   for (const item of items.slice(0, most)) {
     const picture = book.pictures.get(item);
-    const url = picture ? await bookPictureURL(picture, work.scope, edge) : '';
+    const url = picture ? await bookPictureURL(picture, book.projectPath, edge) : '';
     if (url) read.push({ url, item });
   }
   return read;

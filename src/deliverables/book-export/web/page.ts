@@ -1,6 +1,6 @@
+import script from './in-browser.js?raw';
 import { Markup, markup } from './markup';
 import styles from './page.css?raw';
-import script from './page.js?raw';
 import { inRows, NARROWEST, widthOf } from './rows';
 
 /** A book as one page of the web: all that stands in it, with its pictures as data URLs. */
