@@ -1,10 +1,11 @@
-import type { LostInput } from '../../../canvas/stage/node-kinds';
+import type { CanvasNode, LostInput } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import type { EdgeRecord } from '../../../contract/canvas-state';
 import { standsFor } from '../../../generation/newest-results';
+import { designModeOfNode } from '../../../generation/recipes/design-modes';
 import { layoutItemFromNode } from '../config/items';
-import type { LayoutConfig, LayoutItem } from '../config/layout-config';
+import { type LayoutConfig, type LayoutItem, layoutConfigDefaults } from '../config/layout-config';
 import { withItems } from '../plan/page-copy';
 import type { LayoutNode } from './layout-node';
 import { bookHasChanged } from './shown-page';
@@ -18,8 +19,16 @@ export function addConnected(card: LayoutNode, { from, port }: Input): void {
   else changeBook(card, card.vdLayout);
 }
 
+/** A new book of what these nodes give. */
+export function bookOf(from: readonly CanvasNode[]): LayoutConfig {
+  return layoutConfigDefaults(
+    from.flatMap(({ vdId }) => itemsOf(vdId)),
+    designModeOfNode(from[0]),
+  );
+}
+
 /** What a node gives to a book: its picture or, of a generator, those of its latest run. */
-export function itemsOf(from: string): LayoutItem[] {
+function itemsOf(from: string): LayoutItem[] {
   const source = nodeById(from);
   return (source ? standsFor(source) : []).flatMap((node) => {
     const item = layoutItemFromNode(node);

@@ -4,10 +4,8 @@ import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { requireProject } from '../../../canvas/stage/project-scope';
 import { selection } from '../../../canvas/stage/selection';
 import type { Point } from '../../../canvas/stage/view/view';
-import { designModeOfNode } from '../../../generation/recipes/design-modes';
 import { isSoftNode } from '../../furnishing/soft-node';
-import { layoutConfigDefaults } from '../config/layout-config';
-import { itemsOf } from './connected-items';
+import { bookOf } from './connected-items';
 import { bookName } from './layout-card';
 import { layoutKind } from './layout-kind';
 import type { LayoutNode } from './layout-node';
@@ -32,9 +30,8 @@ export function createLayoutNode(
   if (!requireProject()) return null;
   const chosen = new Set([...(source ? [source] : []), ...selection()]);
   const from = [...chosen].filter((node) => isMediaConnectionSource(node) || isSoftNode(node));
-  const items = from.flatMap(({ vdId }) => itemsOf(vdId));
-  const layout = layoutConfigDefaults(items, designModeOfNode(from[0]));
-  const name = `${bookName(layout)}节点`;
+  const layout = bookOf(from);
+  const name = `${bookName(layout.designMode)}节点`;
   const card = makeNode(layoutKind, {
     record: { layout },
     prefix: 'lay',
@@ -45,9 +42,4 @@ export function createLayoutNode(
   });
   if (from.length > 0 && openEditor) openBook(card);
   return card;
-}
-
-/** Whether a book can be made of what a node gives. */
-export function canBeInBook(node: CanvasNode): boolean {
-  return isMediaConnectionSource(node) || isSoftNode(node);
 }

@@ -9,7 +9,7 @@ import { putPicture } from '../../../canvas/stage/textures/card-pictures';
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { clamp } from '../../../contract/numbers';
 import { clonePlain } from '../../../contract/plain';
-import { DESIGN_MODE_VISUAL } from '../../../generation/recipes/design-modes';
+import { DESIGN_MODE_VISUAL, type DesignMode } from '../../../generation/recipes/design-modes';
 import { joined } from '../../../shell/texts';
 import { cardButton } from '../../../tools/card/buttons';
 import { storedLayoutConfig } from '../config/layout-config';
@@ -62,8 +62,8 @@ export function showPage(card: LayoutNode, page: number): void {
 }
 
 /** What a book is called where it has no title. */
-export function bookName({ designMode }: LayoutNode['vdLayout']): string {
-  return designMode === DESIGN_MODE_VISUAL ? '视觉平面排版' : '版式输出';
+export function bookName(mode: DesignMode): string {
+  return mode === DESIGN_MODE_VISUAL ? '视觉平面排版' : '版式输出';
 }
 
 function face(card: LayoutNode): Piece[] {
@@ -71,7 +71,7 @@ function face(card: LayoutNode): Piece[] {
   const { page, pages } = shownPage(card);
   return [
     ...cardHead({
-      title: layout.title.trim() || bookName(layout),
+      title: layout.title.trim() || bookName(layout.designMode),
       detail: summaryOf(card),
       icon: 'layout',
       width: LAYOUT_W - 48 - 12,

@@ -3,8 +3,9 @@ import { storedUnlessChanged } from '../../../canvas/cards/stored-record';
 import { FED_WITH_PICTURES } from '../../../canvas/kinds/image/import/feed-pictures';
 import type { NodeKind } from '../../../canvas/stage/node-kinds';
 import { asRecord, isRecord } from '../../../contract/plain';
+import { designModeOfNode } from '../../../generation/recipes/design-modes';
 import { WRITING_STEP } from '../../copywriting/writing-step';
-import { addConnected, removeDisconnected } from './connected-items';
+import { addConnected, addConnected, bookOf, removeDisconnected, removeDisconnected } from './connected-items';
 import { bookName, describeLayout, rebuildLayoutNode } from './layout-card';
 import type { LayoutNode } from './layout-node';
 import { openBook } from './opening';
@@ -18,6 +19,15 @@ export const layoutKind: NodeKind<LayoutNode> = {
   build: rebuildLayoutNode,
   write: (card) => storedUnlessChanged(card, describeLayout(card)),
   remapIds: (record, newId) => ({ ...record, layout: withNewIds(asRecord(record.layout), newId) }),
+  create: {
+    label: '版式输出',
+    labelFor: (source) => bookName(designModeOfNode(source)),
+    icon: 'layout',
+    takesSeveral: true,
+    besides: ['image', 'variant', 'generator', 'soft'],
+    isOpened: 'fed',
+    record: (from) => ({ layout: bookOf(from) }),
+  },
   open: openBook,
   takePictures: takeIntoBook,
   hasRoomForPictures: (card, zone, nodes) =>
@@ -31,7 +41,7 @@ export const layoutKind: NodeKind<LayoutNode> = {
       return {
         short,
         full: `${short} · ${layout.aspect} · ${layout.theme === 'dark' ? '深色' : '浅色'}`,
-        status: `${bookName(layout)}节点 · 双击进入排版`,
+        status: `${bookName(layout.designMode)}节点 · 双击进入排版`,
       };
     },
   },

@@ -16,7 +16,8 @@ interface Shown {
   pages: number;
   /** Another one for every other look of the page. */
   version: string;
-  /** Which change of the canvas it was taken after. */
+  /** What the card held when it was taken, and after which change of the canvas that was. */
+  layout: LayoutNode['vdLayout'];
   change: number;
 }
 
@@ -38,14 +39,14 @@ export function bookHasChanged(): void {
 /** The book of a card as it is now, and its page that the card shows. */
 export function shownPage(card: LayoutNode): Shown {
   const known = shown.get(card);
-  if (known?.change === change) return known;
+  if (known?.change === change && known.layout === card.vdLayout) return known;
   const book = takeBook(card);
   const pages = layoutPagePlan(book.layout, book.softs).length;
   const page = clamp(card.vdLayoutDesiredPage, 0, pages - 1);
   const version = JSON.stringify([page, today(), book.layout, book.softs], (_, value) =>
     typeof value === 'string' && value.startsWith('data:') ? mediaSourceToken(value) : value,
   );
-  const now = { book, page, pages, version, change };
+  const now = { book, page, pages, version, change, layout: card.vdLayout };
   shown.set(card, now);
   return now;
 }

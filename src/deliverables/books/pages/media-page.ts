@@ -1,5 +1,6 @@
 import type { Size } from '../../../canvas/stage/media/pictures';
 import type { Box } from '../../../canvas/stage/view/box';
+import type { Point } from '../../../canvas/stage/view/view';
 import { captionOf } from '../config/items';
 import type { Book, BookPicture } from '../plan/book';
 import { layoutPageCopy, type PageWords } from '../plan/page-copy';
@@ -9,6 +10,9 @@ import { shapeOf } from './loading';
 import type { PagePiece } from './pieces';
 import type { Sheet } from './sheet';
 import { setText, setTitle } from './type';
+
+/** The radius of a disc on a picture. */
+const MARK = 0.0034;
 
 /** Of a picture that cannot be read. */
 const USUAL_SHAPE = 1.5;
@@ -38,8 +42,22 @@ function pictureWithCaption(picture: BookPicture, caption: string, box: Box, { u
   const type = { size: unit * 0.0092, weight: 500, color: style.ink } as const;
   return [
     { ...box, picture, fit: 'contain', ground: style.panel },
+    ...(picture.marks ?? []).flatMap((mark) => markAt(mark, box, unit * MARK)),
     setText(caption, type, { x: box.x, y: box.y + box.height + type.size * 0.6, width: box.width }),
   ];
+}
+
+/** A plain disc, to be seen on light and on dark: the picture is what counts. */
+function markAt(mark: Point, { x, y, width, height }: Box, radius: number): PagePiece[] {
+  const disc = (size: number, fill: string) => ({
+    x: x + mark.x * width - size,
+    y: y + mark.y * height - size,
+    width: 2 * size,
+    height: 2 * size,
+    radius: size,
+    fill,
+  });
+  return [disc(radius * 1.5, 'rgba(24, 22, 20, 0.28)'), disc(radius, '#ffffff')];
 }
 
 interface Arrangement {

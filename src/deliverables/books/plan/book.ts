@@ -4,8 +4,10 @@ import { nodeById } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import type { SeenPicture } from '../../../canvas/stage/textures/card-pictures';
 import type { Box } from '../../../canvas/stage/view/box';
+import type { Point } from '../../../canvas/stage/view/view';
 import { copyStored } from '../../../contract/plain';
 import type { SoftConfig, SoftItem } from '../../furnishing/items';
+import { placesOn } from '../../furnishing/places';
 import { captionOf, withCurrentItems } from '../config/items';
 import type { LayoutConfig, LayoutItem } from '../config/layout-config';
 import { type FurnishingPictures, furnishingPictures } from './furnishing-pictures';
@@ -17,6 +19,8 @@ export interface BookPicture extends SeenPicture {
   name: string;
   /** The part of it that is shown, in shares of the whole as it is seen; all of it without. */
   part?: Box;
+  /** Where pieces of the book's furnishing stand in it, in shares of its width and height. */
+  marks?: readonly Point[];
   /** For one that is no file: makes it, as an address. */
   make?(): Promise<string>;
 }
@@ -39,17 +43,20 @@ export function takeBook(node: CanvasNode & { vdLayout: LayoutConfig }, layout =
     projectPath: projectScope()?.project.path ?? '',
     layout: current,
     softs,
-    pictures: new Map(current.items.map((item, place) => [item, pictureOf(item, place)])),
+    pictures: new Map(current.items.map((item, place) => [item, pictureOf(item, place, softs)])),
     furnishing: new Map(softs.flatMap(({ items }) => items.map((item) => [item, furnishingPictures(item)]))),
   };
 }
 
-function pictureOf(item: LayoutItem, place: number): BookPicture {
+function pictureOf(item: LayoutItem, place: number, softs: readonly SoftConfig[]): BookPicture {
   const { src, turned, sourceNodeId } = item;
   const name = captionOf(item) || `第 ${place + 1} 张图片`;
   const node = nodeById(sourceNodeId);
+  if (!node) return { src, turned, name };
+  const marks = softs
+    .flatMap(({ items }) => items.flatMap((piece) => placesOn(node, piece)))
+    .map(([x1, y1, x2, y2]) => ({ x: (x1 + x2) / 2, y: (y1 + y2) / 2 }));
   // What is drawn on a photograph belongs to its picture.
-  return node && picturesOf(node)?.handedOn?.(node)
-    ? { src: '', name, make: takeOriginal(node) }
-    : { src, turned, name };
+  const isMade = !!picturesOf(node)?.handedOn?.(node);
+  return isMade ? { src: '', name, marks, make: takeOriginal(node) } : { src, turned, name, marks };
 }
