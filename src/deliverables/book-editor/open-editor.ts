@@ -34,7 +34,7 @@ export function openLayoutEditor(node: CanvasNode | null | undefined): void {
     let isOpen = true;
 
     const shell = makeEditor({
-      title: bookName(editing.layout),
+      title: bookName(editing.layout.designMode),
       source: editing.layout.designMode === DESIGN_MODE_VISUAL ? ABOUT_VISUAL : ABOUT,
       tools: () => bookLook(editing),
       footer: () => html`

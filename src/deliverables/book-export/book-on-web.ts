@@ -6,7 +6,6 @@ import type { LayoutItem } from '../books/config/layout-config';
 import { layoutStyleMeta } from '../books/config/styles';
 import { studioName, today } from '../books/pages/frame';
 import { priceOf, surfaceOf } from '../books/pages/furnishing-pages';
-import { softMarkersForLayoutItem } from '../books/pages/markers';
 import { bookPictureURL } from '../books/pages/picture-url';
 import { layoutConceptParagraphs } from '../books/pages/type';
 import type { Book, BookPicture } from '../books/plan/book';
@@ -37,8 +36,8 @@ export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<
   for (const [place, item] of layout.items.entries()) {
     const url = await read(book, book.pictures.get(item), EDGE, reading);
     const { w: width = 0, h: height = 0 } = imageSizeFromDataURLHeader(url) ?? {};
-    const spots = softMarkersForLayoutItem(item, softs);
-    pictures.set(item, { url, width, height, caption: captionOf(item) || '效果图', place: place + 1, spots });
+    const marks = book.pictures.get(item)?.marks;
+    pictures.set(item, { url, width, height, caption: captionOf(item) || '效果图', place: place + 1, marks });
   }
   const lists: WebList[] = [];
   for (const soft of softs) lists.push(await listOf(soft, book, reading));

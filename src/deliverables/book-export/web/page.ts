@@ -29,7 +29,7 @@ export interface WebPicture {
   /** Its place in the book, from 1. */
   place: number;
   /** Where something is seen that can be bought, in shares of the picture. */
-  spots?: readonly { x: number; y: number; name: string }[];
+  marks?: readonly { x: number; y: number }[] | undefined;
 }
 
 export interface WebCopy {
@@ -151,11 +151,11 @@ ${copy.map(written)}
 }
 
 function figure(picture: WebPicture, shape: number): Markup {
-  const { url, caption, place, spots = [] } = picture;
+  const { url, caption, place, marks = [] } = picture;
   return markup`<figure style="--shape:${shape}">
 <div class="picture">
 ${url ? image(picture, caption) : markup`<div class="missing">图片读取失败</div>`}
-${spots.map(({ x, y, name }) => markup`<span class="spot" style="left:${100 * x}%;top:${100 * y}%" title="${name}"></span>`)}
+${marks.map(({ x, y }) => markup`<span class="mark-at" style="left:${100 * x}%;top:${100 * y}%"></span>`)}
 </div>
 <figcaption><span>${caption}</span><span class="faint">${String(place).padStart(2, '0')}</span></figcaption>
 </figure>`;

@@ -5,7 +5,7 @@ import type { NodeKind } from '../../../canvas/stage/node-kinds';
 import { asRecord, isRecord } from '../../../contract/plain';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
 import { WRITING_STEP } from '../../copywriting/writing-step';
-import { addConnected, addConnected, bookOf, removeDisconnected, removeDisconnected } from './connected-items';
+import { addConnected, bookOf, removeDisconnected } from './connected-items';
 import { bookName, describeLayout, rebuildLayoutNode } from './layout-card';
 import type { LayoutNode } from './layout-node';
 import { openBook } from './opening';
