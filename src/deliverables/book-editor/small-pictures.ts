@@ -2,8 +2,9 @@ import type { LayoutItem } from '../books/config/layout-config';
 import { paintPage } from '../books/pages/painting';
 import type { Book } from '../books/plan/book';
 
-/** In pixels of the page. */
+/** In pixels of the page, each of which has so many of the picture. */
 const SIZE = { width: 60, height: 40 };
+const SCALE = 3;
 
 /** Small pictures of a book, for a list. Each is drawn once, one after the other. */
 export function smallPictures() {
@@ -17,11 +18,11 @@ export function smallPictures() {
     const known = drawn.get(key);
     if (known) return known;
     const canvas = document.createElement('canvas');
-    canvas.width = SIZE.width * devicePixelRatio;
-    canvas.height = SIZE.height * devicePixelRatio;
+    canvas.width = SIZE.width * SCALE;
+    canvas.height = SIZE.height * SCALE;
     const pen = canvas.getContext('2d');
     const piece = { x: 0, y: 0, ...SIZE, picture, fit: 'cover' } as const;
-    if (pen) last = last.then(() => paintPage(pen, [piece], { projectPath, scale: devicePixelRatio }));
+    if (pen) last = last.then(() => paintPage(pen, [piece], { projectPath, scale: SCALE }));
     drawn.set(key, canvas);
     return canvas;
   };
