@@ -46,14 +46,19 @@ function plainWords(text: string): string {
   return text.replace(HEADINGS, '').replaceAll('**', '');
 }
 
+/** Between Chinese characters, the end of a line is no blank. */
 function oneLine(value: unknown): string {
-  return typeof value === 'string' ? value.replace(/\s+/g, ' ').trim() : '';
+  if (typeof value !== 'string') return '';
+  return value
+    .replace(/(?<=[^\0-\xff])\s+(?=[^\0-\xff])/g, '')
+    .replace(/\s+/g, ' ')
+    .trim();
 }
 
 /** No longer than that: up to the end of a sentence, where that does not cost too much. */
 function shortened(text: string, most: number): string {
   if (text.length <= most) return text;
   const start = text.slice(0, most);
-  const end = Math.max(...['。', '！', '？', '”'].map((mark) => start.lastIndexOf(mark))) + 1;
+  const end = Math.max(...['。', '！', '？'].map((mark) => start.lastIndexOf(mark))) + 1;
   return (end > most / 2 ? start.slice(0, end) : start).trim();
 }

@@ -8,10 +8,10 @@ import type { VisionTarget } from '../../providers/vision';
 import { lasting } from '../../shell/lasting-work';
 import type { ChatMessage } from '../../tools/asking/vision-question';
 import type { LayoutNode } from '../books/card/layout-node';
-import type { LayoutItem } from '../books/config/layout-config';
+import type { LayoutConfig, LayoutItem } from '../books/config/layout-config';
 import { bookPictureURL } from '../books/pages/picture-url';
 import { type Book, takeBook } from '../books/plan/book';
-import { layoutPageCopy } from '../books/plan/page-copy';
+import { hasPageCopy, layoutPageCopy } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
 import { conceptQuestion, pageQuestion, type SentPicture } from './questions';
 import { COPY_JOB, COPY_STEP, type CopyPlace } from './written';
@@ -38,20 +38,28 @@ interface Writing {
   book: Book;
   target: VisionTarget;
   run: string;
+  onlyMissing: boolean;
 }
 
 export function isWritingCopy(node: LayoutNode): boolean {
   return workOn(node)?.job === WRITING;
 }
 
+interface Wanted {
+  /** The book as an editor has it. */
+  layout?: LayoutConfig;
+  /** What has been written stays, and is not asked for. */
+  onlyMissing?: boolean | undefined;
+}
+
 /**
  * Has a model write what a book is about, and the words of each page, one after the other. Each text is on the node as soon as
- * it has come; `layout` is the book as an editor has it. Who cancels it still gets what has been asked for.
+ * it has come. Who cancels it still gets what has been asked for.
  */
 export async function generateLayoutBookCopy(
   node: LayoutNode,
   target: VisionTarget | null,
-  layout = node.vdLayout,
+  { layout = node.vdLayout, onlyMissing = false }: Wanted = {},
 ): Promise<BookCopyOutcome> {
   const pages = layoutMediaPages(layout);
   const total = pages.length;
@@ -59,7 +67,7 @@ export async function generateLayoutBookCopy(
   if (total === 0) return { ...refuse('排版节点还没有可分析的图片'), total };
   const work = beginNodeWork(node, WRITING);
   if ('ending' in work) return { ...work, total };
-  const writing = { work, book: takeBook(node, layout), target, run: randomBase36(8) };
+  const writing = { work, book: takeBook(node, layout), target, run: randomBase36(8), onlyMissing };
   try {
     const failed = await lasting({ scope: work.scope, running: 1, job: COPY_JOB }, writeAll(writing));
     const count = { ...newCount(), made: [work.nodeId], failed };
@@ -79,12 +87,14 @@ export async function generateLayoutBookCopy(
 
 /** Answers how many pages have failed. */
 async function writeAll(writing: Writing): Promise<number> {
-  const { work, book } = writing;
-  await generateLayoutConcept(writing);
-  const pages = layoutMediaPages(book.layout);
+  const { work, book, onlyMissing } = writing;
+  const { layout } = book;
+  if (!onlyMissing || !layout.concept.trim()) await generateLayoutConcept(writing);
+  const pages = layoutMediaPages(layout);
   let failed = 0;
   for (const [place, page] of pages.entries()) {
     if (work.signal.aborted) break;
+    if (onlyMissing && hasPageCopy(layout, page)) continue;
     work.say(`正在撰写第 ${place + 1}/${pages.length} 页文案…`);
     try {
       await generateLayoutMediaPageCopy(writing, page, { page: place + 1, pages: pages.length });
@@ -129,14 +139,14 @@ async function ask(
 }
 
 async function readPictures(
-  { work, book }: Writing,
+  { book }: Writing,
   items: readonly LayoutItem[],
   { most, edge }: { most: number; edge: number },
 ): Promise<SentPicture[]> {
   const read: SentPicture[] = [];
   for (const item of items.slice(0, most)) {
     const picture = book.pictures.get(item);
-    const url = picture ? await bookPictureURL(picture, work.scope, edge) : '';
+    const url = picture ? await bookPictureURL(picture, book.projectPath, edge) : '';
     if (url) read.push({ url, item });
   }
   return read;

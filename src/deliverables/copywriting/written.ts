@@ -1,9 +1,9 @@
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { type HistoryCommand, isNewestChange, pushUndoCommand } from '../../canvas/stage/history/history';
 import { nodeById } from '../../canvas/stage/node-list';
-import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { followersOf } from '../../contract/followers';
 import { registerWords, type WordsPlace } from '../../orders/answers-in-words';
+import { changeBook } from '../books/card/connected-items';
 import { isLayoutNode } from '../books/card/layout-node';
 import type { LayoutConfig, LayoutItem } from '../books/config/layout-config';
 import { type PageWords, setLayoutPageCopy } from '../books/plan/page-copy';
@@ -69,6 +69,14 @@ export function withCopy<Book extends LayoutConfig>(
   return changed;
 }
 
+/** What a book says in the place of such a text; undefined when nobody has written anything there. */
+export function writtenFor({ items, concept, pageCopy }: LayoutConfig, picture?: FirstPicture): Copy | undefined {
+  if (!picture) return concept.trim() ? { concept } : undefined;
+  const place = items.findIndex((item) => isSamePicture(item, picture));
+  const page = pageCopy.find(({ start }) => start === place);
+  return page && { page };
+}
+
 export function isSamePicture(one: FirstPicture, other: FirstPicture): boolean {
   return one.sourceNodeId === other.sourceNodeId && (!!one.sourceNodeId || one.src === other.src);
 }
@@ -92,7 +100,7 @@ function putCopy(place: CopyPlace, copy: Copy): void {
 
 function write(bookId: string, words: Words): void {
   const node = nodeById(bookId);
-  if (isLayoutNode(node)) redrawAround([node], () => (node.vdLayout = { ...node.vdLayout, ...words }));
+  if (isLayoutNode(node)) changeBook(node, { ...node.vdLayout, ...words });
 }
 
 function wordsOf({ concept, pageCopy }: LayoutConfig): Words {

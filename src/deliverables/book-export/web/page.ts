@@ -1,6 +1,6 @@
+import script from './in-browser.js?raw';
 import { Markup, markup } from './markup';
 import styles from './page.css?raw';
-import script from './page.js?raw';
 import { inRows, NARROWEST, widthOf } from './rows';
 
 /** A book as one page of the web: all that stands in it, with its pictures as data URLs. */
@@ -28,6 +28,8 @@ export interface WebPicture {
   caption: string;
   /** Its place in the book, from 1. */
   place: number;
+  /** Where something is seen that can be bought, in shares of the picture. */
+  marks?: readonly { x: number; y: number }[] | undefined;
 }
 
 export interface WebCopy {
@@ -102,7 +104,7 @@ ${copy.length > 0 && markup`<section>${copy.map(written)}</section>`}
 ${lists.map(board)}
 ${lists.map(list)}
 </main>
-<footer><span>${book.imprint}</span><span>${book.date}</span></footer>
+<footer class="imprint"><span>${book.imprint}</span><span>${book.date}</span></footer>
 <script>${new Markup(script)}</script>
 </body>
 </html>
@@ -123,13 +125,13 @@ function hero({ title, subtitle, concept, hero: picture }: WebBook): Markup {
 <h1>${title}</h1>
 ${subtitle && markup`<p class="subtitle">${subtitle}</p>`}
 <hr>
-${concept.map((paragraph) => markup`<p>${paragraph.split('\n').map((line, place) => [place > 0 && markup`<br>`, line])}</p>`)}
+${concept.map((paragraph) => markup`<p class="paragraph">${paragraph.split('\n').map((line, place) => [place > 0 && markup`<br>`, line])}</p>`)}
 </div>
 </div>`;
 }
 
 function heading(name: string, told: string, place: string): Markup {
-  return markup`<header class="bar"><h2>${name}</h2><p class="faint">${told}</p><span class="place faint">${place}</span></header>`;
+  return markup`<header class="bar"><h2>${name}</h2><p class="told faint">${told}</p><span class="place faint">${place}</span></header>`;
 }
 
 function room({ name, pictures, copy }: WebRoom, place: number, { length }: readonly WebRoom[]): Markup {
@@ -140,7 +142,7 @@ ${inRows(shaped).map((row) => {
   const width = widthOf(row);
   // Upright pictures stay beside each other on a phone.
   const isWide = row.some(({ shape }) => shape > 1);
-  return markup`<div class="row${isWide && ' wide'}" style="max-width:${Math.min(100, (100 * width) / NARROWEST)}%">
+  return markup`<div class="row${isWide && ' wide'}" style="--width:${Math.min(100, (100 * width) / NARROWEST)}%">
 ${row.map(({ picture, shape }) => figure(picture, shape))}
 </div>`;
 })}
@@ -149,9 +151,12 @@ ${copy.map(written)}
 }
 
 function figure(picture: WebPicture, shape: number): Markup {
-  const { url, caption, place } = picture;
-  return markup`<figure style="flex:${shape}">
+  const { url, caption, place, marks = [] } = picture;
+  return markup`<figure style="--shape:${shape}">
+<div class="picture">
 ${url ? image(picture, caption) : markup`<div class="missing">图片读取失败</div>`}
+${marks.map(({ x, y }) => markup`<span class="mark-at" style="left:${100 * x}%;top:${100 * y}%"></span>`)}
+</div>
 <figcaption><span>${caption}</span><span class="faint">${String(place).padStart(2, '0')}</span></figcaption>
 </figure>`;
 }
@@ -161,7 +166,7 @@ function image({ url, width, height }: Pick<WebPicture, 'url' | 'width' | 'heigh
 }
 
 function written({ title, body }: WebCopy): Markup {
-  return markup`<div class="copy">${title && markup`<h3 class="written bar">${title}</h3>`}<p>${body}</p></div>`;
+  return markup`<div class="copy">${title && markup`<h3 class="written bar">${title}</h3>`}<p class="body">${body}</p></div>`;
 }
 
 function board({ name, items }: WebList, place: number): Markup {
@@ -207,7 +212,7 @@ function row({ name, category, brand, product, quantity, price, link }: WebItem,
   const below = [category, brand && markup`<span class="brand-below">${category && ' · '}${brand}</span>`];
   return markup`<tr>
 <td class="faint">${place + 1}</td>
-<td class="name"><div>${product && markup`<img src="${product}" alt="">`}<span>${name}<small>${below}</small></span></div></td>
+<td class="name"><div>${product && markup`<img class="thumb" src="${product}" alt="">`}<span>${name}<small>${below}</small></span></div></td>
 <td class="brand">${brand || '—'}</td>
 <td class="number">${quantity}</td>
 <td class="number">${price || '待定'}</td>

@@ -4,6 +4,7 @@ import { FED_WITH_PICTURES } from '../../../canvas/kinds/image/import/feed-pictu
 import type { NodeKind } from '../../../canvas/stage/node-kinds';
 import { asRecord, isRecord } from '../../../contract/plain';
 import { designModeOfNode } from '../../../generation/recipes/design-modes';
+import { WRITING_STEP } from '../../copywriting/writing-step';
 import { addConnected, bookOf, removeDisconnected } from './connected-items';
 import { bookName, describeLayout, rebuildLayoutNode } from './layout-card';
 import type { LayoutNode } from './layout-node';
@@ -33,6 +34,7 @@ export const layoutKind: NodeKind<LayoutNode> = {
     nodes.length === 0 || FED_WITH_PICTURES.hasRoomForPictures(card, zone, nodes),
   pictures: { picture: () => '', handedOn: pageAsPicture },
   graph: { inputAdded: addConnected, inputRemoved: removeDisconnected },
+  work: WRITING_STEP,
   words: {
     describe({ vdLayout: layout }) {
       const short = `版式输出 · ${layout.items.length} 张`;
