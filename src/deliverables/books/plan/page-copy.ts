@@ -26,6 +26,11 @@ export function layoutPageCopy(layout: Pick<LayoutConfig, 'pageCopy'>, page: Med
   return { title: title.trim() || usual.title, body: body.trim() || usual.body };
 }
 
+/** Whether somebody has written the words of a page. */
+export function hasPageCopy(layout: Pick<LayoutConfig, 'pageCopy'>, page: MediaPage): boolean {
+  return !!writtenFor(layout, page);
+}
+
 /** Writes the words of a page of pictures; other pages have none. */
 export function setLayoutPageCopy(
   layout: Pick<LayoutConfig, 'pageCopy'>,
