@@ -120,7 +120,7 @@ function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void) {
       const { ending, message } = await extractSoftItemsForNode(live(), editing.target ?? undefined);
       tell(message, ending === 'made' ? 'done' : 'failed');
     },
-    lookUp: (before: SoftItem, link: string) => matchByLink({ scope, nodeId, itemId: before.id }, before, link),
+    lookUp: ({ id: itemId }: SoftItem, link: string) => matchByLink({ scope, nodeId, itemId }, link),
     async search({ id: itemId }: SoftItem) {
       if (searched.has(itemId)) return;
       searched.add(itemId);
