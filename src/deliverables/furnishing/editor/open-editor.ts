@@ -113,12 +113,8 @@ function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void) {
         cancelNodeWork(nodeId);
         return;
       }
-      if (editing.sources.length === 0) {
-        tell('先把一张或多张效果图连到软装节点左侧，再进行识图提取。', 'failed');
-        return;
-      }
       const { ending, message } = await extractSoftItemsForNode(live(), editing.target ?? undefined);
-      tell(message, ending === 'made' ? 'done' : 'failed');
+      tell(message, ending === 'made' || ending === 'cancelled' ? 'done' : 'failed');
     },
     lookUp: ({ id: itemId }: SoftItem, link: string) => matchByLink({ scope, nodeId, itemId }, link),
     async search({ id: itemId }: SoftItem) {
