@@ -106,6 +106,28 @@ test('closing asks only when something would be lost', async () => {
   await expect.poll(() => live().vdSoft.items[0]?.price).toBe(12);
 });
 
+test('after a crash the user goes on with a list that was being edited', async () => {
+  const disk: { text: string | null } = { text: null };
+  answers['draft:write'] = (draft: typeof disk) => void Object.assign(disk, draft);
+  answers['draft:read'] = () => disk.text;
+  const cropThumb = `data:image/jpeg;base64,${'A'.repeat(50_000)}`;
+  const node = await putList({ name: '沙发', cropThumb });
+  const record = nodeKind('soft')?.write(node);
+  openSoftEditor(node);
+  await page.getByLabelText('品牌').fill('云朵');
+  await vi.waitFor(() => expect(disk.text).toContain('云朵'), 4000);
+  expect(disk.text).not.toContain('AAAA');
+
+  const left = { ...disk };
+  clearScene();
+  openProject('别墅');
+  Object.assign(disk, left);
+  if (record) openSoftEditor((await putNode(record)) as SoftNode);
+  await press('继续编辑');
+  await press('保存');
+  expect(live().vdSoft.items[0]).toMatchObject({ name: '沙发', brand: '云朵', cropThumb });
+});
+
 test('an answer that was used up in thought is asked for once more, in short; one that comes after a crash is not lost', async () => {
   const node = await putList();
   setSelection([await putPhotograph({ id: 'one' })], true);

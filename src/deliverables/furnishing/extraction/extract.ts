@@ -39,7 +39,7 @@ const STEP = 'furnishing';
 const BUDGET = 4096;
 
 /** The most pixels on the longer side of what a list shows of a piece. */
-const THUMB_EDGE = 320;
+const THUMB_EDGE = 240;
 
 interface Rendering extends LookedAt {
   /** Null where that cannot be read a second time. */
