@@ -8,7 +8,7 @@ import type { VisionTarget } from '../../../providers/vision';
 import { extractSoftItemsForNode, isExtracting } from '../extraction/extract';
 import { mergeSoftItems } from '../extraction/merging';
 import { newSoftItem, type SoftConfig, type SoftItem } from '../items';
-import { beginEditing, type Tone, changed as withChange } from '../lists';
+import { beginEditing, type ProgressTone, withChange } from '../lists';
 import { matchByLink, matchByPicture } from '../matching';
 import { isSoftNode, type SoftNode } from '../soft-node';
 import { softInputSources } from '../sources';
@@ -17,7 +17,7 @@ import { softVisionTarget } from '../vision-choices';
 /** A list that is being edited, and what the user can do with it. */
 export interface Editing {
   readonly list: SoftConfig;
-  readonly told: { words: string; tone: Tone };
+  readonly told: { words: string; tone: ProgressTone };
   /** The renderings that are connected. */
   readonly sources: readonly CanvasNode[];
   /** Who is asked what is in them. */
