@@ -1,7 +1,7 @@
 import type { ErrorEvent } from '@sentry/electron/main';
 import type { App } from 'electron';
 import { failureText, isRecord } from '../../contract/plain';
-import { applicationPath, readJSON } from '../../desktop/main/files';
+import { readConfiguration } from './configuration';
 import { redactRecord } from './redaction';
 
 /**
@@ -38,7 +38,7 @@ export function scrub(report: ErrorEvent): ErrorEvent | null {
 }
 
 async function start(version: string): Promise<{ enabled: boolean }> {
-  const address = reportAddress(await readJSON(applicationPath('update-config.json')));
+  const address = reportAddress(await readConfiguration());
   if (!address) return { enabled: false };
   try {
     const client = await import('@sentry/electron/main');
