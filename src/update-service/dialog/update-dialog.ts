@@ -41,7 +41,8 @@ export function initUpdateUi(): void {
     if (updatePendingState) showUpdateDialog(updatePendingState);
   });
   request('update:state').then(
-    ({ state }) => state.phase === 'available' && showUpdateDialog(state),
+    // It can have been found before the page was there.
+    ({ state }) => ['available', 'ready'].includes(state.phase) && showUpdateDialog(state),
     () => {},
   );
 }

@@ -1,6 +1,5 @@
-import type { UpdateManifest } from '../../../contract/updates';
 import { downloadFile } from '../../../shell/main/network/download-file';
-import { newInstallerPath } from './installer-files';
+import { type InstallerRelease, newInstallerPath } from './installer-files';
 
 /** A server that sends nothing for so many milliseconds is given up. */
 const DOWNLOAD_STALL_TIMEOUT_MS = 60_000;
@@ -12,7 +11,7 @@ interface Following {
 
 /** Brings a version's installer to the disk, from the first place that has it unchanged; answers its path. */
 export async function bringInstaller(
-  release: UpdateManifest,
+  release: InstallerRelease,
   mirrors: string[],
   { signal, progress }: Following,
 ): Promise<string> {
@@ -42,7 +41,7 @@ export async function bringInstaller(
 
 /** All places of an installer. From China, GitHub's own often stall, so they come last. */
 export function installerPlaces(
-  { url, version }: Pick<UpdateManifest, 'url' | 'version'>,
+  { url, version }: Pick<InstallerRelease, 'url' | 'version'>,
   mirrors: string[],
 ): string[] {
   const others = mirrors

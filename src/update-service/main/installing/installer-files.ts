@@ -16,21 +16,22 @@ import { lookAt, placeIn } from '../../../desktop/main/links';
 const FOLDER = 'updates';
 const PART = 2 ** 20;
 
-type Release = Pick<UpdateManifest, 'url' | 'version' | 'sha256' | 'size'>;
+/** What is known of an installer. */
+export type InstallerRelease = Pick<UpdateManifest, 'url' | 'version' | 'sha256' | 'size'>;
 
 /** The installer's name as its address has it, where that is one. */
-export function installerName({ url, version }: Pick<Release, 'url' | 'version'>): string {
+export function installerName({ url, version }: Pick<InstallerRelease, 'url' | 'version'>): string {
   const name = asFileName(lastPart(url).replace(/^.*[\\/]/s, ''), 150);
   return /[^.\s]\.exe$/i.test(name) ? name : `virda-setup-${version}.exe`;
 }
 
 /** Where the installer of a version lies, or will. Fails where a link leads elsewhere. */
-export function installerPath(release: Pick<Release, 'url' | 'version'>): Promise<string> {
+export function installerPath(release: Pick<InstallerRelease, 'url' | 'version'>): Promise<string> {
   return placeIn(userDataPath(), FOLDER, release.version, installerName(release));
 }
 
 /** The same, with an empty folder for it. */
-export async function newInstallerPath(release: Release): Promise<string> {
+export async function newInstallerPath(release: InstallerRelease): Promise<string> {
   await mkdir(await placeIn(userDataPath(), FOLDER), { recursive: true, mode: 0o700 });
   const folder = await placeIn(userDataPath(), FOLDER, release.version);
   await remove(folder);
@@ -39,13 +40,13 @@ export async function newInstallerPath(release: Release): Promise<string> {
 }
 
 /** Whether the installer of a version is there, as far as can be said without reading it. */
-export async function isInstallerThere(release: Release): Promise<boolean> {
+export async function isInstallerThere(release: InstallerRelease): Promise<boolean> {
   const found = await lookAt(await installerPath(release));
   return found?.isFile() === true && found.size === release.size;
 }
 
 /** Whether an installer that is there is still the one that was released, and alone. Otherwise it is removed. */
-export async function isInstallerSound({ sha256 }: Release, path: string): Promise<boolean> {
+export async function isInstallerSound({ sha256 }: InstallerRelease, path: string): Promise<boolean> {
   const folder = dirname(path);
   const isSound = (await readdir(folder)).length === 1 && (await sha256File(path)) === sha256;
   if (!isSound) await remove(folder);
