@@ -42,6 +42,7 @@ const release = (more = {}) => ({
   url: `${web}/setup.exe`,
   sha256,
   size: INSTALLER.length,
+  manualUrl: 'https://disk.example/',
   ...more,
 });
 const json = (value: unknown) => (response: ServerResponse) => response.end(JSON.stringify(value));

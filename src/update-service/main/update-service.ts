@@ -245,7 +245,8 @@ export class UpdateService {
     logUpdate(`安装器启动失败：${reason}`);
     const forgotten = { lastInstallError: '', failedInstallVersion: '' };
     await writeStateFile({ pendingInstallVersion: '', ...forgotten });
-    const error = `没能启动安装程序（${reason}）。请点下方「下载慢？用网盘」手动安装`;
+    const way = this.#state.release?.manualUrl ? '下载慢？用网盘' : '手动下载';
+    const error = `没能启动安装程序（${reason}）。请点下方「${way}」手动安装`;
     this.#change({ phase: 'error', manualError: true, error, ...forgotten });
   }
 
