@@ -42,9 +42,12 @@ const state = (more: Partial<UpdateSnapshot> = {}): UpdateSnapshot => ({
 let desktop: TestDesktop;
 let running: number;
 
-beforeAll(() => {
-  document.body.innerHTML = '<div id="screen-app" class="hidden"></div><div id="toasts"></div>';
-  desktop = openTestDesktop();
+beforeAll(async () => {
+  document.body.innerHTML = '<div id="screen-app"></div><div id="toasts"></div>';
+  const failed = '上次自动更新安装未生效，请手动下载安装';
+  desktop = openTestDesktop({
+    'update:state': { ok: true, state: state({ phase: 'error', release: null, error: failed }) },
+  });
   startKeyboard();
   registerCanvasSaver({ unsaved: () => [], save: async () => true });
   beginWork({
@@ -54,6 +57,8 @@ beforeAll(() => {
     },
   });
   startUpdates();
+  // What went wrong last time is told also where no server can be reached.
+  await vi.waitFor(() => expect(toasts()).toEqual([failed]));
 });
 
 /** Each test has a version of its own: what was closed for one stays closed. */

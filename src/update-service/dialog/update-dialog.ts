@@ -13,12 +13,13 @@ import { askToLeave } from '../../shell/exit-question';
 import { icon } from '../../shell/icons';
 import { openLayer } from '../../shell/keys/layers';
 import { isShown } from '../../shell/page-elements';
+import { toast } from '../../shell/toast';
 import { dialogWords } from './dialog-words';
 
 /** What the dialog shows, or showed last. */
 let updateDialogState: UpdateSnapshot | null = null;
-/** Waits until the designer is in the application. */
-let updatePendingState: UpdateSnapshot | null = null;
+/** The latest news, until the designer is in the application. */
+let pending = () => {};
 /** The designer has closed the dialog for this version, and sees it again when asking for it. */
 let updateDismissedVersion = '';
 /** It was closed over a download, whose end is told all the same. */
@@ -27,6 +28,8 @@ let isEndAwaited = false;
 let beginning = '';
 /** Said while the designer is asked and the installer starts. Nothing else can be done then. */
 const INSTALLING = '正在安装…';
+/** So many milliseconds a failed installation is told, before anybody knows whether there is another way. */
+const FAILURE_LIFE = 10_000;
 /** Pictures that could not be had. */
 const missing = new Set<string>();
 
@@ -37,14 +40,24 @@ let letGo: (() => void) | undefined;
 /** Follows what the main process finds, and shows it. */
 export function initUpdateUi(): void {
   listen('update:changed', followUpdate);
-  onEnter(() => {
-    if (updatePendingState) showUpdateDialog(updatePendingState);
-  });
+  onEnter(() => pending());
+  // Something can have been found before the page was there.
   request('update:state').then(
-    // It can have been found before the page was there.
-    ({ state }) => ['available', 'ready'].includes(state.phase) && showUpdateDialog(state),
+    ({ state }) => {
+      if (['available', 'ready'].includes(state.phase)) showUpdateDialog(state);
+      // The last installation has changed nothing. The dialog says so, too, once the version has been found again.
+      if (state.phase === 'error' && !state.release) whenThere(() => toast(state.error, true, FAILURE_LIFE));
+    },
     () => {},
   );
+}
+
+function whenThere(tell: () => void): void {
+  pending = () => {
+    pending = () => {};
+    tell();
+  };
+  if (isShown('screen-app')) pending();
 }
 
 /** Shows a version that the designer has asked for, also one for which the dialog was closed before. */
@@ -64,11 +77,10 @@ function followUpdate(state: UpdateSnapshot): void {
 function showUpdateDialog(state: UpdateSnapshot): void {
   const { release, phase } = state;
   if (!release || (phase !== 'installing' && release.version === updateDismissedVersion)) return;
-  if (!isShown('screen-app')) {
-    updatePendingState = state;
-    return;
-  }
-  updatePendingState = null;
+  whenThere(() => openUpdateDialog(state));
+}
+
+function openUpdateDialog(state: UpdateSnapshot): void {
   isEndAwaited = false;
   mask ??= makeMask();
   renderUpdateDialog(state);
@@ -96,7 +108,6 @@ function close(): void {
   if (updateDialogState?.phase === 'installing' || beginning === INSTALLING) return;
   updateDismissedVersion = updateDialogState?.release?.version ?? '';
   isEndAwaited = updateDialogState?.phase === 'downloading' || beginning !== '';
-  updatePendingState = null;
   mask?.classList.add('hidden');
   letGo?.();
   letGo = undefined;
