@@ -13,6 +13,7 @@ import type { DiagnosticsReport } from './diagnostics';
 import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engines';
 import type { ImageServiceRequests } from './image-services';
 import type { Available, Outcome } from './outcome';
+import type { ProductRequests } from './products';
 import type { ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
 import type { UpdateRequests, UpdateSnapshot } from './updates';
@@ -125,6 +126,7 @@ interface ExportRequests {
   /** Also null when the picture could not be saved, which the user has been told. */
   'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
   'export:webPage': Call<{ html: string; title?: string }, string | null>;
+  'export:list': Call<{ text: string; title: string; extension: 'csv' | 'json' }, string | null>;
   'export:pdfPage': Call<{ book: string; page: string }, undefined>;
   'export:pdf': Call<{ book: string; aspect: string; title?: string }, string | null>;
 }
@@ -234,6 +236,7 @@ export interface Requests
     ImageRequests,
     ThumbRequests,
     ImageFileRequests,
+    ProductRequests,
     ServiceRequests,
     ImageServiceRequests,
     UpdateRequests {}

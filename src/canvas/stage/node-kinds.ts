@@ -270,6 +270,12 @@ export interface NodeCreation {
   after?: string;
   /** Whether it is offered to a node that it would be connected with. */
   suits?(other: CanvasNode): boolean;
+  /** All selected pictures feed it, and not only a single one. */
+  takesSeveral?: true;
+  /** The menus of these kinds of nodes offer it, too, to stand beside the node. */
+  besides?: readonly string[];
+  /** Whoever makes it from a menu goes on in its editor. */
+  isOpened?: true;
   /**
    * What its record says from the beginning; `from` feeds it, and `room` is where it would be. It may ask the user: null when
    * there is to be none.
@@ -284,6 +290,26 @@ interface NodeWords<Live extends CanvasNode> {
   framed?: string;
 }
 
+/** How a step is to be carried out. */
+export interface StepWishes {
+  /** Only what is missing is made: what has been paid for is not bought again. */
+  goesOn?: boolean | undefined;
+  /** What is there already is made anew, where the step would leave it as it is. */
+  anew?: boolean | undefined;
+}
+
+/** What is known of a step before it is carried out. */
+export interface StepAhead {
+  /** What it does, in a few words. */
+  label?: string | undefined;
+  /** What the user has to do first: a workflow waits there. */
+  awaits?: string | undefined;
+  /** What it makes is looked over by the user before anything else goes on from there. */
+  isReviewed?: boolean;
+  /** How many pictures it orders. */
+  pictures?: number;
+}
+
 /** What a kind's nodes do for the user. */
 interface NodeWork<Live extends CanvasNode> {
   /** The id of the AI engine that the node works with; empty without one. */
@@ -292,7 +318,9 @@ interface NodeWork<Live extends CanvasNode> {
    * Carries out what the node is there for, as a step of a workflow: without a press, and wherever the user looks. Kinds
    * without it have nothing that could be done for the user.
    */
-  step?(node: Live): Promise<WorkOutcome>;
+  step?(node: Live, wishes?: StepWishes): Promise<WorkOutcome>;
+  /** What such a step would be now. */
+  ahead?(node: Live, wishes?: StepWishes): StepAhead;
   /** Keeps the last words of what was done for the node. */
   keepWords?(node: Live, words: string): void;
 }
