@@ -153,6 +153,13 @@ test('a stop takes effect before the next node, and says what still comes; going
   expect(engine.calls.length).toBe(3);
 });
 
+test('a stop that comes while a node looks for what is missing keeps it from ordering anything', async () => {
+  await putGenerator(1);
+  let asked = 0;
+  const outcome = await runWorkflowByIds(['generator'], { goesOn: true, shouldStop: () => ++asked > 1 });
+  expect([outcome.results.generator?.status, engine.calls]).toEqual(['cancelled', []]);
+});
+
 test('in place of a merged card its members are run, and nothing else that is selected', async () => {
   await putGenerator(2);
   setSelection(['camera 0', 'camera 1'].flatMap((id) => nodeById(id) ?? []));
