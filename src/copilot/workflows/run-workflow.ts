@@ -50,6 +50,12 @@ export async function runWorkflowByIds(
       return runWorkflowNodeById(id, { ...wishes, onStatus });
     },
     onEvent: ({ node, ...event }) => onProgress?.({ ...event, node: workflowNodeDescriptor(node.id, wishes) ?? node }),
+    explain({ nodeId, status, message = '' }) {
+      // What holds up the one holds up all that follow.
+      return status === 'skipped'
+        ? message
+        : `上游「${workflowNodeDescriptor(nodeId)?.label ?? ''}」未完成：${message}`;
+    },
     shouldStop: () => showing.aborted || !!shouldStop?.(),
   });
   if (showing.aborted && outcome.cancelled) say(`「${scope?.project.name}」已离开画布，其余步骤没有运行`, true);

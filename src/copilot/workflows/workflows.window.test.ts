@@ -116,7 +116,10 @@ test('each node works from what the one before it has made; what waits for the u
   });
   expect(outcome.summary).toEqual({ total: 5, success: 3, failed: 0, waiting: 1, skipped: 1, cancelled: 0 });
   expect(outcome.results[mark.vdId]).toMatchObject({ status: 'waiting', message: '请先在标记节点完成标记并保存' });
-  expect(outcome.results.third).toMatchObject({ status: 'skipped' });
+  expect(outcome.results.third).toMatchObject({
+    status: 'skipped',
+    message: `上游「${mark.vdToolLabel}」未完成：请先在标记节点完成标记并保存`,
+  });
   expect(told[0]).toBe('0 照片 0 success: 输入已就绪');
   expect(told).toContain('generator 正在准备');
   expect(engine.calls.length).toBe(6);
