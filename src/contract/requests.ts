@@ -15,6 +15,7 @@ import type { ImageServiceRequests } from './image-services';
 import type { Available, Outcome } from './outcome';
 import type { ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
+import type { UpdateRequests, UpdateSnapshot } from './updates';
 import type { CanvasVersionMeta, CreatedVersion, RestoredVersion } from './versions';
 
 /** A part of the page in its pixels. Without a width or a height it reaches to the page's edge. */
@@ -234,7 +235,8 @@ export interface Requests
     ThumbRequests,
     ImageFileRequests,
     ServiceRequests,
-    ImageServiceRequests {}
+    ImageServiceRequests,
+    UpdateRequests {}
 
 /** The few requests for which the page's script waits. */
 export interface SyncRequests {
@@ -266,4 +268,5 @@ export interface Events {
   'window:safe-render-mode': undefined;
   /** There are stored engine settings, and they cannot be read now. */
   'engines:unreadable': undefined;
+  'update:changed': UpdateSnapshot;
 }
