@@ -65,15 +65,19 @@ async function exportBook(
   }
 }
 
-/** Each page as it is asked for. Its memory is free again before the next one is drawn. */
+/** One page after the other. While one is encoded and leaves, the next is drawn: never more than two take memory. */
 async function* drawnPages(book: Book, progress: ExportProgress): AsyncGenerator<string> {
   const { w: width, h: height } = layoutPageDimensions(book.layout.aspect);
   const count = layoutPagePlan(book.layout, book.softs).length;
   const size = { width: width * SHARPNESS, height: height * SHARPNESS };
   const unread: string[] = [];
-  for (let page = 0; page < count; page += 1) {
-    goOn(progress, `正在绘制第 ${page + 1}/${count} 页`);
-    const drawn = await renderLayoutPage(book, page, size);
+  let coming = renderLayoutPage(book, 0, size);
+  for (let page = 1; page <= count; page += 1) {
+    goOn(progress, `正在绘制第 ${page}/${count} 页`);
+    const drawn = await coming;
+    if (page < count) coming = renderLayoutPage(book, page, size);
+    // Whoever has stopped meanwhile hears of nothing else.
+    coming.catch(() => {});
     unread.push(...drawn.unread);
     const picture = await canvasDataURL(drawn.canvas, 'image/jpeg');
     drawn.canvas.width = 0;
