@@ -1,6 +1,6 @@
 import { storedTransform, text } from '../../canvas/cards/record-fields';
 import { SELECT_BLUE } from '../../canvas/stage/constants';
-import type { MediaTransform } from '../../canvas/stage/media/sources';
+import type { MediaTransform } from '../../canvas/stage/media/pictures';
 import { randomBase36 } from '../../contract/ids';
 import { clamp } from '../../contract/numbers';
 import { asRecord, isRecord } from '../../contract/plain';

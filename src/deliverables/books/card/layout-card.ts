@@ -6,14 +6,16 @@ import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../../canvas/stage/constants';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
 import { putPicture } from '../../../canvas/stage/textures/card-pictures';
+import { grownBox } from '../../../canvas/stage/view/boxes';
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { clamp } from '../../../contract/numbers';
 import { clonePlain } from '../../../contract/plain';
 import { DESIGN_MODE_VISUAL, type DesignMode } from '../../../generation/recipes/design-modes';
+import type { IconName } from '../../../shell/icons';
 import { joined } from '../../../shell/texts';
-import { cardButton } from '../../../tools/card/buttons';
-import { storedLayoutConfig } from '../config/layout-config';
+import { type LayoutAspect, storedLayoutConfig } from '../config/layout-config';
 import { layoutStyleMeta } from '../config/styles';
+import { layoutPageDimensions } from '../plan/page-plan';
 import { LAYOUT_W, type LayoutNode } from './layout-node';
 import { bookHasChanged, shownPage } from './shown-page';
 
@@ -76,7 +78,7 @@ function face(card: LayoutNode): Piece[] {
       icon: 'layout',
       width: LAYOUT_W - 48 - 12,
     }),
-    { ...PAGE, radius: 8, fill: 'raised' },
+    ...paperUnder(layout.aspect),
     cardFooter('双击编辑', 120),
     ...(pages > 1 ? pageButtons(card, `${page + 1} / ${pages}`) : []),
   ];
@@ -94,12 +96,36 @@ function summaryOf(card: LayoutNode): string {
   );
 }
 
+/** Makes a page stand out from the card, however light either of them is. */
+function paperUnder(aspect: LayoutAspect): Piece[] {
+  const { w, h } = layoutPageDimensions(aspect);
+  const scale = Math.min(PAGE.width / w, PAGE.height / h);
+  const [width, height] = [w * scale, h * scale];
+  const paper = { x: PAGE.x + (PAGE.width - width) / 2, y: PAGE.y + (PAGE.height - height) / 2, width, height };
+  return [
+    { ...grownBox(paper, 3), y: paper.y - 1, radius: 5, fill: 'rgba(0, 0, 0, 0.05)' },
+    { ...grownBox(paper, 1), radius: 2, fill: 'line' },
+  ];
+}
+
 function pageButtons(card: LayoutNode, place: string): Piece[] {
-  const button = { y: NODE_CARD_H - 33, width: 26, height: 22 };
-  const counter = { x: LAYOUT_W - 170, y: NODE_CARD_H - 27, width: 88, height: 13 };
+  const counter = { x: LAYOUT_W - 172, y: NODE_CARD_H - 27, width: 88, height: 13 };
+  const button = (x: number, icon: IconName, step: -1 | 1): Piece[] => [
+    {
+      x,
+      y: NODE_CARD_H - 34,
+      width: 28,
+      height: 24,
+      radius: 6,
+      fill: 'raised',
+      stroke: 'line',
+      press: () => changeLayoutPreviewPage(card, step),
+    },
+    { x: x + 8, y: NODE_CARD_H - 28, width: 12, height: 12, icon, tone: 'sub' },
+  ];
   return [
     { ...counter, text: place, tone: 'faint', align: 'right' },
-    ...cardButton({ ...button, x: LAYOUT_W - 70, text: '‹', press: () => changeLayoutPreviewPage(card, -1) }),
-    ...cardButton({ ...button, x: LAYOUT_W - 38, text: '›', press: () => changeLayoutPreviewPage(card, 1) }),
+    ...button(LAYOUT_W - 74, 'chevronLeft', -1),
+    ...button(LAYOUT_W - 40, 'chevronRight', 1),
   ];
 }

@@ -1,8 +1,6 @@
 import { isImageNode, pictureName, UNNAMED_PICTURE } from '../../../canvas/kinds/image/image-node';
-import { mediaNodeSource } from '../../../canvas/stage/media/sources';
 import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
-import { canvasNodes, nodeById } from '../../../canvas/stage/node-list';
-import { selection } from '../../../canvas/stage/selection';
+import { nodeById } from '../../../canvas/stage/node-list';
 import { currentRoom } from '../../../canvas/stage/state-sections';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
 import type { LayoutConfig, LayoutItem } from './layout-config';
@@ -26,18 +24,6 @@ export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutI
   return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room: node.vdRoom || currentRoom() };
 }
 
-/** The selected pictures, in the order in which they were selected. */
-export function selectionLayoutItems(): LayoutItem[] {
-  return selection().flatMap((node) => (picturesOf(node)?.isMedia && layoutItemFromNode(node)) || []);
-}
-
-/** The node that shows a picture of a book: its own or, without that, the first one with the same picture. */
-export function layoutItemSourceRecord(item: LayoutItem | undefined): CanvasNode | undefined {
-  if (!item) return undefined;
-  const same = () => canvasNodes().find((node) => mediaNodeSource(node) === item.src);
-  return nodeById(item.sourceNodeId) ?? (item.src ? same() : undefined);
-}
-
 /** A book with its pictures as they are on the canvas now: turned, renamed, with another result chosen. */
 export function withCurrentItems(layout: LayoutConfig): LayoutConfig {
   const items = layout.items.map((item) => {
@@ -48,9 +34,12 @@ export function withCurrentItems(layout: LayoutConfig): LayoutConfig {
   return { ...layout, items };
 }
 
+/** Files are often numbered for their order alone. */
+const NUMBERED = /^\d+[-_.、]\s*(?=\D)/;
+
 /** What stands below a picture; empty where there is nothing to say that a client would understand. */
 export function captionOf({ label, room }: Pick<LayoutItem, 'label' | 'room'>): string {
-  const name = label.trim();
+  const name = label.trim().replace(NUMBERED, '');
   const saysNothing = !name || name === UNNAMED || name === DROPPED || FILE_NAME.test(name);
   return saysNothing ? room.trim() : name;
 }

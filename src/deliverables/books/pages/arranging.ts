@@ -25,8 +25,8 @@ const HOLE = 0.5;
 
 const NOTHING: Arranged = { boxes: [], width: 0, height: 0, worth: Number.NEGATIVE_INFINITY };
 
-/** No picture is so many times higher than another. */
-const MOST_UNEVEN = 2.1;
+/** No picture is so many times higher than another. In columns, one can stand beside two. */
+const MOST_UNEVEN = { rows: 2.1, columns: 2.4 };
 
 /**
  * Places for pictures of these shapes, their width for their height, in their order. They stand in rows of the same width or
@@ -34,10 +34,13 @@ const MOST_UNEVEN = 2.1;
  */
 export function arrangePictures(shapes: readonly number[], space: PictureSpace): Arranged {
   const arranged = partings(shapes)
-    .flatMap((parts) => [inRows(parts, space), inColumns(parts, space)])
+    .flatMap((parts) => [
+      { ...inRows(parts, space), uneven: MOST_UNEVEN.rows },
+      { ...inColumns(parts, space), uneven: MOST_UNEVEN.columns },
+    ])
     .filter(({ boxes }) => boxes.every(({ width, height }) => width > 0 && height > 0))
     .map((placed) => ({ ...placed, worth: worthOf(placed, space) }));
-  const even = arranged.filter(({ boxes }) => isEven(boxes));
+  const even = arranged.filter(({ boxes, uneven }) => unevenness(boxes) <= uneven);
   return (even.length > 0 ? even : arranged).reduce((best, next) => (next.worth > best.worth ? next : best), NOTHING);
 }
 
@@ -98,9 +101,9 @@ function inColumns(columns: readonly number[][], { width, height, gap, strip }: 
   return { boxes, width: x - gap, height: high };
 }
 
-function isEven(boxes: readonly Box[]): boolean {
+function unevenness(boxes: readonly Box[]): number {
   const heights = boxes.map(({ height }) => height);
-  return Math.max(...heights) <= MOST_UNEVEN * Math.min(...heights);
+  return Math.max(...heights) / Math.min(...heights);
 }
 
 function sumOf<Item>(items: Iterable<Item>, part: (item: Item) => number): number {

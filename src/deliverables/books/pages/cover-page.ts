@@ -8,6 +8,9 @@ import type { PagePiece, PageText } from './pieces';
 import type { Sheet } from './sheet';
 import { setText, setTitle } from './type';
 
+/** As long as nobody has written what the design is about. */
+export const USUAL_CONCEPT = '以空间为线索，呈现材质、光影与生活方式的整体关系。';
+
 interface Cover {
   /** The picture's place. It begins in the page's corner. */
   hero: Box;
@@ -47,7 +50,7 @@ export async function coverPieces(
 /** The picture is as large as it can be, nearly whole, and with all of the text. */
 function bestCover(layout: LayoutConfig, shape: number, sheet: Sheet): Cover {
   const { width, height } = sheet;
-  const covers = [0.64, 0.58, 0.52, 0.46].flatMap((share) => {
+  const covers = [0.64, 0.58, 0.52, 0.46, 0.36].flatMap((share) => {
     const beside = { x: 0, y: 0, width: Math.min(width * share, height * shape), height };
     const above = { x: 0, y: 0, width, height: Math.min(height * share, width / shape) };
     const wide = Math.min(width * share, (height - TITLE_ROOM) * shape);
@@ -64,7 +67,7 @@ function bestCover(layout: LayoutConfig, shape: number, sheet: Sheet): Cover {
   );
 }
 
-function coverWith(hero: Box, shape: number, words: PageText[], { height, style }: Sheet): Cover {
+function coverWith(hero: Box, shape: number, words: PageText[], { width, height, style }: Sheet): Cover {
   const heroShape = hero.width / hero.height;
   const seen = Math.min(shape / heroShape, heroShape / shape);
   const [first] = words;
@@ -72,7 +75,10 @@ function coverWith(hero: Box, shape: number, words: PageText[], { height, style 
   return {
     hero,
     words: [...bar, ...words],
-    fits: words.every((text) => text.y + text.height <= height - 100 || text.y > height - TITLE_ROOM),
+    // Below a picture in the corner, the title stands beside the foot.
+    fits: words.every(
+      (text) => !isCut(text) && (endsAbove(text, height) || (text.x < hero.width && hero.width < width)),
+    ),
     worth: hero.width * hero.height * seen ** 3,
   };
 }
@@ -102,7 +108,7 @@ function wordsAround(layout: LayoutConfig, hero: Box, sheet: Sheet): PageText[] 
   const { margin, width } = sheet;
   const place = { x: hero.width + GAP, width: width - hero.width - GAP - margin };
   const label = labelAt({ ...place, y: 112 }, sheet);
-  const below = titleAt(layout, { x: margin, y: 0, width: hero.width - margin }, sheet, 1.25);
+  const below = titleAt(layout, { x: margin, y: 0, width: hero.width - margin }, sheet, 1.15);
   const [, { y, height }] = below;
   const moved = below.map((text) => movedDown(text, footOf(sheet) - y - height));
   return [label, conceptAt(layout, { ...place, y: label.y + label.height + 30 }, sheet), ...moved];
@@ -118,22 +124,34 @@ function labelAt(place: Place, { unit, style }: Sheet): PageText {
 function titleAt(layout: LayoutConfig, place: Place, { unit, style }: Sheet, larger = 1): [PageText, PageText] {
   const title = setTitle(
     layout.title || '室内设计方案',
-    { size: unit * 0.029 * larger, isSerif: true, color: style.ink, leading: 1.3 },
-    { ...place, most: larger > 1 ? 1 : 3, least: 0.6 },
+    { size: unit * 0.029 * larger, isSerif: true, color: style.ink, leading: 1.2 },
+    { ...place, most: larger > 1 ? 2 : 3, least: 0.5 },
   );
   const type = { size: unit * 0.0125, color: style.muted, leading: 1.6 };
   const most = larger > 1 ? 1 : 2;
   return [title, setText(layout.subtitle, type, { ...place, y: title.y + title.height + 26, most })];
 }
 
+/** A long text is set a little smaller before anything of it is left out. */
 function conceptAt(layout: LayoutConfig, place: Place, { height, unit, style }: Sheet): PageText {
-  const words = layout.concept.trim() || layout.subtitle || '空间效果图方案';
-  const type = { size: unit * 0.0118, color: style.ink, leading: 1.75 };
-  const most = Math.max(4, Math.floor((height - 110 - place.y) / (type.size * type.leading)));
-  const set = setText(words, type, { ...place, most: Number.POSITIVE_INFINITY, isJustified: true });
-  return set.lines.length > most
-    ? { ...setText(words, type, { ...place, most, isJustified: true }), height: set.height }
-    : set;
+  const words = layout.concept.trim() || USUAL_CONCEPT;
+  const setIn = (size: number) => {
+    const type = { size: unit * size, color: style.ink, leading: 1.75 };
+    const most = Math.max(2, Math.floor((height - 110 - place.y) / (type.size * type.leading)));
+    return setText(words, type, { ...place, most, isJustified: true });
+  };
+  let text = setIn(0.0118);
+  for (const size of [0.0109, 0.01]) if (isCut(text) || !endsAbove(text, height)) text = setIn(size);
+  return text;
+}
+
+/** Whether a text leaves the foot of a cover free. */
+function endsAbove({ y, height }: PageText, pageHeight: number): boolean {
+  return y + height <= pageHeight - 90;
+}
+
+function isCut({ lines }: PageText): boolean {
+  return !!lines.at(-1)?.text.endsWith('…');
 }
 
 function movedDown(text: PageText, by: number): PageText {

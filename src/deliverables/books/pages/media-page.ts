@@ -90,8 +90,11 @@ function wordsBelow(shapes: readonly number[], words: PageWords, sheet: Sheet): 
   };
   // The words are as wide as the pictures, and leave them less room the narrower they are.
   let wide = room.width;
-  for (let round = 0; round < 4; round++) wide = Math.max(below(wide).width, room.width * 0.6);
-  const arranged = below(wide);
+  let arranged = below(wide);
+  for (let round = 0; round < 4 && Math.abs(arranged.width - wide) > 1; round++) {
+    wide = Math.max(arranged.width, room.width * 0.6);
+    arranged = below(wide);
+  }
   const place = { x: (width - wide) / 2, y: top + arranged.height + BELOW, width: wide };
   return {
     boxes: movedTo((width - arranged.width) / 2, top, arranged),

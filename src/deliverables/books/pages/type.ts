@@ -31,13 +31,24 @@ const ASCENT = 0.88;
 const PARAGRAPH_GAP = 0.5;
 /** Lines are stretched by no more than this part of their width. */
 const MOST_STRETCH = 0.08;
-/** To take in a last line of one or two characters, a paragraph's lines are set closer by these parts of their width. */
-const TIGHTER = [1, 1.012, 1.024, 1.036];
+/** To take in a last line of one or two characters, a paragraph's lines are made so much longer, or shorter. */
+const TIGHTER = [1, 1.012, 1.024, 1.036, 0.95];
 const FORLORN = 3;
 
-/** A title is set smaller by this to have one line, and narrower by these to have even ones. */
+/** So much smaller a text is set at each try. */
+const SMALLER = 0.96;
+/** A title is set smaller down to this to have one line, and narrower by these to have even ones. */
 const ONE_LINE = 0.85;
-const EVENER = [0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9, 0.95];
+const EVENER = [0.4, 0.45, 0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9, 0.95];
+
+const segments = new Intl.Segmenter('zh', { granularity: 'word' });
+const ENDING = /^[\s、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
+const BEGINNING = /[（［【《「『“‘([]$/u;
+
+/** How wide parts of texts are, by their font: a page is laid out in several ways before the best is taken. */
+const widths = new Map<string, Map<string, number>>();
+const MOST_FONTS = 60;
+const MOST_PARTS = 5000;
 
 let ruler: CanvasRenderingContext2D | null = null;
 
@@ -47,24 +58,59 @@ export function setText(text: string, type: Type, place: TextPlace): PageText {
   const paragraphs = paragraphsOf(text);
   let set = linesIn(paragraphs, type, width, Number.POSITIVE_INFINITY);
   let fitting = type;
-  while (set.length > most && fitting.size * 0.96 >= type.size * least) {
-    fitting = { ...fitting, size: fitting.size * 0.96 };
+  while (set.length > most && fitting.size * SMALLER >= type.size * least) {
+    fitting = { ...fitting, size: fitting.size * SMALLER };
     set = linesIn(paragraphs, fitting, width, Number.POSITIVE_INFINITY);
   }
   if (set.length > most) set = linesIn(paragraphs, fitting, width, most);
   return laidOut(set, fitting, place);
 }
 
-/** Sets a title: a little smaller if it has one line then, else with lines of about the same length. */
+/**
+ * Sets a title: a little smaller if it has one line then, else in lines of about the same length, which end with a word. Only
+ * what is too long for that at its smallest is cut.
+ */
 export function setTitle(text: string, type: Type, place: TextPlace): PageText {
+  const { width, most = 1, least = 1 } = place;
   const whole = text.trim();
-  const inOneLine = setText(whole, type, { ...place, most: 1, least: ONE_LINE });
-  if (place.most === 1 || !inOneLine.lines[0] || inOneLine.lines[0].text === whole) return inOneLine;
-  const set = setText(whole, type, place);
-  const narrower = EVENER.map((part) => setText(whole, type, { ...place, width: place.width * part }));
-  const isSame = ({ lines, font }: PageText) =>
-    font === set.font && lines.length === set.lines.length && !lines.at(-1)?.text.endsWith('…');
-  return { ...(narrower.find(isSame) ?? set), width: place.width };
+  const inOneLine = setText(whole, type, { ...place, most: 1, least: most === 1 ? least : Math.max(least, ONE_LINE) });
+  if (most === 1 || inOneLine.lines[0]?.text === whole) return inOneLine;
+  for (let size = type.size; size >= type.size * least; size *= SMALLER) {
+    const sized = { ...type, size };
+    const lines = titleLines(whole, sized, width);
+    if (lines.length > most) continue;
+    const even = EVENER.map((part) => titleLines(whole, sized, width * part)).find(
+      ({ length }) => length === lines.length,
+    );
+    return setText((even ?? lines).join('\n'), sized, place);
+  }
+  return setText(whole, type, place);
+}
+
+function titleLines(text: string, type: Type, width: number): string[] {
+  const measure = measureIn(fontOf(type));
+  const lines: string[] = [];
+  let line = '';
+  for (const word of wordsOf(text)) {
+    if (line && measure((line + word).trimEnd()) > width) {
+      lines.push(line.trim());
+      line = '';
+    }
+    line += word;
+  }
+  return [...lines, line.trim()].flatMap((one) => linesOf(one, width, measure));
+}
+
+/** The words of a text, each with the signs that stand with it. */
+function wordsOf(text: string): string[] {
+  const words: string[] = [];
+  for (const { segment } of segments.segment(text)) {
+    const before = words.at(-1) ?? '';
+    if (words.length > 0 && (ENDING.test(segment) || BEGINNING.test(before)))
+      words[words.length - 1] = before + segment;
+    else words.push(segment);
+  }
+  return words;
 }
 
 /** The paragraphs of a text that blank lines part. */
@@ -142,7 +188,10 @@ function laidOut(set: readonly SetLine[], type: Type, place: TextPlace): PageTex
 }
 
 function measureIn(font: string): Measure {
-  const known = new Map<string, number>();
+  if (widths.size > MOST_FONTS) widths.clear();
+  const known = widths.get(font) ?? new Map<string, number>();
+  widths.set(font, known);
+  if (known.size > MOST_PARTS) known.clear();
   return (text) => {
     const width = known.get(text) ?? measured(text, font);
     known.set(text, width);

@@ -1,5 +1,6 @@
+import { captionOf } from '../config/items';
 import type { LayoutConfig, LayoutItem, LayoutPageCopy } from '../config/layout-config';
-import { type LayoutPage, layoutMediaPages, type MediaPage } from './page-plan';
+import { type LayoutPage, layoutGridSpec, layoutMediaPages, type MediaPage } from './page-plan';
 
 /** The words of a page: a title of a few characters, and a paragraph. */
 export interface PageWords {
@@ -8,9 +9,9 @@ export interface PageWords {
 }
 
 /** What a page says as long as nobody has written anything for it. */
-export function defaultLayoutPageCopy({ items }: { items: readonly Partial<LayoutItem>[] }): PageWords {
+export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): PageWords {
   const rooms = distinct(items.map(({ room }) => room));
-  const labels = distinct(items.map(({ label }) => label));
+  const labels = distinct(items.map(captionOf)).filter((label) => !rooms.includes(label));
   const views = labels.slice(0, 3).join('、') || `${items.length} 个空间视角`;
   return {
     title: rooms.join(' / ') || labels[0] || '空间叙事',
@@ -43,25 +44,25 @@ export function setLayoutPageCopy(
 }
 
 /**
- * The book with these pictures in place of its own. What was written goes along with its picture. Where that has gone, it
- * stays with the others of its page, unless something was written for them, too.
+ * The book with these pictures in place of its own. What was written for a page goes where its first picture goes; where that
+ * has gone, or comes to a page with words of its own, it stays with the next of its pictures.
  */
 export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutItem[]): Book {
   const places = new Map(items.map((item, place) => [keyOf(item), place]));
-  const placeNow = (item: LayoutItem | undefined) => item && places.get(keyOf(item));
+  const { capacity } = layoutGridSpec(book);
+  const pageOf = (place: number) => Math.floor(place / capacity);
   const pages = layoutMediaPages(book);
-  const pageCopy: LayoutPageCopy[] = [];
-  const orphaned: LayoutPageCopy[] = [];
-  for (const copy of book.pageCopy) {
-    const start = placeNow(book.items[copy.start]);
-    if (start === undefined) orphaned.push(copy);
-    else pageCopy.push({ ...copy, start });
-  }
-  for (const copy of orphaned) {
-    const left = pages.find((page) => isOn(page, copy))?.items.flatMap((item) => placeNow(item) ?? []) ?? [];
-    const [start] = left;
-    if (start !== undefined && !pageCopy.some((other) => left.includes(other.start))) pageCopy.push({ ...copy, start });
-  }
+  const taken = new Set<number>();
+  const pageCopy = inOrder(book.pageCopy).flatMap((copy): LayoutPageCopy[] => {
+    const page = pages.find((page) => isOn(page, copy));
+    const isSeen = !!page && writtenFor(book, page) === copy;
+    const pictures = [...book.items.slice(copy.start, copy.start + 1), ...(isSeen ? page.items : [])];
+    const left = pictures.flatMap((item) => places.get(keyOf(item)) ?? []);
+    const start = left.find((place) => !taken.has(pageOf(place))) ?? left[0];
+    if (start === undefined) return [];
+    if (isSeen) taken.add(pageOf(start));
+    return [{ ...copy, start }];
+  });
   return { ...book, items, pageCopy: inOrder(pageCopy) };
 }
 
