@@ -74,7 +74,7 @@ test('all texts are written in one go, which is one undo step; a page that fails
   expect(titles(live())).toEqual(['湖光', '旧文', '灯下']);
   await expect.element(page.getByLabelText('设计概念')).toHaveValue('光从湖面折入。');
   expect(readCosts().filter(({ what }) => what === '版式文案')).toHaveLength(4);
-  const { messages = [] } = engine.calls[1]?.body as { messages?: ChatMessage[] };
+  const { messages = [] } = (engine.calls[1]?.body ?? {}) as { messages?: ChatMessage[] };
   const [, { content = [] } = {}] = messages;
   const said = Array.isArray(content) ? content.map((part) => ('text' in part ? part.text : '图')) : [];
   expect(said[0]).toContain('1. 空间：客厅；机位：客厅正视\n请为');
