@@ -11,7 +11,7 @@ import { mediaNodeTransform } from '../../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork, workOn } from '../../../canvas/stage/node-work/node-work';
-import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../../canvas/stage/node-work/work-outcome';
+import { newCount, outcomeOf, refused, type WorkOutcome } from '../../../canvas/stage/node-work/work-outcome';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { failureText } from '../../../contract/plain';
@@ -23,7 +23,7 @@ import { lasting } from '../../../shell/lasting-work';
 import { fittedSize } from '../../../shell/workers/off-screen';
 import { cropImageDataURL, SOURCE_EDGE } from '../crops';
 import type { SoftItem } from '../items';
-import { openList } from '../lists';
+import { listOf, openList } from '../lists';
 import { isSoftNode, type SoftNode } from '../soft-node';
 import { softInputSources } from '../sources';
 import { softVisionTarget, type VisionChoice } from '../vision-choices';
@@ -39,7 +39,7 @@ const STEP = 'furnishing';
 const BUDGET = 4096;
 
 /** The most pixels on the longer side of what a list shows of a piece. */
-const THUMB_EDGE = 320;
+const THUMB_EDGE = 240;
 
 interface Rendering extends LookedAt {
   /** Null where that cannot be read a second time. */
@@ -54,11 +54,14 @@ interface Extraction extends WordsPlace {
   pictures: Rendering[];
 }
 
+/** The renderings as they were sent: those of an earlier session are read once more. */
+const sent = new WeakMap<Extraction, ReadonlyMap<string, string>>();
+
 /** What is found in renderings reaches its list through crashes, too. */
 export function startExtraction(): void {
   registerWords<Extraction, SoftItem[]>(STEP, {
     job: JOB,
-    read: (words, { pictures }, scope) => withThumbs(parseSoftExtraction(words, pictures), pictures, scope),
+    read: (words, place, scope) => withThumbs(parseSoftExtraction(words, place.pictures), place, scope),
     put: putFound,
   });
 }
@@ -70,6 +73,10 @@ export function isExtracting(node: CanvasNode): boolean {
 /** Has a model look for furnishing in the renderings that are connected, and adds it to the list as one undo step. */
 export async function extractSoftItemsForNode(node: SoftNode, choice?: VisionChoice): Promise<WorkOutcome> {
   const sources = softInputSources(node);
+  const refuse = (message: string) => {
+    listOf(node.vdId).tell(message, 'failed');
+    return refused(message);
+  };
   if (sources.length === 0) return refuse('软装提取节点左侧没有效果图');
   const { visionEngine: engineId, visionModel: model } = node.vdSoft;
   const target = softVisionTarget(choice, { engineId, model });
@@ -80,9 +87,10 @@ export async function extractSoftItemsForNode(node: SoftNode, choice?: VisionCho
     return await lasting({ scope: work.scope, running: 1, job: JOB }, extract(work, sources, target));
   } catch (failure) {
     if (work.signal.aborted) return outcomeOf(newCount(), '已取消识图', true);
-    const reason = failureText(failure);
-    say(`识图提取失败：${reason}`, true);
-    return outcomeOf({ ...newCount(), failed: 1 }, `识图提取失败：${reason}`);
+    const message = `识图提取失败：${failureText(failure)}`;
+    if (work.scope.isOpen()) listOf(work.nodeId).tell(message, 'failed');
+    else say(message, true);
+    return outcomeOf({ ...newCount(), failed: 1 }, message);
   } finally {
     work.end();
   }
@@ -102,6 +110,7 @@ async function extract(
   const cost = { engineId, model, what: JOB };
   const place: Extraction = { step: STEP, cost, nodeId, engineId, model, pictures: read.map(({ picture }) => picture) };
   const urls = read.map(({ url }) => url);
+  sent.set(place, new Map(read.map(({ url, picture }) => [picture.nodeId, url])));
   const ask = (isShort: boolean) =>
     askFor<SoftItem[]>(scope, place, (delivery) =>
       chat(engineId, { model, maxTokens: BUDGET, messages: furnishingQuestion(urls, isShort), signal, delivery }),
@@ -112,10 +121,10 @@ async function extract(
     return ask(true);
   });
   const now = node();
-  const items = isSoftNode(now) ? now.vdSoft.items : [];
-  const added = found.filter(({ id }) => items.some((item) => item.id === id)).length;
-  const message = `已分析 ${read.length} 张图，新增 ${added} 项；已完成画面编号与裁图，请复核后匹配商品。`;
-  return outcomeOf({ ...newCount(), made: [nodeId] }, message);
+  const end = (message: string) => outcomeOf({ ...newCount(), made: [nodeId] }, message);
+  if (!isSoftNode(now)) return end('软装已识别，打开项目后写入清单');
+  const added = found.filter(({ id }) => now.vdSoft.items.some((item) => item.id === id)).length;
+  return end(`已分析 ${read.length} 张图，新增 ${added} 项；已完成画面编号与裁图，请复核后匹配商品。`);
 }
 
 /** A rendering as the user sees it now, as it is sent. Null when it cannot be read. */
@@ -131,17 +140,14 @@ async function lookAt(node: CanvasNode): Promise<{ url: string; picture: Renderi
 }
 
 /** With what each looks like. The project may have left the canvas. */
-async function withThumbs(
-  found: readonly SoftItem[],
-  pictures: readonly Rendering[],
-  scope: ProjectScope,
-): Promise<SoftItem[]> {
+async function withThumbs(found: readonly SoftItem[], place: Extraction, scope: ProjectScope): Promise<SoftItem[]> {
   const thumbs = new Map<SoftItem, string>();
-  for (const { nodeId, shown } of pictures) {
+  for (const { nodeId, shown } of place.pictures) {
     const seen = found.filter(({ sourceNodeId }) => sourceNodeId === nodeId);
     if (!shown || seen.length === 0) continue;
     try {
-      const picture = await loadImageElement(await readShownPicture(scope, shown, SOURCE_EDGE));
+      const url = sent.get(place)?.get(nodeId) ?? (await readShownPicture(scope, shown, SOURCE_EDGE));
+      const picture = await loadImageElement(url);
       for (const item of seen) thumbs.set(item, cropImageDataURL(picture, item.box, THUMB_EDGE));
     } catch (failure) {
       console.warn('[furnishing] a rendering cannot be cut up', failureText(failure));
