@@ -1,6 +1,7 @@
 import type { Size } from '../../../canvas/stage/media/pictures';
 import type { Box } from '../../../canvas/stage/view/box';
 import type { Point } from '../../../canvas/stage/view/view';
+import { clamp } from '../../../contract/numbers';
 import { captionOf } from '../config/items';
 import type { Book, BookPicture } from '../plan/book';
 import { layoutPageCopy, type PageWords } from '../plan/page-copy';
@@ -69,6 +70,8 @@ interface Arrangement {
 /** Between pictures and words. */
 const BESIDE = 56;
 const BELOW = 34;
+/** So much closer all stands where the pictures end at the margins then. */
+const SQUEEZE = 22;
 
 /** The words stand where they leave more to the pictures. */
 function arrangement(shapes: readonly number[], words: PageWords, sheet: Sheet): Arrangement {
@@ -83,19 +86,20 @@ function spaceFor({ width, height }: Size, { unit, width: page }: Sheet) {
 function wordsBelow(shapes: readonly number[], words: PageWords, sheet: Sheet): Arrangement {
   const { margin, top, bottom, width } = sheet;
   const room = { width: width - 2 * margin, height: bottom - top };
-  const below = (wide: number) => {
+  const below = (wide: number, gap = BELOW) => {
     const { height } = copyPieces(words, { x: 0, y: 0, width: wide }, sheet);
-    const space = spaceFor({ ...room, height: room.height - height - BELOW }, sheet);
-    return arrangePictures(shapes, { ...space, isAlone: true });
+    const space = spaceFor({ ...room, height: room.height - height - gap }, sheet);
+    const arranged = arrangePictures(shapes, { ...space, isAlone: true });
+    return { ...arranged, wide, gap: clamp(room.height - height - arranged.height, BELOW - SQUEEZE / 2, BELOW) };
   };
-  // The words are as wide as the pictures, and leave them less room the narrower they are.
-  let wide = room.width;
-  let arranged = below(wide);
-  for (let round = 0; round < 4 && Math.abs(arranged.width - wide) > 1; round++) {
-    wide = Math.max(arranged.width, room.width * 0.6);
-    arranged = below(wide);
+  const closer = below(room.width, BELOW - SQUEEZE);
+  let arranged = closer.width > room.width - 1 ? closer : below(room.width);
+  // Where the pictures are narrower, so are the words, and leave them less room.
+  for (let round = 0; round < 4 && Math.abs(arranged.width - arranged.wide) > 1; round++) {
+    arranged = below(Math.max(arranged.width, room.width * 0.6));
   }
-  const place = { x: (width - wide) / 2, y: top + arranged.height + BELOW, width: wide };
+  const { wide, gap } = arranged;
+  const place = { x: (width - wide) / 2, y: top + arranged.height + gap, width: wide };
   return {
     boxes: movedTo((width - arranged.width) / 2, top, arranged),
     copy: copyPieces(words, place, sheet).pieces,
