@@ -13,6 +13,7 @@ import type { DiagnosticsReport } from './diagnostics';
 import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engines';
 import type { ImageServiceRequests } from './image-services';
 import type { Available, Outcome } from './outcome';
+import type { ProductRequests } from './products';
 import type { ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
 import type { CanvasVersionMeta, CreatedVersion, RestoredVersion } from './versions';
@@ -125,7 +126,10 @@ interface ExportRequests {
   /** Also null when the picture could not be saved, which the user has been told. */
   'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
   'export:webPage': Call<{ html: string; title?: string }, string | null>;
+  'export:list': Call<{ text: string; title: string; extension: 'csv' | 'json' }, string | null>;
+  /** The pages of a book come one by one; `export:pdf` ends it, unless `export:dropPDF` says that nobody wants it. */
   'export:pdfPage': Call<{ book: string; page: string }, undefined>;
+  'export:dropPDF': Call<undefined, undefined>;
   'export:pdf': Call<{ book: string; aspect: string; title?: string }, string | null>;
 }
 
@@ -234,6 +238,7 @@ export interface Requests
     ImageRequests,
     ThumbRequests,
     ImageFileRequests,
+    ProductRequests,
     ServiceRequests,
     ImageServiceRequests {}
 

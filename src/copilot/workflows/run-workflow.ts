@@ -1,0 +1,50 @@
+import { graphStore } from '../../canvas/graph/open-graph';
+import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
+import { isGroupNode } from '../../canvas/kinds/groups/group-node';
+import type { StepWishes } from '../../canvas/stage/node-kinds';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { type DagProgressEvent, type DagRunOutcome, runDag } from './dag';
+import { runWorkflowNodeById, type WorkflowNodeDescriptor, workflowNodeDescriptor } from './steps';
+
+export interface WorkflowOptions extends StepWishes {
+  /** Asked before each node. One that has begun goes on, unless `cancelNodeWork` ends it. */
+  shouldStop?(): boolean;
+  /** A node has its result. */
+  onProgress?(event: DagProgressEvent<WorkflowNodeDescriptor>): void;
+  /** How it goes with the node that is being run. */
+  onNodeStatus?(id: string, words: string): void;
+}
+
+/**
+ * Carries out these nodes as one workflow, each after those that it works from. With `goesOn`, only what is missing is made.
+ * Throws when there is nothing to run, or no order in which it could be.
+ */
+export async function runWorkflowByIds(ids: readonly string[], options: WorkflowOptions = {}): Promise<DagRunOutcome> {
+  const { shouldStop, onProgress, onNodeStatus, ...wishes } = options;
+  const scope = projectScope();
+  const wanted = await withMembers(ids);
+  const nodes = canvasNodes().flatMap(({ vdId }) =>
+    wanted.has(vdId) ? (workflowNodeDescriptor(vdId, wishes) ?? []) : [],
+  );
+  if (!scope?.isOpen() || !nodes.length) throw new Error('没有可运行的工作流节点');
+  return runDag({
+    nodes,
+    nodeIds: nodes.map(({ id }) => id),
+    edges: [...graphStore().edges.values()],
+    execute: ({ id }) => runWorkflowNodeById(id, { ...wishes, onStatus: (words) => onNodeStatus?.(id, words) }),
+    onEvent: onProgress,
+    shouldStop: () => !scope.isOpen() || !!shouldStop?.(),
+  });
+}
+
+/** With the members of groups in place of their cards. A card that cannot be expanded stays one. */
+async function withMembers(ids: readonly string[]): Promise<ReadonlySet<string>> {
+  const all = new Set<string>();
+  for (const id of new Set(ids)) {
+    const node = nodeById(id);
+    const members = isGroupNode(node) ? (await expandCollapsedCard(node)).ids : [];
+    for (const each of members.length ? members : [id]) all.add(each);
+  }
+  return all;
+}
