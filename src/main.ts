@@ -1,5 +1,5 @@
 import { RECEIVED } from './contract/services';
-import { registerDeliverableRequests } from './deliverables/main';
+import { flushTaobaoLogin, registerDeliverableRequests, TAOBAO_QUIT_FLUSH_TIMEOUT_MS } from './deliverables/main';
 import { receiveCancels } from './desktop/main/seam';
 import { registerLibraryRequests } from './library/main';
 import { receivedRoute, registerServiceRequests } from './providers/main';
@@ -36,5 +36,5 @@ await startApplication({
   ],
   routes: { pictures: pictureRoute, thumbnails: thumbnailRoute, uploads: uploadRoute, [RECEIVED]: receivedRoute },
   startSteps: [prepareFileThread, startCanvasMaintenance, startAutomaticVersions, removeUnfinishedCopies],
-  quitSteps: [],
+  quitSteps: [{ name: 'marketplace login', limit: TAOBAO_QUIT_FLUSH_TIMEOUT_MS, run: flushTaobaoLogin }],
 });

@@ -45,6 +45,8 @@ export interface SoftItem {
   price: number;
   /** The address of the product's page. */
   link: string;
+  /** The brand and the price as the product brought them: they go with it. */
+  fetched?: { brand: string; price: number };
   /** The user has approved of it. */
   confirmed: boolean;
   /** The rendering in which it was found first, and where. */

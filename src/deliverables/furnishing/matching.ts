@@ -5,7 +5,7 @@ import { failureText } from '../../contract/plain';
 import type { ProductMeta } from '../../contract/products';
 import { findProduct, readProduct, saveProductPicture } from '../shops/products';
 import { SOURCE_EDGE, softItemCropDataURL } from './crops';
-import { type SoftItem, softItemStatus, softMoney } from './items';
+import { type SoftItem, softMoney } from './items';
 import { listOf } from './lists';
 import { softInputSources } from './sources';
 
@@ -22,8 +22,8 @@ const SEARCHED_EDGE = 900;
 /** What the marketplace says where a product has no brand. */
 const NO_BRAND = '品牌';
 
-/** The user has entered the address of a product's page: what it says of the product is filled in. `before` is the piece before that. */
-export async function matchByLink(place: PlacedItem, before: SoftItem, link: string): Promise<void> {
+/** The user has entered the address of a product's page: what it says of the product is filled in. */
+export async function matchByLink(place: PlacedItem, link: string): Promise<void> {
   if (!/^https?:\/\//i.test(link)) return;
   tell(place, '正在读取商品页价格与品牌…');
   try {
@@ -32,7 +32,7 @@ export async function matchByLink(place: PlacedItem, before: SoftItem, link: str
     // Another one has been entered meanwhile.
     if (item?.link.trim() !== link) return;
     const { title, price } = product;
-    await take(place, item, { product: { ...product, link: product.link || link }, before, isPicked: false });
+    await take(place, item, { ...product, link: product.link || link });
     const found = `已读取商品信息：${title || item.name} · ${softMoney(price)}`;
     tell(place, price > 0 ? found : '已读取商品标题，但页面没有公开价格，请手动填写', 'done');
   } catch (failure) {
@@ -60,7 +60,7 @@ export async function matchByPicture(place: PlacedItem): Promise<void> {
     const product = await findProduct(picture, wanted.name, { opened });
     const item = await itemAt(place);
     if (!item) return;
-    await take(place, item, { product, before: item, isPicked: true });
+    await take(place, item, product, true);
     const price = product.price > 0 ? ` · ${softMoney(product.price)}` : '（页面未公开价格，请手动补充）';
     tell(place, `已回填淘宝商品${price}`, 'done');
   } catch (failure) {
@@ -68,28 +68,21 @@ export async function matchByPicture(place: PlacedItem): Promise<void> {
   }
 }
 
-interface Found {
-  product: ProductMeta;
-  /** The piece as it was before. */
-  before: SoftItem;
-  /** The user has seen its price, and taken it. */
-  isPicked: boolean;
-}
-
-/** Writes a product onto a piece, and then its picture. What the user has written stays; what was another product's goes. */
-async function take(place: PlacedItem, item: SoftItem, { product, before, isPicked }: Found): Promise<void> {
+/**
+ * Writes a product onto a piece, and then its picture. What the user has written stays, but for the price of one that they
+ * have picked; what an earlier product has brought goes.
+ */
+async function take(place: PlacedItem, item: SoftItem, product: ProductMeta, isPicked = false): Promise<void> {
   const { link, title, image, price } = product;
-  const hadOther = softItemStatus({ ...before, confirmed: false }).key === 'matched';
-  const own = {
-    brand: (hadOther && item.brand === before.brand) || item.brand === NO_BRAND ? '' : item.brand,
-    price: hadOther && item.price === before.price ? 0 : item.price,
-  };
+  const own = ownOf(item);
+  const brand = product.brand === NO_BRAND ? '' : product.brand;
   const list = listOf(place.nodeId);
   list.change(place.itemId, {
     link: link || item.link,
     name: item.name || title,
-    brand: own.brand || (product.brand === NO_BRAND ? '' : product.brand),
+    brand: own.brand || brand,
     price: (isPicked && price) || own.price || price,
+    fetched: { brand, price },
     productImageRemote: image,
     productImage: '',
     productThumb: '',
@@ -103,6 +96,16 @@ async function take(place: PlacedItem, item: SoftItem, { product, before, isPick
   const now = await itemAt(place);
   if (!saved || now?.productImageRemote !== image) return;
   listOf(place.nodeId).change(place.itemId, { productImage: saved.name, productThumb: saved.thumb });
+}
+
+/** What the user has written of a piece, and no product has brought. */
+function ownOf({ brand, price, fetched, productThumb, productImage, productImageRemote }: SoftItem) {
+  const hadProduct = !!(productThumb || productImage || productImageRemote);
+  const isFetched = fetched ? { brand: brand === fetched.brand, price: price === fetched.price } : null;
+  return {
+    brand: (isFetched?.brand ?? hadProduct) || brand === NO_BRAND ? '' : brand,
+    price: (isFetched?.price ?? hadProduct) ? 0 : price,
+  };
 }
 
 /** Where it is seen, cut out; all of a rendering for a piece that has no place in any. Empty when there is none. */

@@ -34,7 +34,8 @@ const STATUS = 120;
 /** Puts a list of furnishing on the canvas, whether it is new or stored. */
 export function buildSoftGroup(record: NodeRecord): SoftNode {
   const { id, type, x, y, stack, soft, room } = record;
-  const fields = { vdSoft: storedSoftConfig(soft, text(room)) };
+  const vdSoft = storedSoftConfig(soft, text(room));
+  const fields = { vdSoft, vdRoom: vdSoft.room };
   const node: SoftNode = buildCard({ id, type, x, y, stack }, { width: SOFT_W, fields, face });
   keepStored(node, record, describeSoft(node));
   return node;

@@ -3,7 +3,7 @@ import { render } from 'lit-html';
 import { changeFields } from '../../../canvas/editing/history/fields';
 import { keepDraft } from '../../../canvas/editing/writing/drafts';
 import { nodeById } from '../../../canvas/stage/node-list';
-import { cancelNodeWork, followNodeWork } from '../../../canvas/stage/node-work/node-work';
+import { cancelNodeWork, followNodeWork, hadJustTurned } from '../../../canvas/stage/node-work/node-work';
 import { type ProjectScope, requireProject } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { makeEditor } from '../../../tools/workbench/editor-shell';
@@ -109,18 +109,16 @@ function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void) {
       editing.change({ items });
     },
     async extract() {
+      // A double click is one press.
+      if (hadJustTurned(live(), performance.now())) return;
       if (editing.isExtracting) {
         cancelNodeWork(nodeId);
         return;
       }
-      if (editing.sources.length === 0) {
-        tell('先把一张或多张效果图连到软装节点左侧，再进行识图提取。', 'failed');
-        return;
-      }
       const { ending, message } = await extractSoftItemsForNode(live(), editing.target ?? undefined);
-      tell(message, ending === 'made' ? 'done' : 'failed');
+      tell(message, ending === 'made' || ending === 'cancelled' ? 'done' : 'failed');
     },
-    lookUp: (before: SoftItem, link: string) => matchByLink({ scope, nodeId, itemId: before.id }, before, link),
+    lookUp: ({ id: itemId }: SoftItem, link: string) => matchByLink({ scope, nodeId, itemId }, link),
     async search({ id: itemId }: SoftItem) {
       if (searched.has(itemId)) return;
       searched.add(itemId);
@@ -131,7 +129,7 @@ function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void) {
     write() {
       const message = '软装提取与选品已更新';
       if (JSON.stringify(editing.list) === JSON.stringify(live().vdSoft)) say(message);
-      else changeFields<SoftNode>(live(), { vdSoft: editing.list }, message);
+      else changeFields<SoftNode>(live(), { vdSoft: editing.list, vdRoom: editing.list.room }, message);
     },
     end() {
       endEditing();
@@ -155,7 +153,9 @@ function editingOf(node: SoftNode, scope: ProjectScope, draw: () => void) {
     tell,
   });
   const unfollow = followNodeWork((work) => {
-    if (work.nodeId === nodeId && editing.isExtracting) tell(work.words, 'busy');
+    if (work.nodeId !== nodeId) return;
+    if (editing.isExtracting) tell(work.words, 'busy');
+    else if (editing.told.tone === 'busy') tell('', 'done');
   });
   return editing;
 }

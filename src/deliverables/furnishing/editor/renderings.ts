@@ -45,7 +45,8 @@ export function openRenderings(page: HTMLElement, sources: () => readonly Canvas
   function showRow({ id }: SoftItem): void {
     const row = page.querySelector<HTMLElement>(`[data-item="${CSS.escape(id)}"]`);
     row?.scrollIntoView({ block: 'center', behavior: 'smooth' });
-    row?.animate({ boxShadow: ['0 0 0 2px var(--vd-blue)', '0 0 0 2px var(--vd-blue)'] }, RING);
+    const ring = 'inset 0 0 0 2px var(--vd-blue)';
+    row?.animate({ boxShadow: [ring, ring] }, RING);
   }
 
   return {

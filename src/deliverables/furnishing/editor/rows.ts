@@ -18,9 +18,6 @@ type TextField = 'name' | 'category' | 'brand' | 'material' | 'color' | 'note';
 /** What is being written in the field of a number. */
 let writing: { field: string; text: string } | null = null;
 
-/** The piece as it was when the user began to write its link. */
-const beforeLink = new WeakMap<EventTarget, SoftItem>();
-
 /** All that is known of a piece, to be corrected where it stands. */
 export function itemRow({ item, place, editing, renderings }: Row): TemplateResult {
   const { label, color } = softItemStatus(item);
@@ -121,22 +118,14 @@ function amount({ id }: SoftItem, { name, sign, value, write }: Amount): Templat
 }
 
 function link(item: SoftItem, { changeItem, lookUp }: Editing): TemplateResult {
-  const begin = ({ target }: Event) => {
-    if (target) beforeLink.set(target, item);
-  };
-  const read = ({ target }: Event) => {
-    const before = target && beforeLink.get(target);
-    if (before) void guarded(() => lookUp(before, item.link.trim()));
-  };
   return html`
     <input
       class="field link"
       aria-label="商品链接"
       placeholder="粘贴商品链接，自动读取价格、品牌与商品图"
       .value=${item.link}
-      @focus=${begin}
       @input=${(event: Event) => changeItem(item, { link: written(event) })}
-      @change=${read}
+      @change=${() => guarded(() => lookUp(item, item.link.trim()))}
     />
   `;
 }

@@ -33,8 +33,8 @@ export interface Editing {
   putBack(): void;
   /** Has the renderings looked at, or ends that. */
   extract(): Promise<void>;
-  /** Reads the product's page; `before` is the piece before the link was written. */
-  lookUp(before: SoftItem, link: string): Promise<void>;
+  /** Reads the page of its product. */
+  lookUp(item: SoftItem, link: string): Promise<void>;
   /** Looks for a product by the piece's picture. */
   search(item: SoftItem): Promise<void>;
 }
