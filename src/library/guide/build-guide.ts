@@ -16,6 +16,8 @@ import { CARD_SIZE, coverCard, infoCard } from './cards';
 import { GUIDE_CARDS, GUIDE_EDGES, GUIDE_NODES, GUIDE_NOTES, type GuideKey } from './content';
 import { guideLayout } from './layout';
 
+const FIRST_READ: readonly GuideKey[] = ['cover', 'n-how', 'n-canvas', 'n-select', 'n-edit'];
+
 const idOf = (key: string) => `gc-${key}`;
 
 /**
@@ -52,7 +54,8 @@ export async function buildGuideContent(): Promise<boolean> {
     })),
   );
   refreshCanvas();
-  fitToNodes([...made.values()]);
+  // All of it at once would be too small to be read.
+  fitToNodes(FIRST_READ.flatMap((key) => made.get(key) ?? []));
   if (!(await flushProjectStateForSwitch())) return false;
   say('新手使用说明书已就绪，往下滚动逐板块阅读');
   return true;
