@@ -2,13 +2,14 @@ import './quick-start.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
+import { bringIntoView } from '../../canvas/stage/view/fitting';
 import { failureText } from '../../contract/plain';
 import { icon } from '../../shell/icons';
 import { openLayer } from '../../shell/keys/layers';
 import { $ } from '../../shell/page-elements';
 import { cardPlace, spotAround } from './placing';
 import { type QuickStartState, quickStartState, saveState } from './state';
-import { STEPS, type Step, showGenerator } from './steps';
+import { STEPS, type Step } from './steps';
 
 /** In milliseconds. */
 const LOOK = 450;
@@ -205,7 +206,8 @@ function goTo(step: number): void {
   notice = '';
   isLookedAtAgain = false;
   saveState({ status: step < STEPS.length ? 'active' : 'done', step });
-  if (STEPS[step]?.id === 'configure') showGenerator();
+  const node = STEPS[step]?.node?.();
+  if (node) bringIntoView([node]);
   renderCard();
 }
 

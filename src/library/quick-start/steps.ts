@@ -6,7 +6,6 @@ import { workOn } from '../../canvas/stage/node-work/node-work';
 import { seenRect } from '../../canvas/stage/scene/hand';
 import { selection } from '../../canvas/stage/selection';
 import { mount } from '../../canvas/stage/stage';
-import { focusCanvasNode } from '../../canvas/stage/view/fitting';
 import { shownView } from '../../canvas/stage/view/view';
 import { createGeneratorNode } from '../../generation/generator/create-generator';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
@@ -28,6 +27,8 @@ export interface Step {
   target(): Element | DOMRect | null | undefined;
   /** What the main button does beside going on. Answers what to tell the user when that cannot be done. */
   act?(): string | undefined;
+  /** What the step speaks of, where it may lie out of view. */
+  node?(): CanvasNode | undefined;
   /** Whether the canvas shows what the step asks for. Without it, the main button ends the step. */
   isDone?(): boolean;
   /** What is said after a press while that is still to come. */
@@ -79,6 +80,7 @@ export const STEPS: readonly Step[] = [
     hint: '模型能力不同，实际可用尺寸以面板显示为准。',
     action: '设置好了',
     target: generatorPanel,
+    node: ownGenerator,
   },
   {
     id: 'references',
@@ -109,27 +111,29 @@ export const STEPS: readonly Step[] = [
     hint: '完成这次流程后，不会再自动重复提示。',
     action: '完成第一次出图',
     target: () => boxOf(newestResult()),
+    node: newestResult,
   },
 ];
 
 /** The generator that the user is led through: the one made here, or else the newest that has a picture. */
-export function ownGenerator(): CanvasNode | undefined {
+function ownGenerator(): CanvasNode | undefined {
   const own = nodeById(quickStartState().generatorId);
   return own ?? canvasNodes().findLast((node) => isGeneratorNode(node) && feedsIt(node));
-}
-
-/** Brings what the next steps speak of into view. */
-export function showGenerator(): void {
-  const node = ownGenerator();
-  if (node) focusCanvasNode(node);
 }
 
 function feedsIt(generator: CanvasNode): boolean {
   return canvasNodes().some((node) => isMediaConnectionSource(node) && fedBy(node).includes(generator));
 }
 
+/** Where there is only one, nobody has to choose it. */
 function chosenPictures(): CanvasNode[] {
-  return selection().filter(({ vdType }) => vdType === 'image' || vdType === 'variant');
+  const chosen = selection().filter(isPicture);
+  const all = chosen.length > 0 ? chosen : canvasNodes().filter(isPicture);
+  return chosen.length > 0 || all.length === 1 ? all : [];
+}
+
+function isPicture({ vdType }: CanvasNode): boolean {
+  return vdType === 'image' || vdType === 'variant';
 }
 
 /** One picture is enough for a beginning, and each one is paid for. */

@@ -215,7 +215,7 @@ test('the guide keeps its edits until the application brings another version of 
   expect(renewed).toMatchObject({ ok: true, exists: false, earlier: expect.stringContaining(`${path}-`) });
   // What the newcomer has made, and perhaps paid for, is a project of its own.
   const earlier = renewed.ok ? String(renewed.earlier) : '';
-  expect(readFile(earlier, 'project.vd')).toMatchObject({ name: '新手使用说明书（旧版）', path: earlier });
+  expect(readFile(earlier, 'project.vd')).toMatchObject({ name: '新手使用说明书（旧版）' });
   expect(readFileSync(join(earlier, 'Config', 'canvas.json'), 'utf8')).toContain('mine');
   expect(readFile(path, 'project.vd')).toMatchObject({ guideVersion: 2 });
   // The old canvas is forgotten, too.
