@@ -102,7 +102,7 @@ export const GUIDE_NOTES = {
       '【缩放】滚动滚轮。',
       '【移动】按住空格拖动，或按住鼠标中键拖动。',
       '【看全】没有选中任何东西时按 Shift+F，整张画布都在眼前；选中以后按，就只看选中的。',
-      '【整理】点左侧工具栏的“自动整理节点”，节点按先后关系排好。',
+      '【整理】选中几个连着的节点，点左侧工具栏的“自动整理节点”，就按先后关系排好；什么都不选，就整理整张画布。',
     ],
   },
   'n-select': {
@@ -111,7 +111,7 @@ export const GUIDE_NOTES = {
       '【单选】点一下。',
       '【多选】按住 Ctrl 再点，或在空白处拖出一个框。',
       '【全选】Ctrl+A。',
-      '【合并】选中几个节点后按 Q，收成一张卡片；选中这张卡片再按 Q，原样展开。',
+      '【合并】选中几张图片或生成节点后按 Q，收成一张卡片；选中这张卡片再按 Q，原样展开。便签不会收进去。',
       '【对齐】多选后按 ↑ 或 ←。',
     ],
   },
@@ -138,10 +138,10 @@ export const GUIDE_NOTES = {
   'n-conn3': {
     title: '连线 · 三种方式',
     text: [
-      '① 从图片右侧的端口拖线，松在另一个节点上。',
+      '① 从图片右侧的端口拖线，松在另一个节点左侧的端口上。',
       '② 把图片直接拖进生成节点的图片框里。',
       '③ 从端口拖线，松在空白处，在菜单里新建节点，线就已经连好。',
-      '【断开】把鼠标停在线中间的圆点上，点 ×；或按住 Alt，用右键划过连线。',
+      '【断开】把鼠标停在线上，点旁边的 ×；或按住 Alt，用右键划过连线。',
     ],
   },
   'n-multi': {
@@ -200,14 +200,14 @@ export const GUIDE_NOTES = {
 
 export type GuideKey = keyof typeof GUIDE_CARDS | keyof typeof GUIDE_NOTES | keyof typeof GUIDE_NODES;
 
-/** The nodes that work. */
+/** The nodes that work. Who tries one out buys no more than one picture for each camera. */
 export const GUIDE_NODES = {
-  'gen-core': { type: 'generator', params: {} },
-  'gen-multi': { type: 'generator', params: {} },
+  'gen-core': { type: 'generator', params: { batch: 1 } },
+  'gen-multi': { type: 'generator', params: { batch: 1 } },
   soft1: { type: 'soft', soft: {} },
-  layout1: { type: 'layout', layout: {} },
-  'gen-plan': { type: 'generator', params: { designMode: 'plan' } },
-  'gen-concept': { type: 'generator', params: { designMode: 'concept' } },
+  layout1: { type: 'layout', layout: { items: [{ sourceNodeId: 'gc-out-layout' }] } },
+  'gen-plan': { type: 'generator', params: { designMode: 'plan', batch: 1 } },
+  'gen-concept': { type: 'generator', params: { designMode: 'concept', batch: 1 } },
 } satisfies Record<string, Omit<NodeRecord, 'id'>>;
 
 /** What feeds what, and at which input. Pictures take what they were made by at their only one. */
