@@ -1,3 +1,4 @@
+import { ASSET_PICTURES } from './contract/library';
 import { RECEIVED } from './contract/services';
 import { registerDeliverableRequests } from './deliverables/main';
 import { receiveCancels } from './desktop/main/seam';
@@ -9,6 +10,7 @@ import { startApplication } from './shell/main/start-up';
 import { registerSupportRequests } from './shell/main/support-requests';
 import { registerWindowRequests } from './shell/main/window-requests';
 import {
+  assetRoute,
   pictureRoute,
   prepareFileThread,
   registerStorageRequests,
@@ -34,7 +36,13 @@ await startApplication({
     registerLibraryRequests,
     registerUpdateRequests,
   ],
-  routes: { pictures: pictureRoute, thumbnails: thumbnailRoute, uploads: uploadRoute, [RECEIVED]: receivedRoute },
+  routes: {
+    pictures: pictureRoute,
+    thumbnails: thumbnailRoute,
+    uploads: uploadRoute,
+    [RECEIVED]: receivedRoute,
+    [ASSET_PICTURES]: assetRoute,
+  },
   startSteps: [prepareFileThread, startCanvasMaintenance, startAutomaticVersions, removeUnfinishedCopies],
   quitSteps: [],
 });

@@ -29,16 +29,10 @@ export async function isDrawing(bytes: Buffer): Promise<boolean> {
   return paper !== null && paper > 0.5;
 }
 
-/** The picture upright at a given width, with the full size; null when it cannot be decoded. */
-export async function miniature(bytes: Buffer, width: number): Promise<(ImageSize & { png: Buffer }) | null> {
-  const made = await work((process) => process.run('convert', { source: bytes, width }));
-  return made && { png: Buffer.from(made.png), w: made.full.width, h: made.full.height };
-}
-
 /** The picture upright as PNG; null when it cannot be decoded. */
 export async function uprightPNG(bytes: Buffer): Promise<Buffer | null> {
-  const made = await work((process) => process.run('convert', { source: bytes }));
-  return made && Buffer.from(made.png);
+  const png = await work((process) => process.run('convert', bytes));
+  return png && Buffer.from(png);
 }
 
 /** The picture upright in small sizes, each the longer side in pixels; null when it cannot be decoded. */

@@ -20,8 +20,8 @@ export interface PictureProcessJobs {
   check(source: PictureSource): Promise<Size>;
   /** How much of a picture is bare white paper, from 0 to 1. */
   paper(source: PictureSource): Promise<number>;
-  /** The picture upright as PNG, as it is or at a given width, and its full size. */
-  convert(job: { source: PictureSource; width?: number }): Promise<{ full: Size; png: Uint8Array }>;
+  /** The picture upright as PNG. */
+  convert(source: PictureSource): Promise<Uint8Array>;
   /** The picture upright as WebP with at most so many pixels on its longer side, for each of these numbers. */
   reduce(job: { source: PictureSource; edges: readonly number[] }): Promise<{ full: Size; pictures: Uint8Array[] }>;
 }
@@ -61,11 +61,9 @@ const jobs: PictureProcessJobs = {
     return Array.from({ length: 32 ** 2 }, isWhite).filter(Boolean).length / 32 ** 2;
   },
 
-  async convert({ source, width }) {
+  async convert(source) {
     const metadata = await open(source).metadata();
-    const picture = open(source).autoOrient();
-    const png = await withMemory(metadata, () => picture.resize({ width }).png().toBuffer());
-    return { full: metadata.autoOrient, png };
+    return withMemory(metadata, () => open(source).autoOrient().png().toBuffer());
   },
 
   async reduce({ source, edges }) {
