@@ -14,14 +14,14 @@ const MARK = randomUUID();
 const MARKED = new RegExp(`"${MARK}([^"]*)"`);
 
 /** Writes the whole library, pictures included, where the user wants it. Answers how many entries that were; null when cancelled. */
-export async function exportAssets(): Promise<number | null> {
+export async function exportAssets(mostLetters = MOST_LETTERS): Promise<number | null> {
   const { assets } = await readEntries();
   if (assets.length === 0) return 0;
   const now = new Date();
   const name = `岚筑资产库-${now.toISOString().slice(0, 10)}`;
   const path = await chooseFile('导出资产库', name, { type: '岚筑资产库', extension: 'json' });
   if (!path) return null;
-  await writeChosenFiles(path, inFiles(await Promise.all(assets.map(asText)), now.getTime()));
+  await writeChosenFiles(path, inFiles(await Promise.all(assets.map(asText)), mostLetters, now.getTime()));
   return assets.length;
 }
 
@@ -33,18 +33,18 @@ interface EntryText {
 }
 
 /** What each file is written by. An entry is never parted. */
-function inFiles(entries: readonly EntryText[], exportedAt: number): ((file: FileHandle) => Promise<void>)[] {
+function inFiles(entries: readonly EntryText[], mostLetters: number, exportedAt: number) {
   const files: EntryText[][] = [];
   let length = Number.POSITIVE_INFINITY;
   for (const entry of entries) {
-    if (length + entry.length > MOST_LETTERS) {
+    if (length + entry.length > mostLetters) {
       files.push([]);
       length = 0;
     }
     files.at(-1)?.push(entry);
     length += entry.length;
   }
-  return files.map((members) => async (file) => {
+  return files.map((members) => async (file: FileHandle) => {
     await file.appendFile(`{\n  "version": 2,\n  "exportedAt": ${exportedAt},\n  "assets": [`);
     for (const [place, { text }] of members.entries()) {
       await file.appendFile(place > 0 ? ',\n    ' : '\n    ');

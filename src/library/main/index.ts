@@ -39,6 +39,6 @@ export function registerLibraryRequests(): void {
     await releasePictures(files);
     return undefined;
   });
-  handle('library:export', nothing, exportAssets);
+  handle('library:export', nothing, () => exportAssets());
   handle('library:import', nothing, readChosenAssets);
 }
