@@ -182,8 +182,11 @@ interface LibraryRequests {
   'library:release': Call<string[], undefined>;
   /** Answers how many entries have been written; null when the user chose no file. */
   'library:export': Call<undefined, number | null>;
-  /** What the files that the user chooses bring. Each entry is still to be saved, or its pictures to be released. */
-  'library:import': Call<undefined, IncomingAsset[] | null>;
+  /**
+   * What the files that the user chooses bring, which are read once the window is told how many they are. Each entry is still
+   * to be saved, or its pictures to be released.
+   */
+  'library:import': Call<undefined, IncomingAsset[] | null, number>;
 }
 
 interface ThumbRequests {

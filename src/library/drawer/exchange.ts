@@ -28,7 +28,9 @@ export async function importAssets(): Promise<void> {
   let left: IncomingAsset[] = [];
   let count = 0;
   try {
-    const incoming = await lasting({ scope: null, running: 1, job: '资产导入' }, request('library:import'));
+    const progress = () => say('正在读取资产文件…');
+    const reading = request('library:import', undefined, { progress });
+    const incoming = await lasting({ scope: null, running: 1, job: '资产导入' }, reading);
     if (!incoming) return;
     left = incoming;
     if (!(await makesRoomFor(left.length))) return;

@@ -8,15 +8,16 @@ import { readContent } from './stored-entry';
 
 /**
  * Lets the user choose exchange files and answers what they hold, in their order. The pictures are in the library then; what
- * the files say of names there counts for nothing. Null when cancelled.
+ * the files say of names there counts for nothing. `begins` is told how many files will be read. Null when cancelled.
  */
-export async function readChosenAssets(): Promise<IncomingAsset[] | null> {
+export async function readChosenAssets(begins: (files: number) => void): Promise<IncomingAsset[] | null> {
   const paths = await askForPaths({
     title: '导入资产库',
     properties: ['openFile', 'multiSelections'],
     filters: [{ name: '岚筑资产库', extensions: ['json'] }],
   });
   if (!paths) return null;
+  begins(paths.length);
   const assets: IncomingAsset[] = [];
   const stored: string[] = [];
   try {

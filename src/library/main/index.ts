@@ -40,5 +40,5 @@ export function registerLibraryRequests(): void {
     return undefined;
   });
   handle('library:export', nothing, () => exportAssets());
-  handle('library:import', nothing, readChosenAssets);
+  handle('library:import', nothing, (_nothing, { report }) => readChosenAssets(report));
 }

@@ -4,6 +4,7 @@ import { arriving } from '../../canvas/stage/arrivals';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { type ProjectScope, requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
+import { bringIntoView } from '../../canvas/stage/view/fitting';
 import type { Point } from '../../canvas/stage/view/view';
 import { ASSET_PICTURES, type Asset } from '../../contract/library';
 import { request } from '../../desktop/seam';
@@ -39,6 +40,7 @@ async function place(
   }
   if (!scope.isOpen()) return [];
   const made = await instantiateTemplate(withNames(graph, names), at);
+  if (scope.isOpen()) bringIntoView(made);
   const missing = wanted.length - names.size;
   if (missing > 0) say(`${missing} 张图片没有随这个工作流保存，请在原项目中重新保存`, true);
   return made;

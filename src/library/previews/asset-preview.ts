@@ -4,7 +4,7 @@ import { loadImageElement, pictureSize } from '../../canvas/stage/media/pictures
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
 import { selection } from '../../canvas/stage/selection';
 import { joined } from '../../shell/texts';
-import { assetPreviewPlaceholder, buildWorkflowPreviewDataURL, PREVIEW } from './drawn-preview';
+import { assetPreviewPlaceholder, blankPreview, buildWorkflowPreviewDataURL, PREVIEW } from './drawn-preview';
 import { PREVIEW_QUALITY } from './small-picture';
 
 interface Previewed {
@@ -30,9 +30,7 @@ async function selectedCover(): Promise<string> {
   const picture = await loadImageElement(source);
   const { width, height } = pictureSize(picture);
   const scale = Math.max(PREVIEW.width / width, PREVIEW.height / height);
-  const canvas = Object.assign(document.createElement('canvas'), PREVIEW);
-  const pen = canvas.getContext('2d');
-  if (!pen) return '';
+  const { canvas, pen } = blankPreview();
   const [left, top] = [(PREVIEW.width - width * scale) / 2, (PREVIEW.height - height * scale) / 2];
   pen.imageSmoothingQuality = 'high';
   pen.drawImage(picture, left, top, width * scale, height * scale);

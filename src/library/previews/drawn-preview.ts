@@ -53,9 +53,7 @@ interface Written {
 /** The nodes of a workflow as boxes, with the edges between them. */
 export function buildWorkflowPreviewDataURL(template: WorkflowTemplate | null | undefined, title = ''): string {
   if (!template?.nodes.length) return assetPreviewPlaceholder(title, '还没有节点内容', 'workflow');
-  const { canvas, pen } = blank();
-  pen.fillStyle = '#f5f1ea';
-  pen.fillRect(0, 0, PREVIEW.width, PREVIEW.height);
+  const { canvas, pen } = blankPreview();
   const boxes = boxesIn(template.nodes);
   pen.strokeStyle = SELECT_BLUE;
   pen.lineWidth = 2;
@@ -68,7 +66,10 @@ export function buildWorkflowPreviewDataURL(template: WorkflowTemplate | null | 
     pen.bezierCurveTo(x1 + 34, y1, x2 - 34, y2, x2, y2);
     pen.stroke();
   }
-  for (const record of template.nodes) drawNode(pen, record, boxes.get(record.id));
+  for (const record of template.nodes) {
+    const box = boxes.get(record.id);
+    if (box) drawNode(pen, record, box);
+  }
   write(pen, title || '工作流资产', {
     x: 50,
     y: 43,
@@ -85,7 +86,7 @@ export function buildWorkflowPreviewDataURL(template: WorkflowTemplate | null | 
 
 /** What stands for an entry without any picture. */
 export function assetPreviewPlaceholder(title: string, subtitle: string, kind: 'workflow' | 'asset'): string {
-  const { canvas, pen } = blank();
+  const { canvas, pen } = blankPreview();
   const isWorkflow = kind === 'workflow';
   const ground = pen.createLinearGradient(0, 0, PREVIEW.width, PREVIEW.height);
   ground.addColorStop(0, '#f3eee5');
@@ -111,10 +112,12 @@ export function assetPreviewPlaceholder(title: string, subtitle: string, kind: '
   return canvas.toDataURL('image/jpeg', PREVIEW_QUALITY);
 }
 
-function blank(): { canvas: HTMLCanvasElement; pen: CanvasRenderingContext2D } {
+export function blankPreview(): { canvas: HTMLCanvasElement; pen: CanvasRenderingContext2D } {
   const canvas = Object.assign(document.createElement('canvas'), PREVIEW);
   const pen = canvas.getContext('2d');
   if (!pen) throw new Error('无法生成预览图');
+  pen.fillStyle = '#f5f1ea';
+  pen.fillRect(0, 0, PREVIEW.width, PREVIEW.height);
   return { canvas, pen };
 }
 
@@ -143,9 +146,12 @@ function boxesIn(nodes: readonly NodeRecord[]): Map<string, Box> {
   );
 }
 
-function drawNode(pen: CanvasRenderingContext2D, { type, label }: NodeRecord, box: Box | undefined): void {
-  if (!box) return;
-  const { x, y, width, height } = box;
+/** A node as a box in the colours of its kind. */
+export function drawNode(
+  pen: CanvasRenderingContext2D,
+  { type, label }: { type: string; label?: unknown },
+  { x, y, width, height }: Box,
+): void {
   const { fill, line } = LOOKS.get(type) ?? USUAL;
   pen.beginPath();
   pen.roundRect(x, y, width, height, 8);

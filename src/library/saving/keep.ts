@@ -1,7 +1,9 @@
 import type { Asset, AssetKind, ListedAsset } from '../../contract/library';
 import { request } from '../../desktop/seam';
+import { closeCanvasDrawers } from '../../shell/chrome/drawers';
 import { lasting } from '../../shell/lasting-work';
 import { libraryAssets, makesRoomFor, storeAsset } from '../store/assets';
+import { setAssetScope } from '../store/scope';
 import { askWorkflowDetails, type Details, resolveAssetName } from './details';
 
 /** What the ids of new entries begin with. */
@@ -36,6 +38,8 @@ export async function keepAsset(
   fill: (stored: (file: string) => void) => Promise<Partial<Asset> & Pick<Asset, 'preview'>>,
 ): Promise<void> {
   const files: string[] = [];
+  // Pictures are often saved set by set.
+  if (kind !== 'images') closeCanvasDrawers();
   const keep = async () => {
     const fields = await fill((file) => files.push(file));
     await storeAsset({
@@ -44,6 +48,7 @@ export async function keepAsset(
       version: Math.max(1, existing?.version || 1) + (existing ? 1 : 0),
       ...fields,
     });
+    setAssetScope(kind === 'workflow' ? 'workflow' : 'common');
   };
   try {
     await lasting({ scope: null, running: 1, job: '资产保存' }, keep());
