@@ -35,7 +35,7 @@ export function openTestLibrary(): TestLibrary {
     'asset:saveImage': ({ label }: { label?: string }) => ({ ok: true, ...store(label) }),
     'img:list': () => ({ names: [] }),
   });
-  document.body.insertAdjacentHTML('beforeend', '<aside id="side-left"></aside><aside id="side-right"></aside>');
+  document.body.insertAdjacentHTML('beforeend', '<aside id="side-left"></aside>');
   startGeneration();
   startMaterials();
   return { answers, entries, pictures };

@@ -6,6 +6,7 @@ import { chrome } from './chrome';
 import { engines } from './engines';
 import { exporting } from './exporting';
 import { generating } from './generating';
+import { library } from './library';
 import { told } from './messages';
 import { projects } from './projects';
 import { type ApplicationOptions, runApplication } from './run-application';
@@ -40,6 +41,7 @@ export async function openStudio({ theme, ...options }: StudioOptions = {}) {
     ...versions(page),
     ...exporting(application),
     ...generating(application),
+    ...library(page),
 
     /** Waits for a message with these words, also for one that has gone again. */
     told: (words: string) => told(page, words),

@@ -19,7 +19,7 @@ beforeEach(() => emptyLibrary(library));
 
 /** Answers the dialog's questions. */
 async function call(name: string, save = /^保存到/): Promise<void> {
-  await page.getByLabelText('名称').fill(name);
+  await page.getByLabelText('名称', { exact: true }).fill(name);
   await page.getByRole('button', { name: save }).click();
 }
 
@@ -98,15 +98,17 @@ test('a name that is taken asks what gives way, and kinds do not get in each oth
     return saving;
   };
   await save('奶油风');
+  const choose = (choice: string) =>
+    page.getByRole('dialog', { name: '资产名称已存在' }).getByRole('button', { name: choice }).click();
   const again = save('奶油风');
-  await page.getByRole('button', { name: '另存版本' }).click();
+  await choose('另存版本');
   await again;
   const over = save('奶油风');
-  await page.getByRole('button', { name: '覆盖' }).click();
+  await choose('覆盖');
   await over;
   expect(await names()).toEqual(['奶油风 2', '奶油风 · v2 1']);
   const cancelled = save('奶油风');
-  await page.getByRole('button', { name: '取消' }).click();
+  await choose('取消');
   expect(await cancelled).toBe(false);
 
   await putPictures(1);
