@@ -51,7 +51,7 @@ export function saveEntry(asset: Asset): Promise<void> {
   });
 }
 
-export function deleteEntry(id: string): Promise<void> {
+export function dropEntry(id: string): Promise<void> {
   return inTurn('library', async () => {
     const before = await readEntry(id).catch(() => null);
     await rm(entryPath(id), { force: true });

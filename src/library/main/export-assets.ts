@@ -14,7 +14,7 @@ const MARK = randomUUID();
 const MARKED = new RegExp(`"${MARK}([^"]*)"`);
 
 /** Writes the whole library, pictures included, where the user wants it. Answers how many entries that were; null when cancelled. */
-export async function exportAssets(mostLetters = MOST_LETTERS): Promise<number | null> {
+export async function writeLibrary(mostLetters = MOST_LETTERS): Promise<number | null> {
   const { assets } = await readEntries();
   if (assets.length === 0) return 0;
   const now = new Date();

@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import type { Asset } from '../../contract/library';
 import { handle, nothing } from '../../desktop/main/seam';
-import { deleteEntry, listed, readEntries, readEntry, releasePictures, saveEntry } from './entries';
-import { exportAssets } from './export-assets';
+import { dropEntry, listed, readEntries, readEntry, releasePictures, saveEntry } from './entries';
+import { writeLibrary } from './export-assets';
 import { readChosenAssets } from './import-assets';
 import { readContent } from './stored-entry';
 
@@ -32,13 +32,13 @@ export function registerLibraryRequests(): void {
     return listed(asset);
   });
   handle('library:delete', entryId, async (id) => {
-    await deleteEntry(id);
+    await dropEntry(id);
     return undefined;
   });
   handle('library:release', z.array(z.string()), async (files) => {
     await releasePictures(files);
     return undefined;
   });
-  handle('library:export', nothing, () => exportAssets());
+  handle('library:export', nothing, () => writeLibrary());
   handle('library:import', nothing, (_nothing, { report }) => readChosenAssets(report));
 }

@@ -7,7 +7,7 @@ import type { Asset, IncomingAsset } from '../../contract/library';
 import { registerStorageRequests } from '../../storage/main';
 import { rememberFolders } from '../../storage/main/projects/known-folders';
 import { newUserData, pageRequests, userChooses } from '../../storage/main/test-user-data';
-import { exportAssets } from './export-assets';
+import { writeLibrary } from './export-assets';
 import { registerLibraryRequests } from './index';
 
 /** Larger than what is written, or read, at a time. */
@@ -115,7 +115,7 @@ test('a library that no program could read as one text goes into several files, 
   const path = join(folder, '资产.json');
   writeFileSync(join(folder, '资产-2.json'), 'mine');
   vi.spyOn(dialog, 'showSaveDialog').mockResolvedValue({ canceled: false, filePath: path });
-  expect(await exportAssets(300)).toBe(3);
+  expect(await writeLibrary(300)).toBe(3);
   const files = readdirSync(folder).filter((name) => name.startsWith('资产'));
   expect(files.sort()).toEqual(['资产-2.json', '资产-3.json', '资产-4.json', '资产.json']);
   expect(readFileSync(join(folder, '资产-2.json'), 'utf8')).toBe('mine');

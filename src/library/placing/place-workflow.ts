@@ -8,7 +8,7 @@ import { bringIntoView } from '../../canvas/stage/view/fitting';
 import type { Point } from '../../canvas/stage/view/view';
 import { ASSET_PICTURES, type Asset } from '../../contract/library';
 import { request } from '../../desktop/seam';
-import { picturesNamed, withNames } from '../store/carried-pictures';
+import { picturesNamed, withNames } from '../store/workflow-pictures';
 
 /**
  * Puts a workflow of the library on the canvas, with its corner at a world point or in the middle of the view. Its pictures

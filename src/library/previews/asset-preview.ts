@@ -4,7 +4,7 @@ import { loadImageElement, pictureSize } from '../../canvas/stage/media/pictures
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
 import { selection } from '../../canvas/stage/selection';
 import { joined } from '../../shell/texts';
-import { assetPreviewPlaceholder, blankPreview, buildWorkflowPreviewDataURL, PREVIEW } from './drawn-preview';
+import { assetPreviewPlaceholder, blankPreview, buildWorkflowPreviewDataURL, PREVIEW_SIZE } from './drawn-preview';
 import { PREVIEW_QUALITY } from './small-picture';
 
 interface Previewed {
@@ -29,9 +29,9 @@ async function selectedCover(): Promise<string> {
   if (!source) return '';
   const picture = await loadImageElement(source);
   const { width, height } = pictureSize(picture);
-  const scale = Math.max(PREVIEW.width / width, PREVIEW.height / height);
+  const scale = Math.max(PREVIEW_SIZE.width / width, PREVIEW_SIZE.height / height);
   const { canvas, pen } = blankPreview();
-  const [left, top] = [(PREVIEW.width - width * scale) / 2, (PREVIEW.height - height * scale) / 2];
+  const [left, top] = [(PREVIEW_SIZE.width - width * scale) / 2, (PREVIEW_SIZE.height - height * scale) / 2];
   pen.imageSmoothingQuality = 'high';
   pen.drawImage(picture, left, top, width * scale, height * scale);
   return canvas.toDataURL('image/jpeg', PREVIEW_QUALITY);

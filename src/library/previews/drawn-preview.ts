@@ -7,7 +7,7 @@ import { unionOf } from '../../canvas/stage/view/boxes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { PREVIEW_QUALITY } from './small-picture';
 
-export const PREVIEW = { width: 720, height: 420 };
+export const PREVIEW_SIZE = { width: 720, height: 420 };
 
 /** Where a workflow is drawn, below its name. */
 const AREA = { x: 50, y: 80, width: 620, height: 300 };
@@ -88,11 +88,11 @@ export function buildWorkflowPreviewDataURL(template: WorkflowTemplate | null | 
 export function assetPreviewPlaceholder(title: string, subtitle: string, kind: 'workflow' | 'asset'): string {
   const { canvas, pen } = blankPreview();
   const isWorkflow = kind === 'workflow';
-  const ground = pen.createLinearGradient(0, 0, PREVIEW.width, PREVIEW.height);
+  const ground = pen.createLinearGradient(0, 0, PREVIEW_SIZE.width, PREVIEW_SIZE.height);
   ground.addColorStop(0, '#f3eee5');
   ground.addColorStop(1, '#dbe3e5');
   pen.fillStyle = ground;
-  pen.fillRect(0, 0, PREVIEW.width, PREVIEW.height);
+  pen.fillRect(0, 0, PREVIEW_SIZE.width, PREVIEW_SIZE.height);
   pen.fillStyle = SELECT_BLUE;
   pen.fillRect(48, 48, 54, 5);
   const name = title || (isWorkflow ? '工作流资产' : '通用资产');
@@ -113,11 +113,11 @@ export function assetPreviewPlaceholder(title: string, subtitle: string, kind: '
 }
 
 export function blankPreview(): { canvas: HTMLCanvasElement; pen: CanvasRenderingContext2D } {
-  const canvas = Object.assign(document.createElement('canvas'), PREVIEW);
+  const canvas = Object.assign(document.createElement('canvas'), PREVIEW_SIZE);
   const pen = canvas.getContext('2d');
   if (!pen) throw new Error('无法生成预览图');
   pen.fillStyle = '#f5f1ea';
-  pen.fillRect(0, 0, PREVIEW.width, PREVIEW.height);
+  pen.fillRect(0, 0, PREVIEW_SIZE.width, PREVIEW_SIZE.height);
   return { canvas, pen };
 }
 

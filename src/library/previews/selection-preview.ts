@@ -8,7 +8,7 @@ import { fastVisualNodeRect, unionOf } from '../../canvas/stage/view/boxes';
 import { zoom } from '../../canvas/stage/view/view';
 import { failureText } from '../../contract/plain';
 import { drawRegion } from '../../storage/export/draw-region';
-import { blankPreview, drawNode, PREVIEW } from './drawn-preview';
+import { blankPreview, drawNode, PREVIEW_SIZE } from './drawn-preview';
 import { PREVIEW_QUALITY } from './small-picture';
 
 /** Around the nodes, in pixels of the picture. */
@@ -24,7 +24,7 @@ export async function captureWorkflowCompositePreview(): Promise<string> {
   const bounds = unionOf(nodes.map(fastVisualNodeRect));
   if (!bounds) return '';
   const showing = projectScope()?.showing;
-  const { width, height } = PREVIEW;
+  const { width, height } = PREVIEW_SIZE;
   // No larger than life: a single note would fill the picture with three words.
   const scale = Math.min(1, (width - 2 * MARGIN) / bounds.width, (height - 2 * MARGIN) / bounds.height);
   const onPicture = { width: width / scale, height: height / scale };

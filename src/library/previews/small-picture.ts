@@ -9,7 +9,7 @@ export const PREVIEW_QUALITY = 0.86;
 const LONGEST = 200_000;
 
 /** A preview as a small JPEG, unless it is small already; empty for what cannot be decoded. */
-export async function smallPicture(dataURL: string): Promise<string> {
+export async function asPreview(dataURL: string): Promise<string> {
   if (dataURL.length <= LONGEST) return dataURL;
   const loaded = await loadReduced(dataURL, PREVIEW_EDGE).catch(() => null);
   return loaded ? thumbDataURLFromElement(loaded.picture, PREVIEW_EDGE, PREVIEW_QUALITY) : '';

@@ -5,7 +5,7 @@ import { clonePlain, failureText } from '../../contract/plain';
 import { getRecipeSnapshot } from '../../generation/recipes/current-recipe';
 import { captureAssetPreview } from '../previews/asset-preview';
 import { captureWorkflowCompositePreview } from '../previews/selection-preview';
-import { carryPictures, picturesNamed } from '../store/carried-pictures';
+import { copyCarried, picturesNamed } from '../store/workflow-pictures';
 import { askForPlace, keepAsset } from './keep';
 
 /** Keeps the selected nodes as a workflow, with all pictures that they show. Answers whether they are kept. */
@@ -28,7 +28,7 @@ export async function saveCurrentWorkflow(): Promise<boolean> {
     if (names.length > 0) say(`正在保存工作流和 ${names.length} 张图片…`);
     let missing = 0;
     await keepAsset(place, async (stored) => {
-      const pictures = await carryPictures(project.path, names, stored);
+      const pictures = await copyCarried(project.path, names, stored);
       missing = names.length - pictures.length;
       return { preview, recipe: { ...recipe }, graph, pictures };
     });

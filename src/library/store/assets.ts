@@ -4,7 +4,7 @@ import type { Asset, ListedAsset } from '../../contract/library';
 import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { askAppConfirm } from '../../shell/dialogs';
-import { smallPicture } from '../previews/small-picture';
+import { asPreview } from '../previews/small-picture';
 import { earlierAssets } from './earlier-assets';
 
 /** The library holds no more entries. */
@@ -46,7 +46,7 @@ async function load(): Promise<void> {
 
 async function takeEarlierAssets(): Promise<void> {
   for (const { asset, taken } of earlierAssets()) {
-    await request('library:save', { ...asset, preview: await smallPicture(asset.preview) });
+    await request('library:save', { ...asset, preview: await asPreview(asset.preview) });
     taken();
   }
 }

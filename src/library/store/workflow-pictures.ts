@@ -24,7 +24,7 @@ export function withNames(graph: Graph, names: ReadonlyMap<string, string>): Gra
 }
 
 /** Stores copies of these pictures in the library, as far as they are there. `stored` is told each file. */
-export async function carryPictures(
+export async function copyCarried(
   projectPath: string,
   names: readonly string[],
   stored: (file: string) => void,
