@@ -1,6 +1,7 @@
 import { ASSET_PICTURES } from './contract/library';
 import { RECEIVED } from './contract/services';
-import { registerDeliverableRequests } from './deliverables/main';
+import { RELEASE_PICTURES } from './contract/updates';
+import { flushTaobaoLogin, registerDeliverableRequests, TAOBAO_QUIT_FLUSH_TIMEOUT_MS } from './deliverables/main';
 import { receiveCancels } from './desktop/main/seam';
 import { registerLibraryRequests } from './library/main';
 import { receivedRoute, registerServiceRequests } from './providers/main';
@@ -20,7 +21,7 @@ import {
   thumbnailRoute,
   uploadRoute,
 } from './storage/main';
-import { registerUpdateRequests } from './update-service/main';
+import { endUpdates, registerUpdateRequests, releasePictureRoute, startUpdateService } from './update-service/main';
 
 /** Puts the main process together: one line for each thing that a subsystem adds. */
 await startApplication({
@@ -42,7 +43,14 @@ await startApplication({
     uploads: uploadRoute,
     [RECEIVED]: receivedRoute,
     [ASSET_PICTURES]: assetRoute,
+    [RELEASE_PICTURES]: releasePictureRoute,
   },
-  startSteps: [prepareFileThread, startCanvasMaintenance, startAutomaticVersions, removeUnfinishedCopies],
-  quitSteps: [],
+  startSteps: [
+    prepareFileThread,
+    startCanvasMaintenance,
+    startAutomaticVersions,
+    removeUnfinishedCopies,
+    startUpdateService,
+  ],
+  quitSteps: [{ name: 'marketplace login', limit: TAOBAO_QUIT_FLUSH_TIMEOUT_MS, run: flushTaobaoLogin }, endUpdates],
 });

@@ -14,8 +14,10 @@ import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engine
 import type { ImageServiceRequests } from './image-services';
 import type { Asset, IncomingAsset, ListedAsset, StoredAsset } from './library';
 import type { Available, Outcome } from './outcome';
+import type { ProductRequests } from './products';
 import type { ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
+import type { UpdateRequests, UpdateSnapshot } from './updates';
 import type { CanvasVersionMeta, CreatedVersion, RestoredVersion } from './versions';
 
 /** A part of the page in its pixels. Without a width or a height it reaches to the page's edge. */
@@ -71,7 +73,8 @@ interface ProjectRequests {
   'project:keptTabs': Call<string, string | null>;
   /** Whether a project is in this folder, as far as can be said now. */
   'project:isThere': Call<{ projectId: string; projectPath: string }, boolean>;
-  'project:guide': Call<undefined, Outcome<{ project: ProjectRecord; exists: boolean }>>;
+  /** `earlier` is the folder of a guide that has been set aside for a newer one. While it is open, it stays as it is. */
+  'project:guide': Call<{ isOpen: boolean }, Outcome<{ project: ProjectRecord; exists: boolean; earlier?: string }>>;
   'project:cover': Call<
     { projectPath: string },
     Available<{ dataURL: string; width: number; height: number; name: string; cached: true }>
@@ -125,7 +128,10 @@ interface ExportRequests {
   /** Also null when the picture could not be saved, which the user has been told. */
   'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
   'export:webPage': Call<{ html: string; title?: string }, string | null>;
+  'export:list': Call<{ text: string; title: string; extension: 'csv' | 'json' }, string | null>;
+  /** The pages of a book come one by one; `export:pdf` ends it, unless `export:dropPDF` says that nobody wants it. */
   'export:pdfPage': Call<{ book: string; page: string }, undefined>;
+  'export:dropPDF': Call<undefined, undefined>;
   'export:pdf': Call<{ book: string; aspect: string; title?: string }, string | null>;
 }
 
@@ -212,9 +218,19 @@ export interface ClipboardContent {
   mark: string;
 }
 
+/** A stored picture that is copied for the user, under a name that says something, as it is seen. */
+export interface PictureToCopy {
+  /** The stored file. */
+  name: string;
+  /** What the user calls the picture. */
+  label: string;
+  /** It is mirrored along its own sides before it is turned. */
+  turned?: { rotation: number; flipX: boolean; flipY: boolean };
+}
+
 interface ImageFileRequests {
   'project:exportImages': Call<
-    { projectPath: string; items: Array<{ name: string; label: string }> },
+    { projectPath: string; items: PictureToCopy[] },
     Outcome<{ dir: string; copied: number; skipped: number }>
   >;
   'project:openFolder': Call<{ projectPath: string; sub?: string }, Outcome<{ path: string }>>;
@@ -242,8 +258,10 @@ export interface Requests
     LibraryRequests,
     ThumbRequests,
     ImageFileRequests,
+    ProductRequests,
     ServiceRequests,
-    ImageServiceRequests {}
+    ImageServiceRequests,
+    UpdateRequests {}
 
 /** The few requests for which the page's script waits. */
 export interface SyncRequests {
@@ -275,4 +293,5 @@ export interface Events {
   'window:safe-render-mode': undefined;
   /** There are stored engine settings, and they cannot be read now. */
   'engines:unreadable': undefined;
+  'update:changed': UpdateSnapshot;
 }

@@ -11,6 +11,7 @@ import { registerVersionRequests } from './versions/version-requests';
 export { removeUnfinishedCopies } from './backups/unfinished-copies';
 export { prepareFileThread } from './canvas/file-threads';
 export { startCanvasMaintenance } from './canvas/maintenance';
+export { miniature } from './decoding/decoder';
 export { fileSize } from './durable-files';
 export { chooseFile, writeChosenFiles } from './export/chosen-file';
 export { imageType } from './file-names';
@@ -23,6 +24,7 @@ export {
   saveAssetImage,
   saveForeignPicture,
 } from './images/asset-images';
+export { writeImageBytes } from './images/new-images';
 export { pictureRoute } from './images/picture-route';
 export { uploadRoute } from './images/upload-route';
 export { askForPaths } from './open-dialog';

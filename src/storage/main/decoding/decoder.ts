@@ -1,7 +1,7 @@
 import type { ImageSize } from '../../../contract/image-header';
 import { turnsByKey } from '../../../contract/turns';
 import { type DecodingProcess, ProcessGone, startDecodingProcess } from './decoding-process';
-import type { PictureSource, Size } from './picture-process';
+import type { PictureSource, Size, Turned } from './picture-process';
 
 /** After so many milliseconds without work, the process gives its memory back. */
 const PATIENCE = 10_000;
@@ -29,10 +29,26 @@ export async function isDrawing(bytes: Buffer): Promise<boolean> {
   return paper !== null && paper > 0.5;
 }
 
+/** The picture upright at a given width, with the full size; null when it cannot be decoded. */
+export async function miniature(bytes: Buffer, width: number): Promise<(ImageSize & { png: Buffer }) | null> {
+  const made = await work((process) => process.run('convert', { source: bytes, width }));
+  return made && { png: Buffer.from(made.png), w: made.full.width, h: made.full.height };
+}
+
 /** The picture upright as PNG; null when it cannot be decoded. */
 export async function uprightPNG(bytes: Buffer): Promise<Buffer | null> {
-  const png = await work((process) => process.run('convert', bytes));
-  return png && Buffer.from(png);
+  const made = await work((process) => process.run('convert', { source: bytes }));
+  return made && Buffer.from(made.png);
+}
+
+/** The picture as JPEG; null when it cannot be decoded. */
+export async function jpegOf(bytes: Buffer): Promise<Uint8Array | null> {
+  return work((process) => process.run('jpeg', bytes));
+}
+
+/** The picture of a file mirrored and turned, in a file of the same type; null when it cannot be decoded. */
+export function turnedPicture(path: string, ending: string, turned: Turned): Promise<Uint8Array | null> {
+  return work((process) => process.run('turn', { source: path, ending, ...turned }));
 }
 
 /** The picture upright in small sizes, each the longer side in pixels; null when it cannot be decoded. */
