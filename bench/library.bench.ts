@@ -10,7 +10,7 @@ import { newUser } from './new-user';
 import { storePictures } from './stored-pictures';
 
 const ENTRIES = 80;
-const ROUNDS = 5;
+const ROUNDS = 3;
 /** Every third entry is a workflow. */
 const GRAPH = { version: 1, nodes: [{ id: 'a', type: 'image' }], edges: [] };
 
@@ -38,21 +38,29 @@ await bringing.page.getByRole('button', { name: '导入', exact: true }).click()
 await bringing.told(`已导入 ${ENTRIES} 个资产`);
 await bringing.close();
 
-const longest: Record<string, number[]> = { opened: [], scrolled: [], searched: [] };
+const longest = {
+  'the drawer opens with the project’s own pictures, for comparison': [] as number[],
+  'the library is shown': [] as number[],
+  'it is scrolled': [] as number[],
+  'it is searched': [] as number[],
+};
 for (let round = 0; round < ROUNDS; round += 1) {
   const studio = await openStudio({ userData });
   const { page } = studio;
   await studio.projectOpen('board');
   await page.waitForTimeout(6000);
-  const note = async (what: string, run: () => Promise<unknown>) => {
-    longest[what]?.push(Math.max(...(await framesDuring(page, run))));
+  const note = async (what: keyof typeof longest, run: () => Promise<unknown>) => {
+    longest[what].push(Math.max(...(await framesDuring(page, run))));
   };
-  await note('opened', () => studio.openLibrary('通用资产'));
+  await note('the drawer opens with the project’s own pictures, for comparison', () =>
+    page.keyboard.press('Control+k'),
+  );
+  await note('the library is shown', () => studio.openLibrary('通用资产'));
   await page.locator('#studio-assets').hover();
-  await note('scrolled', async () => {
+  await note('it is scrolled', async () => {
     for (let step = 0; step < 30; step += 1) await page.mouse.wheel(0, 120);
   });
-  await note('searched', () => page.getByPlaceholder('搜索当前资产').pressSequentially('客厅 1', { delay: 60 }));
+  await note('it is searched', () => page.getByPlaceholder('搜索当前资产').pressSequentially('客厅 1', { delay: 60 }));
   await studio.kill();
 }
 await removeUserData(userData);
@@ -60,5 +68,5 @@ rmSync(folder, { recursive: true });
 
 for (const [what, frames] of Object.entries(longest)) {
   const all = frames.map((frame) => frame.toFixed(0)).join(', ');
-  console.log(`  longest frame while it is ${what}: ${median(frames).toFixed(0)} ms (of ${all}; target: at most 50)`);
+  console.log(`  longest frame when ${what}: ${median(frames).toFixed(0)} ms (of ${all}; target: at most 50)`);
 }

@@ -3,6 +3,9 @@ import type { EdgeRecord, NodeRecord } from './canvas-state';
 /** Where the page finds the pictures of the asset library. `img:write` stores one in a project by the same text. */
 export const ASSET_PICTURES = 'library';
 
+/** Where the page finds what an entry looks like: by its id, and when it was saved. */
+export const ASSET_PREVIEWS = 'library-previews';
+
 /** A picture as it has come into the library. */
 export interface StoredAsset {
   name: string;
@@ -63,8 +66,10 @@ export type AssetKind = 'workflow' | 'images' | 'asset';
 
 /** An entry as a list shows it. */
 export interface ListedAsset
-  extends Pick<Asset, 'id' | 'name' | 'category' | 'description' | 'version' | 'createdAt' | 'preview' | 'recipe'> {
+  extends Pick<Asset, 'id' | 'name' | 'category' | 'description' | 'version' | 'createdAt' | 'recipe'> {
   kind: AssetKind;
+  /** The address of its preview; empty without one. */
+  preview: string;
   /** Of a workflow. */
   nodes: number;
   edges: number;

@@ -32,6 +32,7 @@ let query = '';
 /** The entry whose preview is shown large. */
 let openId = '';
 let trouble = '';
+let isSeen = false;
 
 /** Puts the library into the left drawer, beside the pictures of the open project. */
 export function startLibraryDrawer(): void {
@@ -41,7 +42,13 @@ export function startLibraryDrawer(): void {
   for (const element of [scopes, view]) letGoAfterMouse(element);
   followAssetScope(draw);
   followAssets(draw);
-  followSelection(() => isShown() && draw());
+  followSelection(() => isSeen && draw());
+  // Nobody sees the list while the drawer is closed, and the canvas changes all the time.
+  const seen = new IntersectionObserver(([entry]) => {
+    isSeen = entry?.isIntersecting ?? false;
+    if (isSeen) draw();
+  });
+  seen.observe(view);
   registerCommand({
     id: 'search-assets',
     label: '搜索资产',
@@ -53,10 +60,6 @@ export function startLibraryDrawer(): void {
     },
   });
   draw();
-}
-
-function isShown(): boolean {
-  return !view.hidden && drawerBody('left').classList.contains('open');
 }
 
 /** The library is read when somebody wants to see it. */

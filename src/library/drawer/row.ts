@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { ASSET_PICTURES, type ListedAsset } from '../../contract/library';
 import { aliasOf } from '../../providers/registry/model-names';
@@ -82,6 +83,7 @@ function largePreview({ cover }: ListedAsset, preview: string, words: string): T
 }
 
 async function use(asset: ListedAsset): Promise<void> {
+  if (!requireProject()) return;
   await applyAsset(asset);
   closeCanvasDrawers();
 }

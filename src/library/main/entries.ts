@@ -1,6 +1,6 @@
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type Asset, assetKindOf, type ListedAsset } from '../../contract/library';
+import { ASSET_PREVIEWS, type Asset, assetKindOf, type ListedAsset } from '../../contract/library';
 import { asRecord, parseJSON } from '../../contract/plain';
 import { turnsByKey } from '../../contract/turns';
 import { isMissing, patiently } from '../../desktop/main/disk-troubles';
@@ -20,6 +20,11 @@ interface Entries {
 }
 
 const { inTurn } = turnsByKey();
+
+/** It names a file. */
+export function isEntryId(id: string): boolean {
+  return /^[a-z\d-]{1,80}$/i.test(id);
+}
 
 export async function readEntries(): Promise<Entries> {
   const names = await readdir(entryPath()).catch((failure) => {
@@ -60,7 +65,7 @@ export function dropEntry(id: string): Promise<void> {
 }
 
 /** Deletes those of these pictures that no entry names. */
-export function releasePictures(files: readonly string[]): Promise<void> {
+export function releaseFiles(files: readonly string[]): Promise<void> {
   return inTurn('library', () => deleteUnnamed(files));
 }
 
@@ -78,7 +83,7 @@ export function listed(asset: Asset): ListedAsset {
     description,
     version,
     createdAt,
-    preview,
+    preview: preview && `${ASSET_PREVIEWS}/${id}/${createdAt}`,
     ...(recipe && { recipe }),
     kind: assetKindOf(asset),
     nodes: graph?.nodes.length ?? 0,

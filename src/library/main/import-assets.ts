@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { IncomingAsset, StoredAsset } from '../../contract/library';
 import { asRecord, isRecord } from '../../contract/plain';
 import { askForPaths, saveForeignPicture } from '../../storage/main';
-import { filesOf, releasePictures } from './entries';
+import { filesOf, releaseFiles } from './entries';
 import { readExchangeText } from './exchange-text';
 import { readContent } from './stored-entry';
 
@@ -23,11 +23,11 @@ export async function readChosenAssets(begins: (files: number) => void): Promise
   try {
     for (const path of paths) assets.push(...(await readAssets(path, stored)));
   } catch (failure) {
-    await releasePictures(stored);
+    await releaseFiles(stored);
     throw failure;
   }
   const used = new Set(assets.flatMap(filesOf));
-  await releasePictures(stored.filter((file) => !used.has(file)));
+  await releaseFiles(stored.filter((file) => !used.has(file)));
   return assets;
 }
 

@@ -1,13 +1,14 @@
 import { z } from 'zod';
 import type { Asset } from '../../contract/library';
 import { handle, nothing } from '../../desktop/main/seam';
-import { dropEntry, listed, readEntries, readEntry, releasePictures, saveEntry } from './entries';
+import { dropEntry, isEntryId, listed, readEntries, readEntry, releaseFiles, saveEntry } from './entries';
 import { writeLibrary } from './export-assets';
 import { readChosenAssets } from './import-assets';
 import { readContent } from './stored-entry';
 
-/** It names a file. */
-const entryId = z.string().regex(/^[a-z\d-]{1,80}$/i);
+export { assetPreviewRoute } from './preview-route';
+
+const entryId = z.string().refine(isEntryId);
 
 const newEntry = z.looseObject({ id: entryId, createdAt: z.number() }).transform((entry, context): Asset => {
   const content = readContent(entry);
@@ -36,7 +37,7 @@ export function registerLibraryRequests(): void {
     return undefined;
   });
   handle('library:release', z.array(z.string()), async (files) => {
-    await releasePictures(files);
+    await releaseFiles(files);
     return undefined;
   });
   handle('library:export', nothing, () => writeLibrary());
