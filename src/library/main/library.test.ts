@@ -3,12 +3,12 @@ import { join } from 'node:path';
 import { dialog } from 'electron';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Asset, IncomingAsset } from '../../contract/library';
+import type { Asset, IncomingAsset, ListedAsset, StoredAsset } from '../../contract/library';
 import { registerStorageRequests } from '../../storage/main';
 import { rememberFolders } from '../../storage/main/projects/known-folders';
 import { newUserData, pageRequests, userChooses } from '../../storage/main/test-user-data';
 import { writeLibrary } from './export-assets';
-import { registerLibraryRequests } from './index';
+import { assetPreviewRoute, registerLibraryRequests } from './index';
 
 /** Larger than what is written, or read, at a time. */
 const photograph = await sharp({
@@ -108,6 +108,19 @@ test('the library goes into a file and comes back from it with every picture, on
   const brought = [flow?.pictures?.[0]?.file, set?.images?.[0]?.file];
   for (const file of brought) expect(readFileSync(inLibrary('images', file ?? '')).equals(photograph)).toBe(true);
   expect(new Set([...brought, first, second]).size).toBe(4);
+});
+
+test('the page gets the small copy of a picture as the entry’s preview, and no other file', async () => {
+  const { name, thumb } = (await ask('asset:copyImage', {
+    projectPath: project,
+    name: 'content-a.png',
+  })) as StoredAsset;
+  await ask('library:save', entry('set', 7, { kind: 'images', images: [image(name)], preview: thumb }));
+  const { assets } = (await ask('library:list')) as { assets: ListedAsset[] };
+  const serve = (path: string) => assetPreviewRoute(path.split('/').slice(1), new Request('virda://studio/'));
+  const answer = await serve(assets[0]?.preview ?? '');
+  expect(await sharp(await answer.arrayBuffer()).metadata()).toMatchObject({ format: 'webp', width: 360 });
+  expect((await serve('library-previews/..%2Fentries%2Fset')).status).toBe(404);
 });
 
 test('a library that no program could read as one text goes into several files, and replaces no other file', async () => {

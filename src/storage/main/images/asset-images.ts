@@ -56,7 +56,7 @@ async function store(
   const { full, pictures: [small] = [] } = (await reducedPictures(path, [THUMB_EDGE])) ?? {};
   return {
     name,
-    thumb: small ? imageDataURL('.webp', Buffer.from(small)) : '',
+    thumb: small ? imageDataURL('small.webp', Buffer.from(small)) : '',
     width: full?.width ?? 0,
     height: full?.height ?? 0,
     label: label || '图片素材',
