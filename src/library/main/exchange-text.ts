@@ -5,19 +5,16 @@ const BACKSLASH = 0x5c;
 /** What stands before a picture, within so many letters. */
 const BEFORE_PICTURE = /"dataURL"\s*:\s*"$/;
 const LOOKED_AT = 40;
-/** No text can be longer. */
-const LONGEST = 2 ** 29 - 25;
 
 /**
- * What a JSON file says, however large it is: each text called `dataURL` is given to `take` when its turn comes, and
- * stands in the answer as what that has made of it.
+ * What a JSON file says, however large it is. Each picture, a data URL called `dataURL`, is given to `take` as its bytes, and
+ * is in the answer what that has made of it.
  */
-export async function readExchangeText(path: string, take: (text: string) => Promise<string>): Promise<unknown> {
+export async function readExchangeText(path: string, take: (picture: Buffer) => Promise<string>): Promise<unknown> {
   /** All but the pictures, and the last letters of it. */
   const rest: Buffer[] = [];
   let last = '';
-  /** What has come so far of a picture. */
-  let picture: Buffer[] | null = null;
+  let picture: PictureText | null = null;
   let isInText = false;
   let slashes = 0;
   const keep = (part: Buffer) => {
@@ -29,22 +26,44 @@ export async function readExchangeText(path: string, take: (text: string) => Pro
       const quote = isInText ? closingQuote(chunk, at, slashes) : chunk.indexOf(QUOTE, at);
       const end = quote < 0 ? chunk.length : quote;
       const part = chunk.subarray(at, end);
-      if (picture) picture.push(part);
+      if (picture) picture.add(part);
       else keep(part);
       slashes = isInText && quote < 0 ? slashesBefore(chunk, end, at, slashes) : 0;
       at = end + 1;
       if (quote < 0) continue;
-      if (picture) keep(Buffer.from(JSON.stringify(await take(textOf(picture))).slice(1, -1)));
+      if (picture) keep(Buffer.from(JSON.stringify(await take(picture.bytes())).slice(1, -1)));
       keep(chunk.subarray(quote, quote + 1));
       isInText = !isInText;
-      picture = isInText && BEFORE_PICTURE.test(last) ? [] : null;
+      picture = isInText && BEFORE_PICTURE.test(last) ? pictureText() : null;
     }
   }
-  return JSON.parse(
-    Buffer.concat(rest)
-      .toString()
-      .replace(/^\uFEFF/, ''),
-  );
+  const text = Buffer.concat(rest).toString();
+  return JSON.parse(text.replace(/^\uFEFF/, ''));
+}
+
+type PictureText = ReturnType<typeof pictureText>;
+
+/** The text of a picture as it comes, decoded part by part: all at once would hold up the main process. */
+function pictureText() {
+  const decoded: Buffer[] = [];
+  let isBegun = false;
+  let left = '';
+  return {
+    add(part: Buffer): void {
+      // Some programs write each slash with a backslash before it.
+      left += part.toString('latin1').replaceAll('\\', '');
+      if (!isBegun) {
+        const comma = left.indexOf(',');
+        if (comma < 0) return;
+        isBegun = true;
+        left = left.slice(comma + 1);
+      }
+      const whole = left.length - (left.length % 4);
+      decoded.push(Buffer.from(left.slice(0, whole), 'base64'));
+      left = left.slice(whole);
+    },
+    bytes: () => Buffer.concat([...decoded, Buffer.from(isBegun ? left : '', 'base64')]),
+  };
 }
 
 /** Where a text ends; below 0 when that is not in this chunk. */
@@ -59,10 +78,4 @@ function slashesBefore(chunk: Buffer, place: number, from: number, before: numbe
   let at = place;
   while (at > from && chunk[at - 1] === BACKSLASH) at -= 1;
   return place - at + (at === from ? before : 0);
-}
-
-/** Pictures have no other signs that are written in two ways. */
-function textOf(parts: Buffer[]): string {
-  const length = parts.reduce((sum, part) => sum + part.length, 0);
-  return length > LONGEST ? '' : Buffer.concat(parts).toString('latin1').replaceAll('\\/', '/');
 }

@@ -35,8 +35,7 @@ export async function readChosenAssets(begins: (files: number) => void): Promise
 async function readAssets(path: string, stored: string[]): Promise<IncomingAsset[]> {
   /** By names that nobody outside can know. */
   const taken = new Map<unknown, StoredAsset>();
-  const content = await readExchangeText(path, async (text) => {
-    const bytes = Buffer.from(text.slice(text.indexOf(',') + 1), 'base64');
+  const content = await readExchangeText(path, async (bytes) => {
     const answer = await saveForeignPicture(bytes);
     if (!answer) return '';
     stored.push(answer.name);

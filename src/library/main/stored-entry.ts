@@ -65,7 +65,7 @@ function sideOf(value: unknown): number {
   return Math.max(0, Math.round(Number(value) || 0));
 }
 
-/** No address: whoever looks at the library asks nobody for a picture. */
+/** No address, and no drawing that could hold a script: the page shows it as its own. */
 function pictureText(value: unknown): string {
-  return typeof value === 'string' && value.startsWith('data:image/') ? value : '';
+  return typeof value === 'string' && /^data:image\/(png|jpe?g|webp|gif|avif);base64,/i.test(value) ? value : '';
 }
