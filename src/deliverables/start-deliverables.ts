@@ -1,2 +1,6 @@
+import { startPlanting } from './planting/start-planting';
+
 /** Lets the user hand something to the client: books of pictures, and lists of furnishing. */
-export function startDeliverables(): void {}
+export function startDeliverables(): void {
+  startPlanting();
+}
