@@ -1,5 +1,6 @@
 import type { Card } from '../../canvas/cards/card';
 import { graphInputNodesForPort } from '../../canvas/graph/connected';
+import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
 import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { isUpright, mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
@@ -130,7 +131,13 @@ export function syncSoftPlantProductSlots(card: CanvasNode, config: SoftPlantCon
 
 /** The product that a picture of the canvas shows. */
 export function itemShownBy(node: CanvasNode): SoftPlantItem {
-  return softPlantItemDefaults({ ...describedBy(node.vdLabel), sourceNodeId: node.vdId });
+  return softPlantItemDefaults({ ...describedBy(labelOf(node)), sourceNodeId: node.vdId });
+}
+
+/** What the user, or its file, calls a picture; empty where neither does. */
+export function labelOf(node: CanvasNode): string {
+  const name = pictureName(node);
+  return name.startsWith(UNNAMED_PICTURE) ? '' : name;
 }
 
 /** The pictures of the canvas that can show a product, those that are connected first. */

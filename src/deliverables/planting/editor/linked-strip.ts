@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
-import { itemShownBy } from '../soft-plant-node';
+import { itemShownBy, labelOf } from '../soft-plant-node';
 import type { PlantingEditor } from './open-editor';
 import { softPlantNodeThumb } from './thumbnails';
 
@@ -24,7 +24,7 @@ export function linkedStrip(editor: PlantingEditor, linked: readonly CanvasNode[
 
 function tile(editor: PlantingEditor, node: CanvasNode): TemplateResult {
   const listed = editor.config.items.find(({ sourceNodeId }) => sourceNodeId === node.vdId);
-  const name = node.vdLabel || '未命名图片';
+  const name = labelOf(node) || '未命名图片';
   const press = () => {
     if (listed) {
       editor.choose(listed.id, '这件已经在清单里，直接拖框指定落位');

@@ -17,6 +17,7 @@ import { runSoftPlant } from '../run-planting';
 import {
   changePlanting,
   isSoftPlantNode,
+  labelOf,
   plantingOf,
   type SoftPlantNode,
   softPlantPendingItems,
@@ -123,7 +124,7 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       shownId = node?.vdId ?? '';
       const picture = node && (await mediaOutputDataURL(node, 1600).catch(() => ''));
       if (shownId !== (node?.vdId ?? '')) return;
-      if (picture) space = { picture, label: node?.vdLabel || '空间图已就绪' };
+      if (picture) space = { picture, label: labelOf(node) || '空间图已就绪' };
       else if (node) space = { words: '空间图读取失败，请确认它是本项目的图片' };
       else space = { words: '先把空间图连接到软装植入节点的左侧第一个输入口', label: '未接空间图' };
       update();

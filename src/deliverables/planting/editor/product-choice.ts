@@ -15,7 +15,7 @@ import {
   type SoftPlantItem,
   softPlantItemDefaults,
 } from '../planting';
-import { softPlantItemHasImage } from '../soft-plant-node';
+import { labelOf, softPlantItemHasImage } from '../soft-plant-node';
 
 const THUMB_EDGE = 260;
 
@@ -28,7 +28,7 @@ export function furnishingProducts(): SoftItem[] {
 
 /** A picture of the canvas shows the product from now on. */
 export function takeNode(item: SoftPlantItem, node: CanvasNode): void {
-  take(item, { sourceNodeId: node.vdId }, node.vdLabel);
+  take(item, { sourceNodeId: node.vdId }, labelOf(node));
 }
 
 /** It is one of a furnishing list. */

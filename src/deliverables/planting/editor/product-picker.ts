@@ -6,7 +6,7 @@ import { say } from '../../../canvas/stage/say';
 import { clamp } from '../../../contract/numbers';
 import { failureText } from '../../../contract/plain';
 import type { SoftPlantItem } from '../planting';
-import { softPlantProductCandidates } from '../soft-plant-node';
+import { labelOf, softPlantProductCandidates } from '../soft-plant-node';
 import type { PlantingEditor } from './open-editor';
 import { furnishingProducts, softPlantImportProductImage, takeFurnishing, takeNode } from './product-choice';
 import { softPlantNodeThumb } from './thumbnails';
@@ -51,7 +51,7 @@ export function productPicker(editor: PlantingEditor, picking: () => string): Pi
   const nodeEntry = (node: CanvasNode, isLinked: boolean) => {
     const item = editor.config.items.find(({ sourceNodeId }) => sourceNodeId === node.vdId);
     const thumb = until(softPlantNodeThumb(node).then(picture), html`<i>···</i>`);
-    return entry(thumb, node.vdLabel || '未命名图片', isLinked && item ? '已连入' : '点选使用', () => {
+    return entry(thumb, labelOf(node) || '未命名图片', isLinked && item ? '已连入' : '点选使用', () => {
       const now = nodeById(node.vdId);
       if (now) give((chosen) => takeNode(chosen, now), '已改用连线图');
       else say('这张图已经不在了', true);
