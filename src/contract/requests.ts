@@ -125,6 +125,7 @@ interface ExportRequests {
   /** Also null when the picture could not be saved, which the user has been told. */
   'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
   'export:webPage': Call<{ html: string; title?: string }, string | null>;
+  'export:list': Call<{ text: string; title: string; extension: 'csv' | 'json' }, string | null>;
   'export:pdfPage': Call<{ book: string; page: string }, undefined>;
   'export:pdf': Call<{ book: string; aspect: string; title?: string }, string | null>;
 }
@@ -195,9 +196,19 @@ export interface ClipboardContent {
   mark: string;
 }
 
+/** A stored picture that is copied for the user, under a name that says something, as it is seen. */
+export interface PictureToCopy {
+  /** The stored file. */
+  name: string;
+  /** What the user calls the picture. */
+  label: string;
+  /** It is mirrored along its own sides before it is turned. */
+  turned?: { rotation: number; flipX: boolean; flipY: boolean };
+}
+
 interface ImageFileRequests {
   'project:exportImages': Call<
-    { projectPath: string; items: Array<{ name: string; label: string }> },
+    { projectPath: string; items: PictureToCopy[] },
     Outcome<{ dir: string; copied: number; skipped: number }>
   >;
   'project:openFolder': Call<{ projectPath: string; sub?: string }, Outcome<{ path: string }>>;

@@ -1,6 +1,8 @@
+import { startFurnishing } from './furnishing/start-furnishing';
 import { startPlanting } from './planting/start-planting';
 
 /** Lets the user hand something to the client: books of pictures, and lists of furnishing. */
 export function startDeliverables(): void {
+  startFurnishing();
   startPlanting();
 }

@@ -1,6 +1,6 @@
 import { storedTransform, text } from '../../canvas/cards/record-fields';
 import { SELECT_BLUE } from '../../canvas/stage/constants';
-import type { MediaTransform } from '../../canvas/stage/media/sources';
+import type { MediaTransform } from '../../canvas/stage/media/pictures';
 import { randomBase36 } from '../../contract/ids';
 import { clamp } from '../../contract/numbers';
 import { asRecord, isRecord } from '../../contract/plain';
@@ -45,6 +45,8 @@ export interface SoftItem {
   price: number;
   /** The address of the product's page. */
   link: string;
+  /** The brand and the price as the product brought them: they go with it. */
+  fetched?: { brand: string; price: number };
   /** The user has approved of it. */
   confirmed: boolean;
   /** The rendering in which it was found first, and where. */
@@ -69,14 +71,15 @@ const LEAST_SIDE = 0.008;
 
 const UPRIGHT: MediaTransform = { rotation: 0, flipX: false, flipY: false };
 
-const STATUSES = {
+/** By their keys; each is seen in its colour wherever it is shown. */
+export const SOFT_STATUSES = {
   confirmed: { key: 'confirmed', label: '已确认', color: '#5C8A73' },
   matched: { key: 'matched', label: '已匹配', color: '#8A6FB0' },
   detected: { key: 'detected', label: '已识别', color: SELECT_BLUE },
   manual: { key: 'manual', label: '待完善', color: '#B08D57' },
 } as const;
 
-export type SoftStatus = keyof typeof STATUSES;
+export type SoftStatus = keyof typeof SOFT_STATUSES;
 
 const YUAN = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
 
@@ -185,10 +188,10 @@ function placedAt(places: readonly { [Field in keyof SoftPlacement]?: unknown }[
 }
 
 /** How far a piece has come on its way to the client, with the name and the colour of that for the user. */
-export function softItemStatus(item: SoftItem): (typeof STATUSES)[SoftStatus] {
-  if (item.confirmed) return STATUSES.confirmed;
-  if (item.productThumb || item.productImage || item.productImageRemote || item.link) return STATUSES.matched;
-  return item.cropThumb || softItemBox(item) ? STATUSES.detected : STATUSES.manual;
+export function softItemStatus(item: SoftItem): (typeof SOFT_STATUSES)[SoftStatus] {
+  if (item.confirmed) return SOFT_STATUSES.confirmed;
+  if (item.productThumb || item.productImage || item.productImageRemote || item.link) return SOFT_STATUSES.matched;
+  return item.cropThumb || softItemBox(item) ? SOFT_STATUSES.detected : SOFT_STATUSES.manual;
 }
 
 /** How many pieces there are, and how many of each status. */

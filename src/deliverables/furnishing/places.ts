@@ -1,6 +1,6 @@
 import { turnedSize } from '../../canvas/stage/media/decoding/baking';
-import type { Size } from '../../canvas/stage/media/pictures';
-import { type MediaTransform, mediaNodeTransform } from '../../canvas/stage/media/sources';
+import type { MediaTransform, Size } from '../../canvas/stage/media/pictures';
+import { mediaNodeTransform } from '../../canvas/stage/media/sources';
 import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
 import { laidDown } from '../../canvas/stage/textures/laid-down';
 import { clamp } from '../../contract/numbers';

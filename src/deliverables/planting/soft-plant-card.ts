@@ -1,5 +1,6 @@
 import { buildCard, cardRecord } from '../../canvas/cards/card';
 import { cardFooter, cardHead, type Piece, SMALL_TEXT } from '../../canvas/cards/pieces';
+import { text } from '../../canvas/cards/record-fields';
 import { keepStored } from '../../canvas/cards/stored-record';
 import type { Tone } from '../../canvas/cards/tones';
 import { NODE_CARD_H, SELECT_BLUE } from '../../canvas/stage/constants';
@@ -26,24 +27,27 @@ import {
 export const SOFTPLANT_W = 400;
 export const SOFTPLANT_H = NODE_CARD_H;
 
+const MARGIN = 14;
+const INNER = SOFTPLANT_W - 2 * MARGIN;
+
+/** So many products stand on the card. */
 const MOST_ROWS = 9;
-const FIRST_ROW = 60;
-const ROW = 24;
-const NUMBER: Tone = 'rgba(131, 160, 178, 0.13)';
+const FIRST_ROW = 62;
+const ROW = 33;
+
+/** How wide the words on the left and on the right of a row are. */
+const NUMBER = 28;
+const STATUS = 84;
 
 /** In which colour the state of a product stands; that of most is faint. */
-export const STATUS_TONES: Record<string, Tone> = { done: '#5C8A73', failed: '#C46B62' };
+const STATUS_TONES: Record<string, Tone> = { done: '#5C8A73', failed: '#C46B62' };
 
 /** Puts a card on the canvas, whether it is new or stored. */
 export function buildSoftPlantGroup(record: NodeRecord): SoftPlantNode {
-  const card: SoftPlantNode = buildCard(record, {
-    width: SOFTPLANT_W,
-    fields: {
-      vdSoftPlant: storedSoftPlant(record.softPlant, typeof record.room === 'string' ? record.room : ''),
-      vdLabel: SOFT_PLANT_TITLE,
-    },
-    face: (live) => face(live as SoftPlantNode),
-  });
+  const { id, type, x, y, stack, softPlant, room } = record;
+  const vdSoftPlant = storedSoftPlant(softPlant, text(room));
+  const fields = { vdSoftPlant, vdRoom: vdSoftPlant.room, vdLabel: SOFT_PLANT_TITLE };
+  const card: SoftPlantNode = buildCard({ id, type, x, y, stack }, { width: SOFTPLANT_W, fields, face });
   keepStored(card, record, describeSoftPlant(card));
   return card;
 }
@@ -65,53 +69,38 @@ function face(card: SoftPlantNode): Piece[] {
     softPlantSpaceLabel(config),
   );
   const more = items.length - MOST_ROWS;
-  const line = (text: string, place: number): Piece => {
-    return { x: 18, y: FIRST_ROW + ROW * place, width: 364, height: 16, text, tone: 'faint' };
-  };
   return [
-    ...cardHead({ title: title || SOFT_PLANT_TITLE, detail, width: SOFTPLANT_W - 52 }),
+    ...cardHead({ title: title || SOFT_PLANT_TITLE, detail, icon: 'soft', width: INNER - 34 }),
     ...items.slice(0, MOST_ROWS).flatMap(row),
-    ...(more > 0 ? [line(`另有 ${more} 件 · 双击查看全部`, MOST_ROWS)] : []),
-    ...(items.length ? [] : [line('左侧接空间图，双击添加商品，按件生成', 0)]),
-    cardFooter(workOn(card)?.words ?? footer(config, done), SOFTPLANT_W - 24),
+    ...(items.length ? [] : [invitation()]),
+    ...(more > 0 ? [line(`另有 ${more} 件 · 双击查看全部`)] : []),
+    cardFooter(workOn(card)?.words ?? footer(config, done), INNER),
   ];
 }
 
+/** A number, the product with what is said of it below, and how far it has come. */
 function row(item: SoftPlantItem, place: number): Piece[] {
-  const y = FIRST_ROW + ROW * place;
   const { category, name, note, qty } = item;
+  const y = FIRST_ROW + place * ROW;
+  const words = { x: MARGIN + NUMBER + 8, width: INNER - NUMBER - 8 - STATUS };
   const { key, label } = softPlantItemStatus(item);
-  const about = joined(category, note);
+  const status = { text: qty > 1 ? `${label} ×${qty}` : label, tone: STATUS_TONES[key] ?? 'sub' };
   return [
-    { x: 18, y: y - 1, width: 25, height: 19, radius: 5, fill: NUMBER },
-    {
-      x: 18,
-      y: y + 3,
-      width: 25,
-      height: 12,
-      text: softNumber(place),
-      isBold: true,
-      tone: SELECT_BLUE,
-      align: 'center',
-    },
-    {
-      x: 51,
-      y: y + 3,
-      width: 228,
-      height: 13,
-      text: [name || category || '未命名软装', about].filter(Boolean).join('  ·  '),
-      size: SMALL_TEXT,
-    },
-    {
-      x: 282,
-      y: y + 3,
-      width: 100,
-      height: 13,
-      text: qty > 1 ? `${label} ×${qty}` : label,
-      tone: STATUS_TONES[key] ?? 'faint',
-      align: 'right',
-    },
+    { x: MARGIN, y, width: NUMBER, height: 18, radius: 5, fill: 'rgba(131, 160, 178, 0.16)' },
+    { x: MARGIN, y: y + 4, width: NUMBER, height: 11, text: softNumber(place), align: 'center', tone: SELECT_BLUE },
+    { ...words, y: y + 1, height: 14, text: name || category || '未命名软装', size: 12 },
+    { ...words, y: y + 16, height: 12, text: joined(name && category, note), tone: 'faint' },
+    { x: MARGIN + INNER - STATUS, y: y + 2, width: STATUS, height: 12, align: 'right', ...status },
   ];
+}
+
+function invitation(): Piece {
+  const words = { text: '左侧接空间图，双击添加商品，按件生成', align: 'center', tone: 'faint' } as const;
+  return { x: MARGIN, y: 196, width: INNER, height: 16, size: SMALL_TEXT + 1, ...words };
+}
+
+function line(text: string): Piece {
+  return { x: MARGIN + NUMBER + 8, y: FIRST_ROW + MOST_ROWS * ROW + 1, width: INNER, height: 12, text, tone: 'sub' };
 }
 
 function footer(config: SoftPlantConfig, done: number): string {

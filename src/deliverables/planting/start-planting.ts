@@ -1,4 +1,4 @@
-import { makeOffered } from '../../canvas/editing/making/offer-new-nodes';
+import { makeNode } from '../../canvas/editing/making/make-node';
 import { deleteEntry } from '../../canvas/editing/menus/common-entries';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { registerNodeMenu } from '../../canvas/stage/menu/offers';
@@ -9,6 +9,7 @@ import { selection } from '../../canvas/stage/selection';
 import type { Point } from '../../canvas/stage/view/view';
 import { publishOnCanvas } from '../../shell/publishing';
 import { openSoftPlantEditor } from './editor/open-editor';
+import { SOFT_PLANT_TITLE } from './planting';
 import { runSoftPlant } from './run-planting';
 import { softPlantKind } from './soft-plant-kind';
 import { isSoftPlantNode, plantingOf, type SoftPlantNode, softPlantPendingItems } from './soft-plant-node';
@@ -40,18 +41,12 @@ export function startPlanting(): void {
   publishOnCanvas(CANVAS_MEMBERS);
 }
 
-interface Options {
-  openEditor?: boolean;
-}
-
-/** Makes a card of the selected pictures: the space comes first, then its products. Null without a project. */
-export async function createSoftPlantNode(
-  at?: Point | null,
-  { openEditor = true }: Options = {},
-): Promise<SoftPlantNode | null> {
+/** Makes a card of the selected pictures, at a point or beside them, and opens it: the space comes first, then its products. */
+export function createSoftPlantNode(at?: Point | null, { openEditor = true } = {}): SoftPlantNode | null {
   if (!requireProject()) return null;
-  const card = await makeOffered(softPlantKind.type, { at, from: selection().filter(isComparableNode) });
-  if (!isSoftPlantNode(card)) return null;
+  const from = selection().filter(isComparableNode);
+  const step = `创建${SOFT_PLANT_TITLE}节点`;
+  const card = makeNode(softPlantKind, { at, from, step, message: `已${step}` });
   if (openEditor) openSoftPlantEditor(card);
   return card;
 }

@@ -1,5 +1,4 @@
-import type { Size } from '../../../canvas/stage/media/pictures';
-import type { MediaTransform } from '../../../canvas/stage/media/sources';
+import type { MediaTransform, Size } from '../../../canvas/stage/media/pictures';
 import { isRecord, parseJSON } from '../../../contract/plain';
 import { NoWordsLeft } from '../../../providers/requests/chat';
 import { newSoftItem, type SoftItem, softItemBox } from '../items';

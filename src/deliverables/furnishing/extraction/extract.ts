@@ -11,10 +11,9 @@ import { mediaNodeTransform } from '../../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork, workOn } from '../../../canvas/stage/node-work/node-work';
-import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../../canvas/stage/node-work/work-outcome';
+import { newCount, outcomeOf, refused, type WorkOutcome } from '../../../canvas/stage/node-work/work-outcome';
 import type { ProjectScope } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
-import { followersOf } from '../../../contract/followers';
 import { failureText } from '../../../contract/plain';
 import { askFor, registerWords, type WordsPlace } from '../../../orders/answers-in-words';
 import { shrinkDataUrlForUpload } from '../../../providers/pictures/upload';
@@ -24,6 +23,7 @@ import { lasting } from '../../../shell/lasting-work';
 import { fittedSize } from '../../../shell/workers/off-screen';
 import { cropImageDataURL, SOURCE_EDGE } from '../crops';
 import type { SoftItem } from '../items';
+import { listOf, openList } from '../lists';
 import { isSoftNode, type SoftNode } from '../soft-node';
 import { softInputSources } from '../sources';
 import { softVisionTarget, type VisionChoice } from '../vision-choices';
@@ -39,7 +39,7 @@ const STEP = 'furnishing';
 const BUDGET = 4096;
 
 /** The most pixels on the longer side of what a list shows of a piece. */
-const THUMB_EDGE = 320;
+const THUMB_EDGE = 240;
 
 interface Rendering extends LookedAt {
   /** Null where that cannot be read a second time. */
@@ -53,17 +53,6 @@ interface Extraction extends WordsPlace {
   model: string;
   pictures: Rendering[];
 }
-
-/** What was found for a node, and stands in its list by now. */
-export interface FoundItems {
-  nodeId: string;
-  found: readonly SoftItem[];
-}
-
-const followers = followersOf<[FoundItems]>('the furnishing that is found');
-
-/** `run` is told of pieces that have been found: an editor has a copy of the list. */
-export const followFoundItems = followers.follow;
 
 /** What is found in renderings reaches its list through crashes, too. */
 export function startExtraction(): void {
@@ -81,7 +70,11 @@ export function isExtracting(node: CanvasNode): boolean {
 /** Has a model look for furnishing in the renderings that are connected, and adds it to the list as one undo step. */
 export async function extractSoftItemsForNode(node: SoftNode, choice?: VisionChoice): Promise<WorkOutcome> {
   const sources = softInputSources(node);
-  if (sources.length === 0) return refuse('软装提取节点左侧没有效果图');
+  const refuse = (message: string) => {
+    listOf(node.vdId).tell(message, 'failed');
+    return refused(message);
+  };
+  if (sources.length === 0) return refuse('先把一张或多张效果图连到软装节点左侧，再进行识图提取。');
   const { visionEngine: engineId, visionModel: model } = node.vdSoft;
   const target = softVisionTarget(choice, { engineId, model });
   if (!target) return refuse('请先配置可用的视觉识别模型');
@@ -91,9 +84,10 @@ export async function extractSoftItemsForNode(node: SoftNode, choice?: VisionCho
     return await lasting({ scope: work.scope, running: 1, job: JOB }, extract(work, sources, target));
   } catch (failure) {
     if (work.signal.aborted) return outcomeOf(newCount(), '已取消识图', true);
-    const reason = failureText(failure);
-    say(`识图提取失败：${reason}`, true);
-    return outcomeOf({ ...newCount(), failed: 1 }, `识图提取失败：${reason}`);
+    const message = `识图提取失败：${failureText(failure)}`;
+    if (work.scope.isOpen()) listOf(work.nodeId).tell(message, 'failed');
+    else say(message, true);
+    return outcomeOf({ ...newCount(), failed: 1 }, message);
   } finally {
     work.end();
   }
@@ -123,10 +117,10 @@ async function extract(
     return ask(true);
   });
   const now = node();
-  const items = isSoftNode(now) ? now.vdSoft.items : [];
-  const added = found.filter(({ id }) => items.some((item) => item.id === id)).length;
-  const message = `已分析 ${read.length} 张图，新增 ${added} 项；已完成画面编号与裁图，请复核后匹配商品。`;
-  return outcomeOf({ ...newCount(), made: [nodeId] }, message);
+  const end = (message: string) => outcomeOf({ ...newCount(), made: [nodeId] }, message);
+  if (!isSoftNode(now)) return end('软装已识别，打开项目后写入清单');
+  const added = found.filter(({ id }) => now.vdSoft.items.some((item) => item.id === id)).length;
+  return end(`已分析 ${read.length} 张图，新增 ${added} 项；已完成画面编号与裁图，请复核后匹配商品。`);
 }
 
 /** A rendering as the user sees it now, as it is sent. Null when it cannot be read. */
@@ -167,5 +161,5 @@ function putFound({ nodeId, engineId, model }: Extraction, found: readonly SoftI
   const { items, added } = mergeSoftItems(node.vdSoft.items, found);
   const vdSoft = { ...node.vdSoft, items, visionEngine: engineId, visionModel: model };
   changeFields<SoftNode>(node, { vdSoft }, `软装提取完成 · 新增 ${added} 项`);
-  followers.tell({ nodeId, found });
+  openList(nodeId)?.add(found);
 }

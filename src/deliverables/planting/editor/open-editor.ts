@@ -8,7 +8,7 @@ import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, hadJustTurned, workOn } from '../../../canvas/stage/node-work/node-work';
 import { say } from '../../../canvas/stage/say';
-import { asRecord, clonePlain } from '../../../contract/plain';
+import { clonePlain } from '../../../contract/plain';
 import { openDialog } from '../../../shell/dialogs';
 import { guarded } from '../../../shell/guarded';
 import { icon } from '../../../shell/icons';
@@ -53,9 +53,8 @@ export function openSoftPlantEditor(card: CanvasNode): void {
     let base = plantingOf(card);
     let config = clonePlain(base);
     syncSoftPlantProductSlots(card, config);
-    const opened = { config: clonePlain(config) };
-    /** What the node has, or what it is offered by what is connected. */
-    let known = textOf(config);
+    /** What the node has, or is offered by what is connected. */
+    let held = clonePlain(config);
     let active = config.items[0]?.id ?? '';
     let hint = '';
     let space: ShownSpace = { words: '正在载入图片…' };
@@ -110,10 +109,9 @@ export function openSoftPlantEditor(card: CanvasNode): void {
     /** What a run has done meanwhile is seen at once. */
     function takeProgress(): void {
       const now = plantingOf(live());
-      const isSaved = textOf(config) === known;
       config = keepingPlacements(config, base, now);
+      held = keepingPlacements(held, base, now);
       base = now;
-      if (isSaved) known = textOf(config);
       update();
       void showSpace();
     }
@@ -137,12 +135,12 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       const put = (wanted: SoftPlantConfig, since: SoftPlantConfig) =>
         changePlanting(id, (now) => clonePlain(keepingPlacements(wanted, since, now)));
       put(after, before);
-      if (textOf(after) !== textOf(before)) {
+      if (JSON.stringify(after) !== JSON.stringify(before)) {
         pushUndoCommand({ undo: () => put(before, after), redo: () => put(after, before) });
       }
       base = after;
       config = clonePlain(after);
-      known = textOf(config);
+      held = clonePlain(after);
     }
 
     async function run(): Promise<void> {
@@ -231,10 +229,10 @@ export function openSoftPlantEditor(card: CanvasNode): void {
     }
 
     return {
-      // What the node has already is no change.
-      content: () => (textOf(config) === known ? opened : { config }),
+      content: () => config,
+      held: () => held,
       resume(content) {
-        config = storedSoftPlant(asRecord(content).config);
+        config = storedSoftPlant(content);
         active = config.items[0]?.id ?? '';
         update();
       },
@@ -248,10 +246,6 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       },
     };
   });
-}
-
-function textOf(config: SoftPlantConfig): string {
-  return JSON.stringify(config);
 }
 
 function countsOf(config: SoftPlantConfig) {
