@@ -4,9 +4,9 @@ import { fittedSize } from '../../shell/workers/off-screen';
 import type { SoftBox } from '../furnishing/items';
 
 /** How soft the edge of a box can be, in pixels of the picture. */
-const MOST_FEATHER = 12;
+const MOST_FEATHER = 6;
 /** The softness of a small box, as a share of its shorter side. */
-const SHARE = 0.02;
+const SHARE = 0.012;
 /** So far from the outline of an area, in parts of its softness, something still changes. */
 const REACH = 3;
 /** What a box lies nearer to the picture's edge, in shares of the picture, reaches over it. */

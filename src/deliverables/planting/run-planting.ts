@@ -24,6 +24,7 @@ import { orderPicture, ordersFor } from '../../orders/orders';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import { Undelivered } from '../../orders/undelivered';
 import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
+import { shrinkDataUrlForUpload } from '../../providers/pictures/upload';
 import type { GenerateOptions } from '../../providers/requests/generate-options';
 import { lastingJobs } from '../../shell/lasting-work';
 import { joined } from '../../shell/texts';
@@ -135,7 +136,8 @@ async function readTargets(scope: ProjectScope, cardId: string, items: readonly 
 async function readProduct({ project }: ProjectScope, item: SoftPlantItem): Promise<string> {
   const { productImage, productThumb, sourceNodeId } = item;
   const stored = productImage && (await imageRuntimeForProject(project.path)?.readDataURL(productImage));
-  return stored || (await mediaOutputDataURL(softPlantSourceRecord(sourceNodeId), PRODUCT_EDGE)) || productThumb;
+  if (stored) return shrinkDataUrlForUpload(stored, PRODUCT_EDGE);
+  return (await mediaOutputDataURL(softPlantSourceRecord(sourceNodeId), PRODUCT_EDGE)) || productThumb;
 }
 
 async function plantAll(
