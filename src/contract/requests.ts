@@ -16,6 +16,7 @@ import type { Available, Outcome } from './outcome';
 import type { ProductRequests } from './products';
 import type { ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
+import type { UpdateRequests, UpdateSnapshot } from './updates';
 import type { CanvasVersionMeta, CreatedVersion, RestoredVersion } from './versions';
 
 /** A part of the page in its pixels. Without a width or a height it reaches to the page's edge. */
@@ -237,7 +238,8 @@ export interface Requests
     ImageFileRequests,
     ProductRequests,
     ServiceRequests,
-    ImageServiceRequests {}
+    ImageServiceRequests,
+    UpdateRequests {}
 
 /** The few requests for which the page's script waits. */
 export interface SyncRequests {
@@ -269,4 +271,5 @@ export interface Events {
   'window:safe-render-mode': undefined;
   /** There are stored engine settings, and they cannot be read now. */
   'engines:unreadable': undefined;
+  'update:changed': UpdateSnapshot;
 }

@@ -296,6 +296,8 @@ export interface StepWishes {
   goesOn?: boolean | undefined;
   /** What is there already is made anew, where the step would leave it as it is. */
   anew?: boolean | undefined;
+  /** The ids of all nodes whose steps are carried out together: some work from what others are still to make. */
+  along?: ReadonlySet<string> | undefined;
 }
 
 /** What is known of a step before it is carried out. */

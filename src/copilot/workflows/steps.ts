@@ -1,6 +1,6 @@
 import { getNodeDef } from '../../canvas/graph/core';
 import { type CanvasNode, nodeKind, type StepWishes } from '../../canvas/stage/node-kinds';
-import { nodeById } from '../../canvas/stage/node-list';
+import { nodeById, nodeIndex } from '../../canvas/stage/node-list';
 import { followNodeWork } from '../../canvas/stage/node-work/node-work';
 import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import type { DagNode, WorkflowNodeResult } from './dag';
@@ -41,6 +41,12 @@ export function workflowNodeDescriptor(id: string, wishes?: StepWishes): Workflo
   return node ? describeStep(node, wishes) : null;
 }
 
+/** How many pictures these nodes order when they are run together. */
+export function picturesAhead(ids: readonly string[], wishes?: StepWishes): number {
+  const along = new Set(ids);
+  return [...along].reduce((sum, id) => sum + (workflowNodeDescriptor(id, { ...wishes, along })?.pictures ?? 0), 0);
+}
+
 function describeStep(node: CanvasNode, wishes?: StepWishes): WorkflowNodeDescriptor {
   const { vdId: id, vdType: type, vdLabel, vdToolKind: toolKind } = node;
   const work = nodeKind(type)?.work;
@@ -62,20 +68,22 @@ export async function runWorkflowNodeById(id: string, { onStatus, ...wishes }: S
   const node = nodeById(id);
   if (!node) throw new Error('工作流节点不存在');
   const { executionMode, manualReason = '等待人工操作' } = describeStep(node, wishes);
-  if (executionMode === 'manual') return resultOf({ ending: 'waiting', ids: [id], message: manualReason, failed: 0 });
+  if (executionMode === 'manual') return resultOf({ ending: 'waiting', ids: [], message: manualReason, failed: 0 });
   const step = nodeKind(node.vdType)?.work?.step;
   if (!step) return resultOf({ ending: 'made', ids: [], message: '输入已就绪', failed: 0 });
   const unfollow = followNodeWork(({ nodeId, words }) => {
     if (nodeId === id) onStatus?.(words);
   });
+  const before = new Set(nodeIndex.keys());
   try {
-    return resultOf(await step(node, wishes));
+    return resultOf(await step(node, wishes), before);
   } finally {
     unfollow();
   }
 }
 
 /** What has made nothing is no success. */
-function resultOf({ ending, ids, message, failed }: WorkOutcome): StepResult {
-  return { status: STATUSES[ending], message, created: ending === 'waiting' ? 0 : ids.length, resultIds: ids, failed };
+function resultOf({ ending, ids, message, failed }: WorkOutcome, before = new Set<string>()): StepResult {
+  const created = ending === 'waiting' ? 0 : ids.filter((id) => !before.has(id)).length;
+  return { status: STATUSES[ending], message, created, resultIds: ids, failed };
 }

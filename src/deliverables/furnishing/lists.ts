@@ -5,14 +5,14 @@ import type { SoftItem } from './items';
 import { isSoftNode, type SoftNode } from './soft-node';
 
 /** How something is told: what goes on, what has been done, and what has failed. */
-export type Tone = 'busy' | 'done' | 'failed';
+export type ProgressTone = 'busy' | 'done' | 'failed';
 
 /** A list of furnishing where it is worked on now. */
 export interface SoftList {
   items(): readonly SoftItem[];
   /** Writes these fields onto a piece, if it is still there. */
   change(itemId: string, fields: Partial<SoftItem>): void;
-  tell(words: string, tone: Tone): void;
+  tell(words: string, tone: ProgressTone): void;
 }
 
 /** One that is open in its editor, which has a copy of it. */
@@ -45,7 +45,7 @@ export function listOf(nodeId: string): SoftList {
     change(itemId, fields) {
       const now = node();
       if (now)
-        changeFields<SoftNode>(now, { vdSoft: { ...now.vdSoft, items: changed(now.vdSoft.items, itemId, fields) } });
+        changeFields<SoftNode>(now, { vdSoft: { ...now.vdSoft, items: withChange(now.vdSoft.items, itemId, fields) } });
     },
     tell(words, tone) {
       if (tone !== 'busy') say(words, tone === 'failed');
@@ -54,6 +54,6 @@ export function listOf(nodeId: string): SoftList {
   return open.get(nodeId) ?? onNode;
 }
 
-export function changed(items: readonly SoftItem[], itemId: string, fields: Partial<SoftItem>): SoftItem[] {
+export function withChange(items: readonly SoftItem[], itemId: string, fields: Partial<SoftItem>): SoftItem[] {
   return items.map((item) => (item.id === itemId ? { ...item, ...fields } : item));
 }

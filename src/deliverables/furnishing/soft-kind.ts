@@ -40,12 +40,12 @@ export const softKind: NodeKind<SoftNode> = {
   },
   work: {
     engine: ({ vdSoft }) => vdSoft.visionEngine,
-    ahead: ({ vdSoft: { items } }) => ({ label: SOFT_TITLE, isReviewed: !isReviewed(items) }),
+    ahead: () => ({ label: SOFT_TITLE, isReviewed: true }),
     async step(node, { anew } = {}) {
       const waits = (message: string) => outcomeOf({ ...newCount(), waiting: [node.vdId] }, message);
       const { items } = node.vdSoft;
       if (items.length && !anew) {
-        if (!isReviewed(items)) return waits('软装清单已经存在，等待人工确认');
+        if (items.some(({ confirmed }) => !confirmed)) return waits('软装清单已经存在，等待人工确认');
         return outcomeOf({ ...newCount(), made: [node.vdId] }, '软装已确认，进入下游排版');
       }
       const outcome = await extractSoftItemsForNode(node);
@@ -53,10 +53,6 @@ export const softKind: NodeKind<SoftNode> = {
     },
   },
 };
-
-function isReviewed(items: SoftNode['vdSoft']['items']): boolean {
-  return items.length > 0 && items.every(({ confirmed }) => confirmed);
-}
 
 /** A copy finds its pieces in the copies of its renderings. */
 function withNewIds(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord {

@@ -3,8 +3,8 @@ import { pictureAddress } from '../../../canvas/stage/media/pictures';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import { guarded } from '../../../shell/guarded';
 import { type SoftItem, softItemStatus, softNumber } from '../items';
+import type { Editing } from './editing';
 import type { Renderings } from './renderings';
-import type { Editing } from './view';
 
 interface Row {
   item: SoftItem;

@@ -1,43 +1,17 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
 import { choice } from '../../../canvas/editing/controls/choice';
-import type { CanvasNode } from '../../../canvas/stage/node-kinds';
-import type { VisionTarget } from '../../../providers/vision';
 import { guarded } from '../../../shell/guarded';
 import { repeat } from '../../../shell/repeat';
 import { exportSoftList } from '../exporting';
-import { SOFT_STATUSES, type SoftConfig, type SoftItem, softStatusCounts } from '../items';
-import type { Tone } from '../lists';
+import { SOFT_STATUSES, type SoftItem, softStatusCounts } from '../items';
 import { softVisionChoices } from '../vision-choices';
+import type { Editing } from './editing';
 import type { Renderings } from './renderings';
 import { itemRow } from './rows';
 
 const ABOUT_MODELS =
   '视觉识图负责提取名称、类别、材质、颜色和画面位置；真实价格、品牌与链接通过同款匹配确认，不凭效果图猜测。';
-
-/** A list that is being edited, and what the user can do with it. */
-export interface Editing {
-  readonly list: SoftConfig;
-  readonly told: { words: string; tone: Tone };
-  /** The renderings that are connected. */
-  readonly sources: readonly CanvasNode[];
-  /** Who is asked what is in them. */
-  readonly target: VisionTarget | null;
-  readonly isExtracting: boolean;
-  /** What can be put back. */
-  readonly deleted: SoftItem | null;
-  isSearched(item: SoftItem): boolean;
-  change(fields: Partial<SoftConfig>): void;
-  changeItem(item: SoftItem, fields: Partial<SoftItem>): void;
-  add(): void;
-  remove(item: SoftItem): void;
-  putBack(): void;
-  /** Has the renderings looked at, or ends that. */
-  extract(): Promise<void>;
-  /** Reads the page of its product. */
-  lookUp(item: SoftItem, link: string): Promise<void>;
-  /** Looks for a product by the piece's picture. */
-  search(item: SoftItem): Promise<void>;
-}
 
 export function editorTools(editing: Editing): TemplateResult {
   const { list, target, sources, isExtracting, change, extract } = editing;
@@ -67,7 +41,12 @@ export function editorTools(editing: Editing): TemplateResult {
 }
 
 export function editorBody(editing: Editing, renderings: Renderings): TemplateResult {
-  const { list, told, deleted, add, putBack } = editing;
+  const { list, told, deleted, isSearched, add, putBack } = editing;
+  const begin = ({ currentTarget }: Event) => {
+    const rows = currentTarget instanceof Element && currentTarget.closest('.soft-list');
+    add();
+    if (rows) rows.querySelector<HTMLElement>('article:last-of-type .field')?.focus();
+  };
   return html`
     <section class="soft-places" aria-label="画面定位">
       ${renderings.view(list.items)}
@@ -77,14 +56,17 @@ export function editorBody(editing: Editing, renderings: Renderings): TemplateRe
       <header>
         <p role="status" class=${told.tone}>${told.words}</p>
         ${deleted ? html`<button class="button quiet" type="button" @click=${putBack}>撤销删除</button>` : nothing}
-        <button class="button" type="button" @click=${add}>＋ 添加软装</button>
+        <button class="button" type="button" @click=${begin}>＋ 添加软装</button>
       </header>
       <div class="soft-rows">
         ${list.items.length ? nothing : html`<p>还没有软装，点“添加软装”开始录入。</p>`}
         ${repeat(
           list.items,
           ({ id }) => id,
-          (item, place) => itemRow({ item, place, editing, renderings }),
+          (item, place) =>
+            guard([item, place, renderings.numberOf(item.sourceNodeId), isSearched(item)], () =>
+              itemRow({ item, place, editing, renderings }),
+            ),
         )}
       </div>
     </section>

@@ -54,11 +54,14 @@ interface Extraction extends WordsPlace {
   pictures: Rendering[];
 }
 
+/** The renderings as they were sent: those of an earlier session are read once more. */
+const sent = new WeakMap<Extraction, ReadonlyMap<string, string>>();
+
 /** What is found in renderings reaches its list through crashes, too. */
 export function startExtraction(): void {
   registerWords<Extraction, SoftItem[]>(STEP, {
     job: JOB,
-    read: (words, { pictures }, scope) => withThumbs(parseSoftExtraction(words, pictures), pictures, scope),
+    read: (words, place, scope) => withThumbs(parseSoftExtraction(words, place.pictures), place, scope),
     put: putFound,
   });
 }
@@ -74,7 +77,7 @@ export async function extractSoftItemsForNode(node: SoftNode, choice?: VisionCho
     listOf(node.vdId).tell(message, 'failed');
     return refused(message);
   };
-  if (sources.length === 0) return refuse('先把一张或多张效果图连到软装节点左侧，再进行识图提取。');
+  if (sources.length === 0) return refuse('软装提取节点左侧没有效果图');
   const { visionEngine: engineId, visionModel: model } = node.vdSoft;
   const target = softVisionTarget(choice, { engineId, model });
   if (!target) return refuse('请先配置可用的视觉识别模型');
@@ -107,6 +110,7 @@ async function extract(
   const cost = { engineId, model, what: JOB };
   const place: Extraction = { step: STEP, cost, nodeId, engineId, model, pictures: read.map(({ picture }) => picture) };
   const urls = read.map(({ url }) => url);
+  sent.set(place, new Map(read.map(({ url, picture }) => [picture.nodeId, url])));
   const ask = (isShort: boolean) =>
     askFor<SoftItem[]>(scope, place, (delivery) =>
       chat(engineId, { model, maxTokens: BUDGET, messages: furnishingQuestion(urls, isShort), signal, delivery }),
@@ -136,17 +140,14 @@ async function lookAt(node: CanvasNode): Promise<{ url: string; picture: Renderi
 }
 
 /** With what each looks like. The project may have left the canvas. */
-async function withThumbs(
-  found: readonly SoftItem[],
-  pictures: readonly Rendering[],
-  scope: ProjectScope,
-): Promise<SoftItem[]> {
+async function withThumbs(found: readonly SoftItem[], place: Extraction, scope: ProjectScope): Promise<SoftItem[]> {
   const thumbs = new Map<SoftItem, string>();
-  for (const { nodeId, shown } of pictures) {
+  for (const { nodeId, shown } of place.pictures) {
     const seen = found.filter(({ sourceNodeId }) => sourceNodeId === nodeId);
     if (!shown || seen.length === 0) continue;
     try {
-      const picture = await loadImageElement(await readShownPicture(scope, shown, SOURCE_EDGE));
+      const url = sent.get(place)?.get(nodeId) ?? (await readShownPicture(scope, shown, SOURCE_EDGE));
+      const picture = await loadImageElement(url);
       for (const item of seen) thumbs.set(item, cropImageDataURL(picture, item.box, THUMB_EDGE));
     } catch (failure) {
       console.warn('[furnishing] a rendering cannot be cut up', failureText(failure));
