@@ -155,7 +155,8 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       afterMutation();
       const { ending, message, failed } = await runSoftPlant(live());
       if (failed && ending === 'made') say(`完成，${failed} 件失败`, true);
-      hint = ending === 'made' ? '' : message;
+      // What has failed says so in its row.
+      hint = failed || ending === 'made' ? '' : message;
       if (dialog.element.isConnected) takeProgress();
     }
 
