@@ -67,7 +67,9 @@ test("a sofa found on a shop's page stands in the rendering, and outside its box
   await page.getByRole('button', { name: '生成未植入项（1 张）' }).click();
   await page.locator('.sp-status', { hasText: '已植入' }).waitFor();
   await studio.screenshot('planting');
-  await page.getByRole('button', { name: '保存', exact: true }).click();
+  // There is nothing left to save.
+  await page.locator('#sp-close').click();
+  await page.locator('#softplant-mask').waitFor({ state: 'detached' });
   await studio.saved();
 
   const content = join(project, 'Content');

@@ -5,6 +5,7 @@ import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect } from '../../canvas/graph/open-graph';
 import { clearScene } from '../../canvas/stage/clearing';
 import { undo } from '../../canvas/stage/history/history';
+import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import { loadImageElement } from '../../canvas/stage/media/pictures';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { nodeKind } from '../../canvas/stage/node-kinds';
@@ -54,8 +55,11 @@ const LEFT: SoftBox = [0.1, 0.4, 0.4, 0.9];
 const RIGHT: SoftBox = [0.6, 0.3, 1, 0.7];
 
 /** A card beside a room in which each place has a colour of its own. */
-async function putCard(items: Partial<SoftPlantItem>[], room = { w: 600, h: 400 }): Promise<SoftPlantNode> {
-  await putNode({ id: 'room', type: 'image', x: 0, y: 0, ow: room.w, oh: room.h, src: await chart(room.w, room.h) });
+async function putCard(
+  items: Partial<SoftPlantItem>[],
+  { w, h, ...turned }: { w: number; h: number; rotation?: number; sx?: number } = { w: 600, h: 400 },
+): Promise<SoftPlantNode> {
+  await putNode({ id: 'room', type: 'image', x: 0, y: 0, ow: w, oh: h, src: await chart(w, h), ...turned });
   const softPlant = { engine: 'custom', items: items.map((item) => ({ productThumb: SOFA, ...item })) };
   await putNode({ id: 'card', type: 'softplant', x: 900, y: 0, softPlant });
   connect({ from: 'room', to: 'card', port: 'source' });
@@ -97,6 +101,7 @@ test.each([
   ['by a picture with the box in red', 'flux-pro', { w: 600, h: 400 }],
   ['through a mask', 'gpt-image-1', { w: 600, h: 400 }],
   ['in an upright photograph, larger than what is sent', 'flux-pro', { w: 900, h: 2300 }],
+  ['in a photograph that was turned and mirrored', 'flux-pro', { w: 400, h: 300, rotation: 90, sx: -1 }],
 ])(
   'products are placed one after the other, and around their boxes no pixel changes: %s',
   async (_what, model, room) => {
@@ -112,7 +117,7 @@ test.each([
     const { ending, ids } = await runSoftPlant(card());
     expect([ending, ids.length, states()]).toEqual(['made', 2, ['done', 'done']]);
     const [first = '', last = ''] = ids.map(sourceOf);
-    expect(await changedAround([LEFT], sourceOf('room'), first)).toBe(0);
+    expect(await changedAround([LEFT], await mediaOutputDataURL(nodeById('room')), first)).toBe(0);
     expect(await changedAround([RIGHT], first, last)).toBe(0);
     const now = await pixelsOf(last);
     expect([now(0.25, 0.65)[2], now(0.8, 0.5)[2], now(0.99, 0.5)[2], now(0.5, 0.5)[2]]).toEqual([255, 255, 255, 0]);

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { itemShownBy, labelOf } from '../soft-plant-node';
-import type { PlantingEditor } from './open-editor';
+import type { PlantingEditor } from './editor-view';
 import { softPlantNodeThumb } from './thumbnails';
 
 /** The pictures that are connected as products; a press puts one on the list. */

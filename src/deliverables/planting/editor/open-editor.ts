@@ -1,5 +1,4 @@
 import './planting-editor.css';
-import { html, nothing } from 'lit-html';
 import { keepDraft } from '../../../canvas/editing/writing/drafts';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { pushUndoCommand } from '../../../canvas/stage/history/history';
@@ -11,7 +10,6 @@ import { say } from '../../../canvas/stage/say';
 import { clonePlain } from '../../../contract/plain';
 import { openDialog } from '../../../shell/dialogs';
 import { guarded } from '../../../shell/guarded';
-import { icon } from '../../../shell/icons';
 import { keepingPlacements, type SoftPlantConfig, softPlantItemDefaults, storedSoftPlant } from '../planting';
 import { runSoftPlant } from '../run-planting';
 import {
@@ -19,31 +17,12 @@ import {
   isSoftPlantNode,
   labelOf,
   plantingOf,
-  type SoftPlantNode,
-  softPlantPendingItems,
-  softPlantReadyItems,
   softPlantShownNode,
-  softPlantSources,
   syncSoftPlantProductSlots,
 } from '../soft-plant-node';
-import { linkedStrip } from './linked-strip';
+import { editorView, type PlantingEditor } from './editor-view';
 import { productPicker } from './product-picker';
-import { productRow } from './product-row';
-import { settingsRow } from './settings-row';
-import { type ShownSpace, spaceStage } from './space-stage';
-
-/** What is seen of an editor, beside what it edits. */
-export interface PlantingEditor {
-  readonly card: SoftPlantNode;
-  readonly config: SoftPlantConfig;
-  /** The id of the product that boxes are drawn for; empty without any. */
-  readonly active: string;
-  /** Changes what is edited, and shows it, with a word on it where there is one. */
-  change(write: (config: SoftPlantConfig) => void, hint?: string): void;
-  choose(id: string, hint?: string): void;
-  /** Opens the list of pictures for a product, at a button. */
-  pick(id: string, at: HTMLElement): void;
-}
+import type { ShownSpace } from './space-stage';
 
 /** Lets the user say which products stand where in a space, and have them placed. */
 export function openSoftPlantEditor(card: CanvasNode): void {
@@ -148,7 +127,7 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       if (hadJustTurned(card, performance.now())) return;
       if (workOn(card)) {
         cancelNodeWork(id);
-        editor.choose(active, '当前这件完成后停止');
+        update();
         return;
       }
       write();
@@ -161,55 +140,7 @@ export function openSoftPlantEditor(card: CanvasNode): void {
     }
 
     function content() {
-      const { items } = config;
-      const pending = softPlantPendingItems(config).length;
-      const work = workOn(live());
-      const linked = softPlantSources(live(), 'product');
-      return html`
-        <header>
-          <h2>软装植入</h2>
-          <button id="sp-close" class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭" @click=${leave}>
-            ${icon('close', 16)}
-          </button>
-        </header>
-        <p>
-          指定商品，按件落进空间。每件单独生成一次，前一件的结果会作为下一件的底图；有落位框时只改框内，没有框时整张重绘。
-        </p>
-        ${settingsRow(editor)}
-        <div class="sp-columns">
-          ${spaceStage(editor, space)}
-          <section>
-            <div class="sp-head">
-              <button id="sp-add" class="button" type="button" @click=${addProduct}>＋ 添加商品</button>
-              <button id="sp-sync" class="button" type="button" @click=${sync}>同步连线商品</button>
-              <span class="sp-told" id="sp-hint" role="status">${work?.words ?? (hint || usualHint(config))}</span>
-            </div>
-            <div id="sp-rows">
-              ${
-                items.length
-                  ? items.map((item, place) => productRow(editor, item, place))
-                  : html`
-                      <p class="sp-none">
-                        还没有要植入的商品。<br />点「添加商品」选一张商品图，或把商品图连到节点左侧第二个输入口。
-                      </p>
-                    `
-              }
-            </div>
-            ${linkedStrip(editor, linked)}
-          </section>
-        </div>
-        <footer>
-          <span id="sp-summary">${summary(config)}</span>
-          <button id="sp-save" class="button" type="button" @click=${save}>保存</button>
-          <button
-            id="sp-run"
-            class="button ${work ? '' : 'primary'}"
-            type="button"
-            ?disabled=${!work && !pending}
-            @click=${() => guarded(run)}
-          >${work ? (work.signal.aborted ? '正在停止…' : '停止') : `生成未植入项${pending ? `（${pending} 张）` : ''}`}</button>
-        </footer>
-      `;
+      return editorView(editor, { hint, space, acts: { leave, save, addProduct, sync, run: () => guarded(run) } });
     }
 
     function addProduct(): void {
@@ -247,29 +178,4 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       },
     };
   });
-}
-
-function countsOf(config: SoftPlantConfig) {
-  const { items } = config;
-  return {
-    all: items.length,
-    done: items.filter(({ status }) => status === 'done').length,
-    missing: items.length - softPlantReadyItems(config).length,
-    pending: softPlantPendingItems(config).length,
-  };
-}
-
-function usualHint(config: SoftPlantConfig): string {
-  const { pending, missing } = countsOf(config);
-  if (pending) return `本次将消耗 ${pending} 张`;
-  return missing ? `给 ${missing} 件选好商品图才能生成` : '';
-}
-
-function summary(config: SoftPlantConfig) {
-  const { all, done, missing, pending } = countsOf(config);
-  return html`
-    共 <b>${all}</b> 件 · 已植入 ${done}
-    ${missing ? html` · 缺商品图 <b class="sp-missing">${missing}</b> 件` : nothing}
-    ${pending ? html` · 待生成 <b class="sp-pending">${pending}</b> 张` : missing ? nothing : ' · 无待生成项'}
-  `;
 }

@@ -5,7 +5,7 @@ import { choice } from '../../../canvas/editing/controls/choice';
 import { softNumber } from '../../furnishing/items';
 import { MOST_OF_ONE, quantity, SOFT_PLANT_CATEGORIES, type SoftPlantItem } from '../planting';
 import { softPlantItemStatus, softPlantSourceRecord, softPlantSources } from '../soft-plant-node';
-import type { PlantingEditor } from './open-editor';
+import type { PlantingEditor } from './editor-view';
 import { softPlantNodeThumb } from './thumbnails';
 
 const CATEGORIES = SOFT_PLANT_CATEGORIES.map((value) => ({ value, label: value }));

@@ -3,7 +3,7 @@ import { createRef, ref } from 'lit-html/directives/ref.js';
 import { type SoftBox, softItemBox, softNumber } from '../../furnishing/items';
 import { NOT_PLACED, type SoftPlantItem } from '../planting';
 import { drawBox } from './box-hand';
-import type { PlantingEditor } from './open-editor';
+import type { PlantingEditor } from './editor-view';
 
 /** The picture of the space, or why there is none. */
 export type ShownSpace = { picture: string; label: string } | { words: string; label?: string };
