@@ -8,13 +8,21 @@ import { requireProject } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
 import type { Point } from '../../canvas/stage/view/view';
 import { publishOnCanvas } from '../../shell/publishing';
+import { softPlantMaskDataURL } from './box-mask';
 import { openSoftPlantEditor } from './editor/open-editor';
 import { SOFT_PLANT_TITLE } from './planting';
+import { softPlantPrompt } from './prompt';
 import { runSoftPlant } from './run-planting';
 import { softPlantKind } from './soft-plant-kind';
 import { isSoftPlantNode, plantingOf, type SoftPlantNode, softPlantPendingItems } from './soft-plant-node';
 
-const CANVAS_MEMBERS = { createSoftPlantNode, openSoftPlantEditor };
+const CANVAS_MEMBERS = {
+  createSoftPlantNode,
+  openSoftPlantEditor,
+  __debugRunSoftPlant: runSoftPlant,
+  __debugSoftPlantPrompt: softPlantPrompt,
+  __debugSoftPlantMask: softPlantMaskDataURL,
+};
 
 declare global {
   interface CanvasMembers extends Readonly<typeof CANVAS_MEMBERS> {}
