@@ -39,13 +39,14 @@ export async function dropAsset({ id, kind }: ListedAsset, at: Point): Promise<v
 /** Gives the pictures of an entry to a part of a panel. The user is told of a failure. */
 export async function dropImagesOn({ id }: ListedAsset, target: PictureTarget): Promise<void> {
   const { node, zone } = target;
-  const isLight = node.vdType === 'light';
+  const [isLight, isMaterial] = [node.vdType === 'light', node.vdType === 'material'];
   try {
     const { images = [] } = await request('library:read', id);
     if (isLight) await assignAssetImagesToLightExterior(images, node.vdId);
-    else if (node.vdType === 'material') await assignAssetImagesToMaterialSlot(images, node.vdId, zone);
+    else if (isMaterial) await assignAssetImagesToMaterialSlot(images, node.vdId, zone);
     else await givePictures(target, { nodes: [], incoming: incomingImages(images) });
   } catch (failure) {
-    say(`${isLight ? '外景参考设置失败：' : '材质参考设置失败：'}${failureText(failure)}`, true);
+    const what = isLight ? '外景参考设置失败：' : isMaterial ? '材质参考设置失败：' : FAILED.images;
+    say(`${what}${failureText(failure)}`, true);
   }
 }

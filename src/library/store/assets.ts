@@ -53,11 +53,11 @@ async function takeEarlierAssets(): Promise<void> {
 
 /** Stores an entry in front of all others, in the place of the one that has its id. The oldest ones make room. */
 export async function storeAsset(asset: Omit<Asset, 'createdAt'>): Promise<void> {
-  const before = await libraryAssets();
+  const [newest] = await libraryAssets();
   // Their dates tell the order of those that come together, too.
-  const createdAt = Math.max(Date.now(), (before[0]?.createdAt ?? 0) + 1);
+  const createdAt = Math.max(Date.now(), (newest?.createdAt ?? 0) + 1);
   const stored = await request('library:save', { ...asset, createdAt });
-  const others = before.filter(({ id }) => id !== asset.id);
+  const others = (assets ?? []).filter(({ id }) => id !== asset.id);
   show([stored, ...others]);
   for (const { id } of others.slice(MOST_ASSETS - 1)) await removeAsset(id);
 }
