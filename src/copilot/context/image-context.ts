@@ -1,0 +1,130 @@
+import { isComparableNode } from '../../canvas/editing/selection/selection';
+import { shownPicture } from '../../canvas/stage/media/outputs';
+import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
+import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { say } from '../../canvas/stage/say';
+import { selection } from '../../canvas/stage/selection';
+import { followersOf } from '../../contract/followers';
+import { isVariantNode } from '../../generation/variants/variant-node';
+import type { PlannedPicture } from '../plans/plan';
+
+export const MAX_ATTACHMENTS = 24;
+const THUMB = 180;
+
+/** A picture that the conversation is about. */
+export interface CopilotAttachment extends PlannedPicture {
+  label: string;
+  room: string;
+  /** An address; empty until it is there. */
+  thumbnail: string;
+  /** The designer has added it: it stays when the selection changes. */
+  isAdded: boolean;
+}
+
+let attachments: readonly CopilotAttachment[] = [];
+let contextLocked = false;
+
+const followers = followersOf('the pictures of the conversation');
+
+/** `run` is called whenever the pictures, or whether they are locked, have changed. */
+export const followContext = followers.follow;
+
+export function contextPictures(): readonly CopilotAttachment[] {
+  return attachments;
+}
+
+export function isContextLocked(): boolean {
+  return contextLocked;
+}
+
+/** A picture of the canvas as it is now; null for any other node. */
+export function nodeInfo(node: CanvasNode | undefined): Omit<CopilotAttachment, 'thumbnail' | 'isAdded'> | null {
+  if (!node || !isComparableNode(node)) return null;
+  const isVariant = isVariantNode(node);
+  return {
+    id: node.vdId,
+    label: (isVariant && node.vdStyleName) || node.vdLabel || (isVariant ? '生成结果' : '画布图片'),
+    room: node.vdRoom ?? '',
+    resultIndex: isVariant ? Math.max(0, node.vdCur) : 0,
+    src: mediaNodeSource(node),
+  };
+}
+
+/** The selected pictures, in the order in which they were selected. */
+export function selectedPictures(): CanvasNode[] {
+  return selection().filter(isComparableNode);
+}
+
+/** Adds pictures for good, as far as there is room. */
+export function addPictures(nodes: readonly CanvasNode[]): void {
+  const ids = new Set(nodes.map(({ vdId }) => vdId));
+  const known = attachments.map((each) => (ids.has(each.id) ? { ...each, isAdded: true } : each));
+  change([...known, ...newAttachments(nodes, known, true)]);
+}
+
+/** The pictures that are selected on the canvas are those of the conversation, beside what the designer has added. */
+export function followSelected(): void {
+  if (contextLocked) return;
+  const nodes = selectedPictures();
+  const ids = new Set(nodes.map(({ vdId }) => vdId));
+  const kept = attachments.filter(({ id, isAdded }) => isAdded || ids.has(id));
+  const added = newAttachments(nodes, kept, false);
+  if (added.length || kept.length < attachments.length) change(inOrder([...kept, ...added], nodes));
+}
+
+export function removePicture(id: string): void {
+  change(attachments.filter((each) => each.id !== id));
+}
+
+export function clearPictures(): void {
+  change([]);
+}
+
+/** While they are locked, the pictures stay, whatever is selected. Without any, there is nothing to lock. */
+export function lockContext(locked: boolean): void {
+  contextLocked = locked && attachments.length > 0;
+  followers.tell();
+}
+
+function change(next: readonly CopilotAttachment[]): void {
+  attachments = next;
+  contextLocked &&= next.length > 0;
+  followers.tell();
+}
+
+function newAttachments(
+  nodes: readonly CanvasNode[],
+  known: readonly CopilotAttachment[],
+  isAdded: boolean,
+): CopilotAttachment[] {
+  const fresh = nodes.filter(({ vdId }) => !known.some(({ id }) => id === vdId));
+  const room = MAX_ATTACHMENTS - known.length;
+  if (!fresh.length) return [];
+  if (room <= 0) {
+    say(`一次对话最多保留 ${MAX_ATTACHMENTS} 张图片上下文`, true);
+    return [];
+  }
+  if (fresh.length > room) say(`已加入前 ${room} 张，超出上下文上限的图片未添加`, true);
+  return fresh.slice(0, room).flatMap((node) => {
+    const info = nodeInfo(node);
+    if (!info) return [];
+    void bringThumbnail(node);
+    return { ...info, thumbnail: '', isAdded };
+  });
+}
+
+/** What follows the selection stands in its order; what was added stays before it. */
+function inOrder(list: readonly CopilotAttachment[], selected: readonly CanvasNode[]): CopilotAttachment[] {
+  const place = ({ id, isAdded }: CopilotAttachment) => (isAdded ? -1 : selected.findIndex(({ vdId }) => vdId === id));
+  return list.toSorted((one, other) => place(one) - place(other));
+}
+
+async function bringThumbnail(node: CanvasNode): Promise<void> {
+  const shown = shownPicture(node)?.source;
+  const thumbnail = await turnedMediaThumbDataURL(node, THUMB).catch(() => '');
+  if (!thumbnail || shown !== shownPicture(nodeById(node.vdId))?.source) return;
+  attachments = attachments.map((each) => (each.id === node.vdId ? { ...each, thumbnail } : each));
+  followers.tell();
+}

@@ -1,0 +1,187 @@
+import './panel.css';
+import { html, render, type TemplateResult } from 'lit-html';
+import { requireProject } from '../../canvas/stage/project-scope';
+import { followSelection } from '../../canvas/stage/selection';
+import { clamp } from '../../contract/numbers';
+import { followNewKeys } from '../../providers/engine-configs';
+import { icon } from '../../shell/icons';
+import { letGoAfterMouse } from '../../shell/keys/after-mouse';
+import { registerCommand } from '../../shell/keys/commands';
+import { openLayer } from '../../shell/keys/layers';
+import { part } from '../../shell/page-elements';
+import { registerShortcut } from '../../shell/settings/shortcuts';
+import {
+  clearPictures,
+  contextPictures,
+  followContext,
+  followSelected,
+  isContextLocked,
+  lockContext,
+} from '../context/image-context';
+import { currentSession, followConversations } from '../conversation/sessions';
+import type { Launcher } from '../launcher/launcher';
+import { composer, input, suggestRequest } from './composer';
+import { beginAnew, toggleHistory } from './history';
+import { closePopup } from './popup';
+import { thread } from './thread';
+
+const WIDTH = 'vd_copilot_panel_width';
+const [NARROWEST, WIDEST] = [340, 520];
+/** Between the panel and the window's edge. */
+const MARGIN = 16;
+
+let launcher: Launcher | undefined;
+let panel: HTMLElement;
+/** Takes the keys from the open panel again; null while it is closed. */
+let letGo: (() => void) | null = null;
+
+/** Puts the panel beside the canvas, closed, with a button that opens it. */
+export function startPanel(putLauncher: (toggle: () => void) => Launcher): void {
+  panel = document.createElement('aside');
+  panel.id = 'copilot-panel';
+  panel.ariaLabel = 'vizu';
+  panel.inert = true;
+  part('canvas-wrap', HTMLElement).append(panel);
+  launcher = putLauncher(togglePanel);
+  launcher.button.setAttribute('aria-expanded', 'false');
+  letGoAfterMouse(panel);
+  restoreWidth();
+  registerCommand({
+    id: 'copilot',
+    label: 'vizu 助手',
+    icon: 'chat',
+    keys: ['Ctrl+J'],
+    once: true,
+    reach: 'fields',
+    run: togglePanel,
+  });
+  registerShortcut({ command: 'copilot', section: 'drawers' });
+  followConversations(draw);
+  followContext(draw);
+  followNewKeys(draw);
+  followSelection(() => letGo && followSelected());
+  addEventListener('project-opened', () => {
+    clearPictures();
+    draw();
+  });
+  addEventListener('project-closed', closePanel);
+  addEventListener('project-renamed', draw);
+  draw();
+}
+
+export function togglePanel(): void {
+  if (letGo) closePanel();
+  else openPanel();
+}
+
+function openPanel(): void {
+  if (letGo || !requireProject()) return;
+  const isWithin = () => panel.contains(document.activeElement);
+  letGo = openLayer({
+    element: panel,
+    kind: 'panel',
+    commands: [
+      {
+        id: 'close-copilot',
+        label: '关闭',
+        keys: ['Escape'],
+        once: true,
+        reach: 'fields',
+        when: isWithin,
+        run: closePanel,
+      },
+    ],
+  });
+  panel.inert = false;
+  panel.classList.add('open');
+  tellLauncher(true);
+  followSelected();
+  draw();
+  input()?.focus({ preventScroll: true });
+}
+
+/** What is said and under way goes on. */
+function closePanel(): void {
+  closePopup();
+  panel.classList.remove('open');
+  letGo?.();
+  letGo = null;
+  panel.inert = true;
+  tellLauncher(false);
+}
+
+function tellLauncher(isOpen: boolean): void {
+  launcher?.setOpen(isOpen);
+  launcher?.button.setAttribute('aria-expanded', `${isOpen}`);
+}
+
+function draw(): void {
+  const session = currentSession();
+  launcher?.setBusy(session?.isBusy ?? false);
+  const place = panel.querySelector('#copilot-thread');
+  const isAtEnd = !place || place.scrollHeight - place.scrollTop - place.clientHeight < 40;
+  const before = place?.childElementCount;
+  render(content(), panel);
+  const after = panel.querySelector('#copilot-thread');
+  // Who reads what was said before is not taken away from it, unless there is something new.
+  if (after && (isAtEnd || after.childElementCount !== before)) after.scrollTop = after.scrollHeight;
+}
+
+function content(): TemplateResult {
+  const session = currentSession();
+  return html`
+    <div id="copilot-resize" title="拖动调整宽度" @pointerdown=${resize}></div>
+    <header>
+      <h2>vizu</h2>
+      <span id="copilot-project-label">${session?.scope.project.name ?? '未打开项目'}</span>
+      <button id="copilot-new" class="button quiet" type="button" @click=${beginAnew}>新对话</button>
+      <button class="icon-button" type="button" title="关闭" aria-label="关闭" @click=${closePanel}>${icon('close', 16)}</button>
+    </header>
+    <nav>
+      <button id="copilot-history" class="button quiet" type="button" aria-haspopup="menu" @click=${toggleHistory}>${icon('versions', 14)}历史对话</button>
+      ${contextButton()}
+    </nav>
+    <div id="copilot-thread" tabindex="-1">${thread(session, suggestRequest)}</div>
+    <footer>${composer(session, draw)}</footer>
+  `;
+}
+
+function contextButton(): TemplateResult {
+  const count = contextPictures().length;
+  const locked = isContextLocked();
+  const words = locked ? `已锁定 ${count} 张` : count ? `跟随选择 · ${count} 张` : '上下文未锁定';
+  const tip = locked ? '当前图片和顺序已锁定 · 点击解除' : '打开面板时，画布选图会自动加入上下文';
+  return html`<button
+    id="copilot-context-state"
+    class="button quiet"
+    type="button"
+    title=${tip}
+    aria-pressed=${locked}
+    @click=${() => lockContext(!locked)}
+  >${icon(locked ? 'lock' : 'unlock', 14)}${words}</button>`;
+}
+
+function restoreWidth(): void {
+  const stored = Number(localStorage.getItem(WIDTH));
+  if (stored >= NARROWEST && stored <= WIDEST) panel.style.setProperty('--copilot-width', `${stored}px`);
+}
+
+/** The panel's edge follows the pointer until it is let go. */
+function resize(event: PointerEvent): void {
+  const handle = event.currentTarget;
+  if (event.button !== 0 || !(handle instanceof HTMLElement)) return;
+  handle.setPointerCapture(event.pointerId);
+  panel.classList.add('resizing');
+  let width = panel.offsetWidth;
+  const move = ({ clientX }: PointerEvent) => {
+    width = Math.round(clamp(innerWidth - clientX - MARGIN, NARROWEST, WIDEST));
+    panel.style.setProperty('--copilot-width', `${width}px`);
+  };
+  const end = () => {
+    panel.classList.remove('resizing');
+    handle.removeEventListener('pointermove', move);
+    localStorage.setItem(WIDTH, `${width}`);
+  };
+  handle.addEventListener('pointermove', move);
+  handle.addEventListener('lostpointercapture', end, { once: true });
+}

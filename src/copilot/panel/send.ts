@@ -1,0 +1,84 @@
+import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
+import { failureText } from '../../contract/plain';
+import { chatReply } from '../chat/chat-reply';
+import { appendMessage, record, type Session, showEntry, showProgress } from '../conversation/sessions';
+import { isUnclear } from '../intents/choose-pictures';
+import { onlyRefuses } from '../intents/read-request';
+import { detectPlan } from '../plans/detect-plan';
+import type { Plan, PlanKind, PlanWork } from '../plans/plan';
+import { carryOutPlan, showPlan } from '../plans/plan-work';
+import { workflowPlan } from '../plans/workflow-plan';
+import { copilotMode } from './modes';
+
+const TASKS: Record<PlanKind, string> = {
+  render: '多机位渲染',
+  soft: '软装提取',
+  upscale: '高清放大',
+  layout: '方案排版',
+  workflow: '运行已选节点群组',
+};
+
+/** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
+export async function send(session: Session, request: string): Promise<void> {
+  const text = request.trim();
+  if (!text || session.isBusy) return;
+  const { conversation } = session;
+  const before = [...conversation.messages];
+  appendMessage(session, 'user', text);
+  const answer = (words: string) => appendMessage(session, 'assistant', words, conversation);
+  const detected = await detectPlan(text);
+  if (detected === 'continue') {
+    goOn(session, answer);
+  } else if (!detected) {
+    if (onlyRefuses(text)) answer(refusalNoted());
+    else await talk(session, text, before);
+  } else if (isUnclear(detected)) {
+    answer(detected.text);
+  } else {
+    offer(session, detected.plan, detected.isAsked);
+  }
+}
+
+/** A plan that is shown or half done goes on; without one, what is selected does. */
+function goOn(session: Session, answer: (words: string) => void): void {
+  const last = session.thread.findLast((entry) => entry.kind === 'plan');
+  const work: PlanWork | undefined = last?.work;
+  if (work && work.phase === 'ready' && copilotMode() !== 'chat') {
+    void carryOutPlan(session, work);
+    return;
+  }
+  const plan = workflowPlan();
+  if (isUnclear(plan)) answer(work?.phase === 'done' ? '上一个任务已经全部完成，没有需要继续的步骤。' : plan.text);
+  else offer(session, plan, false);
+}
+
+function offer(session: Session, plan: Plan, isAsked: boolean): void {
+  const mode = copilotMode();
+  if (mode === 'chat') {
+    const text = `当前是“只聊不改”模式。我已识别到${TASKS[plan.kind]}任务，但没有修改画布。`;
+    record(session.conversation, 'assistant', text);
+    showEntry(session, { kind: 'offer', text, plan, isTaken: false });
+    return;
+  }
+  const work = showPlan(session, plan);
+  // Who only asks whether it can be done has not ordered it yet.
+  if (mode === 'auto' && !isAsked) void carryOutPlan(session, work);
+}
+
+/** The answer comes into the conversation in which it was asked for. */
+async function talk(session: Session, text: string, before: Session['conversation']['messages']): Promise<void> {
+  const { conversation } = session;
+  const progress = showProgress(session, '正在理解当前上下文…');
+  const words = await chatReply(text, before, progress.say).catch(
+    (failure) => `对话模型调用失败：${failureText(failure)}`,
+  );
+  progress.end();
+  appendMessage(session, 'assistant', words, conversation);
+}
+
+function refusalNoted(): string {
+  const running = workOnCanvas().length;
+  return running
+    ? `好的，我没有开始新的任务。画布上还有 ${running} 个节点在运行，可在它们的面板上取消。`
+    : '好的，我没有开始任何任务，画布也没有改动。';
+}

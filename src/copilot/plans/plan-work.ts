@@ -1,0 +1,129 @@
+import { selectNodeById } from '../../canvas/editing/selection/selection';
+import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
+import { nodeKind } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { failureText } from '../../contract/plain';
+import { guarded } from '../../shell/guarded';
+import { isContextLocked, lockContext, nodeInfo } from '../context/image-context';
+import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
+import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
+
+/** The plan whose card has locked the pictures. */
+let locking: PlanWork | null = null;
+
+/** Shows a plan in the conversation. Nothing of it is done yet. */
+export function showPlan(session: Session, plan: Plan): PlanWork {
+  const work: PlanWork = {
+    plan,
+    phase: 'ready',
+    nodeIds: null,
+    words: plan.notes.join('') || '确认后将按画布依赖关系运行。',
+    hasFailed: false,
+    isBegun: false,
+    steps: [],
+    stop: new AbortController(),
+  };
+  const details = plan.details().map(([name, value]) => `${name}：${value}`);
+  record(session.conversation, 'assistant', `[执行计划] ${[plan.title, ...details].join(' · ')}`);
+  showEntry(session, { kind: 'plan', work });
+  if (!isContextLocked() || locking) {
+    lockContext(true);
+    locking = work;
+  }
+  return work;
+}
+
+/** The card no longer needs the pictures as they were. What the designer has locked stays so. */
+export function releasePictures(work: PlanWork): void {
+  if (locking !== work) return;
+  locking = null;
+  lockContext(false);
+}
+
+/** Puts a plan's nodes on the canvas, once. Fails with the reason. */
+export async function placePlan(session: Session, work: PlanWork): Promise<readonly string[]> {
+  const { plan } = work;
+  if (work.nodeIds) return work.nodeIds;
+  if (session.isBusy) throw new Error('当前已有任务正在运行');
+  if (!session.scope.isOpen()) throw new Error('请先打开项目');
+  refuseChanged(plan);
+  if (!plan.place) return [];
+  change(session, work, { phase: 'placing', words: '正在画布创建节点…', hasFailed: false }, true);
+  try {
+    const nodeIds = await plan.place();
+    change(session, work, { nodeIds, words: `已在画布创建 ${nodeIds.length} 个节点，等待确认运行。` });
+    return nodeIds;
+  } finally {
+    change(session, work, { phase: 'ready' }, false);
+  }
+}
+
+/**
+ * Carries a plan out, or what is missing of it: what has been bought is not bought again. While anything else is carried out
+ * for the project, nothing happens. Never fails: the card and the conversation say how it went.
+ */
+export async function carryOutPlan(session: Session, work: PlanWork): Promise<void> {
+  if (session.isBusy || work.phase === 'done') return;
+  const { plan } = work;
+  const { conversation } = session;
+  try {
+    if (plan.missing()) throw new Error('请先在设置中完成该任务所需的 API 配置');
+    work.stop = new AbortController();
+    const nodeIds = await placePlan(session, work);
+    if (work.stop.signal.aborted) return;
+    const begun = selectionMoment();
+    change(session, work, { phase: 'running', isBegun: true, hasFailed: false, steps: [] }, true);
+    const ending = await plan.carryOut({
+      nodeIds,
+      signal: work.stop.signal,
+      say: (words) => !work.stop.signal.aborted && change(session, work, { words }),
+      sayStep: (step) => change(session, work, { steps: withStep(work.steps, step) }),
+    });
+    const phase = ending.isUnfinished ? 'ready' : 'done';
+    change(session, work, { phase, words: ending.words, hasFailed: ending.hasFailed }, false);
+    appendMessage(session, 'assistant', ending.message, conversation);
+    if (session.scope.isOpen()) lookAt(ending, begun);
+  } catch (failure) {
+    const reason = failureText(failure);
+    const wasRunning = work.phase === 'running';
+    change(session, work, { phase: 'ready', words: wasRunning ? `群组运行失败：${reason}` : reason, hasFailed: true });
+    if (wasRunning) appendMessage(session, 'assistant', `群组运行未能完成：${reason}`, conversation);
+  } finally {
+    if (work.phase !== 'placing') change(session, work, {}, false);
+    releasePictures(work);
+  }
+}
+
+/** What is under way ends; what has come stays, and what is missing can be made later. */
+export function stopPlan(session: Session, work: PlanWork): void {
+  work.stop.abort();
+  change(session, work, { words: '正在取消当前群组任务…' });
+}
+
+/** A card may show another result by now, or be gone. */
+function refuseChanged({ pictures }: Plan): void {
+  const isSame = pictures.every(({ id, resultIndex, src }) => {
+    const now = nodeInfo(nodeById(id));
+    return now && now.resultIndex === resultIndex && (!src || !now.src || now.src === src);
+  });
+  if (!isSame) throw new Error('上下文中的图片版本已变化，请解锁后重新选择图片并生成计划');
+}
+
+/** Leads to what has come, or to where the designer has something to do, unless they look at something else. */
+function lookAt({ madeIds, waitingIds }: PlanEnding, begun: number): void {
+  const waiting = nodeById(waitingIds[0]);
+  if (!isUntouchedSince(begun)) return;
+  selectNodeById(waiting?.vdId ?? madeIds[0] ?? '');
+  if (waiting) void guarded(() => nodeKind(waiting.vdType)?.open?.(waiting));
+}
+
+function withStep(steps: readonly PlanStep[], step: PlanStep): PlanStep[] {
+  const known = steps.findIndex(({ id }) => id === step.id);
+  return known < 0 ? [...steps, step] : steps.with(known, step);
+}
+
+function change(session: Session, work: PlanWork, what: Partial<PlanWork>, isBusy = session.isBusy): void {
+  Object.assign(work, what);
+  session.isBusy = isBusy;
+  tellOfConversation();
+}

@@ -1,0 +1,131 @@
+import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
+import { joined } from '../../shell/texts';
+import type { DagRunOutcome } from '../workflows/dag';
+import { runWorkflowByIds } from '../workflows/run-workflow';
+import { workflowNodeDescriptor } from '../workflows/steps';
+import type { PlanEnding, PlanKind, PlanRun, PlanStep } from './plan';
+
+const STATES: Record<string, PlanStep['state']> = {
+  success: 'done',
+  waiting: 'waiting',
+  failed: 'failed',
+  skipped: 'skipped',
+  cancelled: 'skipped',
+};
+
+/** How many pictures nodes would order now: what they have made already is not bought again. */
+export function picturesToCome(ids: readonly string[]): number {
+  return ids.reduce((sum, id) => sum + (workflowNodeDescriptor(id, { goesOn: true })?.pictures ?? 0), 0);
+}
+
+/** Carries out nodes as one workflow, and only what is missing of it. */
+export async function runNodes({ nodeIds, signal, say, sayStep }: PlanRun, kind: PlanKind): Promise<PlanEnding> {
+  const names = new Map(nodeIds.map((id, index) => [id, stepName(id, kind, index)]));
+  const step = (id: string, words: string, state: PlanStep['state']) =>
+    sayStep({ id, name: names.get(id) ?? workflowNodeDescriptor(id)?.label ?? '', words, state });
+  const stop = () => {
+    for (const id of nodeIds) cancelNodeWork(id);
+  };
+  signal.addEventListener('abort', stop);
+  let done = 0;
+  const tell = () =>
+    say(
+      kind === 'render'
+        ? `群组运行中 · ${done}/${nodeIds.length} 个批次`
+        : `通用群组运行中 · ${done}/${nodeIds.length} 个节点`,
+    );
+  tell();
+  try {
+    const outcome = await runWorkflowByIds(nodeIds, {
+      goesOn: true,
+      shouldStop: () => signal.aborted,
+      onNodeStatus: (id, words) => step(id, words, 'running'),
+      onProgress({ node, result: { status, message = '' } }) {
+        done += 1;
+        step(node.id, message, STATES[status] ?? 'done');
+        tell();
+      },
+    });
+    return endingOf(outcome, kind, signal.aborted);
+  } finally {
+    signal.removeEventListener('abort', stop);
+  }
+}
+
+function stepName(id: string, kind: PlanKind, index: number): string {
+  return kind === 'render' ? `批次 ${index + 1}` : (workflowNodeDescriptor(id)?.label ?? '');
+}
+
+function endingOf(
+  { results, order, summary, cancelled }: DagRunOutcome,
+  kind: PlanKind,
+  isStopped: boolean,
+): PlanEnding {
+  const all = order.flatMap((id) => results[id] ?? []);
+  const made = all.reduce((sum, { created = 0 }) => sum + created, 0);
+  const missing = all.reduce((sum, { failed = 0 }) => sum + failed, 0);
+  const waitingIds = all.flatMap(({ nodeId, status }) => (status === 'waiting' ? nodeId : []));
+  const reason = all.find(({ status, message }) => status === 'failed' && message)?.message;
+  const { success, failed, skipped, waiting } = summary;
+  const isCancelled = cancelled || isStopped;
+  const hasFailed = !isCancelled && (failed > 0 || missing > 0);
+  const ending = {
+    hasFailed,
+    isUnfinished: isCancelled || hasFailed || skipped > 0,
+    madeIds: all.flatMap(({ resultIds = [], status }) => (status === 'waiting' ? [] : resultIds)),
+    waitingIds,
+  };
+  if (kind === 'render')
+    return { ...ending, ...wordsOfRender({ made, missing, failed, waiting, isCancelled, reason }) };
+  if (isCancelled) {
+    const words = `群组任务已取消 · 已完成 ${success} 个节点`;
+    return { ...ending, words, message: words };
+  }
+  if (waiting) {
+    return {
+      ...ending,
+      words: joined(`运行已暂停 · ${waiting} 个节点等待人工确认`, failed > 0 && `失败 ${failed}`),
+      message: `工作流已运行到人工确认节点。请在画布中完成确认后再让我继续运行。${failed ? `另有 ${failed} 个节点失败：${reason}` : ''}`,
+    };
+  }
+  if (failed || missing) {
+    return {
+      ...ending,
+      words: `运行结束 · 成功 ${success} · 失败 ${failed} · 跳过 ${skipped}`,
+      message: `工作流运行结束：成功 ${success} 个节点，失败 ${failed} 个，跳过 ${skipped} 个。${reason ?? ''}`,
+    };
+  }
+  const words = kind === 'layout' ? '方案文案与页面已生成' : `群组运行完成 · 成功 ${success} 个节点`;
+  return { ...ending, words, message: '工作流运行完成。' };
+}
+
+interface Rendered {
+  made: number;
+  missing: number;
+  /** Batches of which nothing has come, and such whose pictures are paid for and still to be stored. */
+  failed: number;
+  waiting: number;
+  isCancelled: boolean;
+  reason: string | undefined;
+}
+
+function wordsOfRender({ made, missing, failed, waiting, isCancelled, reason }: Rendered) {
+  if (isCancelled) {
+    return {
+      words: `任务已取消 · 已保留完成的 ${made} 张结果`,
+      message: `群组任务已取消。取消前完成的 ${made} 张结果仍保留在画布中。`,
+    };
+  }
+  const stored = waiting ? `有 ${waiting} 个批次的图片已付费、等待取回，可在画布的卡片上取回。` : '';
+  if (!failed && !missing) {
+    return {
+      words: joined(`运行完成 · 已生成 ${made} 张结果`, waiting > 0 && `${waiting} 个批次待取回`),
+      message: `群组运行完成：已生成 ${made} 张结果，并自动连接到生成节点。${stored}`,
+    };
+  }
+  const what = missing ? `${missing} 张失败` : `${failed} 个批次失败`;
+  return {
+    words: `运行结束 · 成功 ${made} 张 · ${what}`,
+    message: `群组运行结束：生成 ${made} 张，有 ${what}${reason ? `（${reason}）` : ''}。失败结果仍保留在画布中；说「继续」只补做没有完成的。${stored}`,
+  };
+}
