@@ -3,7 +3,8 @@ import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
 import type { StepWishes } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
-import { projectScope } from '../../canvas/stage/project-scope';
+import { requireProject } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
 import { type DagProgressEvent, type DagRunOutcome, runDag } from './dag';
 import { runWorkflowNodeById, type WorkflowNodeDescriptor, workflowNodeDescriptor } from './steps';
 
@@ -18,24 +19,33 @@ export interface WorkflowOptions extends StepWishes {
 
 /**
  * Carries out these nodes as one workflow, each after those that it works from. With `goesOn`, only what is missing is made.
- * Throws when there is nothing to run, or no order in which it could be.
+ * It stops when its project leaves the canvas. Throws when there is nothing to run, or no order in which it could be.
  */
-export async function runWorkflowByIds(ids: readonly string[], options: WorkflowOptions = {}): Promise<DagRunOutcome> {
-  const { shouldStop, onProgress, onNodeStatus, ...wishes } = options;
-  const scope = projectScope();
+export async function runWorkflowByIds(
+  ids: readonly string[],
+  { shouldStop, onProgress, onNodeStatus, ...wishes }: WorkflowOptions = {},
+): Promise<DagRunOutcome> {
+  const scope = requireProject();
+  const { showing } = scope ?? {};
   const wanted = await withMembers(ids);
   const nodes = canvasNodes().flatMap(({ vdId }) =>
     wanted.has(vdId) ? (workflowNodeDescriptor(vdId, wishes) ?? []) : [],
   );
-  if (!scope?.isOpen() || !nodes.length) throw new Error('没有可运行的工作流节点');
-  return runDag({
-    nodes,
+  if (!showing || showing.aborted || !nodes.length) throw new Error('没有可运行的工作流节点');
+  const outcome = await runDag({
+    // What the user has to do can be done by the time that it is a node's turn: only then it is asked what it takes.
+    nodes: nodes.map((node) => ({ ...node, executionMode: 'auto' })),
     nodeIds: nodes.map(({ id }) => id),
     edges: [...graphStore().edges.values()],
-    execute: ({ id }) => runWorkflowNodeById(id, { ...wishes, onStatus: (words) => onNodeStatus?.(id, words) }),
-    onEvent: onProgress,
-    shouldStop: () => !scope.isOpen() || !!shouldStop?.(),
+    execute({ id }) {
+      if (!nodeById(id)) return { status: 'skipped', message: '节点已删除' };
+      return runWorkflowNodeById(id, { ...wishes, onStatus: (words) => onNodeStatus?.(id, words) });
+    },
+    onEvent: ({ node, ...event }) => onProgress?.({ ...event, node: workflowNodeDescriptor(node.id, wishes) ?? node }),
+    shouldStop: () => showing.aborted || !!shouldStop?.(),
   });
+  if (showing.aborted && outcome.cancelled) say(`「${scope?.project.name}」已离开画布，其余步骤没有运行`, true);
+  return outcome;
 }
 
 /** With the members of groups in place of their cards. A card that cannot be expanded stays one. */

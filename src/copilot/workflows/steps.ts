@@ -62,7 +62,7 @@ export async function runWorkflowNodeById(id: string, { onStatus, ...wishes }: S
   const node = nodeById(id);
   if (!node) throw new Error('工作流节点不存在');
   const { executionMode, manualReason = '等待人工操作' } = describeStep(node, wishes);
-  if (executionMode === 'manual') return resultOf({ ending: 'waiting', ids: [id], message: manualReason, failed: 0 });
+  if (executionMode === 'manual') return resultOf({ ending: 'waiting', ids: [], message: manualReason, failed: 0 });
   const step = nodeKind(node.vdType)?.work?.step;
   if (!step) return resultOf({ ending: 'made', ids: [], message: '输入已就绪', failed: 0 });
   const unfollow = followNodeWork(({ nodeId, words }) => {
