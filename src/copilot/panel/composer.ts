@@ -43,7 +43,7 @@ export function composer(session: Session | null, redraw: () => void): TemplateR
     </div>
     <textarea
       id="copilot-input"
-      rows="2"
+      rows="1"
       placeholder="描述你想完成的设计任务…"
       aria-label="描述你想完成的设计任务"
       ?disabled=${isBusy}

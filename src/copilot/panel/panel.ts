@@ -94,6 +94,7 @@ function openPanel(): void {
   });
   panel.inert = false;
   panel.classList.add('open');
+  takeRoom();
   tellLauncher(true);
   followSelected();
   draw();
@@ -107,7 +108,14 @@ function closePanel(): void {
   letGo?.();
   letGo = null;
   panel.inert = true;
+  takeRoom();
   tellLauncher(false);
+}
+
+/** What stands in the middle of the canvas is in the middle of what is left of it. */
+function takeRoom(): void {
+  const width = letGo ? panel.offsetWidth + MARGIN : 0;
+  document.documentElement.style.setProperty('--side-panel', `${width}px`);
 }
 
 function tellLauncher(isOpen: boolean): void {
@@ -181,6 +189,7 @@ function resize(event: PointerEvent): void {
     panel.classList.remove('resizing');
     handle.removeEventListener('pointermove', move);
     localStorage.setItem(WIDTH, `${width}`);
+    takeRoom();
   };
   handle.addEventListener('pointermove', move);
   handle.addEventListener('lostpointercapture', end, { once: true });

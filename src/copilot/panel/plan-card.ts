@@ -28,7 +28,8 @@ export function planCard(session: Session, work: PlanWork): TemplateResult {
   const missing = plan.missing();
   const isWorking = phase === 'placing' || phase === 'running';
   const isFree = phase === 'ready' && !session.isBusy;
-  const words = missing && phase === 'ready' && !hasFailed ? MISSING : work.words;
+  const words = work.words || (missing ? MISSING : plan.notes().join('') || '确认后将按画布依赖关系运行。');
+  const better = phase === 'ready' && !work.nodeIds ? plan.better?.() : null;
   const talkOnly = () => {
     setCopilotMode('chat');
     work.words = '当前为只聊不改模式，尚未修改画布。';
@@ -52,6 +53,7 @@ export function planCard(session: Session, work: PlanWork): TemplateResult {
       <dl>${plan.details().map(([name, value]) => html`<dt>${name}</dt><dd>${value}</dd>`)}</dl>
       ${steps.length ? html`<ol>${steps.map(stepLine)}</ol>` : nothing}
       <p class="plan-status" data-failed=${hasFailed || nothing} role="status">${words}</p>
+      ${better ? html`<button class="button" type="button" data-act="better" @click=${() => takeBetter(better.take)}>${better.label}</button>` : nothing}
       ${
         phase === 'done'
           ? nothing
@@ -74,10 +76,15 @@ export function planCard(session: Session, work: PlanWork): TemplateResult {
   `;
 }
 
+function takeBetter(take: () => void): void {
+  take();
+  tellOfConversation();
+}
+
 /** The button counts what it buys. */
-function runLabel({ plan, nodeIds, isBegun }: PlanWork): string {
+function runLabel({ plan, phase, nodeIds, isBegun }: PlanWork): string {
   const count = nodeIds?.length ? picturesToCome(nodeIds) : plan.toBuy();
-  return `${isBegun ? '继续' : '确认运行'}${count ? ` · ${count} 张` : ''}`;
+  return `${phase === 'running' ? '运行中' : isBegun ? '继续' : '确认运行'}${phase !== 'running' && count ? ` · ${count} 张` : ''}`;
 }
 
 function stepLine({ name, words, state }: PlanStep): TemplateResult {

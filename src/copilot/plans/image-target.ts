@@ -26,6 +26,14 @@ export function imageTargetForSize(size: string): ImageTarget | null {
   return targets.find(({ supports }) => supports) ?? targets[0] ?? null;
 }
 
+/** A model that makes pictures of a size, first one of the engine that the designer works with. Null when none does. */
+export function otherTargetForSize(size: string): ImageTarget | null {
+  const { engineId } = getRecipeSnapshot();
+  const engines = enginesWithKeys().toSorted((one, other) => Number(other === engineId) - Number(one === engineId));
+  const all = engines.flatMap((engine) => panelModels(engine).models.map((model) => targetOf(engine, size, model)));
+  return all.find(({ supports }) => supports) ?? null;
+}
+
 function targetOf(engineId: string, size: string, wanted?: string): ImageTarget {
   const model = panelModels(engineId, wanted).current;
   const sizes: readonly string[] = getSizes(engineId, model);

@@ -23,7 +23,7 @@ export function layoutPlan(pictures: readonly PlannedPicture[]): Plan {
       ['输出', bookId ? '写入已选中的方案排版节点' : '页面与设计文案'],
       ['导出', '运行后可手动导出网页或PDF'],
     ],
-    notes: [],
+    notes: () => [],
     missing: () => (!count || loadVisionConfig() ? null : visionProvider()),
     toBuy: () => 0,
     async place() {

@@ -2,6 +2,7 @@ import { selectNodeById } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
+import { fitToNodes } from '../../canvas/stage/view/fitting';
 import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
 import { isContextLocked, lockContext, nodeInfo } from '../context/image-context';
@@ -17,7 +18,7 @@ export function showPlan(session: Session, plan: Plan): PlanWork {
     plan,
     phase: 'ready',
     nodeIds: null,
-    words: plan.notes.join('') || '确认后将按画布依赖关系运行。',
+    words: '',
     hasFailed: false,
     isBegun: false,
     steps: [],
@@ -51,6 +52,7 @@ export async function placePlan(session: Session, work: PlanWork): Promise<reado
   change(session, work, { phase: 'placing', words: '正在画布创建节点…', hasFailed: false }, true);
   try {
     const nodeIds = await plan.place();
+    fitToNodes([...plan.pictures.map(({ id }) => id), ...nodeIds].flatMap((id) => nodeById(id) ?? []));
     change(session, work, { nodeIds, words: `已在画布创建 ${nodeIds.length} 个节点，等待确认运行。` });
     return nodeIds;
   } finally {

@@ -42,7 +42,7 @@ export interface PlanStep {
   id: string;
   name: string;
   words: string;
-  state: 'running' | 'done' | 'waiting' | 'failed' | 'skipped';
+  state: 'awaited' | 'running' | 'done' | 'waiting' | 'failed' | 'skipped';
 }
 
 /** What the assistant has understood, and would do. Nothing is ordered before it is carried out. */
@@ -53,7 +53,9 @@ export interface Plan {
   pictures: readonly PlannedPicture[];
   details(): readonly Detail[];
   /** What the designer should know first. */
-  notes: readonly string[];
+  notes(): readonly string[];
+  /** Another model that would do better, for the designer to choose. */
+  better?(): { label: string; take(): void } | null;
   /** The engine that it needs, and that has no key yet; null when there is nothing to be set up. */
   missing(): EngineId | null;
   /** How many pictures it buys; once it has been begun, those that are missing. */

@@ -1,9 +1,10 @@
 import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
 import { getRecipeSnapshot } from '../../generation/recipes/current-recipe';
 import { USUAL_ENGINE } from '../../generation/recipes/recipe';
+import { aliasOf } from '../../providers/registry/model-names';
 import type { Request } from '../intents/read-request';
 import { createRenderWorkflowFromIds } from '../workflows/make-workflows';
-import { type ImageTarget, imageTargetForSize } from './image-target';
+import { type ImageTarget, imageTargetForSize, otherTargetForSize } from './image-target';
 import { newPlan } from './new-plan';
 import type { Detail, Plan, PlannedPicture } from './plan';
 import { runNodes } from './run-nodes';
@@ -20,12 +21,11 @@ export function renderPlan(
   const count = pictures.length * each;
   const batches = Math.ceil(pictures.length / MAX_GENERATOR_CAMERAS);
   let target: ImageTarget | null = null;
-  /** The first that is found stays. */
+  /** The first that is found stays, unless the designer takes another. */
   const chosen = () => {
     target ??= imageTargetForSize(size);
     return target;
   };
-  const first = chosen();
   const time = weather === '晴天' || blocks.time.startsWith(weather) ? blocks.time : `${weather} · ${blocks.time}`;
   return newPlan('render', pictures, {
     details: (): Detail[] => [
@@ -39,10 +39,17 @@ export function renderPlan(
       ['结构保持', '开启'],
       ['模型', chosen()?.label ?? '未配置生图模型'],
     ],
-    notes: [
-      ...(first && !first.supports ? [`当前模型未声明支持 ${size}，执行后仍需校验实际尺寸。`] : []),
+    notes: () => [
+      ...(chosen()?.supports === false ? [`当前模型未声明支持 ${size}，执行后仍需校验实际尺寸。`] : []),
       ...(changes.length ? [`「${changes.join('，')}」不会带入这次渲染，可用材质节点或标记节点来改。`] : []),
     ],
+    better() {
+      const other = chosen()?.supports === false ? otherTargetForSize(size) : null;
+      const take = () => {
+        target = other;
+      };
+      return other && { label: `改用 ${aliasOf(other.model)}（支持 ${size}）`, take };
+    },
     missing: () => (chosen() ? null : USUAL_ENGINE),
     toBuy: () => count,
     async place() {

@@ -34,6 +34,7 @@ export async function runNodes({ nodeIds, signal, say, sayStep }: PlanRun, kind:
         ? `群组运行中 · ${done}/${nodeIds.length} 个批次`
         : `通用群组运行中 · ${done}/${nodeIds.length} 个节点`,
     );
+  for (const id of nodeIds) step(id, '等待', 'awaited');
   tell();
   try {
     const outcome = await runWorkflowByIds(nodeIds, {
@@ -113,7 +114,7 @@ function wordsOfRender({ made, missing, failed, waiting, isCancelled, reason }: 
   if (isCancelled) {
     return {
       words: `任务已取消 · 已保留完成的 ${made} 张结果`,
-      message: `群组任务已取消。取消前完成的 ${made} 张结果仍保留在画布中。`,
+      message: `群组任务已取消。取消前完成的 ${made} 张结果仍保留在画布中；已下单的仍会送来，不会重复购买。`,
     };
   }
   const stored = waiting ? `有 ${waiting} 个批次的图片已付费、等待取回，可在画布的卡片上取回。` : '';

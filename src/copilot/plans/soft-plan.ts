@@ -14,7 +14,7 @@ export function softPlan(pictures: readonly PlannedPicture[], withBook: boolean)
       ['执行关卡', '提取后等待人工确认'],
       ['后续', withBook ? '创建方案排版节点' : '停留在选品复核'],
     ],
-    notes: [],
+    notes: () => [],
     missing: () => (loadVisionConfig() ? null : visionProvider()),
     toBuy: () => 0,
     async place() {

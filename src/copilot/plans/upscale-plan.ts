@@ -44,7 +44,7 @@ export async function upscalePlan(request: string, pictures: readonly PlannedPic
       ['处理方式', `线上 ${SERVICES[service()]}`],
       ['账号状态', hasKey(service()) ? '已配置' : '未配置 API Key'],
     ],
-    notes: left ? [`${left} 张已经足够大，不再放大。`] : [],
+    notes: () => (left ? [`${left} 张已经足够大，不再放大。`] : []),
     missing: () => (hasKey(service()) ? null : service()),
     toBuy: () => jobs.filter(({ isDone }) => !isDone).length,
     carryOut: (run) => enlarge(jobs, run),

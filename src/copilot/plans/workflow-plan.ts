@@ -24,7 +24,7 @@ export function workflowPlan(): Plan | Unclear {
       ['执行方式', manual ? '运行到人工节点后暂停' : '按依赖顺序自动运行'],
       ['将生成', `${picturesToCome(ids)} 张图片（已完成的不再购买）`],
     ],
-    notes: [],
+    notes: () => [],
     missing: () => null,
     toBuy: () => picturesToCome(ids),
     carryOut: (run) => runNodes({ ...run, nodeIds: ids }, 'workflow'),
