@@ -21,6 +21,7 @@ import { startRefinementLabels } from './results/refinement-labels';
 import { startRuns } from './runs/start-runs';
 import { startUpscaling } from './upscaling/start-upscaling';
 import { startVariants } from './variants/start-variants';
+import { publishGeneration } from './window-objects';
 
 /** Lets the user make pictures from pictures and words, on the canvas. */
 export function startGeneration(): void {
@@ -44,4 +45,5 @@ export function startGeneration(): void {
   offerContinueMark();
   startUpscaling();
   startPictureControls();
+  publishGeneration();
 }
