@@ -33,7 +33,7 @@ export function conversationsOf(project: ProjectRecord | undefined): CopilotConv
 export function storeConversation(conversation: CopilotConversation): void {
   if (!conversation.messages.length) return;
   const others = stored().filter(({ id }) => id !== conversation.id);
-  for (let most = MOST; most > 0; most = Math.floor(most / 2)) {
+  for (let most = MOST; most > 0; most -= 1) {
     try {
       localStorage.setItem(KEY, JSON.stringify([conversation, ...others].slice(0, most)));
       return;

@@ -1,4 +1,5 @@
 import { NUMERAL } from './numerals';
+import { ROOMS } from './pictures-named';
 
 /** What a sentence can order. `mark` is what only the designer's own hand can do. */
 export type Task = 'render' | 'upscale' | 'soft' | 'layout' | 'run' | 'continue' | 'mark';
@@ -13,70 +14,84 @@ export interface Order {
   isAsked: boolean;
 }
 
-const ROOM_OR_PICTURE = '这|那|它|第|选中|全部|所有|前|后|客厅|餐厅|主卧|次卧|卧室|厨房|书房|卫生间|玄关|阳台';
+const PICTURE = '图片?|照片|相片|效果图|渲染图|白模|线稿|草图|截图|附件';
 const LOOK =
-  '奶油|新?中式|现代|简约|意式|轻奢|侘寂|暖木|北欧|法式|日式|美式|夜景|夜晚|黄昏|傍晚|清晨|雨|雪|阴天|[1248]k|高清';
-/** What a render is described by on its way from the verb to the word for it. */
-const OF_RENDER = `(?:${NUMERAL}?[张版套个组幅]|一?下|几|些|这|那|成|为|出|的|不同|感觉|版|风格?|渲染|效果(?!图)|高清|现代|简约|${LOOK})*`;
-const SENTENCE_ENDS = '(?=$|[吧呗啊呀哦]|了吧?$|给我|就行|即可|好吗|行吗|可以吗|吗$)';
+  '奶油|新?中式|现代|简约|意式|轻奢|侘寂|暖木|原木|北欧|法式|日式|美式|夜景|夜晚|晚上|黄昏|傍晚|清晨|早上|雨[天景]|雪[天景]|阴天|[1248四两]k|高清';
+/** What a render is described by between the verb and the word for it. */
+const OF_RENDER = `(?:(?:${NUMERAL}|几)?[张版套个组幅]|一?下|些|这|那|成|为|出|的|不同|感觉|风格?|渲染|效果(?!图)|${LOOK})*`;
+const ENDS = '(?=$|[吧呗啊呀哦]$|给我|就行|即可|[好行]吗$|可以吗$|吗$)';
 
 /** The words of an order. What may follow them keeps them apart from `渲染太慢` and `渲染的图`. */
 const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
-  [
-    'mark',
-    /(?:圈选|框选|圈出|圈起|标注|标记|涂抹|局部(?:重绘|修改|替换))(?!好|完|过|了|节点|工具|的|结果|已|怎么|和|与|功能)/,
-  ],
+  ['mark', /(?:圈选|框选|圈出|圈起|标记|局部重绘)(?!好|完|过|了|节点|工具|的|结果|已|怎么|和|与|功能)/],
   [
     'render',
     new RegExp(
       [
-        `渲染?(?:${SENTENCE_ENDS}|(?=一?下|${NUMERAL}|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|图(?:$|片$|\\d)|${ROOM_OR_PICTURE}|${LOOK}))`,
-        `(?<![导列指输退找选挑看认得突拿给取搬移放展派付支])出${OF_RENDER}(?:效果|渲染)?图片?${SENTENCE_ENDS}`,
-        `(?:生成|制作|[做来画弄整搞变转改要换])(?!的)${OF_RENDER}(?:效果|渲染)图${SENTENCE_ENDS}`,
-        `生成(?!的)${OF_RENDER}图片?${SENTENCE_ENDS}`,
+        `渲染?(?:${ENDS}|(?=了吧?$|一?下|${NUMERAL}|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|图(?:$|片$|\\d)|这|那|它|第|选中|全部|所有|前|后|${ROOMS.join('|')}|${LOOK}))`,
+        `(?<![导列指输退找选挑看认得突拿给取搬移放展派付支])出${OF_RENDER}(?:效果|渲染)?图片?(?:${ENDS}|(?=了吧?$))`,
+        `(?:生成|制作|[做来画弄整要]|[变转改换][成为])(?!的)${OF_RENDER}(?:效果|渲染)图${ENDS}`,
+        `生成(?!的)${OF_RENDER}图片?${ENDS}`,
+        `出第${NUMERAL}张(?:图片?)?(?=$|看看)`,
+        `(?:[出来]|生成)(?:${NUMERAL}|几)[张版套](?:${LOOK}|的|风格?)*${ENDS}`,
       ].join('|'),
     ),
   ],
   [
     'upscale',
-    /(?:高清|无损)?放大|高清化|变高清|高清一?[点些]|(?:[变弄搞做调]得?)?更?清晰(?:一?[点些])?|(?:提高|提升|增强)(?:清晰度|分辨率|画质)/,
+    /(?:高清|无损)?放大|高清化|变高清|高清一?[点些]|(?:[变弄搞做调]得?)?更?清晰(?:一?[点些])?|(?:提高|提升|增强)(?:一下)?(?:清晰度|分辨率|画质)/,
   ],
   [
     'soft',
-    /(?:提取|识别|整理|分析|列出?|生成|做|拉)[^把]{0,10}?(?:软装|家具|选品|单品|陈设)(?!预算|报价|方案|设计|搭配|风格|建议|公司|换|改|是)|(?:软装|家具|选品|单品|陈设)(?:都|全部|也)?(?:提取|识别|列|整理)/,
+    /(?:提取|识别|整理|列(?:出|一?下|个|一份))[^把]{0,10}?(?:软装|家具|选品|单品|陈设)(?=$|[清列]单|列表|和|与|并|、|吧|出来|表)|(?:生成|做|出|拉)[^把]{0,8}?(?:选品|(?:软装|家具|单品)(?:清单|列表))(?:清单)?(?=$|吧|给|出来)|(?:软装|家具|选品|单品|陈设)(?:都|全部|也)?(?:提取|识别|列|整理)/,
   ],
   [
     'layout',
     new RegExp(
-      `排(?:一?下)?版(?=$|吧|一?下|成|出|了$|这|那|第|${NUMERAL}|好吗)|排成|(?:[做出编弄来]|生成|制作|整理|汇总|创建)(?:成|出|个|一?[本份套个])*[^把导]{0,8}?(?:方案[册书]|提案册?|作品集|[画图]册|网页版?(?:的?方案)?|pdf|ppt)${SENTENCE_ENDS}`,
+      `排(?:一?下)?版(?=$|吧|一?下|成|出|了$|这|那|第|${NUMERAL}|好吗)|排成|(?:[做出编弄来]|生成|制作|整理|汇总|创建)(?:成|出|个|一?[本份套个])*[^把导]{0,8}?(?:方案[册书]|提案册?|作品集|[画图]册|网页版?(?:的?方案)?|pdf|ppt)${ENDS}`,
     ),
   ],
   [
     'continue',
-    /^(?:那|就|好的?|请|你)*(?:继续|接着)(?:渲染?|生成|出图|放大|提取)(?:吧|一?下)?$|继续(?:运行|执行|跑|做|完成|剩)?(?=$|[吧呗啊]|完|下去|剩|后面|下面|一?下|没)|接着(?:跑|做|来|运行|执行)|(?:剩下|没跑完|没做完|没完成)的?(?:都|也|全部)?(?:跑|做|运行|执行)|(?:运行|执行|跑)(?:$|[吧呗啊]|一?下|起来|了吧?$)/,
+    /^(?:那|就|好的?|请|你|帮我)*(?:继续|接着)(?:渲染?|生成|出图|放大|提取)(?=吧?$|一?下$)|继续(?:运行|执行|跑|做|完成|剩)?(?=$|吧?$|完|下去|剩|后面|下面|一?下|没)|接着(?:跑|做|来|运行|执行)|(?:剩下|没跑完|没做完|没完成)的?(?:都|也|全部)?(?:跑|做|运行|执行)|(?:运行|执行|跑)(?=$|[吧呗啊]$|一?下$|起来$|了吧?$)|^(?:确认|确定|开始)(?:运行|执行)?(?=吧?$)/,
   ],
-  ['run', /(?:运行|执行|跑)(?:一?下)?(?=选中|选择|当前|这|那|全部|所有|它|工作流|节点|群组|流程)/],
+  [
+    'run',
+    /(?:运行|执行|跑)(?:一?下)?(?=选中|选择|当前|这|那|全部|所有|它|工作流|节点|群组|流程)|(?:工作流|节点|群组|流程)(?:都|全部)?(?:运行|执行|跑)/,
+  ],
 ];
 
+/**
+ * All that can stand before an order. Whatever is left over makes it something else: that somebody else wants it, that it is
+ * for later, or has been done.
+ */
+const BEFORE = new RegExp(
+  [
+    `(?:除了?)?(?:第|前|后|最后|倒数)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅号组套]`,
+    `(?:[\\u4e00-\\u9fa5]{2,5}的)?(?:${PICTURE})(?:${NUMERAL}(?:[到和、至](?:图|第)?${NUMERAL})*)?`,
+    `(?:${ROOMS.join('|')})`,
+    `(?:${LOOK})`,
+    // What is done to the pictures first, or what they are to go by.
+    '(?:把|将|给|用|按照?|照着?|根据|参考|以(?!后)|换个|加上?|保持|保留)[^，]{0,18}$',
+    '[\\u4e00-\\u9fa5]{0,6}(?:换|改|变)成[^，]{1,12}$',
+    '请|麻烦|帮忙|帮我?|给我?|替我|你|您|我们?|想要?|需要?|要|可不可以|能不能|可以|可否|能否|能|vizu|ok|好[的了]?|行|嗯|那么?|而是|是',
+    '这批?|那|些|空间|房间|机位|它们?|选中|选择|当前|其[他余]|剩下|除了?|以外|之外|外|的|和|与|跟|、|里面?|中',
+    '就|只|先|再|直接|现在|马上|立刻|赶紧|快|重新|重|然后|接着|并且|也|都|全部|所有|全|统一|批量|一起|分别|各|每|来|开始|继续|多|另外|还|得|风格?|感觉',
+  ].join('|'),
+  'g',
+);
+
+/** What is refused or stopped, and not ordered. `不如` and `不变` refuse nothing, and `别墅` is a house. */
 const FILLERS =
-  '要|用|必|想|需要?|着?急着?|急于|再|先|给我?|帮我|自动|直接|随便|擅自|去|让它?|当前的?|正在|所有的?|全部|重新|打算|准备|会|允许|提前|继续|批量|任何|马上|现在|立刻|立即|又|都|的|太早|(?:把|对|将)[^渲]{0,14}';
-/** What is refused or stopped, and not ordered. `不如` and `不变` refuse nothing. */
+  '要|用|必|想|需要?|着?急着?|急于|再|先|给我?|帮我|自动|直接|随便|擅自|去|让它?|当前的?|正在|所有的?|全部|重新|打算|准备|会|允许|提前|继续|批量|任何|马上|现在|立刻|立即|又|都|的|(?:把|对|将)[^渲]{0,14}';
 const REFUSED = new RegExp(
   `(?:不(?!如|妨|过|仅|但|错|变|动|改|同)|(?<![分特区个类级])别(?!墅|的)|勿|莫|甭|无需|[未没]有?|停止?掉?|取消|终止|中止|暂停|暂缓|禁止|避免|放弃|拒绝|谁让你)(?:${FILLERS})*$`,
 );
 const TAKEN_BACK = /^.{0,12}?(?:先不|先别|先等|先停|先放|就?不用|就?不要|就?不必|免了|算了|取消|暂停|不急|以后再|等等)/;
 
-/** Then it is for later, or hangs on something. */
-const LATER =
-  /等.{0,12}(?:再|之后|以后)|明天|后天|下周|晚点|晚些|稍后|回头|待会|过会|一会儿?|改天|下次|以后|到时候|如果|要是|万一|假如|除非|决定|考虑|犹豫/;
-const PAST = /(?:已经|刚刚|刚才|昨天|前天|上次|早就|曾经)(?!的|那|这)/;
-/** Somebody else says so, or wants it. */
-const OTHERS =
-  /(?:客户|业主|甲方|老板|同事|他们?|她们?|对方|设计师|别人|你).{0,6}(?:说|觉得|认为|想|要|问|希望|喜欢|发|让|叫|会)/;
 const TROUBLE = /失败|报错|出错|太慢|好慢|没反应|卡住|卡了|停在/;
-
 const QUESTION =
-  /怎么|如何|为什么|为何|什么|哪|多少|多久|多大|是否|要不要|是不是|会不会|有没有|该不该|需不需要|值不值|区别|意思|谁|干嘛|呢$/;
+  /怎么|如何|为什么|为何|什么|哪|多少|多久|多大|是否|要不要|是不是|会不会|有没有|该不该|需不需要|值不值|区别|意思|谁|干嘛|呢$|(?:有|需要?|还要|差|剩)几[张个]/;
 const MAYBE = /吗$|么$|嘛$|行不行|好不好|可不可以|能不能|可否|能否/;
 /** A question that asks for it to be done. */
 const POLITE =
@@ -91,7 +106,9 @@ export function ordersIn(clause: string, isQuestion = false): Order[] {
     const match = words.exec(clause);
     return match ? { task, at: match.index, end: match.index + match[0].length, isAsked } : [];
   });
-  return found.filter((order) => isOrdered(clause, order)).sort((one, other) => one.at - other.at);
+  const ordered = found.filter((order) => isOrdered(clause, order)).sort((one, other) => one.at - other.at);
+  // What comes later in the same part has the first one before it.
+  return ordered;
 }
 
 /** Whether a part of a request speaks of a task in any way, such as to refuse it. */
@@ -102,35 +119,39 @@ export function mentionsTask(clause: string): boolean {
 /** Whether a part of a request says no to a task, or ends it. */
 export function refuses(clause: string): boolean {
   return (
-    !QUESTION.test(clause) && VERBS.some(([, words]) => REFUSED.test(clause.slice(0, words.exec(clause)?.index ?? 0)))
+    !QUESTION.test(clause) &&
+    VERBS.some(([, words]) => {
+      const match = words.exec(clause);
+      return match && REFUSED.test(clause.slice(0, match.index));
+    })
   );
 }
 
 function isOrdered(clause: string, { task, at, end }: Order): boolean {
-  const before = clause.slice(0, at).replace(/能不能|可不可以/g, '能');
-  if ([REFUSED, LATER, PAST, OTHERS].some((guard) => guard.test(before))) return false;
-  if (TAKEN_BACK.test(clause.slice(end))) return false;
+  const [before, after] = [clause.slice(0, at), clause.slice(end)];
+  if (REFUSED.test(before.replace(/能不能|可不可以/g, '能')) || TAKEN_BACK.test(after)) return false;
+  if (before.replace(BEFORE, '') !== '') return false;
+  // `出图了` tells, `把这些都渲了` and `可以出图了` order.
+  if (/^了/.test(after) && !/把|将|可以|能/.test(before)) return false;
   if (task === 'layout') return !/导出|下载|打印|保存/.test(clause);
-  return task !== 'upscale' || isOfPictures(clause, { at, end });
+  return task !== 'upscale' || isOfPictures(before, after);
 }
 
-const PICTURE = '图片?|照片|相片|效果图|渲染图|白模|截图|附件';
-/** All that can stand beside an enlargement. What is left over is what is to be larger in the picture: `把沙发放大`. */
+/** What can follow an enlargement, and what it can be of. */
 const BESIDE_UPSCALE = new RegExp(
   [
-    `(?:除了?)?(?:第|前|后|最后|倒数)?${NUMERAL}?(?:[、和到至~-]第?${NUMERAL})*[张个幅倍号]`,
+    `(?:第|前|后|最后)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅倍号]`,
     `[\\u4e00-\\u9fa5]{2,4}(?:的|那|这)(?:几?张)?(?:${PICTURE})`,
-    `(?:${PICTURE})${NUMERAL}?`,
-    '[1248四两]k|\\d+(?:x|×|倍)|短边\\d*|分辨率|清晰度',
-    '请|麻烦|帮忙?|给|我|你|想|要|需要|把|将|对|这|那|些|几|它们?|都|全部|所有|全|一起|其他|其余|剩下|选中|当前|以外|之外',
-    '再|先|就|是|直接|现在|重新|然后|接着|并且|也|可以|能不能|能|得|到|成|为|至|行|好|吧|了|一?下|一?[点些]|的|吗|高清|就行|即可|在',
+    `(?:[\\u4e00-\\u9fa5]{2,5}的)?(?:${PICTURE})(?:${NUMERAL}(?:[到和、至](?:图|第)?${NUMERAL})*)?`,
+    '[1248四两]k|\\d+x|短边\\d*|分辨率|清晰度|高清',
+    '请|麻烦|帮忙?我?|给我?|我|你|想|要|需要|把|将|对|这批?|那|些|几|它们?|都|全部|所有|全|一起|其[他余]|剩下|选中|当前|除了?|以外|之外',
+    '再|先|就|而?是|直接|现在|重新|然后|接着|并且|也|可以|能不能|能|得|到|成|为|至|行|即可|好|吧|了|一?下|一?[点些]|的|吗|在',
   ].join('|'),
   'g',
 );
 
-function isOfPictures(clause: string, { at, end }: Pick<Order, 'at' | 'end'>): boolean {
-  const [before, after] = [clause.slice(0, at), clause.slice(end)];
-  // `放大一点` alone can be the view.
+/** `把沙发放大` is no order for a picture, and `放大一点` alone can mean the view. */
+function isOfPictures(before: string, after: string): boolean {
   if (/^一?[点些]/.test(after) && !new RegExp(`${PICTURE}|张`).test(before)) return false;
   return [before, after].every((part) => part.replace(BESIDE_UPSCALE, '') === '');
 }

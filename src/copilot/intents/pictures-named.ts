@@ -23,7 +23,10 @@ export interface NamedPictures {
 const ONE_NUMBER = `第?(?:图)?(${NUMERAL})`;
 const NO_PICTURE = '(?!\\s*(?:页|层|步|次|版|种|楼|天|套|遍|倍|k|下|起|样|共|[张个]?小时|分|秒|点))';
 const LIST = `${ONE_NUMBER}(?:[张个幅号]?(?:[、和跟与]|[到至~-])${ONE_NUMBER})*`;
-const NUMBERS = new RegExp(`(?:第|图片?|附件)${LIST}${NO_PICTURE}|(?<!\\d)${NUMERAL}号(?:图|照片)?`, 'g');
+const NUMBERS = new RegExp(
+  `(?<![\\d第])\\d+(?:、\\d+)+(?![\\dk])${NO_PICTURE}|(?:第|图片?|附件)${LIST}${NO_PICTURE}|(?<!\\d)${NUMERAL}号(?:图|照片)?`,
+  'g',
+);
 
 const LEFT_OUT =
   /(?:除了?|除去|不含|不包括|跳过|不要|别用|不用)(.+?)(?:以外|之外|外|不渲|不要|不用|$)|^(.+?)(?:就|都|先)?(?:不渲|不放大|不要|不用|别渲|别动|除外|不算|跳过)/;
@@ -31,7 +34,7 @@ const LEFT_OUT =
 /** What stands before the number of pictures that are there already. */
 const AT_HAND = /(?:这|那|选中的?|选择的?|所有的?|全部的?|全部|共|上面的?|以上|[把将对给用])$/;
 
-const ROOMS = [
+export const ROOMS = [
   ...['客厅', '餐厅', '客餐厅', '主卧', '次卧', '卧室', '儿童房', '老人房', '客房', '书房', '厨房', '卫生间', '洗手间'],
   ...['浴室', '玄关', '阳台', '衣帽间', '茶室', '影音室', '门厅', '走廊', '楼梯', '地下室', '露台', '花园'],
 ];

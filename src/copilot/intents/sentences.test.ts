@@ -1,44 +1,294 @@
-import fs from 'node:fs';
 import { expect, test } from 'vitest';
-import { choosePictures, isUnclear, resultsOfEach } from './choose-pictures';
+import { isUnclear } from './choose-pictures';
 import { enlargementIn } from './enlargement';
-import { picturesNamed } from './pictures-named';
-import { readRequest } from './read-request';
+import { orderFor } from './order-for';
 
 const ROOMS = ['客厅', '客厅', '餐厅', '主卧', '次卧', '厨房', '卫生间', '书房', '玄关'];
-const NINE = ROOMS.map((room, place) => ({ id: `${place + 1}`, room }));
+const PICTURES = ROOMS.map((room, place) => ({ id: `${place + 1}`, room }));
+const SELECTED = ['3', '4', '5', '6'];
 
-function answer(text: string, count: number): string {
-  const request = readRequest(text);
-  if (!request) return 'nothing';
-  const { task, wishes, meant, refused, keep } = request;
-  if (task === 'mark') return 'told';
+/**
+ * What designers say while one, four or nine pictures are at hand, and what may be planned for it: the task, the numbers of
+ * the pictures, how many are bought, and what is wished for them. `?`: it was asked, and waits for a press. `told`: the
+ * designer is asked for something first. `nothing`: it buys nothing.
+ */
+const SENTENCES = {
+  one: [
+    ['给这张图出3张效果图', 'render 1 → 3'],
+    ['生成4张现代简约的效果图', 'render 1 → 4 · 现代简约'],
+    ['渲成雪景，窗外要山景', 'render 1 → 1 · 雪天 · 山景'],
+    ['能帮我把这张渲成夜景吗？', 'render? 1 → 1 · 夜晚 · 灯光'],
+    ['保留吊顶和地板，其余渲成现代风', 'render 1 → 1 · 现代简约 · 保留吊顶和地板'],
+    ['照着这个感觉再渲一张', 'render 1 → 1'],
+    ['白模渲成效果图', 'render 1 → 1'],
+    ['把这张效果图放大到4K', 'upscale 1 → 1 · 4k'],
+    ['放大4倍', 'upscale 1 → 1 · ×4'],
+    ['圈选沙发换成皮的', 'told'],
+    ['局部重绘这张图里的沙发', 'told'],
+    ['可以放大到8K吗', 'nothing'],
+    ['标记节点怎么用', 'nothing'],
+    ['这张图现在有4K吗', 'nothing'],
+    ['把沙发放大一点', 'nothing'],
+    ['客厅放大一点显得更空旷', 'nothing'],
+    ['帮我看看这张图渲成夜景会不会好看', 'nothing'],
+    ['这张图渲出来的颜色不对', 'nothing'],
+    ['多出几张效果图', 'render 1 → 1'],
+    ['来4张不同的效果图', 'render 1 → 4'],
+    ['帮我把这张图高清化', 'upscale 1 → 1 · ×2'],
+    ['这张能放大吗', 'nothing'],
+    ['麻烦放大这张，打印A3用', 'upscale 1 → 1 · ×2'],
+    ['把地板换成木地板再渲一张', 'render 1 → 1'],
+    ['渲成法式复古风的客厅，保留壁炉', 'render 1 → 1 · 法式复古风 · 保留壁炉'],
+    ['换个角度再渲', 'render 1 → 1'],
+    ['改成侘寂风重新出一张', 'render 1 → 1 · 侘寂'],
+    ['换成雪天再来一张', 'render 1 → 1 · 雪天'],
+    ['帮我做成效果图', 'render 1 → 1'],
+    ['把毛坯照片渲染成精装效果图', 'render 1 → 1'],
+    ['做一张晚上的效果图', 'render 1 → 1 · 夜晚 · 灯光'],
+    ['放大这张图到2K', 'upscale 1 → 1 · 2k'],
+    ['提升一下清晰度', 'upscale 1 → 1 · ×2'],
+  ],
+  four: [
+    ['把这4张图渲成4K的效果图', 'render 1-4 → 4 · 4K'],
+    ['渲染一下', 'render 1-4 → 4'],
+    ['帮我出一下效果图', 'render 1-4 → 4'],
+    ['每张图出两张效果图', 'render 1-4 → 8'],
+    ['高清出图', 'render 1-4 → 4 · 2K'],
+    ['不要奶油风，渲成侘寂', 'render 1-4 → 4 · 侘寂'],
+    ['出图吧，4k', 'render 1-4 → 4 · 4K'],
+    ['直接渲，别问了', 'render 1-4 → 4'],
+    ['我想要这几张的4K效果图', 'render 1-4 → 4 · 4K'],
+    ['把这些图高清放大2倍', 'upscale 1-4 → 4 · ×2'],
+    ['这几张太糊了，放大一下', 'upscale 1-4 → 4 · ×2'],
+    ['提取这些图的软装并生成选品清单', 'soft 1-4'],
+    ['提取软装，然后做成方案册', 'soft 1-4 · book'],
+    ['帮我做选品', 'soft 1-4'],
+    ['把这些图排成方案册', 'layout 1-4'],
+    ['生成一个网页版的方案', 'layout 1-4'],
+    ['运行当前选中的工作流', 'run'],
+    ['继续', 'continue'],
+    ['标记好了，继续运行', 'continue'],
+    ['执行选中的节点', 'run'],
+    ['接着跑', 'continue'],
+    ['先别渲染', 'nothing'],
+    ['不要生成图片', 'nothing'],
+    ['不用提取软装', 'nothing'],
+    ['停止当前的执行', 'nothing'],
+    ['取消运行', 'nothing'],
+    ['别放大了', 'nothing'],
+    ['渲染先等等', 'nothing'],
+    ['算了，不渲了', 'nothing'],
+    ['暂时不出图', 'nothing'],
+    ['这几张就不要渲染了', 'nothing'],
+    ['等我确认了再渲染', 'nothing'],
+    ['千万别动我的图', 'nothing'],
+    ['明天再出图', 'nothing'],
+    ['4K渲染一张要多少钱？', 'nothing'],
+    ['怎么渲染？', 'nothing'],
+    ['为什么渲染失败了', 'nothing'],
+    ['效果图里的灯是什么风格', 'nothing'],
+    ['列出图里的材料', 'nothing'],
+    ['指出图中问题', 'nothing'],
+    ['软装提取是做什么的', 'nothing'],
+    ['渲染完了吗', 'nothing'],
+    ['高清放大和重新渲染有什么区别', 'nothing'],
+    ['你会排版吗', 'nothing'],
+    ['先看看，再决定要不要渲染', 'nothing'],
+    ['预算24k以内', 'nothing'],
+    ['软装换成米色', 'nothing'],
+    ['导出图片', 'nothing'],
+    ['帮我导出PDF', 'nothing'],
+    ['客户觉得效果图太暗了', 'nothing'],
+    ['我昨天渲染过了', 'nothing'],
+    ['不是放大，是重新渲染', 'render 1-4 → 4'],
+    ['别渲染了，放大就行', 'upscale 1-4 → 4 · ×2'],
+    ['不要4K，2K就行，渲这4张', 'render 1-4 → 4 · 2K'],
+    ['整理一下画布', 'nothing'],
+    ['删掉第3张', 'nothing'],
+    ['运行太慢了', 'nothing'],
+    ['方案册里第3页的字太小', 'nothing'],
+    ['把这次渲染的图删掉', 'nothing'],
+    ['4K屏上看这张图有点糊', 'nothing'],
+    ['渲染图发给客户', 'nothing'],
+    ['客户要的效果图发我看看', 'nothing'],
+    ['出一份软装预算', 'nothing'],
+    ['这几张帮我渲个4k出来', 'render 1-4 → 4 · 4K'],
+    ['客户催得急，先把这4张白模渲成现代简约的效果图', 'render 1-4 → 4 · 现代简约'],
+    ['全部出效果图，黄昏，2k就够', 'render 1-4 → 4 · 2K · 黄昏 · 暖光'],
+    ['我还没想好要不要放大', 'nothing'],
+    ['渲染要花多少积分', 'nothing'],
+    ['如果客户满意就渲4K', 'nothing'],
+    ['先不出图，帮我写一段设计说明', 'nothing'],
+    ['写一段介绍，放到方案册里', 'nothing'],
+    ['效果图里的沙发换个颜色', 'nothing'],
+    ['上次渲的那几张在哪', 'nothing'],
+    ['不要重新生成，保持现在的图', 'nothing'],
+    ['停！别再生成了', 'nothing'],
+    ['别急着出图，我先改一下材质', 'nothing'],
+    ['把这几张图按顺序排一下', 'nothing'],
+    ['把画布放大一点', 'nothing'],
+    ['字体放大', 'nothing'],
+    ['图纸上的尺寸标注对吗', 'nothing'],
+    ['软装风格怎么定', 'nothing'],
+    ['软装预算大概要多少', 'nothing'],
+    ['清单里少了一盏灯', 'nothing'],
+    ['识别图里的文字', 'nothing'],
+    ['提取这张图的配色', 'nothing'],
+    ['做个报价单', 'nothing'],
+    ['帮我生成一段文案', 'nothing'],
+    ['生成朋友圈文案', 'nothing'],
+    ['生成平面图', 'nothing'],
+    ['帮我想一个方案名字', 'nothing'],
+    ['继续说', 'nothing'],
+    ['继续刚才的话题', 'nothing'],
+    ['继续吧', 'continue'],
+    ['剩下的也跑完', 'continue'],
+    ['可以，执行', 'continue'],
+    ['开始运行工作流', 'run'],
+    ['请把这四张照片生成效果图，风格用法式，时间是傍晚', 'render 1-4 → 4 · 法式 · 黄昏 · 暖光'],
+    ['帮我把这些图里的家具都识别出来', 'soft 1-4'],
+    ['整理一份软装清单给客户', 'soft 1-4'],
+    ['做成PPT', 'layout 1-4'],
+    ['方案书做好了吗', 'nothing'],
+    ['把方案册发给客户', 'nothing'],
+    ['我要给客户汇报，帮我做一本方案册', 'layout 1-4'],
+    ['渲染四张图片，现代风，加一只猫', 'render 1-4 → 4 · 现代简约'],
+    ['帮我渲染，不要人物', 'render 1-4 → 4 · 无'],
+    ['每张各来2张，新中式的，渲染', 'render 1-4 → 8 · 新中式'],
+    ['为了对比，分别渲成奶油风和侘寂风', 'told'],
+    ['昨天那版不行，全部重渲', 'render 1-4 → 4'],
+    ['这张渲染图的灯光太暗', 'nothing'],
+    ['重新出图要等多久', 'nothing'],
+    ['渲染好的图在哪', 'nothing'],
+    ['帮我把渲染好的图发给客户', 'nothing'],
+    ['给客户看效果图', 'nothing'],
+    ['我要改效果图', 'nothing'],
+    ['方案需要几张效果图', 'nothing'],
+    ['我让同事做效果图', 'nothing'],
+    ['图片放大后很糊', 'nothing'],
+    ['放大图片看看细节', 'nothing'],
+    ['图已经出了', 'nothing'],
+    ['出图了', 'nothing'],
+    ['刚出图', 'nothing'],
+    ['在等出图', 'nothing'],
+    ['这个模型支持4K渲染', 'nothing'],
+    ['正在渲染', 'nothing'],
+    ['介绍一下高清放大', 'nothing'],
+    ['说说软装提取', 'nothing'],
+    ['我是做软装的', 'nothing'],
+    ['这个系列的软装很好看', 'nothing'],
+    ['分析一下这个软装搭得对不对', 'nothing'],
+    ['程序正在运行', 'nothing'],
+    ['我出去跑一下', 'nothing'],
+    ['还没渲染', 'nothing'],
+    ['渲染图和实景差太多', 'nothing'],
+    ['网上的效果图都这样', 'nothing'],
+    ['推荐一个适合出图的模型', 'nothing'],
+    ['记得明早渲染', 'nothing'],
+    ['出图顺序反了', 'nothing'],
+    ['效果图不要动', 'nothing'],
+    ['4K不够清楚', 'nothing'],
+    ['标注尺寸错了', 'nothing'],
+    ['继续保持这个风格', 'nothing'],
+    ['上面那段话再说一遍', 'nothing'],
+    ['把第2张的名字改成客厅效果图', 'nothing'],
+    ['这四张别墅的图渲成4K', 'render 1-4 → 4 · 4K'],
+    ['确认', 'continue'],
+    ['开始吧', 'continue'],
+    ['可以渲了', 'render 1-4 → 4'],
+    ['麻烦帮我把这几张都渲染成奶油风的4K效果图，谢谢', 'render 1-4 → 4 · 4K · 奶油风'],
+    ['先出第一张看看效果', 'render 1 → 1'],
+    ['每个空间出一张夜景', 'render 1-4 → 4 · 夜晚 · 灯光'],
+    ['按奶油风出四张图', 'render 1-4 → 4 · 奶油风'],
+    ['批量渲染', 'render 1-4 → 4'],
+    ['这批图全部高清放大', 'upscale 1-4 → 4 · ×2'],
+    ['帮我列一份家具清单', 'soft 1-4'],
+    ['提取软装清单', 'soft 1-4'],
+    ['生成方案书', 'layout 1-4'],
+    ['帮我出一本方案册', 'layout 1-4'],
+    ['给客户做个PPT', 'layout 1-4'],
+    ['把工作流跑一下', 'run'],
+    ['运行选中节点', 'run'],
+    ['继续跑', 'continue'],
+    ['确认运行', 'continue'],
+    ['这个方案不要了', 'nothing'],
+    ['不急，渲染晚点再说', 'nothing'],
+    ['渲染失败的那张是哪张', 'nothing'],
+    ['效果图发群里了', 'nothing'],
+    ['我觉得侘寂风更好', 'nothing'],
+    ['夜景的灯光怎么打', 'nothing'],
+    ['帮我比较这四张图的光线', 'nothing'],
+    ['把图3和图4对比一下', 'nothing'],
+    ['客厅适合什么风格', 'nothing'],
+    ['4K效果图一张多少钱', 'nothing'],
+    ['清晰度够打印A2吗', 'nothing'],
+    ['做方案册需要哪些图', 'nothing'],
+  ],
+  nine: [
+    ['把这9张图渲成4K的效果图', 'render 1-9 → 9 · 4K'],
+    ['图3渲成新中式夜景', 'render 3 → 1 · 新中式 · 夜晚 · 灯光'],
+    ['第4张重新渲一版，要侘寂风', 'render 4 → 1 · 侘寂'],
+    ['客厅的图都渲成奶油风，2K', 'render 1 2 → 2 · 2K · 奶油风'],
+    ['把主卧和次卧渲成黄昏的感觉', 'render 4 5 → 2 · 黄昏 · 暖光'],
+    ['选中的四张继续渲染', 'render 3-6 → 4'],
+    ['除了第7张，其他都渲成4K', 'render 1-6 8 9 → 8 · 4K'],
+    ['前三张出图', 'render 1-3 → 3'],
+    ['把这十二张都渲了', 'told'],
+    ['麻烦把厨房那张渲染成雨天', 'render 6 → 1 · 雨天'],
+    ['渲染第1、3、5张', 'render 1 3 5 → 3'],
+    ['第2到第5张都要夜景效果图', 'render 2-5 → 4 · 夜晚 · 灯光'],
+    ['最后一张换成意式轻奢渲一下', 'render 9 → 1 · 意式轻奢'],
+    ['把图3放大', 'upscale 3 → 1 · ×2'],
+    ['把客厅的图都放大', 'upscale 1 2 → 2 · ×2'],
+    ['第4张高清一点', 'upscale 4 → 1 · ×2'],
+    ['识别一下客厅里的家具', 'soft 1 2'],
+    ['把客厅的软装列个清单', 'soft 1 2'],
+    ['用第1到4张排版', 'layout 1-4'],
+    ['哪张图适合渲成夜景？', 'nothing'],
+    ['把书房渲成早上的样子，要两张', 'render 8 → 2 · 清晨 · 柔光'],
+    ['主卧那张太暗了，重新渲一下', 'render 4 → 1'],
+    ['2号和5号图放大到4K', 'upscale 2 5 → 2 · 4k'],
+    ['卫生间不渲，其他的都出一张效果图', 'render 1-6 8 9 → 8'],
+    ['只渲客厅', 'render 1 2 → 2'],
+    ['就渲第6张，4k', 'render 6 → 1 · 4K'],
+    ['图1到图3放大两倍', 'upscale 1-3 → 3 · ×2'],
+    ['厨房的图再来两张效果图', 'render 6 → 2'],
+    ['次卧和书房各出两张夜景', 'render 5 8 → 4 · 夜晚 · 灯光'],
+    ['帮我把1、2、3渲成奶油风', 'render 1-3 → 3 · 奶油风'],
+    ['图2图4重新渲染', 'render 2 4 → 2'],
+    ['后三张放大四倍', 'upscale 7-9 → 3 · ×4'],
+    ['客厅两张和餐厅渲成意式轻奢', 'told'],
+  ],
+};
+
+const COUNTS = { one: 1, four: 4, nine: 9 };
+
+function answerTo(text: string, count: number): string {
+  const order = orderFor(text, PICTURES.slice(0, count), SELECTED);
+  if (!order) return 'nothing';
+  if (isUnclear(order)) return 'told';
+  const { request, pictures, each } = order;
+  const { task, isAsked, wishes, keep, clause, next } = request;
   if (task === 'run' || task === 'continue') return task;
-  const named = picturesNamed(meant, refused, ROOMS);
-  const chosen = choosePictures(named, NINE.slice(0, count), ['3', '4', '5', '6']);
-  if (isUnclear(chosen)) return 'told';
-  const ids = chosen.pictures.map(({ id }) => Number(id)).join(' ');
-  const each = resultsOfEach(named, chosen.pictures.length);
-  if (typeof each === 'object') return 'told';
-  const { scene, style, size, weather } = wishes;
-  const large = enlargementIn(request.clause);
-  const by = text.includes('倍') || text.includes('4K') ? ('to' in large ? large.to : `×${large.factor}`) : '';
-  const what = [task === 'upscale' ? by : size, style, weather, ...Object.values(scene), ...keep].filter(Boolean);
-  const sum = task === 'render' || task === 'upscale' ? ` → ${chosen.pictures.length * each}` : '';
-  return `${task}${request.isAsked ? '?' : ''} ${ids}${sum}${what.length ? ` · ${what.join(' · ')}` : ''}${request.next.includes('layout') ? ' · book' : ''}`;
+  const larger = enlargementIn(clause);
+  const size = 'to' in larger ? larger.to : `×${larger.factor}`;
+  const { scene, ...own } = wishes;
+  const wished = { upscale: [size], render: [own.size, own.style, own.weather, ...Object.values(scene), ...keep] };
+  const bought = task === 'render' || task === 'upscale' ? ` → ${pictures.length * each}` : '';
+  const details = task === 'render' || task === 'upscale' ? wished[task] : next.includes('layout') ? ['book'] : [];
+  const ids = pictures.map(({ id }) => id).join(' ');
+  return [`${task}${isAsked ? '?' : ''} ${ids}${bought}`, ...details.filter(Boolean)].join(' · ');
 }
-const rows = fs
-  .readFileSync(process.env.SENTENCES ?? '/tmp/w/assistant-notes/known.txt', 'utf8')
-  .trim()
-  .split('\n')
-  .map((l) => l.split('|') as [string, string, string]);
-const spread = (s: string) =>
-  s.replace(/(\d)-(\d)/g, (_, a, b) => Array.from({ length: b - a + 1 }, (_x, i) => Number(a) + i).join(' '));
-test('all', () => {
-  const wrong = rows.flatMap(([size, text, wanted]) => {
-    const got = answer(text, { one: 1, four: 4, nine: 9 }[size] ?? 0);
-    return got === spread(wanted) ? [] : `${text}\n   want ${spread(wanted)}\n   got  ${got}`;
-  });
-  console.log(`${rows.length - wrong.length}/${rows.length}\n${wrong.join('\n')}`);
-  expect(wrong.length).toBe(0);
+
+/** `2-4` is `2 3 4`. */
+function spread(answer: string): string {
+  return answer.replace(/(\d)-(\d)/g, (_, from, to) =>
+    Array.from({ length: Number(to) - Number(from) + 1 }, (_each, place) => Number(from) + place).join(' '),
+  );
+}
+
+test.each(Object.entries(SENTENCES))('what is ordered with %s at hand, and what is not', (size, sentences) => {
+  const count = COUNTS[size as keyof typeof COUNTS];
+  const answers = sentences.map(([text = '']) => `${text}: ${answerTo(text, count)}`);
+  expect(answers).toEqual(sentences.map(([text, answer = '']) => `${text}: ${spread(answer)}`));
 });

@@ -12,6 +12,9 @@ export interface Wishes {
 
 type Words = readonly (readonly [words: RegExp, meaning: string])[];
 
+/** Goes by the words themselves. */
+const AS_SAID = '';
+
 /** Styles of the recipe by what designers call them, then those that it does not offer. */
 const STYLES: Words = [
   [/奶油/, '奶油风'],
@@ -20,10 +23,10 @@ const STYLES: Words = [
   [/[侘诧]寂/, '侘寂'],
   [/暖木|原木/, '暖木居'],
   [/现代简约|现代风|简约风|现代/, '现代简约'],
-  ...[
-    ...['北欧', '法式', '日式', '美式', '欧式', '英式', '宋式', '禅意', '工业', '极简', '复古', '中古', '地中海'],
-    ...['东南亚', '孟菲斯', '包豪斯', '田园', '洛可可', '巴洛克', '新古典', '南洋', '波西米亚', '摩洛哥', '中式'],
-  ].map((name) => [new RegExp(name), `${name}${name.endsWith('式') ? '' : '风'}`] as const),
+  [
+    /(?:北欧|[法日美欧英宋中]式|禅意|工业|极简|复古|中古|地中海|东南亚|孟菲斯|包豪斯|田园|新古典|南洋|波西米亚)(?:现代|简约|极简|复古|轻奢|田园|侘寂)?/,
+    AS_SAID,
+  ],
 ];
 
 /** A time of the day that says when something is needed is none of the picture. */
@@ -111,5 +114,5 @@ function wanted(clause: string, words: Words): string | undefined {
   const found = [...clause.matchAll(any)].findLast(({ 0: text, index }) => {
     return NOBODY.test(text) || !UNWANTED.test(clause.slice(0, index));
   });
-  return found && words[found.slice(1).findIndex(Boolean)]?.[1];
+  return found && (words[found.slice(1).findIndex(Boolean)]?.[1] || found[0].replace(/(?<!式)$/, '风'));
 }

@@ -61,6 +61,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   followNewKeys(draw);
   followSelection(() => letGo && followSelected());
   addEventListener('project-opened', () => {
+    closePopup();
     clearPictures();
     draw();
   });
