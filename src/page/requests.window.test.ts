@@ -9,6 +9,8 @@ import { nodeReferences, setNodeReferences } from '../canvas/stage/node-referenc
 import { putCard } from '../canvas/stage/test-canvas';
 import { pictureURL } from '../canvas/test-nodes';
 import type { ServiceCall } from '../contract/services';
+import { readRequest } from '../copilot/intents/read-request';
+import { wishedParams } from '../copilot/plans/wished-params';
 import { runGenerate } from '../generation/drawer/runs/run-generate';
 import { buildGeneratorGroup, type GeneratorNode } from '../generation/generator/generator-node';
 import { registerGeneratorInputs } from '../generation/inputs';
@@ -169,6 +171,14 @@ const byRecipe = (recipe: object, reference?: Shown) => async () => {
   });
 };
 
+/** The settings of the generator that is made for an order in words. */
+function wishedIn(sentence: string): object {
+  const request = readRequest(sentence);
+  if (!request) throw new Error(`${sentence} orders nothing`);
+  const { engineId: _own, ...params } = wishedParams(recipeDefaults(), request.wishes, request.keep);
+  return { ...params, batch: 1 };
+}
+
 const ROWS: Record<string, () => Promise<void>> = {
   '空间渲染 · 一张照片': run({ pictures: ['客厅'] }),
   '空间渲染 · 一张照片，补充要求，雨天': run({
@@ -311,6 +321,12 @@ const ROWS: Record<string, () => Promise<void>> = {
     style: '参考图',
     params: { designMode: 'concept', referenceMode: 'atmosphere' },
   }),
+  ...Object.fromEntries(
+    ['渲成新中式夜景，保留壁炉', '渲成雨夜', '按法式风格渲染，上午的光'].map((sentence) => [
+      `助手 · 「${sentence}」`,
+      run({ pictures: ['客厅'], params: wishedIn(sentence) }),
+    ]),
+  ),
   '配方 · 一张照片': byRecipe({ constraint: '保留壁炉' }),
   '配方 · 空间参考': byRecipe({}, '参考图'),
 };

@@ -33,7 +33,7 @@ const STYLES: Words = [
 const OF_PICTURE = '(?=的?(?:感觉|效果|光|样子|氛围|场景|版本|天空|$))';
 
 const TIMES: Words = [
-  [new RegExp(`夜景|夜晚|夜间|夜色|晚上${OF_PICTURE}`), '夜晚 · 灯光'],
+  [new RegExp(`夜景|夜晚|夜间|夜色|[雨雪]夜|晚上${OF_PICTURE}`), '夜晚 · 灯光'],
   [/黄昏|傍晚|日落|夕阳|晚霞/, '黄昏 · 暖光'],
   [new RegExp(`清晨|日出|晨光|(?:早晨|早上)${OF_PICTURE}`), '清晨 · 柔光'],
   [new RegExp(`上午${OF_PICTURE}`), '上午 · 明亮'],
@@ -42,8 +42,8 @@ const TIMES: Words = [
 ];
 
 const WEATHERS: Words = [
-  [/雨天|雨景|下雨/, '雨天'],
-  [/雪天|雪景|下雪/, '雪天'],
+  [/雨[天景夜]|下雨/, '雨天'],
+  [/雪[天景夜]|下雪/, '雪天'],
   [/阴天/, '阴天'],
   [/晴天/, '晴天'],
 ];

@@ -1,6 +1,7 @@
 import './panel.css';
 import { html, render, type TemplateResult } from 'lit-html';
-import { requireProject } from '../../canvas/stage/project-scope';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
 import { followSelection } from '../../canvas/stage/selection';
 import { clamp } from '../../contract/numbers';
 import { followNewKeys } from '../../providers/engine-configs';
@@ -43,7 +44,6 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   panel.inert = true;
   part('canvas-wrap', HTMLElement).append(panel);
   launcher = putLauncher(togglePanel);
-  launcher.button.setAttribute('aria-expanded', 'false');
   letGoAfterMouse(panel);
   restoreWidth();
   registerCommand({
@@ -76,7 +76,11 @@ export function togglePanel(): void {
 }
 
 function openPanel(): void {
-  if (letGo || !requireProject()) return;
+  if (letGo) return;
+  if (!projectScope()) {
+    say('请先新建或打开项目', true);
+    return;
+  }
   const isWithin = () => panel.contains(document.activeElement);
   letGo = openLayer({
     element: panel,
@@ -96,7 +100,7 @@ function openPanel(): void {
   panel.inert = false;
   panel.classList.add('open');
   takeRoom();
-  tellLauncher(true);
+  launcher?.setOpen(true);
   followSelected();
   draw();
   input()?.focus({ preventScroll: true });
@@ -110,18 +114,13 @@ function closePanel(): void {
   letGo = null;
   panel.inert = true;
   takeRoom();
-  tellLauncher(false);
+  launcher?.setOpen(false);
 }
 
 /** What stands in the middle of the canvas is in the middle of what is left of it. */
 function takeRoom(): void {
   const width = letGo ? panel.offsetWidth + MARGIN : 0;
   document.documentElement.style.setProperty('--side-panel', `${width}px`);
-}
-
-function tellLauncher(isOpen: boolean): void {
-  launcher?.setOpen(isOpen);
-  launcher?.button.setAttribute('aria-expanded', `${isOpen}`);
 }
 
 function draw(): void {

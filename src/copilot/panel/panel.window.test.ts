@@ -24,15 +24,15 @@ startPanel((toggle) => {
 });
 
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(`#copilot-panel ${selector}`)];
-const texts = (selector: string) => all(selector).map(({ innerText }) => innerText.trim());
+const texts = (selector: string) => all(selector).map(({ textContent }) => textContent?.trim());
 const button = (name: string) => {
-  const found = all('button').findLast(({ innerText, title }) => innerText.includes(name) || title === name);
+  const found = all('button').findLast(({ textContent, title }) => textContent?.includes(name) || title === name);
   if (!found) throw new Error(`there is no ${name}`);
   return found;
 };
 const details = () =>
   Object.fromEntries(
-    all('.plan-card:last-child dt').map((dt) => [dt.innerText, (dt.nextElementSibling as HTMLElement).innerText]),
+    all('.plan-card:last-child dt').map((dt) => [dt.textContent, (dt.nextElementSibling as HTMLElement).textContent]),
   );
 const status = () => texts('.plan-status').at(-1);
 const lastSaid = () => texts('.said > p').at(-1);
@@ -58,9 +58,9 @@ beforeEach(() => {
   localStorage.removeItem('vd_copilot_mode');
   openFreshProject();
   newGraphStore();
-  replaceRecipe({ ...recipeDefaults(), engineId: 'custom', model: 'flux-pro' });
   openProject(`别墅 ${Math.random()}`);
   dispatchEvent(new CustomEvent('project-opened'));
+  replaceRecipe({ ...recipeDefaults(), engineId: 'custom', model: 'flux-pro' });
   if (!document.querySelector('#copilot-panel.open')) launcher.button.click();
 });
 
@@ -103,8 +103,8 @@ test('it can be stopped, and 继续 buys only what is missing', async () => {
   answer();
   await vi.waitFor(() => expect(status()).toContain('任务已取消 · 已保留完成的 5 张结果'));
   const bought = engine.calls.length;
-  await vi.waitFor(() => expect(button('继续').innerText).toMatch(/ · [12] 张/));
-  const missing = Number(/\d+/.exec(button('继续').innerText)?.[0]);
+  await vi.waitFor(() => expect(button('继续').textContent).toMatch(/ · [12] 张/));
+  const missing = Number(/\d+/.exec(button('继续').textContent)?.[0]);
   await say('继续');
   await vi.waitFor(() => expect(status()).toMatch(/运行完成/));
   expect(engine.calls.length).toBe(bought + missing);
@@ -116,7 +116,7 @@ test('what has failed is told with its reason', async () => {
   engine.fates = [async () => refusal(400, 'safety system')];
   button('确认运行 · 2 张').click();
   await vi.waitFor(() => expect(status()).toBe('运行结束 · 成功 1 张 · 1 张失败'));
-  expect(button('继续').innerText).toBe('继续 · 1 张');
+  expect(button('继续').textContent).toBe('继续 · 1 张');
 });
 
 test('pictures that have changed since are not sent', async () => {
@@ -145,7 +145,7 @@ test('who only wants to talk gets no plan carried out, who wants all at once doe
   await say('能帮我把这张渲成夜景吗？');
   expect([all('.plan-card').length, engine.calls.length]).toEqual([2, 0]);
   await say('渲成夜景');
-  await vi.waitFor(() => expect(texts('.plan-card li').join() + lastSaid()).toContain('已生成 1 张'), 5000);
+  await vi.waitFor(() => expect(lastSaid()).toContain('已生成 1 张'));
   expect(engine.calls.length).toBe(1);
 });
 

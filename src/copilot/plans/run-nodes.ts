@@ -124,9 +124,10 @@ function wordsOfRender({ made, missing, failed, waiting, isCancelled, reason }: 
       message: `群组运行完成：已生成 ${made} 张结果，并自动连接到生成节点。${stored}`,
     };
   }
-  const what = missing ? `${missing} 张失败` : `${failed} 个批次失败`;
+  // What has failed in the making stands on its card with its reason.
+  const what = missing ? `${missing} 张失败` : `${failed} 个批次失败（${reason}）`;
   return {
     words: `运行结束 · 成功 ${made} 张 · ${what}`,
-    message: `群组运行结束：生成 ${made} 张，有 ${what}${reason ? `（${reason}）` : ''}。失败结果仍保留在画布中；说「继续」只补做没有完成的。${stored}`,
+    message: `群组运行结束：生成 ${made} 张，有 ${what}。失败结果仍保留在画布中；说「继续」只补做没有完成的。${stored}`,
   };
 }
