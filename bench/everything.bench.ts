@@ -2,6 +2,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Locator } from 'playwright-core';
 import sharp from 'sharp';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
@@ -43,11 +44,14 @@ await longest('opening the viewer', 100, () => page.mouse.dblclick(x, y));
 await page.locator('#lightbox').waitFor();
 await page.keyboard.press('Escape');
 await longest('selecting all', 100, () => page.keyboard.press('Control+a'));
-await longest('arranging all', 100, () => page.getByRole('button', { name: '自动整理节点' }).click());
+const arrange = await middleOf(page.getByRole('button', { name: '自动整理节点' }));
+await longest('arranging all', 100, () => page.mouse.click(arrange.x, arrange.y));
 studio.answerDialogs(photographs);
 await longest(`an import of ${PHOTOGRAPHS} photographs`, 50, async () => {
   await studio.importPictures();
-  await page.getByText(`${PICTURES + PANELS + PHOTOGRAPHS} 个对象`).waitFor({ timeout: 300_000 });
+  // Looking for a text would hold up the page, which has thousands of elements.
+  const isThere = (count: number) => document.getElementById('st-count')?.textContent === String(count);
+  await page.waitForFunction(isThere, PICTURES + PANELS + PHOTOGRAPHS, { polling: 500, timeout: 300_000 });
 });
 await studio.kill();
 await removeUserData(userData);
@@ -56,6 +60,13 @@ for (const path of [visit, folder]) rmSync(path, { recursive: true });
 async function longest(what: string, target: number, run: () => Promise<unknown>): Promise<void> {
   const frames = await framesDuring(page, run);
   console.log(`  the longest frame of ${what}: ${Math.round(Math.max(...frames))} ms (target: at most ${target})`);
+}
+
+/** Found before the clock runs: that alone takes the page a while. */
+async function middleOf(element: Locator): Promise<{ x: number; y: number }> {
+  const box = await element.boundingBox();
+  if (!box) throw new Error('it is not on the screen');
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
 }
 
 async function takePhotographs(): Promise<string[]> {

@@ -194,9 +194,19 @@ export interface ClipboardContent {
   mark: string;
 }
 
+/** A stored picture that is copied for the user, under a name that says something, as it is seen. */
+export interface PictureToCopy {
+  /** The stored file. */
+  name: string;
+  /** What the user calls the picture. */
+  label: string;
+  /** It is mirrored along its own sides before it is turned. */
+  turned?: { rotation: number; flipX: boolean; flipY: boolean };
+}
+
 interface ImageFileRequests {
   'project:exportImages': Call<
-    { projectPath: string; items: Array<{ name: string; label: string }> },
+    { projectPath: string; items: PictureToCopy[] },
     Outcome<{ dir: string; copied: number; skipped: number }>
   >;
   'project:openFolder': Call<{ projectPath: string; sub?: string }, Outcome<{ path: string }>>;

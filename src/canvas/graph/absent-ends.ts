@@ -1,7 +1,10 @@
 import type { EdgeRecord } from '../../contract/canvas-state';
+import type { CanvasNode } from '../stage/node-kinds';
 
 /** Something stands on the canvas in the place of other nodes, and is connected as these were. */
 interface StandIn {
+  /** The node that stands for the one of this id. */
+  holder(id: string): CanvasNode | undefined;
   /** Takes the edges that end at these nodes, and answers those that are seen meanwhile. */
   keep(edges: readonly EdgeRecord[]): EdgeRecord[];
   /** The user has cut these edges: those in whose place they were seen do not come back. The answer takes that back. */
@@ -12,6 +15,15 @@ const standIns: StandIn[] = [];
 
 export function registerAbsentEnds(standIn: StandIn): void {
   standIns.push(standIn);
+}
+
+/** What stands on the canvas in the place of a node; undefined where nothing does. */
+export function standInFor(id: string): CanvasNode | undefined {
+  for (const { holder } of standIns) {
+    const node = holder(id);
+    if (node) return node;
+  }
+  return undefined;
 }
 
 /** New edges, with those that are seen in the place of edges to nodes that are not on the canvas now. */

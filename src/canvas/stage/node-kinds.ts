@@ -3,7 +3,7 @@ import type { TemplateResult } from 'lit-html';
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../contract/canvas-state';
 import type { IconName } from '../../shell/icons';
 import type { Incoming } from './media/new-pictures';
-import type { Picture, Size } from './media/pictures';
+import type { MediaTransform, Picture, Size } from './media/pictures';
 import type { WorkOutcome } from './node-work/work-outcome';
 import type { NodeDef, PortType } from './port-types';
 import type { Box } from './view/box';
@@ -77,6 +77,16 @@ interface ViewedPicture {
   detail?: string;
   /** Of a node with several results, which of them. */
   resultIndex?: number;
+}
+
+/** What a record tells of the picture that its node would stand for. */
+export interface RecordedPicture {
+  /** As `picture` answers it. */
+  source: string;
+  label: string;
+  turned: MediaTransform;
+  /** What a search finds it by, beside its label. */
+  words: readonly unknown[];
 }
 
 /** What the border of a card can tell. */
@@ -175,6 +185,10 @@ interface NodePictures<Live extends CanvasNode> {
   picture(node: Live, resultIndex?: number): string;
   /** The full size of that picture, where the node knows it. */
   fullSize?(node: Live): Size | undefined;
+  /** How the picture is turned where it is not turned with the node. */
+  turned?(node: Live, resultIndex?: number): MediaTransform | undefined;
+  /** The same of a node that is not on the canvas now, because another stands in its place. */
+  recorded?(record: NodeRecord): RecordedPicture;
   /** What the node shows as its picture now, the placeholder included. Kinds that show pictures have this and `showElement`. */
   element?(node: Live): Picture | undefined;
   /** Shows the same picture sharper or less sharp. The first one settles the size of a card whose record has none. */
@@ -192,8 +206,8 @@ interface NodePictures<Live extends CanvasNode> {
   isMedia?: true;
   /** What the viewer shows of the node, the picture that the card shows first of all. Kinds without it are not in it. */
   viewed?(node: Live): ViewedPicture[];
-  /** How the list of the canvas's pictures shows the node. Kinds without it are not listed. */
-  listed?(node: Live): ListedPicture;
+  /** How the list of the canvas's pictures shows the node. Kinds without it are not listed, nor is a node without an answer. */
+  listed?(node: Live): ListedPicture | undefined;
 }
 
 /** Says at which input a new edge ends when nobody has named one. */
@@ -276,6 +290,8 @@ export interface StepWishes {
   goesOn?: boolean | undefined;
   /** What is there already is made anew, where the step would leave it as it is. */
   anew?: boolean | undefined;
+  /** The ids of all nodes whose steps are carried out together: some work from what others are still to make. */
+  along?: ReadonlySet<string> | undefined;
 }
 
 /** What is known of a step before it is carried out. */

@@ -50,11 +50,11 @@ export function drawCube(
     pen.fill();
   };
   for (const { x, y, near, alpha, size, isOnEdge } of seen) {
-    const boost = isOnEdge ? settled * 0.55 : 0;
-    const strength = alpha * (0.44 + 0.56 * near) * (1 + boost);
-    const radius = size * near * (1 + boost * 0.7);
+    // The edges of the cube are even strokes before its faces, and no haze lies around them.
+    const strength = between(alpha, isOnEdge ? 0.8 : alpha * 0.6, settled) * (0.44 + 0.56 * near);
+    const radius = between(size, isOnEdge ? 0.8 : size * 0.8, settled) * near;
     const [left, top] = [width / 2 + x * scale, height / 2 + y * scale];
-    disc(left, top, radius * 2.5, haze, strength * 0.14);
+    disc(left, top, radius * 2.5, haze, strength * 0.14 * (1 - settled));
     disc(left, top, radius, dot, strength);
   }
 }

@@ -2,7 +2,7 @@ import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { joined } from '../../shell/texts';
 import type { DagRunOutcome } from '../workflows/dag';
 import { runWorkflowByIds } from '../workflows/run-workflow';
-import { workflowNodeDescriptor } from '../workflows/steps';
+import { picturesAhead, workflowNodeDescriptor } from '../workflows/steps';
 import type { PlanEnding, PlanKind, PlanRun, PlanStep } from './plan';
 
 const STATES: Record<string, PlanStep['state']> = {
@@ -15,7 +15,7 @@ const STATES: Record<string, PlanStep['state']> = {
 
 /** How many pictures nodes would order now: what they have made already is not bought again. */
 export function picturesToCome(ids: readonly string[]): number {
-  return ids.reduce((sum, id) => sum + (workflowNodeDescriptor(id, { goesOn: true })?.pictures ?? 0), 0);
+  return picturesAhead(ids, { goesOn: true });
 }
 
 /** Carries out nodes as one workflow, and only what is missing of it. */

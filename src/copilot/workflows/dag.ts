@@ -25,8 +25,9 @@ interface DagAnswer {
 /** What has become of one node. */
 export interface WorkflowNodeResult extends DagAnswer {
   nodeId: string;
-  /** How many nodes have come of it, and which. */
+  /** How many new nodes have come of it. */
   created?: number;
+  /** All that it has made or changed, now or earlier. */
   resultIds?: readonly string[];
   /** How much of what was asked for has failed. */
   failed?: number;

@@ -7,6 +7,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import { bringIntoView } from '../../canvas/stage/view/fitting';
 import type { Point } from '../../canvas/stage/view/view';
 import { createGeneratorNode } from '../../generation/generator/create-generator';
 import { generatorSize } from '../../generation/generator/panel-size';
@@ -47,6 +48,7 @@ export function createRenderWorkflowFromIds(
     return createGeneratorNode(batch[0], positions[index], params, { sources: batch, near, silentAfter: true });
   });
   setSelection(generators, true);
+  bringIntoView(generators);
   const batchCount = generators.length;
   if (!silent) {
     afterMutation(`Copilot 已创建 ${batchCount} 个生成批次 · 共接入 ${sources.length} 张图片`);
@@ -78,6 +80,7 @@ export async function createSoftWorkflowFromIds(
   }
   if (!made.length) throw new Error('未能创建软装提取节点');
   setSelection(made, true);
+  bringIntoView(made);
   afterMutation();
   return { softIds: made.map(({ vdId }) => vdId), sourceCount: sources.length, batchCount: made.length };
 }
@@ -94,6 +97,7 @@ export async function createLayoutWorkflowFromIds(
   const near = besides(sources.length ? sources : furnishing, CARD_HEIGHT, 0);
   const layout = await makeOffered('layout', { from, near, message: undefined });
   if (!layout) throw new Error('未能创建版式输出节点');
+  bringIntoView([layout]);
   afterMutation();
   return { layoutId: layout.vdId, sourceCount: sources.length, softCount: furnishing.length };
 }

@@ -9,7 +9,7 @@ import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine'
 import { runWorkflowNodeById, type StepOptions, type StepResult } from './steps';
 
 interface GeneratorRun {
-  /** At least one picture has come. */
+  /** At least one picture has come, or there were all already. */
   ok: boolean;
   cancelled: boolean;
   generatorId: string;
@@ -31,7 +31,7 @@ export async function runGeneratorById(id: string, options: StepOptions = {}): P
     ? await runWorkflowNodeById(id, options)
     : { status: 'failed', message: '生成节点不存在', created: 0, resultIds: [], failed: 0 };
   const { status, message, created, resultIds, failed } = run;
-  const [ok, cancelled] = [created > 0, status === 'cancelled'];
+  const [ok, cancelled] = [created > 0 || status === 'success', status === 'cancelled'];
   const error = ok || cancelled ? {} : { error: message };
   return { ok, cancelled, generatorId: id, created, resultIds, message, status, failed, ...error };
 }

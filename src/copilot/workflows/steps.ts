@@ -1,6 +1,6 @@
 import { getNodeDef } from '../../canvas/graph/core';
 import { type CanvasNode, nodeKind, type StepWishes } from '../../canvas/stage/node-kinds';
-import { nodeById } from '../../canvas/stage/node-list';
+import { nodeById, nodeIndex } from '../../canvas/stage/node-list';
 import { followNodeWork } from '../../canvas/stage/node-work/node-work';
 import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import type { DagNode, WorkflowNodeResult } from './dag';
@@ -41,6 +41,12 @@ export function workflowNodeDescriptor(id: string, wishes?: StepWishes): Workflo
   return node ? describeStep(node, wishes) : null;
 }
 
+/** How many pictures these nodes order when they are run together. */
+export function picturesAhead(ids: readonly string[], wishes?: StepWishes): number {
+  const along = new Set(ids);
+  return [...along].reduce((sum, id) => sum + (workflowNodeDescriptor(id, { ...wishes, along })?.pictures ?? 0), 0);
+}
+
 function describeStep(node: CanvasNode, wishes?: StepWishes): WorkflowNodeDescriptor {
   const { vdId: id, vdType: type, vdLabel, vdToolKind: toolKind } = node;
   const work = nodeKind(type)?.work;
@@ -68,14 +74,16 @@ export async function runWorkflowNodeById(id: string, { onStatus, ...wishes }: S
   const unfollow = followNodeWork(({ nodeId, words }) => {
     if (nodeId === id) onStatus?.(words);
   });
+  const before = new Set(nodeIndex.keys());
   try {
-    return resultOf(await step(node, wishes));
+    return resultOf(await step(node, wishes), before);
   } finally {
     unfollow();
   }
 }
 
 /** What has made nothing is no success. */
-function resultOf({ ending, ids, message, failed }: WorkOutcome): StepResult {
-  return { status: STATUSES[ending], message, created: ending === 'waiting' ? 0 : ids.length, resultIds: ids, failed };
+function resultOf({ ending, ids, message, failed }: WorkOutcome, before = new Set<string>()): StepResult {
+  const created = ending === 'waiting' ? 0 : ids.filter((id) => !before.has(id)).length;
+  return { status: STATUSES[ending], message, created, resultIds: ids, failed };
 }

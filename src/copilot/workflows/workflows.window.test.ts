@@ -20,7 +20,7 @@ import { startTools } from '../../tools/start-tools';
 import { createLayoutWorkflowFromIds, createRenderWorkflowFromIds, createSoftWorkflowFromIds } from './make-workflows';
 import { runWorkflowByIds } from './run-workflow';
 import { runGeneratorById, runUpscaleByIds } from './single-runs';
-import { workflowNodeDescriptor } from './steps';
+import { picturesAhead, workflowNodeDescriptor } from './steps';
 
 const answers = openTestNodes();
 const engine = openTestEngine(answers);
@@ -94,7 +94,7 @@ test('what furnishes rooms is listed by room, eight pictures at a time; a book t
 });
 
 test('each node works from what the one before it has made; what waits for the user and what has failed is told', async () => {
-  const first = await putGenerator(1);
+  const first = await putGenerator(1, { batch: 2 });
   const second = nodeKind('generator')?.build(
     { id: 'second', type: 'generator', params: first.vdParams },
     { deferMedia: true },
@@ -109,6 +109,7 @@ test('each node works from what the one before it has made; what waits for the u
   connect({ from: 'generator', to: 'second', port: 'structure' });
   connect({ from: mark.vdId, to: 'third', port: 'structure' });
   const told: string[] = [];
+  expect([picturesAhead(['second']), picturesAhead(['generator', 'second', 'third', mark.vdId])]).toEqual([2, 8]);
   const outcome = await runWorkflowByIds(['third', 'second', mark.vdId, 'generator', 'camera 0'], {
     onProgress: ({ index, node, result }) => told.push(`${index} ${node.label} ${result.status}: ${result.message}`),
     onNodeStatus: (id, words) => told.push(`${id} ${words.slice(0, 4)}`),
@@ -118,9 +119,9 @@ test('each node works from what the one before it has made; what waits for the u
   expect(outcome.results.third).toMatchObject({ status: 'skipped' });
   expect(told[0]).toBe('0 照片 0 success: 输入已就绪');
   expect(told).toContain('generator 正在准备');
-  expect(engine.calls.length).toBe(2);
+  expect(engine.calls.length).toBe(6);
   // A step that has made nothing is no success.
-  engine.fates = [async () => refusal(400, 'safety system')];
+  engine.fates = Array.from({ length: 2 }, () => async () => refusal(400, 'safety system'));
   expect(await runWorkflowByIds(['generator'])).toMatchObject({ ok: false, summary: { failed: 1, success: 0 } });
   expect(await runGeneratorById('camera 0')).toMatchObject({ ok: false, error: '生成节点不存在' });
   await expect(runUpscaleByIds(['generator'])).rejects.toThrow('没有可用于高清放大的图片');

@@ -1,6 +1,6 @@
 import type { Card } from '../../canvas/cards/card';
 import { amount, number, storedTransform, text } from '../../canvas/cards/record-fields';
-import type { MediaTransform } from '../../canvas/stage/media/sources';
+import type { MediaTransform } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { clamp } from '../../contract/numbers';

@@ -19,6 +19,7 @@ import { rebuildVariant } from '../variants/variant-card';
 openTestEngine(openTestNodes());
 startGeneration();
 const drawer = part('side-right', HTMLElement);
+drawer.classList.add('open');
 Object.assign(drawer.style, {
   visibility: 'visible',
   inset: '0 auto auto 0',

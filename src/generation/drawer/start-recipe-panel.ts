@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { followMutations } from '../../canvas/stage/after-mutation';
 import { followNodeWork } from '../../canvas/stage/node-work/node-work';
 import { followSelection, selection } from '../../canvas/stage/selection';
-import { drawerBody, toggleCanvasDrawer } from '../../shell/chrome/drawers';
+import { drawerBody, isDrawerOpen, toggleCanvasDrawer } from '../../shell/chrome/drawers';
 import { registerRailButton } from '../../shell/chrome/rail';
 import { letGoAfterMouse } from '../../shell/keys/after-mouse';
 import { registerCommand } from '../../shell/keys/commands';
@@ -41,7 +41,6 @@ export function startRecipePanel(): void {
 
 /** Changes come in bursts. A drawer that nobody sees waits for the end of each, and does not hold up a selection. */
 function drawSoon(): void {
-  const isSeen = drawerBody('right').checkVisibility({ visibilityProperty: true });
   clearTimeout(timer);
-  timer = setTimeout(renderGenPanel, isSeen ? 0 : REST);
+  timer = setTimeout(renderGenPanel, isDrawerOpen('right') ? 0 : REST);
 }

@@ -8,7 +8,7 @@ import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from '../g
 import { generatorSummary, textToImageSummary } from '../generator/summary';
 import { type DesignMode, designModeOfNode } from '../recipes/design-modes';
 import { runGeneratorNode } from '../runs/run-generator';
-import { missingCount, pictureCount } from '../runs/run-size';
+import { pictureCount } from '../runs/run-size';
 import { generatorPanel } from './generator-panel';
 
 const WHAT_IT_MAKES: Record<DesignMode, string> = {
@@ -41,7 +41,7 @@ export const generatorKind: NodeKind<GeneratorNode> = {
     step: (node, wishes) => runGeneratorNode(node, [], wishes),
     ahead: (node, wishes) => ({
       label: node.vdTextOnly ? '文生图' : WHAT_IT_MAKES[designModeOfNode(node)],
-      pictures: wishes?.goesOn ? missingCount(node) : pictureCount(node),
+      pictures: pictureCount(node, wishes),
     }),
     keepWords: showStatus,
   },

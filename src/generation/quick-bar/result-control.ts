@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit-html';
+import { changeFields } from '../../canvas/editing/history/fields';
 import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
-import { afterMutation } from '../../canvas/stage/after-mutation';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { seenRect } from '../../canvas/stage/scene/hand';
@@ -73,8 +73,8 @@ function syncGeneratedResultControl(): void {
 
 /** What is locked cannot be made anew, and goes first where others are to look like it. */
 function toggleLock(node: ImageNode): void {
-  node.vdConfirmed = !node.vdConfirmed;
-  afterMutation(node.vdConfirmed ? '当前结果已锁定' : '当前结果已解锁');
+  const vdConfirmed = !node.vdConfirmed;
+  changeFields(node, { vdConfirmed }, vdConfirmed ? '当前结果已锁定' : '当前结果已解锁');
 }
 
 async function reroll(node: ImageNode): Promise<void> {

@@ -1,3 +1,5 @@
+import { select } from '../../canvas/editing/selection/selection';
+import { standInFor } from '../../canvas/graph/absent-ends';
 import type { AddedImage } from '../../canvas/kinds/image/add-image';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { storeImage } from '../../canvas/kinds/image/store-image';
@@ -47,7 +49,11 @@ export async function rerollGeneratedImage(result: CanvasNode): Promise<WorkOutc
   const context = generationResultContext(result);
   if (!context || !isImageNode(result)) return refuse('这张图片没有可用的生成上下文');
   const source = nodeById(context.sourceNodeId);
-  if (!source) return refuse('这张图片的原始结构节点已不存在');
+  if (!source) {
+    const group = standInFor(context.sourceNodeId);
+    if (group) select(group);
+    return refuse(group ? '原始结构图在这张合并节点里，请先展开再重绘' : '这张图片的原始结构节点已不存在');
+  }
   const work = beginNodeWork(result, REROLLING);
   if ('ending' in work) return work;
   const generator = nodeById(context.generatorId);

@@ -1,5 +1,6 @@
 import { pictureOn, showPictureOn } from '../../canvas/cards/cover-picture';
 import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
+import { amount, text } from '../../canvas/cards/record-fields';
 import { storedUnlessChanged } from '../../canvas/cards/stored-record';
 import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
 import { openLightbox } from '../../canvas/kinds/image/viewer/lightbox';
@@ -20,6 +21,15 @@ export const variantKind: NodeKind<VariantNode> = {
   pictures: {
     isMedia: true,
     picture: ({ vdResults, vdCur }, resultIndex = vdCur) => vdResults[resultIndex] ?? '',
+    recorded({ results, cur, styleName, room }) {
+      const all = Array.isArray(results) ? results : [];
+      return {
+        source: text(all[amount(cur) ?? 0]) ?? '',
+        label: text(styleName) ?? '',
+        turned: { rotation: 0, flipX: false, flipY: false },
+        words: [room, '变体卡'],
+      };
+    },
     fullSize: shownSize,
     element: pictureOn,
     showElement: showPictureOn,

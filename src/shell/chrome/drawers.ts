@@ -39,6 +39,11 @@ export function closeCanvasDrawers(): void {
   setCanvasDrawer('left', false);
 }
 
+/** Whether the drawer stands open. */
+export function isDrawerOpen(side: DrawerSide): boolean {
+  return openDrawer() === side;
+}
+
 /** The drawer's own element, an empty column as high as the canvas: whoever fills it lets it scroll. */
 export function drawerBody(side: DrawerSide): HTMLElement {
   return part(`side-${side}`, HTMLElement);

@@ -3,7 +3,7 @@ import { type NodeEntry, nodes } from '../../canvas/stage/node-list';
 
 /** The nodes that stand for pictures, in the order of their creation. */
 export function listedNodes(): NodeEntry[] {
-  return nodes.filter(({ type }) => nodeKind(type)?.pictures?.listed);
+  return nodes.filter(({ type, sceneNode }) => nodeKind(type)?.pictures?.listed?.(sceneNode));
 }
 
 /** All that a search finds a node by, in small letters. */

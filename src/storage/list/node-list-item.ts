@@ -36,7 +36,7 @@ export function nodeListItem(entry: NodeEntry, selectedAt: number, selectedCount
         class="list-node"
         type="button"
         aria-current=${isSelected}
-        draggable="true"
+        draggable=${isComparableNode(node)}
         @dragstart=${(event: DragEvent) => carryPictures(event, isSelected ? selection().filter(isComparableNode) : [node])}
         @click=${press}
         @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && !event.repeat && holdsCtrl(event) && press(event)}

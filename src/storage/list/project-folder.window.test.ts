@@ -16,8 +16,9 @@ openTestNodes({
 beforeEach(openFreshProject);
 
 function node(src: string, label = '') {
-  createImageNode({ id: src, type: 'image', src, label }, placeholderPicture());
+  const made = createImageNode({ id: src, type: 'image', src, label }, placeholderPicture());
   afterMutation();
+  return made;
 }
 
 test('the stored pictures of the canvas are copied out once each, under their names', async () => {
@@ -26,11 +27,11 @@ test('the stored pictures of the canvas are copied out once each, under their na
   node('a.png', '客厅');
   node('a.png', '客厅 副本');
   node(PICTURE, '未存');
-  node('b.png');
+  node('b.png').rotation(90);
   await exportProjectImagesToFolder();
   const items = [
     { name: 'a.png', label: '客厅' },
-    { name: 'b.png', label: '' },
+    { name: 'b.png', label: '图片', turned: { rotation: 90, flipX: false, flipY: false } },
   ];
   expect(exported.mock.calls).toEqual([[{ projectPath: '/projects/别墅', items }]]);
   await openImageFolder();

@@ -1,6 +1,6 @@
 import { drawTurned, turnedSize } from '../../canvas/stage/media/decoding/baking';
 import { decodeAtLeast } from '../../canvas/stage/media/decoding/decode';
-import type { MediaTransform } from '../../canvas/stage/media/sources';
+import type { MediaTransform } from '../../canvas/stage/media/pictures';
 import type { Box } from '../../canvas/stage/view/box';
 import { asDataURL, emptyCanvas } from '../../shell/workers/off-screen';
 import { serveJobs } from '../../shell/workers/serve-jobs';

@@ -1,6 +1,6 @@
 import { bakedSize } from '../../canvas/stage/media/decoding/baking';
 import { readShownPicture, type ShownPicture } from '../../canvas/stage/media/outputs';
-import type { MediaTransform } from '../../canvas/stage/media/sources';
+import type { MediaTransform } from '../../canvas/stage/media/pictures';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { registerFinish } from '../../orders/finishing';
 import type { Step } from '../../orders/steps';

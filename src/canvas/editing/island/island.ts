@@ -26,6 +26,8 @@ const MARGIN = 8;
 let island: HTMLElement | undefined;
 /** The island's size; none while nothing is to be done. */
 let size: { width: number; height: number } | null = null;
+/** The frame in which it will be measured. */
+let measuring = 0;
 /** Where it can be pressed: nothing floats over this part of the canvas. */
 let room: Box = { x: 0, y: 0, width: 0, height: 0 };
 
@@ -59,7 +61,14 @@ function syncIsland(): void {
     island,
   );
   island.classList.toggle('hidden', shown.length + more.length === 0);
-  size = island.offsetWidth ? { width: island.offsetWidth, height: island.offsetHeight } : null;
+  cancelAnimationFrame(measuring);
+  // Others follow the selection, too: the page is laid out once for all of them.
+  measuring = requestAnimationFrame(measure);
+}
+
+function measure(): void {
+  const { offsetWidth: width = 0, offsetHeight: height = 0 } = island ?? {};
+  size = width ? { width, height } : null;
   measureRoom();
 }
 

@@ -6,6 +6,7 @@ import { afterMutation } from '../../stage/after-mutation';
 import { undo } from '../../stage/history/history';
 import { selection } from '../../stage/selection';
 import { wrap } from '../../stage/stage';
+import { nextFrame } from '../../stage/test-canvas';
 import { setView } from '../../stage/view/view';
 import { openFreshProject, openTestNodes, pictureURL, toasts } from '../../test-nodes';
 import { select, setSelection } from '../selection/selection';
@@ -63,6 +64,7 @@ test.each([
   ['within the right edge', { x: 450, y: 0, scale: 1 }, (box: DOMRect) => expect(box.right).toBe(792)],
 ])('the island stands %s', async (_where, view, check) => {
   select(await picture('one'));
+  await nextFrame();
   setView(view);
   check(island()?.getBoundingClientRect() ?? new DOMRect());
 });
@@ -72,6 +74,7 @@ test('the island never lies under the tool rail', async () => {
   rail.style.cssText = 'position: absolute; inset: 100px auto 100px 12px; width: 48px';
   wrap().append(rail);
   select(await picture('one'));
+  await nextFrame();
   setView({ x: -600, y: 0, scale: 1 });
   expect(island()?.getBoundingClientRect().left).toBe(rail.getBoundingClientRect().right + 8);
   rail.remove();

@@ -1,21 +1,24 @@
 import { runCommand } from '../../../shell/keys/commands';
+import { standInFor } from '../../graph/absent-ends';
 import type { NodeEntry } from '../../stage/menu/offers';
 import type { CanvasNode } from '../../stage/node-kinds';
-import { nodeIndex } from '../../stage/node-list';
+import { nodeById } from '../../stage/node-list';
 import { say } from '../../stage/say';
-import { focusNode } from '../../stage/view/fitting';
+import { focusCanvasNode } from '../../stage/view/fitting';
 import { select } from '../selection/selection';
 
-/** Shows the node that this one was made from. */
+/** Shows the node that this one was made from, or what stands in its place. */
 export function sourceEntry(node: CanvasNode): NodeEntry {
   const run = () => {
-    const source = nodeIndex.get(node.vdSourceId ?? '');
+    const id = node.vdSourceId ?? '';
+    const source = nodeById(id) ?? standInFor(id);
     if (!source) {
       say('来源图已不存在', true);
       return;
     }
-    select(source.sceneNode);
-    focusNode(source);
+    select(source);
+    focusCanvasNode(source);
+    if (source.vdId !== id) say('来源图在这张合并节点里 · 双击展开');
   };
   return { section: 'node', id: 'source', label: '定位来源图', when: !!node.vdSourceId, run };
 }

@@ -59,7 +59,8 @@ async function expand(card: GroupNode, showing: AbortSignal): Promise<WorkOutcom
   const givenUp: WorkOutcome = { ending: 'cancelled', ids: [], message: '合并节点没有展开', failed: 0 };
   const unmade: NodeRecord[] = [];
   for (const record of records) {
-    const node = await build({ ...clonePlain(record), x: x + (number(record.x) ?? 0), y: y + (number(record.y) ?? 0) });
+    const at = { x: x + (number(record.x) ?? 0), y: y + (number(record.y) ?? 0) };
+    const node = await build({ ...clonePlain(record), ...at, ...(card.vdRoom && { room: card.vdRoom }) });
     if (showing.aborted) return givenUp;
     if (node) made.push(node);
     else unmade.push(record);

@@ -25,6 +25,7 @@ export function rebuildCollapsedNode(record: NodeRecord): GroupNode {
       vdCollapsedCount: amount(record.count) || template.nodes.length,
       vdCollapsedAnchor: text(record.anchor) ?? '',
       vdCollapsedHome: homeOf(record.home),
+      vdRoom: text(record.room),
     },
     face,
   });
@@ -46,6 +47,7 @@ export function describeGroup(card: GroupNode): NodeRecord {
       count: card.vdCollapsedCount,
       anchor: card.vdCollapsedAnchor,
       home: card.vdCollapsedHome,
+      room: card.vdRoom,
     }),
   };
 }

@@ -4,7 +4,7 @@ import { storedUnlessChanged } from '../../cards/stored-record';
 import type { NodeKind } from '../../stage/node-kinds';
 import { expandCollapsedCard } from './expand';
 import { describeGroup, PREVIEW, rebuildCollapsedNode } from './group-card';
-import { type GroupNode, withOwnMembers } from './group-node';
+import { type GroupNode, mergedPictures, withOwnMembers } from './group-node';
 
 /** One card in the place of a group of nodes. */
 export const groupKind: NodeKind<GroupNode> = {
@@ -16,7 +16,16 @@ export const groupKind: NodeKind<GroupNode> = {
   open: expandCollapsedCard,
   badgeArea: PREVIEW,
   pictures: {
-    picture: ({ vdCollapsedThumb }) => vdCollapsedThumb,
+    picture: (card, resultIndex) =>
+      resultIndex === undefined ? card.vdCollapsedThumb : (mergedPictures(card)[resultIndex]?.source ?? ''),
+    turned: (card, resultIndex = -1) => mergedPictures(card)[resultIndex]?.turned,
+    viewed: (card) => mergedPictures(card).map(({ label }, resultIndex) => ({ label, detail: '已合并', resultIndex })),
+    listed(card) {
+      const merged = mergedPictures(card);
+      if (merged.length === 0) return undefined;
+      const words = merged.flatMap((picture) => [picture.label, ...picture.words.map(String)]);
+      return { title: '合并节点', detail: `已合并 ${merged.length} 张图片`, words, fileName: words[0] ?? '' };
+    },
     element: pictureOn,
     showElement: showPictureOn,
   },

@@ -5,8 +5,8 @@ import { number } from '../../cards/record-fields';
 import type { WorkflowTemplate } from '../../editing/copies/templates';
 import { collapsedBoundaryEdges, collapsedProxyEdges, collapsedRestoreEdges } from '../../graph/core';
 import { graphStore } from '../../graph/open-graph';
-import { type CanvasNode, nodeKind } from '../../stage/node-kinds';
-import { canvasNodes, nodeById, nodeIndex, nodes } from '../../stage/node-list';
+import { type CanvasNode, nodeKind, type RecordedPicture } from '../../stage/node-kinds';
+import { canvasNodes, nodeById, nodeIndex } from '../../stage/node-list';
 import type { Point } from '../../stage/view/view';
 
 /** An edge that a card keeps, with its place among the inputs of its target: there, the first one can count for more. */
@@ -27,9 +27,14 @@ interface GroupFields {
   vdCollapsedAnchor: string;
   /** Where that member stood, and where the card was put: others may have been in its way. */
   vdCollapsedHome: (Point & { card: Point }) | undefined;
+  /** The room that the user has given to all members at once. */
+  vdRoom: string | undefined;
 }
 
 export type GroupNode = Card<GroupFields>;
+
+/** A template is never changed, only replaced. */
+const pictures = new WeakMap<WorkflowTemplate, readonly RecordedPicture[]>();
 
 export function isGroupNode(node: CanvasNode | undefined): node is GroupNode {
   return !!node && 'vdCollapsedTemplate' in node;
@@ -48,7 +53,22 @@ export function proxyEdges(card: GroupNode, kept: readonly EdgeRecord[] = card.v
 
 /** Whether a node is on the canvas, by itself or merged into a card. */
 export function isOnCanvas(id: string): boolean {
-  return nodeIndex.has(id) || groupsOnCanvas().some((card) => collapsedMemberIds(card).has(id));
+  return nodeIndex.has(id) || !!groupOf(id);
+}
+
+/** The pictures of the members, in their order. */
+export function mergedPictures({ vdCollapsedTemplate: template }: GroupNode): readonly RecordedPicture[] {
+  const known = pictures.get(template);
+  if (known) return known;
+  const all = template.nodes.flatMap((record) => nodeKind(record.type)?.pictures?.recorded?.(record) ?? []);
+  const found = all.filter(({ source }) => source);
+  pictures.set(template, found);
+  return found;
+}
+
+/** The card in whose place a node stands no more. */
+export function groupOf(id: string): GroupNode | undefined {
+  return groupsOnCanvas().find((card) => collapsedMemberIds(card).has(id));
 }
 
 export function groupsOnCanvas(): GroupNode[] {
@@ -212,8 +232,7 @@ export function edgesOf(stored: unknown): EdgeRecord[] {
 
 function standIn(id: string): string {
   if (nodeIndex.has(id)) return id;
-  const holder = nodes.find(({ sceneNode }) => isGroupNode(sceneNode) && collapsedMemberIds(sceneNode).has(id));
-  return holder?.id ?? id;
+  return groupOf(id)?.vdId ?? id;
 }
 
 /** The new ids of all members that are copied together: those of one group can be connected to those of another. */

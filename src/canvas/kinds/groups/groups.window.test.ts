@@ -6,6 +6,7 @@ import { KIND_TRAITS } from '../../cards/kind-traits';
 import { captureSelectionTemplate, instantiateTemplate } from '../../editing/copies/templates';
 import { setSelection } from '../../editing/selection/selection';
 import { renameNode } from '../../editing/writing/rename';
+import { standInFor } from '../../graph/absent-ends';
 import { removeEdges } from '../../graph/edge-changes';
 import { connect, disconnect, graphStore } from '../../graph/open-graph';
 import { refreshCanvas } from '../../stage/after-mutation';
@@ -15,6 +16,7 @@ import { nodeById, nodeIndex, nodes } from '../../stage/node-list';
 import { nodeReferences, setNodeReferences } from '../../stage/node-references';
 import { selection } from '../../stage/selection';
 import { openFreshProject, openTestNodes, toasts } from '../../test-nodes';
+import { buildGallery } from '../image/viewer/gallery';
 import { expandCollapsedCard } from './expand';
 import { isGroupNode } from './group-node';
 import { captureWorkflowTemplate } from './workflow-template';
@@ -368,4 +370,25 @@ test('a picture that was merged is back in its place among those of its own inpu
     .serialize()
     .filter(({ port }) => port === 'structure');
   expect(inputs.map(({ from }) => from)).toEqual(['first', 'second']);
+});
+
+test('what is merged is still found, looked at as it was turned, and takes the room that its card is given', async () => {
+  put('photo', 0, { src: 'a.jpg', label: '沙发', rotation: 90, sx: -1 });
+  put('other', 900, { src: 'b.jpg', fileName: '窗.jpg' });
+  choose('photo', 'other');
+  await press();
+  const card = nodes[0]?.sceneNode;
+  if (!card) throw new Error('no card');
+  expect(nodeKind('collapsed')?.pictures?.listed?.(card)).toMatchObject({
+    words: expect.arrayContaining(['沙发', '窗']),
+  });
+  expect(buildGallery().map(({ src, label, turned }) => [src, label, turned])).toEqual([
+    ['a.jpg', '沙发', { rotation: 90, flipX: true, flipY: false }],
+    ['b.jpg', '窗', { rotation: 0, flipX: false, flipY: false }],
+  ]);
+  expect(standInFor('photo')).toBe(card);
+  card.vdRoom = '主卧';
+  await press();
+  await settled(2);
+  expect(nodes.map(({ sceneNode }) => sceneNode.vdRoom)).toEqual(['主卧', '主卧']);
 });

@@ -9,12 +9,12 @@ import { registerNodeKind } from '../../stage/node-kinds';
 import { toggleCollapseSelection } from './collapse';
 import { expandCollapsedCard } from './expand';
 import { groupKind } from './group-kind';
-import { forgetForMembers, isGroupNode, keepForMembers } from './group-node';
+import { forgetForMembers, groupOf, isGroupNode, keepForMembers } from './group-node';
 
 /** Lets the user merge nodes into one card, and expand it again. */
 export function startGroups(): void {
   registerNodeKind(groupKind);
-  registerAbsentEnds({ keep: keepForMembers, forget: forgetForMembers });
+  registerAbsentEnds({ holder: groupOf, keep: keepForMembers, forget: forgetForMembers });
   registerCommand({
     id: 'collapse',
     label: '合并 / 展开节点',

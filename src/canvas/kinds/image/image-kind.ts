@@ -1,10 +1,11 @@
 import type { NodeRecord } from '../../../contract/canvas-state';
 import { isRecord } from '../../../contract/plain';
 import { KIND_TRAITS } from '../../cards/kind-traits';
-import { amount, filled, number } from '../../cards/record-fields';
+import { amount, filled, number, text } from '../../cards/record-fields';
 import { keepStored, storedUnlessChanged } from '../../cards/stored-record';
 import { isPicture, type Picture, placeholderPicture, type Size } from '../../stage/media/pictures';
 import { getSourcePreviewImage } from '../../stage/media/runtimes';
+import { wholeTurn } from '../../stage/media/sources';
 import type { NodeKind } from '../../stage/node-kinds';
 import { imageBadges } from './image-badges';
 import { describeImage } from './image-description';
@@ -61,6 +62,13 @@ export const imageKind: NodeKind<ImageNode> = {
     stored(node, address, name) {
       if (node.vdSrc === address) node.vdSrc = name;
     },
+
+    recorded: ({ src, label, fileName, room, rotation, sx = 1, sy = 1 }) => ({
+      source: text(src) ?? '',
+      label: pictureName({ vdLabel: text(label), vdFileName: text(fileName) }) || '图片',
+      turned: { rotation: wholeTurn(number(rotation)), flipX: sx < 0, flipY: sy < 0 },
+      words: [room, fileName],
+    }),
 
     viewed: (node) => [{ label: pictureName(node) || '画布图片', detail: upscaleSummary(node.vdUpscale, true) }],
 

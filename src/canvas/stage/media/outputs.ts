@@ -15,18 +15,13 @@ import {
   isPicture,
   isStoredPicture,
   loadImageElement,
+  type MediaTransform,
   naturalSize,
   pictureSize,
   type Size,
 } from './pictures';
 import { getSourcePreviewImage, imageRuntimeForProject } from './runtimes';
-import {
-  type MediaTransform,
-  mediaNodeSource,
-  mediaNodeTransform,
-  mediaSourceToken,
-  mediaTransformToken,
-} from './sources';
+import { mediaNodeSource, mediaNodeTransform, mediaSourceToken, mediaTransformToken } from './sources';
 
 type Node = CanvasNode | null | undefined;
 
@@ -56,9 +51,9 @@ const BAKING_PATIENCE = 120_000;
 export async function mediaOutputDataURL(node: Node, options: MediaOutputOptions | number = {}): Promise<string> {
   const output = await originalOutputDataURL(node, options);
   if (output || !node) return output;
-  const { maxEdge, quality } = mediaOutputCacheContext(node, options);
+  const { resultIndex, maxEdge, quality } = mediaOutputCacheContext(node, options);
   return bakeOriginal(shownOriginal(node, maxEdge), mediaNodeSource(node), {
-    ...mediaNodeTransform(node),
+    ...mediaNodeTransform(node, resultIndex),
     maxEdge,
     quality,
   });
@@ -74,9 +69,9 @@ export async function originalOutputDataURL(node: Node, options: MediaOutputOpti
  * has left the canvas by then.
  */
 export function takeOriginal(node: Node, options: MediaOutputOptions | number = {}): () => Promise<string> {
-  const { src, made, key, maxEdge, quality } = mediaOutputCacheContext(node, options);
+  const { resultIndex, src, made, key, maxEdge, quality } = mediaOutputCacheContext(node, options);
   if (!node || !(src || made)) return async () => '';
-  const baking = { ...mediaNodeTransform(node), maxEdge, quality };
+  const baking = { ...mediaNodeTransform(node, resultIndex), maxEdge, quality };
   const keep = (make: () => Promise<string>) => async () =>
     rememberedMediaOutput(key) ?? rememberMediaOutput(key, make());
   if (made) return keep(async () => bakeOriginal(await made.make(), '', baking));
@@ -117,8 +112,8 @@ function mediaOutputCacheContext(node: Node, options: MediaOutputOptions | numbe
   const src = mediaNodeSource(node, resultIndex);
   const made = node ? picturesOf(node)?.handedOn?.(node, resultIndex) : undefined;
   const token = made ? `${node?.vdId} ${made.version}` : mediaSourceToken(src);
-  const what = [resultIndex ?? '', token, mediaTransformToken(node)];
-  return { maxEdge, quality, src, made, key: [...what, maxEdge, quality].join('|') };
+  const what = [resultIndex ?? '', token, mediaTransformToken(node, resultIndex)];
+  return { resultIndex, maxEdge, quality, src, made, key: [...what, maxEdge, quality].join('|') };
 }
 
 /** The original of a node's picture as it is stored, as an address that can be used anywhere. Empty when there is none. */
@@ -214,7 +209,7 @@ export async function chatPreviewDataURL(
   if (!full.width || !full.height) return '';
   return bake(picture, full, {
     // What was made for others is turned already.
-    ...mediaNodeTransform(made ? null : node),
+    ...mediaNodeTransform(made ? null : node, resultIndex),
     maxEdge: edge,
     type: 'image/jpeg',
     quality: clamp(quality || 0.84, 0.72, 0.9),

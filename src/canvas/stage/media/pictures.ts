@@ -15,6 +15,14 @@ interface PictureFields {
 /** Anything decoded that can be drawn: an element, a canvas or a bitmap. */
 export type Picture = (HTMLImageElement | HTMLCanvasElement | ImageBitmap) & PictureFields;
 
+/** How a node turns and mirrors its picture. */
+export interface MediaTransform {
+  /** In degrees, from 0 to below 360. */
+  rotation: number;
+  flipX: boolean;
+  flipY: boolean;
+}
+
 export interface Size {
   width: number;
   height: number;

@@ -1,12 +1,5 @@
 import { type CanvasNode, picturesOf } from '../node-kinds';
-
-/** How a node turns and mirrors its picture. */
-export interface MediaTransform {
-  /** In degrees, from 0 to below 360. */
-  rotation: number;
-  flipX: boolean;
-  flipY: boolean;
-}
+import type { MediaTransform } from './pictures';
 
 type Node = CanvasNode | null | undefined;
 
@@ -20,9 +13,17 @@ export function isUpright({ rotation, flipX, flipY }: MediaTransform): boolean {
   return rotation === 0 && !flipX && !flipY;
 }
 
-export function mediaNodeTransform(node: Node): MediaTransform {
+/** How the picture is turned that a node shows, or another of its results. */
+export function mediaNodeTransform(node: Node, resultIndex?: number): MediaTransform {
+  const turned = node && picturesOf(node)?.turned?.(node, resultIndex);
+  if (turned) return turned;
   const { rotation = 0, scaleX = 1, scaleY = 1 } = node?.getAttrs() ?? {};
-  return { rotation: ((rotation % 360) + 360) % 360 || 0, flipX: scaleX < 0, flipY: scaleY < 0 };
+  return { rotation: wholeTurn(rotation), flipX: scaleX < 0, flipY: scaleY < 0 };
+}
+
+/** An angle in degrees, from 0 to below 360. */
+export function wholeTurn(rotation = 0): number {
+  return ((rotation % 360) + 360) % 360 || 0;
 }
 
 /** A short name for a source: pictures that differ, also as data URLs, have different ones. */
@@ -32,7 +33,7 @@ export function mediaSourceToken(source: string): string {
   return ['data', source.length, source.slice(0, 64), source.slice(middle, middle + 64), source.slice(-64)].join(':');
 }
 
-export function mediaTransformToken(node: Node): string {
-  const { rotation, flipX, flipY } = mediaNodeTransform(node);
+export function mediaTransformToken(node: Node, resultIndex?: number): string {
+  const { rotation, flipX, flipY } = mediaNodeTransform(node, resultIndex);
   return [rotation.toFixed(3), flipX && 'x', flipY && 'y'].filter(Boolean).join('|');
 }

@@ -1,6 +1,5 @@
 import Konva from 'konva';
-import type { Size } from '../media/pictures';
-import type { MediaTransform } from '../media/sources';
+import type { MediaTransform, Size } from '../media/pictures';
 import type { Box } from '../view/boxes';
 
 /**

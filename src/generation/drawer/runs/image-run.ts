@@ -14,7 +14,7 @@ import { type ErrorNode, isErrorNode } from '../../../orders/failed/error-node';
 import { setGenBadge } from '../../../orders/failed/gen-badge';
 import { type PendingVisual, startPendingVisual } from '../../../orders/pending/pending-visuals';
 import { beginRunStep, commitRunStep } from '../../../orders/undone/run-step';
-import { drawerBody } from '../../../shell/chrome/drawers';
+import { isDrawerOpen } from '../../../shell/chrome/drawers';
 import { joined } from '../../../shell/texts';
 import type { Recipe } from '../../recipes/recipe';
 import {
@@ -111,9 +111,8 @@ export function beginImageRun(work: OngoingWork, image: ImageNode, recipe: Recip
       arrived(added) {
         checkSize(recipe.size, added);
         show(`${prefix}${name}已生成`, `${prefix}${name}`);
-        const isDrawerOpen = drawerBody('right').checkVisibility({ visibilityProperty: true });
         // Whoever goes on with the recipe of the selected images is not taken away from them.
-        if (place === 0 && added.node && !isDrawerOpen && isUntouchedSince(pressed)) select(added.node);
+        if (place === 0 && added.node && !isDrawerOpen('right') && isUntouchedSince(pressed)) select(added.node);
       },
     };
   };

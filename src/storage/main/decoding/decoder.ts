@@ -1,7 +1,7 @@
 import type { ImageSize } from '../../../contract/image-header';
 import { turnsByKey } from '../../../contract/turns';
 import { type DecodingProcess, ProcessGone, startDecodingProcess } from './decoding-process';
-import type { PictureSource, Size } from './picture-process';
+import type { PictureSource, Size, Turned } from './picture-process';
 
 /** After so many milliseconds without work, the process gives its memory back. */
 const PATIENCE = 10_000;
@@ -39,6 +39,11 @@ export async function miniature(bytes: Buffer, width: number): Promise<(ImageSiz
 export async function uprightPNG(bytes: Buffer): Promise<Buffer | null> {
   const made = await work((process) => process.run('convert', { source: bytes }));
   return made && Buffer.from(made.png);
+}
+
+/** The picture of a file mirrored and turned, in a file of the same type; null when it cannot be decoded. */
+export function turnedPicture(path: string, ending: string, turned: Turned): Promise<Uint8Array | null> {
+  return work((process) => process.run('turn', { source: path, ending, ...turned }));
 }
 
 /** The picture upright in small sizes, each the longer side in pixels; null when it cannot be decoded. */

@@ -22,14 +22,24 @@ export interface PictureProcessJobs {
   paper(source: PictureSource): Promise<number>;
   /** The picture upright as PNG, as it is or at a given width, and its full size. */
   convert(job: { source: PictureSource; width?: number }): Promise<{ full: Size; png: Uint8Array }>;
+  /** The picture mirrored and then turned by so many degrees, in a file of the type that its ending says. */
+  turn(job: { source: PictureSource; ending: string } & Turned): Promise<Uint8Array>;
   /** The picture upright as WebP with at most so many pixels on its longer side, for each of these numbers. */
   reduce(job: { source: PictureSource; edges: readonly number[] }): Promise<{ full: Size; pictures: Uint8Array[] }>;
+}
+
+export interface Turned {
+  rotation: number;
+  flipX: boolean;
+  flipY: boolean;
 }
 
 const OPTIONS: SharpOptions = { failOn: 'truncated', sequentialRead: true, limitInputPixels: MAX_SIDE ** 2 };
 /** Each colour of white paper is above it, also as scanned. */
 const PAPER = 225;
 const QUALITY = 82;
+/** Of what the user takes away. */
+const FINE_QUALITY = 95;
 /** Half as much as usual: the file grows by a few per cent, and takes a third of the time. */
 const EFFORT = 2;
 
@@ -66,6 +76,15 @@ const jobs: PictureProcessJobs = {
     const picture = open(source).autoOrient();
     const png = await withMemory(metadata, () => picture.resize({ width }).png().toBuffer());
     return { full: metadata.autoOrient, png };
+  },
+
+  async turn({ source, ending, rotation, flipX, flipY }) {
+    const picture = open(source).autoOrient().flop(flipX).flip(flipY);
+    const isOpaque = ending === '.jpg';
+    const turned = picture.rotate(rotation, { background: isOpaque ? '#fff' : 'transparent' });
+    const options = { quality: FINE_QUALITY, chromaSubsampling: '4:4:4' };
+    const file = isOpaque ? turned.jpeg(options) : ending === '.webp' ? turned.webp(options) : turned.png();
+    return withMemory(await open(source).metadata(), () => file.keepIccProfile().toBuffer());
   },
 
   async reduce({ source, edges }) {

@@ -1,20 +1,17 @@
+import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { copyFile, rename, rm } from 'node:fs/promises';
+import { copyFile, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { asFileName } from '../../../contract/file-names';
 import type { Outcome } from '../../../contract/outcome';
+import type { PictureToCopy } from '../../../contract/requests';
 import { errorCode, fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { placeIn, readUnlinked } from '../../../desktop/main/links';
+import { turnedPicture } from '../decoding/decoder';
+import type { Turned } from '../decoding/picture-process';
 import { exists, fileSize, makeFolder } from '../durable-files';
 import { contentPath, isBareFileName } from '../file-names';
 import { pictureEnding } from '../images/picture-ending';
-
-interface Item {
-  /** The stored file. */
-  name: string;
-  /** What the user calls the picture. */
-  label: string;
-}
 
 const LONGEST_NAME = 70;
 
@@ -24,7 +21,7 @@ const LONGEST_NAME = 70;
  */
 export async function exportImages(
   projectPath: string,
-  items: Item[],
+  items: PictureToCopy[],
 ): Promise<Outcome<{ dir: string; copied: number; skipped: number }>> {
   if (items.length === 0) return { ok: false, msg: '没有可导出的图片' };
   const taken = new Set<string>();
@@ -32,9 +29,12 @@ export async function exportImages(
   try {
     dir = await placeIn(projectPath, '导出图片');
     await makeFolder(dir);
-    for (const { name, label } of items) {
+    for (const { name, label, turned } of items) {
       const picture = isBareFileName(name) && (await storedPicture(projectPath, name));
-      if (picture) await copyOnce(picture.path, dir, namesFor(name, label, picture.ending), taken);
+      if (!picture) continue;
+      const names = namesFor(name, label, picture.ending);
+      if (turned) await copyTurned(picture, turned, dir, names, taken);
+      else await copyOnce(picture.path, dir, names, taken);
     }
   } catch (failure) {
     return { ok: false, msg: `导出失败：${fileFailureText(failure)}` };
@@ -51,6 +51,25 @@ async function storedPicture(projectPath: string, name: string): Promise<{ path:
   } catch (failure) {
     if (isMissing(failure) || errorCode(failure) === 'ELOOP') return null;
     throw failure;
+  }
+}
+
+/** A picture that cannot be turned is left out: as it is stored, it would show something else than the canvas. */
+async function copyTurned(
+  { path, ending }: { path: string; ending: string },
+  turned: Turned,
+  folder: string,
+  names: Iterable<string>,
+  taken: Set<string>,
+): Promise<void> {
+  const bytes = await turnedPicture(path, ending, turned);
+  if (!bytes) return;
+  const made = join(folder, `${randomUUID()}.tmp`);
+  try {
+    await writeFile(made, bytes, { flag: 'wx' });
+    await copyOnce(made, folder, names, taken);
+  } finally {
+    await rm(made, { force: true }).catch(() => {});
   }
 }
 

@@ -9,11 +9,17 @@ import { openProjectFolder, revealImage } from './file-manager';
 
 const storedImage = z.object({ projectPath: projectFolder, name: z.string() });
 
+const pictureToCopy = z.object({
+  name: z.string(),
+  label: z.string(),
+  turned: z.object({ rotation: z.number(), flipX: z.boolean(), flipY: z.boolean() }).optional(),
+});
+
 /** What the user does with the files of pictures outside of the canvas. */
 export function registerImageFileRequests(): void {
   handle(
     'project:exportImages',
-    z.object({ projectPath: projectFolder, items: z.array(z.object({ name: z.string(), label: z.string() })) }),
+    z.object({ projectPath: projectFolder, items: z.array(pictureToCopy) }),
     ({ projectPath, items }) => exportImages(projectPath, items),
   );
   handle(

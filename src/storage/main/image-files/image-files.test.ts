@@ -68,6 +68,18 @@ describe('copying pictures out', () => {
     expect(copied()).toEqual(['客厅效果图.jpg']);
   });
 
+  test('a picture is turned as the canvas shows it, once', async () => {
+    const pixels = Buffer.from([0, 90, 180, 30, 120, 210].flatMap((grey) => [grey, grey, grey]));
+    const picture = sharp(pixels, { raw: { width: 3, height: 2, channels: 3 } });
+    store('a.png', await picture.withMetadata({ orientation: 3 }).png().toBuffer());
+    const turned = { rotation: 90, flipX: true, flipY: false };
+    const item = { name: 'a.png', label: '客厅', turned };
+    for (let time = 1; time <= 2; time += 1) expect(await exportImages(project, [item])).toMatchObject({ copied: 1 });
+    expect(copied()).toEqual(['客厅.png']);
+    const seen = await sharp(join(out(), '客厅.png')).toColourspace('b-w').raw().toBuffer({ resolveWithObject: true });
+    expect([seen.info.width, seen.info.height, ...seen.data]).toEqual([2, 3, 0, 30, 90, 120, 180, 210]);
+  });
+
   test('a project that has been moved is not made again', async () => {
     renameSync(project, `${project}-旧`);
     const msg = '导出失败：文件或文件夹不存在，可能已被移动或删除';

@@ -287,6 +287,7 @@ test('a file of the user’s is stored as it is, or refused with a reason that h
   const cut = Object.values(pictures).map(([, whole]) => whole.subarray(0, whole.length / 2));
   for (const [file, msg] of [
     [Buffer.from('客户要求：暖色'), unreadable],
+    [Buffer.concat([Buffer.from('\0\0\0 ftypheic'), jpg]), '这是 HEIC 照片，请先转换为 JPG 或 PNG'],
     ...cut.map((file) => [file, unreadable] as const),
     [wide, '图片过大（30001×1），边长不能超过 30000 像素'],
   ] as const) {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type ImageFormat, imageSizeFromHeader, MAX_SIDE } from '../../../contract/image-header';
+import { imageTypeOf } from '../../../contract/image-type';
 import type { Outcome } from '../../../contract/outcome';
 import type { StoredPicture } from '../../../contract/requests';
 import { turnsByWeight } from '../../../contract/turns';
@@ -92,6 +93,8 @@ async function store(
   { missing, broken }: Refusals,
   { validate = validateImagePayload, withThumbs = true } = {},
 ): Promise<Stored> {
+  // The small picture inside of it must not be taken for the photograph.
+  if (imageTypeOf(bytes) === 'image/heic') return { ok: false, msg: '这是 HEIC 照片，请先转换为 JPG 或 PNG' };
   const detected = detectImagePayload(bytes);
   if (!detected) return { ok: false, msg: missing };
   const valid = await validate(bytes, detected);

@@ -1,9 +1,10 @@
 import { THUMB_TIERS } from '../../../../contract/canvas-state';
 import { absolute } from '../../../../shell/workers/job-worker';
 import { bakedSize } from '../../../stage/media/decoding/baking';
+import type { MediaTransform } from '../../../stage/media/pictures';
 import { isStoredPicture, type Picture, pictureAddress, type Size } from '../../../stage/media/pictures';
 import { heldDisplayImage, imageRuntimeForProject, indexedThumb } from '../../../stage/media/runtimes';
-import { type MediaTransform, mediaNodeSource, mediaNodeTransform } from '../../../stage/media/sources';
+import { mediaNodeSource, mediaNodeTransform } from '../../../stage/media/sources';
 import { type CanvasNode, nodeKind } from '../../../stage/node-kinds';
 import { canvasNodes } from '../../../stage/node-list';
 import { type ProjectScope, projectScope } from '../../../stage/project-scope';
@@ -48,7 +49,7 @@ export function galleryItemsOf(node: CanvasNode): LightboxItem[] {
       detail,
       room: node.vdRoom ?? '',
       isFinal: !!node.vdStar,
-      turned: mediaNodeTransform(node),
+      turned: mediaNodeTransform(node, resultIndex),
       // Of several results, the node knows only the one that it shows.
       size: src === shown ? pictures?.fullSize?.(node) : undefined,
     };

@@ -1,7 +1,6 @@
 import { asDataURL, emptyCanvas } from '../../../../shell/workers/off-screen';
 import type { Box } from '../../view/box';
-import type { Size } from '../pictures';
-import type { MediaTransform } from '../sources';
+import type { MediaTransform, Size } from '../pictures';
 
 /** How a picture is to leave the canvas. */
 export interface Baking extends MediaTransform {
