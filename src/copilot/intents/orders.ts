@@ -83,9 +83,9 @@ const BEFORE = new RegExp(
 
 /** What is refused or stopped, and not ordered. `不如` and `不变` refuse nothing, and `别墅` is a house. */
 const FILLERS =
-  '要|用|必|想|需要?|着?急着?|急于|再|先|给我?|帮我|自动|直接|随便|擅自|去|让它?|当前的?|正在|所有的?|全部|重新|打算|准备|会|允许|提前|继续|批量|任何|马上|现在|立刻|立即|又|都|的|(?:把|对|将)[^渲]{0,14}';
+  '要|用|必|想|需要?|着?急着?|急于|再|先|给我?|帮我|自动|直接|随便|擅自|去|让它?|当前的?|正在|所有的?|全部|重新|打算|准备|会|允许|提前|继续|批量|任何|马上|现在|立刻|立即|又|都|的';
 const REFUSED = new RegExp(
-  `(?:不(?!如|妨|过|仅|但|错|变|动|改|同)|(?<![分特区个类级])别(?!墅|的)|勿|莫|甭|无需|[未没]有?|停止?掉?|取消|终止|中止|暂停|暂缓|禁止|避免|放弃|拒绝|谁让你)(?:${FILLERS})*$`,
+  `(?:不(?!如|妨|过|仅|但|错|变|动|改|同)|(?<![分特区个类级])别(?!墅|的)|勿|莫|甭|无需|[未没]有?|停止?掉?|取消|终止|中止|暂停|暂缓|禁止|避免|放弃|拒绝|谁让你)(?:${FILLERS})*(?:(?:把|对|将)[^渲]{0,14})?$`,
 );
 const TAKEN_BACK = /^.{0,12}?(?:先不|先别|先等|先停|先放|就?不用|就?不要|就?不必|免了|算了|取消|暂停|不急|以后再|等等)/;
 
@@ -106,9 +106,7 @@ export function ordersIn(clause: string, isQuestion = false): Order[] {
     const match = words.exec(clause);
     return match ? { task, at: match.index, end: match.index + match[0].length, isAsked } : [];
   });
-  const ordered = found.filter((order) => isOrdered(clause, order)).sort((one, other) => one.at - other.at);
-  // What comes later in the same part has the first one before it.
-  return ordered;
+  return found.filter((order) => isOrdered(clause, order)).sort((one, other) => one.at - other.at);
 }
 
 /** Whether a part of a request speaks of a task in any way, such as to refuse it. */

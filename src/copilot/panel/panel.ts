@@ -5,6 +5,7 @@ import { say } from '../../canvas/stage/say';
 import { followSelection } from '../../canvas/stage/selection';
 import { clamp } from '../../contract/numbers';
 import { followNewKeys } from '../../providers/engine-configs';
+import { closeCanvasDrawers } from '../../shell/chrome/drawers';
 import { icon } from '../../shell/icons';
 import { letGoAfterMouse } from '../../shell/keys/after-mouse';
 import { registerCommand } from '../../shell/keys/commands';
@@ -81,6 +82,8 @@ function openPanel(): void {
     say('请先新建或打开项目', true);
     return;
   }
+  // With both beside it, there would be next to nothing of the canvas.
+  closeCanvasDrawers();
   const isWithin = () => panel.contains(document.activeElement);
   letGo = openLayer({
     element: panel,

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { buildCard, cardRecord } from '../../canvas/cards/card';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { clearScene } from '../../canvas/stage/clearing';
+import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
@@ -130,6 +132,46 @@ test('pictures that have changed since are not sent', async () => {
   button('确认运行').click();
   await vi.waitFor(() => expect(status()).toContain('图片版本已变化'));
   expect(engine.calls).toEqual([]);
+});
+
+/** Stand for furnishing, which the designer has to confirm, and for books. */
+const confirmed = { soft: false };
+const opened: string[] = [];
+for (const type of ['soft', 'layout']) {
+  registerNodeKind({
+    type,
+    build: (record) => buildCard(record, { width: 400, height: 408, fields: {}, face: () => [] }),
+    write: (node) => ({ ...cardRecord(node as never), type }),
+    create: { label: type },
+    open: ({ vdId }) => opened.push(vdId),
+    work: {
+      async step({ vdId }) {
+        const isWaiting = type === 'soft' && !confirmed.soft;
+        const message = isWaiting ? '软装已提取，等待人工确认' : '已完成';
+        return { ending: isWaiting ? 'waiting' : 'made', ids: [vdId], message, failed: 0 };
+      },
+    },
+  });
+}
+
+test('what waits for the designer is told and opened; then it goes on from there', async () => {
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  await putSelected(2);
+  await say('提取软装，然后做成方案册');
+  expect(details()).toMatchObject({ 上下文图片: '2 张', 后续: '创建方案排版节点' });
+  document.querySelector<HTMLElement>('#copilot-input')?.blur();
+  button('确认运行').click();
+  await vi.waitFor(() => expect(status()).toBe('运行已暂停 · 2 个节点等待人工确认'));
+  expect(texts('.plan-card li').map((line) => line?.replace(/\s+/g, ' '))).toEqual([
+    expect.stringContaining('等待人工确认'),
+    expect.stringContaining('等待人工确认'),
+    expect.stringContaining('前面的步骤还没有完成'),
+  ]);
+  expect(opened.length).toBe(1);
+  confirmed.soft = true;
+  await say('确认好了，继续');
+  await vi.waitFor(() => expect(status()).toBe('群组运行完成 · 成功 3 个节点'));
+  expect(canvasNodes().filter(({ vdType }) => vdType === 'layout').length).toBe(1);
 });
 
 test('who only wants to talk gets no plan carried out, who wants all at once does, and a question waits', async () => {

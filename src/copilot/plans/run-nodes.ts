@@ -43,7 +43,7 @@ export async function runNodes({ nodeIds, signal, say, sayStep }: PlanRun, kind:
       onNodeStatus: (id, words) => step(id, words, 'running'),
       onProgress({ node, result: { status, message = '' } }) {
         done += 1;
-        step(node.id, message, STATES[status] ?? 'done');
+        step(node.id, status === 'skipped' ? '前面的步骤还没有完成' : message, STATES[status] ?? 'done');
         tell();
       },
     });
