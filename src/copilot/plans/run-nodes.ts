@@ -20,11 +20,16 @@ export function picturesToCome(ids: readonly string[]): number {
 
 /** Carries out nodes as one workflow, and only what is missing of it. */
 export async function runNodes({ nodeIds, signal, say, sayStep }: PlanRun, kind: PlanKind): Promise<PlanEnding> {
-  const names = new Map(nodeIds.map((id, index) => [id, stepName(id, kind, index)]));
-  const step = (id: string, words: string, state: PlanStep['state']) =>
-    sayStep({ id, name: names.get(id) ?? workflowNodeDescriptor(id)?.label ?? '', words, state });
+  const names = new Map(kind === 'render' ? nodeIds.map((id, index) => [id, `批次 ${index + 1}`]) : []);
+  /** With the members of groups, once they are at work. */
+  const atWork = new Set(nodeIds);
+  const step = (id: string, words: string, state: PlanStep['state']) => {
+    const { label = '', executionMode } = workflowNodeDescriptor(id) ?? {};
+    atWork.add(id);
+    if (executionMode !== 'data') sayStep({ id, name: names.get(id) ?? label, words, state });
+  };
   const stop = () => {
-    for (const id of nodeIds) cancelNodeWork(id);
+    for (const id of atWork) cancelNodeWork(id);
   };
   signal.addEventListener('abort', stop);
   let done = 0;
@@ -51,10 +56,6 @@ export async function runNodes({ nodeIds, signal, say, sayStep }: PlanRun, kind:
   } finally {
     signal.removeEventListener('abort', stop);
   }
-}
-
-function stepName(id: string, kind: PlanKind, index: number): string {
-  return kind === 'render' ? `批次 ${index + 1}` : (workflowNodeDescriptor(id)?.label ?? '');
 }
 
 function endingOf(
