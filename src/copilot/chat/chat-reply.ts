@@ -5,13 +5,12 @@ import { type ChatPart, chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
 import { type CopilotAttachment, contextPictures } from '../context/image-context';
 import type { ConversationMessage } from '../conversation/stored-conversations';
+import { chipNumber } from './chip-number';
+import { fallbackReply } from './fallback-reply';
 import { plainWords } from './plain-words';
 
 const SYSTEM =
   '你是岚筑 VIRDA Studio 的“vizu”画布助手，服务室内设计师。回答要简洁、明确、专业。用户消息中的图片按附件编号顺序提供，分析图片时必须引用对应编号。你只能用文字建议，不能声称已经创建节点、运行生成、修改画布或完成任务。当前可规划多机位渲染、软装提取、高清放大、方案排版和运行已选节点群组；标记与局部重绘必须等待人工操作。';
-
-const NO_MODEL =
-  '还没有配置对话模型，我只能按明确的指令规划任务。请在 设置 → 引擎 配置dov、OpenAI 或 DeepSeek 的视觉模型与 API Key。现在可以让我规划多机位渲染、软装提取、高清放大或方案排版，也可以直接运行已选中的节点群组。';
 
 /** What a model thinks counts, too. */
 const MOST_WORDS = 2400;
@@ -21,11 +20,6 @@ const VISION_ATTACHMENT_EDGE = 640;
 const VISION_ATTACHMENT_QUALITY = 0.84;
 /** Read at the same time. */
 const VISION_LOAD_CONCURRENCY = 2;
-
-/** An attachment's number as its chip shows it. */
-export function chipNumber(index: number): string {
-  return String(index + 1).padStart(2, '0');
-}
 
 /**
  * What a model answers to a request that orders nothing. `before` is what was said until then. Fails as the model's service
@@ -37,7 +31,7 @@ export async function chatReply(
   say: (words: string) => void,
 ): Promise<string> {
   const target = loadVisionConfig();
-  if (!target) return NO_MODEL;
+  if (!target) return fallbackReply(text);
   const pictures = contextPictures();
   const previews = await readPreviews(pictures, (done) => say(`正在读取画布图片 · ${done}/${pictures.length}`));
   const asked = `${contextText(pictures, previews)}\n\n用户要求：${text}`;

@@ -24,7 +24,10 @@ export interface CopilotAttachment extends PlannedPicture {
 }
 
 let attachments: readonly CopilotAttachment[] = [];
-let contextLocked = false;
+/** Who has locked them: the designer, or a plan that goes by them. */
+let holder: object | null = null;
+
+const DESIGNER = {};
 
 const followers = followersOf('the pictures of the conversation');
 
@@ -36,7 +39,7 @@ export function contextPictures(): readonly CopilotAttachment[] {
 }
 
 export function isContextLocked(): boolean {
-  return contextLocked;
+  return holder !== null;
 }
 
 /** A picture of the canvas as it is now; null for any other node. */
@@ -66,7 +69,7 @@ export function addPictures(nodes: readonly CanvasNode[]): void {
 
 /** The pictures that are selected on the canvas are those of the conversation, beside what the designer has added. */
 export function followSelected(): void {
-  if (contextLocked) return;
+  if (holder) return;
   const nodes = selectedPictures();
   const ids = new Set(nodes.map(({ vdId }) => vdId));
   const kept = attachments.filter(({ id, isAdded }) => isAdded || ids.has(id));
@@ -84,13 +87,25 @@ export function clearPictures(): void {
 
 /** While they are locked, the pictures stay, whatever is selected. Without any, there is nothing to lock. */
 export function lockContext(locked: boolean): void {
-  contextLocked = locked && attachments.length > 0;
+  holder = locked && attachments.length ? DESIGNER : null;
   followers.tell();
+}
+
+/** Locks them for a plan, in the place of an earlier one. What the designer has locked stays theirs. */
+export function lockContextFor(plan: object): void {
+  if (holder === DESIGNER || !attachments.length) return;
+  holder = plan;
+  followers.tell();
+}
+
+/** The plan no longer needs the pictures as they were. */
+export function releaseContext(plan: object): void {
+  if (holder === plan) lockContext(false);
 }
 
 function change(next: readonly CopilotAttachment[]): void {
   attachments = next;
-  contextLocked &&= next.length > 0;
+  if (!next.length) holder = null;
   followers.tell();
 }
 

@@ -14,7 +14,7 @@ import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { repeat } from '../../shell/repeat';
 import { joined } from '../../shell/texts';
-import { chipNumber } from '../chat/chat-reply';
+import { chipNumber } from '../chat/chip-number';
 import {
   addPictures,
   type CopilotAttachment,

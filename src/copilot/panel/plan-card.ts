@@ -5,10 +5,11 @@ import { loadConfigs } from '../../providers/engine-configs';
 import { engineToSetUp } from '../../providers/settings/engine-choice';
 import { openEngineSettings } from '../../providers/settings/engine-page';
 import { type IconName, icon } from '../../shell/icons';
+import { releaseContext } from '../context/image-context';
 import type { Session } from '../conversation/sessions';
 import { tellOfConversation } from '../conversation/sessions';
 import type { PlanKind, PlanStep, PlanWork } from '../plans/plan';
-import { carryOutPlan, placePlan, releasePictures, stopPlan } from '../plans/plan-work';
+import { carryOutPlan, placePlan, stopPlan } from '../plans/plan-work';
 import { picturesToCome } from '../plans/run-nodes';
 import { setCopilotMode } from './modes';
 
@@ -33,7 +34,7 @@ export function planCard(session: Session, work: PlanWork): TemplateResult {
   const talkOnly = () => {
     setCopilotMode('chat');
     work.words = '当前为只聊不改模式，尚未修改画布。';
-    releasePictures(work);
+    releaseContext(work);
     tellOfConversation();
   };
   const place = () =>

@@ -26,18 +26,17 @@ export function layoutPlan(pictures: readonly PlannedPicture[]): Plan {
     notes: () => [],
     missing: () => (!count || loadVisionConfig() ? null : visionProvider()),
     toBuy: () => 0,
-    async place() {
-      if (!bookId)
-        return [
-          (
-            await createLayoutWorkflowFromIds(
-              pictures.map(({ id }) => id),
-              softIds,
-            )
-          ).layoutId,
-        ];
-      if (!nodeById(bookId)) throw new Error('计划中的方案排版节点已被删除');
-      return [bookId];
+    place: {
+      words: '正在创建方案排版节点…',
+      async run() {
+        if (bookId) {
+          if (!nodeById(bookId)) throw new Error('计划中的方案排版节点已被删除');
+          return { nodeIds: [bookId], words: '将使用画布中已选中的方案排版节点。' };
+        }
+        const ids = pictures.map(({ id }) => id);
+        const { layoutId } = await createLayoutWorkflowFromIds(ids, softIds);
+        return { nodeIds: [layoutId], words: '已在画布创建方案排版节点。' };
+      },
     },
     carryOut: (run) => runNodes(run, 'layout'),
   });

@@ -5,12 +5,9 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { fitToNodes } from '../../canvas/stage/view/fitting';
 import { failureText } from '../../contract/plain';
 import { guarded } from '../../shell/guarded';
-import { isContextLocked, lockContext, nodeInfo } from '../context/image-context';
+import { lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
 import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
 import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
-
-/** The plan whose card has locked the pictures. */
-let locking: PlanWork | null = null;
 
 /** Shows a plan in the conversation. Nothing of it is done yet. */
 export function showPlan(session: Session, plan: Plan): PlanWork {
@@ -27,18 +24,8 @@ export function showPlan(session: Session, plan: Plan): PlanWork {
   const details = plan.details().map(([name, value]) => `${name}：${value}`);
   record(session.conversation, 'assistant', `[执行计划] ${[plan.title, ...details].join(' · ')}`);
   showEntry(session, { kind: 'plan', work });
-  if (!isContextLocked() || locking) {
-    lockContext(true);
-    locking = work;
-  }
+  lockContextFor(work);
   return work;
-}
-
-/** The card no longer needs the pictures as they were. What the designer has locked stays so. */
-export function releasePictures(work: PlanWork): void {
-  if (locking !== work) return;
-  locking = null;
-  lockContext(false);
 }
 
 /** Puts a plan's nodes on the canvas, once. Fails with the reason. */
@@ -49,11 +36,11 @@ export async function placePlan(session: Session, work: PlanWork): Promise<reado
   if (!session.scope.isOpen()) throw new Error('请先打开项目');
   refuseChanged(plan);
   if (!plan.place) return [];
-  change(session, work, { phase: 'placing', words: '正在画布创建节点…', hasFailed: false }, true);
+  change(session, work, { phase: 'placing', words: plan.place.words, hasFailed: false }, true);
   try {
-    const nodeIds = await plan.place();
+    const { nodeIds, words } = await plan.place.run();
     fitToNodes([...plan.pictures.map(({ id }) => id), ...nodeIds].flatMap((id) => nodeById(id) ?? []));
-    change(session, work, { nodeIds, words: `已在画布创建 ${nodeIds.length} 个节点，等待确认运行。` });
+    change(session, work, { nodeIds, words });
     return nodeIds;
   } finally {
     change(session, work, { phase: 'ready' }, false);
@@ -92,7 +79,7 @@ export async function carryOutPlan(session: Session, work: PlanWork): Promise<vo
     if (wasRunning) appendMessage(session, 'assistant', `群组运行未能完成：${reason}`, conversation);
   } finally {
     if (work.phase !== 'placing') change(session, work, {}, false);
-    releasePictures(work);
+    releaseContext(work);
   }
 }
 

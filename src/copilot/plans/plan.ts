@@ -60,8 +60,8 @@ export interface Plan {
   missing(): EngineId | null;
   /** How many pictures it buys; once it has been begun, those that are missing. */
   toBuy(): number;
-  /** Puts its nodes on the canvas, and answers their ids. Plans without it need none. */
-  place?(): Promise<readonly string[]>;
+  /** Puts its nodes on the canvas; `words` are told before and after it. Plans without it need none. */
+  place?: { words: string; run(): Promise<{ nodeIds: readonly string[]; words: string }> };
   carryOut(run: PlanRun): Promise<PlanEnding>;
 }
 

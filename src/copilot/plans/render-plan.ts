@@ -52,14 +52,17 @@ export function renderPlan(
     },
     missing: () => (chosen() ? null : USUAL_ENGINE),
     toBuy: () => count,
-    async place() {
-      const { engineId, model } = chosen() ?? {};
-      const own = { ...params, ...(engineId && { engineId, model }), aspect: 'auto', batch: each, concurrency: 4 };
-      const { designMode: _byPicture, ...settings } = own;
-      return createRenderWorkflowFromIds(
-        pictures.map(({ id }) => id),
-        settings,
-      ).generatorIds;
+    place: {
+      words: `正在画布创建 ${batches} 个生成批次…`,
+      async run() {
+        const { engineId, model } = chosen() ?? {};
+        // Pictures of graphic design are redrawn as such.
+        const { designMode: _byPicture, ...own } = params;
+        const settings = { ...own, ...(engineId && { engineId, model }), aspect: 'auto', batch: each, concurrency: 4 };
+        const ids = pictures.map(({ id }) => id);
+        const { generatorIds } = createRenderWorkflowFromIds(ids, settings);
+        return { nodeIds: generatorIds, words: `已在画布创建 ${generatorIds.length} 个生成节点，等待确认运行。` };
+      },
     },
     carryOut: (run) => runNodes(run, 'render'),
   });

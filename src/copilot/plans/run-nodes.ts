@@ -129,6 +129,6 @@ function wordsOfRender({ made, missing, failed, waiting, isCancelled, reason }: 
   const what = missing ? `${missing} 张失败` : `${failed} 个批次失败（${reason}）`;
   return {
     words: `运行结束 · 成功 ${made} 张 · ${what}`,
-    message: `群组运行结束：生成 ${made} 张，有 ${what}。失败结果仍保留在画布中；说「继续」只补做没有完成的。${stored}`,
+    message: `群组运行结束：生成 ${made} 张，有 ${what}。失败结果仍保留在画布中，可单独检查并重试。${stored}`,
   };
 }

@@ -17,12 +17,16 @@ export function softPlan(pictures: readonly PlannedPicture[], withBook: boolean)
     notes: () => [],
     missing: () => (loadVisionConfig() ? null : visionProvider()),
     toBuy: () => 0,
-    async place() {
-      const ids = pictures.map(({ id }) => id);
-      const { softIds } = await createSoftWorkflowFromIds(ids);
-      if (!withBook) return softIds;
-      const { layoutId } = await createLayoutWorkflowFromIds(ids, softIds);
-      return [...softIds, layoutId];
+    place: {
+      words: '正在创建软装提取工作流…',
+      async run() {
+        const ids = pictures.map(({ id }) => id);
+        const { softIds } = await createSoftWorkflowFromIds(ids);
+        const words = `已创建 ${softIds.length} 个软装提取节点`;
+        if (!withBook) return { nodeIds: softIds, words: `${words}。` };
+        const { layoutId } = await createLayoutWorkflowFromIds(ids, softIds);
+        return { nodeIds: [...softIds, layoutId], words: `${words}和方案排版节点。` };
+      },
     },
     carryOut: (run) => runNodes(run, 'soft'),
   });
