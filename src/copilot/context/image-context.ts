@@ -77,6 +77,19 @@ export function followSelected(): void {
   if (added.length || kept.length < attachments.length) change(inOrder([...kept, ...added], nodes));
 }
 
+/** Cards can show another result by now. What is locked stays as it was. */
+export function refreshPictures(): void {
+  if (holder) return;
+  const now = attachments.flatMap((each) => {
+    const node = nodeById(each.id);
+    const info = nodeInfo(node);
+    if (!node || !info) return [];
+    if (info.src !== each.src) void bringThumbnail(node);
+    return { ...each, ...info };
+  });
+  change(now);
+}
+
 export function removePicture(id: string): void {
   change(attachments.filter((each) => each.id !== id));
 }

@@ -17,7 +17,7 @@ const NEAR = 0.9;
 export function enlargementIn(text: string): Enlargement {
   const factor = new RegExp(`(${NUMERAL})(?:倍|x(?![a-z]))`).exec(text)?.[1];
   if (factor) return { factor: numberOf(factor) };
-  const size = /([248四八两二])k/.exec(text)?.[1];
+  const size = /([248四八两二])k/i.exec(text)?.[1];
   if (!size) return { factor: 2 };
   return { to: '2两二'.includes(size) ? '2k' : '4k' };
 }

@@ -152,7 +152,7 @@ function content(): TemplateResult {
       <button id="copilot-history" class="button quiet" type="button" aria-haspopup="menu" @click=${toggleHistory}>${icon('versions', 14)}历史对话</button>
       ${contextButton()}
     </nav>
-    <div id="copilot-thread" tabindex="-1">${thread(session, suggestRequest)}</div>
+    <div id="copilot-thread" role="log" tabindex="-1">${thread(session, suggestRequest)}</div>
     <footer>${composer(session, draw)}</footer>
   `;
 }

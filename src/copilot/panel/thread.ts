@@ -1,14 +1,17 @@
 import './thread.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from '../../shell/repeat';
+import { contextPictures } from '../context/image-context';
 import type { Session, ThreadEntry } from '../conversation/sessions';
 import { tellOfConversation } from '../conversation/sessions';
 import { showPlan } from '../plans/plan-work';
 import { setCopilotMode } from './modes';
 import { planCard } from './plan-card';
 
+/** The first one speaks of as many pictures as there are. */
+const suggestions = () => [['多机位4K渲染', `把这${contextPictures().length || 4}张图渲成4K的效果图`], ...SUGGESTIONS];
+
 const SUGGESTIONS = [
-  ['多机位4K渲染', '把这4张图渲成4K的效果图'],
   ['软装提取与选品', '提取这些图的软装并生成选品清单'],
   ['高清放大', '把这些图高清放大2倍'],
   ['运行当前工作流', '运行当前选中的工作流'],
@@ -30,7 +33,7 @@ function welcome(suggest: (request: string) => void): TemplateResult {
       <h2>今天想怎么操作画布？</h2>
       <p>选中画布中的图片后会自动加入上下文。你可以让我规划工作流、创建节点，或在确认后运行生成。</p>
       <div>
-        ${SUGGESTIONS.map(([label, request]) => html`<button class="button" type="button" @click=${() => suggest(request)}>${label}</button>`)}
+        ${suggestions().map(([label, request]) => html`<button class="button" type="button" @click=${() => suggest(request)}>${label}</button>`)}
       </div>
     </section>
   `;

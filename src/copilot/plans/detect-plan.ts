@@ -1,5 +1,5 @@
 import { selection } from '../../canvas/stage/selection';
-import { contextPictures } from '../context/image-context';
+import { contextPictures, refreshPictures } from '../context/image-context';
 import { isUnclear, type Unclear } from '../intents/choose-pictures';
 import { type OrderFor, orderFor } from '../intents/order-for';
 import { layoutPlan } from './layout-plan';
@@ -20,6 +20,7 @@ type Detected =
 
 /** What the designer orders by a sentence. Nothing is changed by it, and nothing bought. */
 export async function detectPlan(text: string): Promise<Detected> {
+  refreshPictures();
   const selectedIds = selection().map(({ vdId }) => vdId);
   const order = orderFor(text, contextPictures(), selectedIds);
   if (!order || isUnclear(order)) return order;
