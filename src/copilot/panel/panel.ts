@@ -3,6 +3,8 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { followSelection } from '../../canvas/stage/selection';
+import { wrap } from '../../canvas/stage/stage';
+import { scheduleViewportSettle } from '../../canvas/stage/view/view';
 import { clamp } from '../../contract/numbers';
 import { followNewKeys } from '../../providers/engine-configs';
 import { closeCanvasDrawers } from '../../shell/chrome/drawers';
@@ -10,7 +12,6 @@ import { icon } from '../../shell/icons';
 import { letGoAfterMouse } from '../../shell/keys/after-mouse';
 import { registerCommand } from '../../shell/keys/commands';
 import { openLayer } from '../../shell/keys/layers';
-import { part } from '../../shell/page-elements';
 import { registerShortcut } from '../../shell/settings/shortcuts';
 import {
   clearPictures,
@@ -29,8 +30,8 @@ import { thread } from './thread';
 
 const WIDTH = 'vd_copilot_panel_width';
 const [NARROWEST, WIDEST] = [340, 520];
-/** Between the panel and the window's edge. */
-const MARGIN = 16;
+/** So long the panel comes and goes, in milliseconds. */
+const SLIDE = 260;
 
 let launcher: Launcher | undefined;
 let panel: HTMLElement;
@@ -43,7 +44,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   panel.id = 'copilot-panel';
   panel.ariaLabel = 'vizu';
   panel.inert = true;
-  part('canvas-wrap', HTMLElement).append(panel);
+  wrap().append(panel);
   launcher = putLauncher(togglePanel);
   letGoAfterMouse(panel);
   restoreWidth();
@@ -122,8 +123,10 @@ function closePanel(): void {
 
 /** What stands in the middle of the canvas is in the middle of what is left of it. */
 function takeRoom(): void {
-  const width = letGo ? panel.offsetWidth + MARGIN : 0;
+  const width = letGo ? wrap().clientWidth - panel.offsetLeft : 0;
   document.documentElement.style.setProperty('--side-panel', `${width}px`);
+  // What floats beside nodes keeps clear of it, once it stands still.
+  scheduleViewportSettle(SLIDE);
 }
 
 function draw(): void {
@@ -184,8 +187,9 @@ function resize(event: PointerEvent): void {
   handle.setPointerCapture(event.pointerId);
   panel.classList.add('resizing');
   let width = panel.offsetWidth;
+  const { right } = panel.getBoundingClientRect();
   const move = ({ clientX }: PointerEvent) => {
-    width = Math.round(clamp(innerWidth - clientX - MARGIN, NARROWEST, WIDEST));
+    width = Math.round(clamp(right - clientX, NARROWEST, WIDEST));
     panel.style.setProperty('--copilot-width', `${width}px`);
   };
   const end = () => {
