@@ -114,15 +114,18 @@ export function mentionsTask(clause: string): boolean {
   return VERBS.some(([, words]) => words.test(clause));
 }
 
-/** Whether a part of a request says no to a task, or ends it. */
-export function refuses(clause: string): boolean {
-  return (
-    !QUESTION.test(clause) &&
-    VERBS.some(([, words]) => {
-      const match = words.exec(clause);
-      return match && REFUSED.test(clause.slice(0, match.index));
-    })
-  );
+/** What a part of a request says no to, or ends. */
+export function refusedIn(clause: string): Task[] {
+  if (QUESTION.test(clause)) return [];
+  return VERBS.flatMap(([task, words]) => {
+    const match = words.exec(clause);
+    return match && REFUSED.test(clause.slice(0, match.index)) ? task : [];
+  });
+}
+
+/** Whether a part of a request only says which pictures are meant, and how they are to look. */
+export function onlyDescribes(clause: string): boolean {
+  return clause.replace(BEFORE, '') === '';
 }
 
 function isOrdered(clause: string, { task, at, end }: Order): boolean {

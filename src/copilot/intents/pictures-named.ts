@@ -29,7 +29,7 @@ const NUMBERS = new RegExp(
 );
 
 const LEFT_OUT =
-  /(?:除了?|除去|不含|不包括|跳过|不要|别用|不用)(.+?)(?:以外|之外|外|不渲|不要|不用|$)|^(.+?)(?:就|都|先)?(?:不渲|不放大|不要|不用|别渲|别动|除外|不算|跳过)/;
+  /(?:除了?|除去|不含|不包括|跳过|不要|别用|不用|别渲染?|不渲染?)(.+?)(?:以外|之外|外|不渲|不要|不用|$)|^(.+?)(?:就|都|先)?(?:不渲|不放大|不要|不用|别渲|别动|除外|不算|跳过)/;
 
 /** What stands before the number of pictures that are there already. */
 const AT_HAND = /(?:这|那|选中的?|选择的?|所有的?|全部的?|全部|共|上面的?|以上|[把将对给用])$/;
@@ -63,6 +63,11 @@ export function picturesNamed(clauses: readonly string[], refused: readonly stri
   }
   for (const clause of clauses) readClause(clause.replace(LEFT_OUT, ''), rooms, named);
   return named;
+}
+
+/** Whether a part of a request speaks of some of the pictures, and not of all. */
+export function namesSome(clause: string): boolean {
+  return numbersIn(clause).length > 0 || roomsIn(clause, ROOMS).length > 0;
 }
 
 function readClause(clause: string, rooms: readonly string[], named: NamedPictures): void {

@@ -1,5 +1,6 @@
 import { clausesOf } from './clauses';
-import { mentionsTask, type Order, ordersIn, refuses, type Task } from './orders';
+import { mentionsTask, type Order, onlyDescribes, ordersIn, refusedIn, type Task } from './orders';
+import { namesSome } from './pictures-named';
 import { isKept, type Wishes, wishesIn } from './wishes';
 
 /** What a request orders. */
@@ -18,22 +19,26 @@ export interface Request extends Order {
   next: Task[];
 }
 
-/** Then what was ordered before is not meant any more. */
+/** Then what was ordered before is not meant any more. What follows in the same breath is. */
 const TAKEN_BACK =
-  /^(?:还是)?(?:算了|不用了?|不要了?|别了|等等|等一?下|先等等|先不(?:要|了)?|停|取消|不对)(?:吧|了|啊)?$/;
+  /^(?:还是)?(?:算了|(?:不用了?|不要了?|别了|先不(?:要|了)?|停下?|停止|取消)(?:吧|啊)?$|等等(?!再)|等一?下(?!再)|先别|别急)/;
+const NEVER_MIND = /^(?:还是)?(?:算了|等等|等一?下|别急)(?:吧|了|啊)?/;
 const ASKED_AFTER = /怎么样|如何|好不好|合适|可以|行吗|好吗|多少|多久|要钱|贵/;
 const CHANGE = /换|改|[加用放摆](?!班)|去掉|变|涂|刷|要/;
 
 /** What a request orders; null when it only tells, asks or refuses, so that nothing may be bought for it. */
 export function readRequest(text: string): Request | null {
   const all = clausesOf(text);
-  const from = all.findLastIndex(({ text: clause }) => TAKEN_BACK.test(clause)) + 1;
-  const parts = all.slice(from).map(({ text: clause, isQuestion }) => ({
-    clause,
-    orders: ordersIn(clause, isQuestion),
-    asks: isQuestion || ASKED_AFTER.test(clause),
-  }));
-  const orders = parts.flatMap(({ clause, orders: each }) => each.map((order) => ({ ...order, clause })));
+  const from = all.findLastIndex(({ text: clause }) => TAKEN_BACK.test(clause));
+  const parts = all.slice(Math.max(0, from)).map(({ text: said, isQuestion }) => {
+    const clause = said.replace(NEVER_MIND, '');
+    return { clause, orders: ordersIn(clause, isQuestion), asks: isQuestion || ASKED_AFTER.test(clause) };
+  });
+  const isRefusedAfter = (place: number, task: Task) =>
+    parts.slice(place + 1).some(({ clause }) => refusedIn(clause).includes(task) && !namesSome(clause));
+  const orders = parts.flatMap(({ clause, orders: each }, place) =>
+    each.flatMap((order) => (isRefusedAfter(place, order.task) ? [] : { ...order, clause })),
+  );
   const [order, ...next] = orders;
   if (!order) return null;
   const others = parts.filter((part) => !part.orders.length);
@@ -41,7 +46,6 @@ export function readRequest(text: string): Request | null {
   const told = others.filter(({ clause, asks }) => !asks && !refused.includes(clause)).map(({ clause }) => clause);
   const meant = parts.filter(({ clause }) => !refused.includes(clause)).map(({ clause }) => clause);
   const keep = told.filter(isKept);
-  const saysNothing = ({ scene, ...wishes }: Wishes) => !Object.keys({ ...scene, ...wishes }).length;
   return {
     ...order,
     isAsked: order.isAsked || others.some(({ asks }) => asks),
@@ -49,7 +53,7 @@ export function readRequest(text: string): Request | null {
     refused,
     wishes: wishesIn(meant),
     keep,
-    changes: told.filter((clause) => !isKept(clause) && CHANGE.test(clause) && saysNothing(wishesIn([clause]))),
+    changes: told.filter((clause) => !isKept(clause) && CHANGE.test(clause) && !wishesAnything(clause)),
     next: [...new Set(next.map(({ task }) => task))].filter((task) => task !== order.task),
   };
 }
@@ -59,6 +63,22 @@ export function onlyRefuses(text: string): boolean {
   const clauses = clausesOf(text);
   return (
     clauses.length > 0 &&
-    clauses.every(({ text: clause, isQuestion }) => !isQuestion && (TAKEN_BACK.test(clause) || refuses(clause)))
+    clauses.every(
+      ({ text: clause, isQuestion }) => !isQuestion && (TAKEN_BACK.test(clause) || refusedIn(clause).length > 0),
+    )
   );
+}
+
+/** Whether a request only says how pictures are to look that were ordered before: `不对，要新中式的`. */
+export function isCorrection(text: string): boolean {
+  const clauses = clausesOf(text).filter(({ text: clause }) => !/^(?:不对|错了|不是这样?|不是)$/.test(clause));
+  return (
+    clauses.some(({ text: clause }) => wishesAnything(clause)) &&
+    clauses.every(({ text: clause, isQuestion }) => !isQuestion && onlyDescribes(clause))
+  );
+}
+
+function wishesAnything(clause: string): boolean {
+  const { scene, ...wishes } = wishesIn([clause]);
+  return Object.keys({ ...scene, ...wishes }).length > 0;
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { isUnclear } from './choose-pictures';
 import { enlargementIn } from './enlargement';
 import { orderFor } from './order-for';
+import { isCorrection } from './read-request';
 
 const ROOMS = ['客厅', '客厅', '餐厅', '主卧', '次卧', '厨房', '卫生间', '书房', '玄关'];
 const PICTURES = ROOMS.map((room, place) => ({ id: `${place + 1}`, room }));
@@ -223,6 +224,17 @@ const SENTENCES = {
     ['4K效果图一张多少钱', 'nothing'],
     ['清晰度够打印A2吗', 'nothing'],
     ['做方案册需要哪些图', 'nothing'],
+    ['出图吧，算了别出了', 'nothing'],
+    ['渲染一下，还是别渲了', 'nothing'],
+    ['把这4张渲了，先别，等我改完', 'nothing'],
+    ['渲染吧，等等，先别急', 'nothing'],
+    ['渲成奶油风，不对，新中式', 'render 1-4 → 4 · 新中式'],
+    ['算了直接放大吧', 'upscale 1-4 → 4 · ×2'],
+    ['都渲成4K，第3张不用', 'render 1 2 4 → 3 · 4K'],
+    ['先别渲染厨房，其他都渲', 'render 1-4 → 4'],
+    ['先渲染，等等再放大', 'render 1-4 → 4'],
+    ['渲成4K，不要放大', 'render 1-4 → 4 · 4K'],
+    ['改成夜景', 'nothing'],
   ],
   nine: [
     ['把这9张图渲成4K的效果图', 'render 1-9 → 9 · 4K'],
@@ -291,4 +303,16 @@ test.each(Object.entries(SENTENCES))('what is ordered with %s at hand, and what 
   const count = COUNTS[size as keyof typeof COUNTS];
   const answers = sentences.map(([text = '']) => `${text}: ${answerTo(text, count)}`);
   expect(answers).toEqual(sentences.map(([text, answer = '']) => `${text}: ${spread(answer)}`));
+});
+
+test.each([
+  ['改成夜景', true],
+  ['不对，要新中式的', true],
+  ['2K就行', true],
+  ['新中式怎么样', false],
+  ['夜景的话灯光会太暗', false],
+  ['把沙发换成皮的', false],
+  ['4K多少钱', false],
+])('%s corrects a plan: %s', (text, corrects) => {
+  expect(isCorrection(text)).toBe(corrects);
 });

@@ -80,12 +80,15 @@ test('an order is shown with what it buys before anything is ordered, and is car
   });
   expect(details().模型).toContain('FLUX Pro');
   expect([engine.calls.length, canvasNodes().length]).toEqual([0, 9]);
+  await say('不对，要侘寂的，2K就行');
+  expect(details()).toMatchObject({ 生成数量: '9 张', 清晰度: '2K', 风格: '侘寂', 时段天气: '夜晚 · 灯光' });
+  expect(texts('.plan-status')[0]).toBe('已按新的要求重新规划。');
   const run = button('确认运行 · 9 张');
   run.click();
   run.click();
   await vi.waitFor(() => expect(status()).toBe('运行完成 · 已生成 9 张结果'));
   expect(engine.calls.length).toBe(9);
-  expect(promptOf(engine.calls[8])).toMatch(/新中式.*夜晚/);
+  expect(promptOf(engine.calls[8])).toMatch(/侘寂.*夜晚/);
   expect(lastSaid()).toContain('已生成 9 张结果');
   expect(all('[data-act=run]')).toEqual([]);
 });

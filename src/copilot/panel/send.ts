@@ -3,10 +3,10 @@ import { failureText } from '../../contract/plain';
 import { chatReply } from '../chat/chat-reply';
 import { appendMessage, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { isUnclear } from '../intents/choose-pictures';
-import { onlyRefuses } from '../intents/read-request';
+import { isCorrection, onlyRefuses } from '../intents/read-request';
 import { detectPlan } from '../plans/detect-plan';
 import type { Plan, PlanKind, PlanWork } from '../plans/plan';
-import { carryOutPlan, showPlan } from '../plans/plan-work';
+import { carryOutPlan, replacePlan, showPlan } from '../plans/plan-work';
 import { workflowPlan } from '../plans/workflow-plan';
 import { copilotMode } from './modes';
 
@@ -26,7 +26,9 @@ export async function send(session: Session, request: string): Promise<void> {
   const before = [...conversation.messages];
   appendMessage(session, 'user', text);
   const answer = (words: string) => appendMessage(session, 'assistant', words, conversation);
-  const detected = await detectPlan(text);
+  const corrected = isCorrection(text) ? waitingRender(session) : null;
+  const wanted = corrected ? `${corrected.request}，${text}` : text;
+  const detected = await detectPlan(wanted);
   if (detected === 'continue') {
     goOn(session, answer);
   } else if (!detected) {
@@ -35,32 +37,44 @@ export async function send(session: Session, request: string): Promise<void> {
   } else if (isUnclear(detected)) {
     answer(detected.text);
   } else {
-    offer(session, detected.plan, detected.isAsked);
+    if (corrected) replacePlan(session, corrected);
+    offer(session, detected, wanted);
+    const later = detected.next.map((task) => `「${TASKS[task]}」`).join('、');
+    if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
   }
+}
+
+/** The last plan, while it is one of renders that nothing has been done of. */
+function waitingRender(session: Session): PlanWork | null {
+  const work = lastPlan(session);
+  return work?.plan.kind === 'render' && work.phase === 'ready' && !work.nodeIds ? work : null;
+}
+
+function lastPlan({ thread }: Session): PlanWork | undefined {
+  return thread.findLast((entry) => entry.kind === 'plan')?.work;
 }
 
 /** A plan that is shown or half done goes on; without one, what is selected does. */
 function goOn(session: Session, answer: (words: string) => void): void {
-  const last = session.thread.findLast((entry) => entry.kind === 'plan');
-  const work: PlanWork | undefined = last?.work;
-  if (work && work.phase === 'ready' && copilotMode() !== 'chat') {
+  const work = lastPlan(session);
+  if (work?.phase === 'ready' && copilotMode() !== 'chat') {
     void carryOutPlan(session, work);
     return;
   }
   const plan = workflowPlan();
-  if (isUnclear(plan)) answer(work?.phase === 'done' ? '上一个任务已经全部完成，没有需要继续的步骤。' : plan.text);
-  else offer(session, plan, false);
+  if (!isUnclear(plan)) offer(session, { plan, isAsked: false }, '');
+  else answer(work?.phase === 'done' ? '上一个任务已经全部完成，没有需要继续的步骤。' : plan.text);
 }
 
-function offer(session: Session, plan: Plan, isAsked: boolean): void {
+function offer(session: Session, { plan, isAsked }: { plan: Plan; isAsked: boolean }, request: string): void {
   const mode = copilotMode();
   if (mode === 'chat') {
     const text = `当前是“只聊不改”模式。我已识别到${TASKS[plan.kind]}任务，但没有修改画布。`;
     record(session.conversation, 'assistant', text);
-    showEntry(session, { kind: 'offer', text, plan, isTaken: false });
+    showEntry(session, { kind: 'offer', text, plan, request, isTaken: false });
     return;
   }
-  const work = showPlan(session, plan);
+  const work = showPlan(session, plan, request);
   // Who only asks whether it can be done has not ordered it yet.
   if (mode === 'auto' && !isAsked) void carryOutPlan(session, work);
 }

@@ -61,7 +61,7 @@ function offer(session: Session, entry: Extract<ThreadEntry, { kind: 'offer' }>)
   const take = () => {
     entry.isTaken = true;
     setCopilotMode('confirm');
-    showPlan(session, entry.plan);
+    showPlan(session, entry.plan, entry.request);
     tellOfConversation();
   };
   return html`<button class="button" type="button" ?disabled=${entry.isTaken} @click=${take}>切换为规划并确认</button>`;

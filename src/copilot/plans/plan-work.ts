@@ -10,9 +10,10 @@ import { appendMessage, record, type Session, showEntry, tellOfConversation } fr
 import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
 
 /** Shows a plan in the conversation. Nothing of it is done yet. */
-export function showPlan(session: Session, plan: Plan): PlanWork {
+export function showPlan(session: Session, plan: Plan, request: string): PlanWork {
   const work: PlanWork = {
     plan,
+    request,
     phase: 'ready',
     nodeIds: null,
     words: '',
@@ -26,6 +27,11 @@ export function showPlan(session: Session, plan: Plan): PlanWork {
   showEntry(session, { kind: 'plan', work });
   lockContextFor(work);
   return work;
+}
+
+/** Another plan takes the place of one that has not been begun. */
+export function replacePlan(session: Session, work: PlanWork): void {
+  change(session, work, { phase: 'done', words: '已按新的要求重新规划。', hasFailed: false });
 }
 
 /** Puts a plan's nodes on the canvas, once. Fails with the reason. */

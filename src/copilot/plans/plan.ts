@@ -68,6 +68,8 @@ export interface Plan {
 /** A plan in a conversation. */
 export interface PlanWork {
   readonly plan: Plan;
+  /** What it was made for, in the designer's words. */
+  readonly request: string;
   phase: 'ready' | 'placing' | 'running' | 'done';
   /** Those that it has put on the canvas; null before. */
   nodeIds: readonly string[] | null;
