@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findChromium } from './chromium.js';
 
@@ -18,18 +19,18 @@ export async function orSayWhatIsMissing(command) {
   }
 }
 
-/** Installs the npm packages that are missing or have another version than package-lock.json says. */
-export function ensurePackages() {
-  const installed = lockedVersions('node_modules/.package-lock.json');
-  const wanted = lockedVersions('package-lock.json');
+/** Installs a folder's npm packages that are missing or have another version than its package-lock.json says. */
+export function ensurePackages(folder = '.') {
+  const installed = lockedVersions(join(folder, 'node_modules/.package-lock.json'));
+  const wanted = lockedVersions(join(folder, 'package-lock.json'));
   if (Object.entries(wanted).every(([path, { version, optional }]) => optional || installed[path]?.version === version))
     return;
   console.log('Installing npm packages…');
   // npm's own script, as npm itself names it: Node.js does not start the command file that stands for it on Windows.
   const script = process.env.npm_execpath;
   const [npm, first] = script ? [process.execPath, [script]] : ['npm', []];
-  const how = existsSync('node_modules') ? 'install' : 'ci';
-  if (!run(npm, [...first, how, '--no-audit', '--no-fund', '--loglevel=error']))
+  const how = existsSync(join(folder, 'node_modules')) ? 'install' : 'ci';
+  if (!run(npm, [...first, how, '--no-audit', '--no-fund', '--loglevel=error'], folder))
     throw new Missing('The npm packages could not be installed.');
 }
 
@@ -77,9 +78,10 @@ function lockedVersions(path) {
 }
 
 // What a tool says is of interest only when it fails.
-/** @param {string} program @param {string[]} words */
-function run(program, words) {
+/** @param {string} program @param {string[]} words @param {string} [cwd] */
+function run(program, words, cwd) {
   const { status, stdout, stderr, error } = spawnSync(program, words, {
+    cwd,
     encoding: 'utf8',
     stdio: ['inherit', 'pipe', 'pipe'],
   });

@@ -1,5 +1,6 @@
 import { RECEIVED } from './contract/services';
-import { registerDeliverableRequests } from './deliverables/main';
+import { RELEASE_PICTURES } from './contract/updates';
+import { flushTaobaoLogin, registerDeliverableRequests, TAOBAO_QUIT_FLUSH_TIMEOUT_MS } from './deliverables/main';
 import { receiveCancels } from './desktop/main/seam';
 import { registerLibraryRequests } from './library/main';
 import { receivedRoute, registerServiceRequests } from './providers/main';
@@ -18,7 +19,7 @@ import {
   thumbnailRoute,
   uploadRoute,
 } from './storage/main';
-import { registerUpdateRequests } from './update-service/main';
+import { endUpdates, registerUpdateRequests, releasePictureRoute, startUpdateService } from './update-service/main';
 
 /** Puts the main process together: one line for each thing that a subsystem adds. */
 await startApplication({
@@ -34,7 +35,19 @@ await startApplication({
     registerLibraryRequests,
     registerUpdateRequests,
   ],
-  routes: { pictures: pictureRoute, thumbnails: thumbnailRoute, uploads: uploadRoute, [RECEIVED]: receivedRoute },
-  startSteps: [prepareFileThread, startCanvasMaintenance, startAutomaticVersions, removeUnfinishedCopies],
-  quitSteps: [],
+  routes: {
+    pictures: pictureRoute,
+    thumbnails: thumbnailRoute,
+    uploads: uploadRoute,
+    [RECEIVED]: receivedRoute,
+    [RELEASE_PICTURES]: releasePictureRoute,
+  },
+  startSteps: [
+    prepareFileThread,
+    startCanvasMaintenance,
+    startAutomaticVersions,
+    removeUnfinishedCopies,
+    startUpdateService,
+  ],
+  quitSteps: [{ name: 'marketplace login', limit: TAOBAO_QUIT_FLUSH_TIMEOUT_MS, run: flushTaobaoLogin }, endUpdates],
 });

@@ -145,6 +145,8 @@ class App extends EventEmitter {
   /** Starts the application whose main module is given, and is ready once that has run. @param {string} main */
   async run(main) {
     this.#folder = applicationFolder(dirname(main));
+    // A package's archive, or a folder in its place.
+    this.isPackaged = this.#folder.endsWith('.asar');
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.quit());
     refuseTerminate();
     this.#isStarting = true;

@@ -13,8 +13,10 @@ import type { DiagnosticsReport } from './diagnostics';
 import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engines';
 import type { ImageServiceRequests } from './image-services';
 import type { Available, Outcome } from './outcome';
+import type { ProductRequests } from './products';
 import type { ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
+import type { UpdateRequests, UpdateSnapshot } from './updates';
 import type { CanvasVersionMeta, CreatedVersion, RestoredVersion } from './versions';
 
 /** A part of the page in its pixels. Without a width or a height it reaches to the page's edge. */
@@ -124,6 +126,7 @@ interface ExportRequests {
   /** Also null when the picture could not be saved, which the user has been told. */
   'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
   'export:webPage': Call<{ html: string; title?: string }, string | null>;
+  'export:list': Call<{ text: string; title: string; extension: 'csv' | 'json' }, string | null>;
   'export:pdfPage': Call<{ book: string; page: string }, undefined>;
   'export:pdf': Call<{ book: string; aspect: string; title?: string }, string | null>;
 }
@@ -233,8 +236,10 @@ export interface Requests
     ImageRequests,
     ThumbRequests,
     ImageFileRequests,
+    ProductRequests,
     ServiceRequests,
-    ImageServiceRequests {}
+    ImageServiceRequests,
+    UpdateRequests {}
 
 /** The few requests for which the page's script waits. */
 export interface SyncRequests {
@@ -266,4 +271,5 @@ export interface Events {
   'window:safe-render-mode': undefined;
   /** There are stored engine settings, and they cannot be read now. */
   'engines:unreadable': undefined;
+  'update:changed': UpdateSnapshot;
 }

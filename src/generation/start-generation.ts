@@ -1,5 +1,6 @@
 import { registerRecipeEngine } from '../canvas/cards/model-usage';
 import { registerNodeKind } from '../canvas/stage/node-kinds';
+import { startAnswersInWords } from '../orders/answers-in-words';
 import { startHistoryList } from '../orders/log/history-list';
 import { startOrders } from '../orders/orders';
 import { startPendingVisuals } from '../orders/pending/pending-visuals';
@@ -32,6 +33,7 @@ export function startGeneration(): void {
   offerGenerators();
   startErrorCards();
   startOrders();
+  startAnswersInWords();
   startRecovery();
   startPendingVisuals();
   startRuns();

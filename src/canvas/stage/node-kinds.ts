@@ -270,6 +270,12 @@ export interface NodeCreation {
   after?: string;
   /** Whether it is offered to a node that it would be connected with. */
   suits?(other: CanvasNode): boolean;
+  /** All selected pictures feed it, and not only a single one. */
+  takesSeveral?: true;
+  /** The menus of these kinds of nodes offer it, too, to stand beside the node. */
+  besides?: readonly string[];
+  /** Whoever makes it from a menu goes on in its editor. */
+  isOpened?: true;
   /**
    * What its record says from the beginning; `from` feeds it, and `room` is where it would be. It may ask the user: null when
    * there is to be none.

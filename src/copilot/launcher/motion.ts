@@ -49,12 +49,13 @@ export function startMotion(button: HTMLElement, canvas: HTMLCanvasElement): Mot
     frame = 0;
     if (!canBeSeen()) return;
     const isMoving = Math.abs(goal - look.settled) > 0.01 || goal === 1;
-    if (isMoving || time - lastPaint >= IDLE_FRAME) {
+    const isDue = isMoving || time - lastPaint >= IDLE_FRAME;
+    if (isDue) {
       advance(Math.min(LONGEST_STEP, Math.max(0, time - lastPaint) / 1000));
       lastPaint = time;
       paint();
     }
-    if (!calm.matches || !isAtRest()) wake();
+    if (!isDue || !calm.matches || !isAtRest()) wake();
   }
 
   function advance(seconds: number): void {

@@ -74,6 +74,8 @@ interface DagRun<Node extends DagNode> {
   onEvent?(event: DagProgressEvent<Node>): void;
   /** Asked before each node. */
   shouldStop?(): boolean;
+  /** Why those are skipped that work from a node with this result, in words for the user. */
+  explain?(blocker: WorkflowNodeResult): string;
 }
 
 type Links = Map<string, string[]>;
@@ -136,6 +138,7 @@ export async function runDag<Node extends DagNode>({
   execute = () => undefined,
   onEvent = () => {},
   shouldStop = () => false,
+  explain = ({ nodeId, status }) => `上游 ${nodeId} 未成功（${status}）`,
 }: DagRun<Node>): Promise<DagRunOutcome> {
   const byId = new Map(nodes.flatMap((node) => (node?.id ? [[node.id, node] as const] : [])));
   const { order, cycles, incoming } = topologicalOrder(normalizeScope(nodeIds, nodes), edges);
@@ -148,8 +151,14 @@ export async function runDag<Node extends DagNode>({
     if (cancelled) break;
     const node = byId.get(id) ?? ({ id } as Node);
     const dependencies = [...(incoming.get(id) ?? [])];
+    const blocker = dependencies
+      .flatMap((each) => results.get(each) ?? [])
+      .find(({ status }) => TERMINAL_BLOCKERS.has(status));
     const context = { index, total: order.length, dependencies, previous: Object.fromEntries(results) };
-    const result = { ...(await resultOf(node, context, execute)), nodeId: id };
+    const answer = blocker
+      ? { status: 'skipped', message: explain(blocker) }
+      : await answerOf(node, () => execute(node, context));
+    const result = { ...answer, nodeId: id };
     results.set(id, result);
     onEvent({ type: 'node', index, total: order.length, node, result });
   }
@@ -168,21 +177,10 @@ export async function runDag<Node extends DagNode>({
   return { ok: !cancelled && summary.failed === 0, cancelled, order, results: Object.fromEntries(results), summary };
 }
 
-async function resultOf<Node extends DagNode>(
-  node: Node,
-  context: DagContext,
-  execute: (node: Node, context: DagContext) => unknown,
-): Promise<DagAnswer> {
-  const { dependencies, previous } = context;
-  const statusOf = (id: string) => previous[id]?.status;
-  const blocker = dependencies.find((id) => TERMINAL_BLOCKERS.has(statusOf(id) ?? 'failed'));
-  if (blocker !== undefined) {
-    const message = `上游 ${blocker} 未成功（${statusOf(blocker) ?? 'unknown'}）`;
-    return { status: 'skipped', message };
-  }
+async function answerOf(node: DagNode, execute: () => unknown): Promise<DagAnswer> {
   if (node.executionMode === 'manual') return { status: 'waiting', message: node.manualReason || '等待人工操作' };
   try {
-    const answer = await execute(node, context);
+    const answer = await execute();
     return { status: 'success', ...(typeof answer === 'object' ? answer : {}) };
   } catch (failure) {
     return { status: 'failed', message: isRecord(failure) ? failureText(failure, String(failure)) : String(failure) };

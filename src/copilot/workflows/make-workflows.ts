@@ -2,7 +2,7 @@ import { makeOffered } from '../../canvas/editing/making/offer-new-nodes';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
 import { afterMutation } from '../../canvas/stage/after-mutation';
-import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
+import { MAX_GENERATOR_CAMERAS, NODE_CARD_H } from '../../canvas/stage/constants';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { projectScope } from '../../canvas/stage/project-scope';
@@ -11,7 +11,10 @@ import { bringIntoView } from '../../canvas/stage/view/fitting';
 import type { Point } from '../../canvas/stage/view/view';
 import { createGeneratorNode } from '../../generation/generator/create-generator';
 import { generatorSize } from '../../generation/generator/panel-size';
+import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
+import { batchOf } from '../../generation/recipes/recipe';
+import { resultsSize } from '../../generation/runs/result-places';
 
 /** So many pictures one furnishing node works from. */
 const MOST_FURNISHED = 8;
@@ -42,11 +45,14 @@ export function createRenderWorkflowFromIds(
   if (!projectScope()) throw new Error('请先打开项目');
   const sources = picturesOf(sourceIds);
   if (!sources.length) throw new Error('没有可用的图片节点');
-  const { height } = generatorSize(params);
-  const generators = chunks(sources, MAX_GENERATOR_CAMERAS).map((batch, index) => {
-    const near = besides(sources, height, index);
-    return createGeneratorNode(batch[0], positions[index], params, { sources: batch, near, silentAfter: true });
-  });
+  const batches = chunks(sources, MAX_GENERATOR_CAMERAS);
+  const places = columnBeside(
+    sources,
+    batches.map((batch) => heightWithResults(batch.length, { ...graphParamsDefaults(), ...params })),
+  );
+  const generators = batches.map((batch, index) =>
+    createGeneratorNode(batch[0], positions[index], params, { sources: batch, near: places[index], silentAfter: true }),
+  );
   setSelection(generators, true);
   bringIntoView(generators);
   const batchCount = generators.length;
@@ -69,11 +75,15 @@ export async function createSoftWorkflowFromIds(
       MOST_FURNISHED,
     ),
   );
+  const places = columnBeside(
+    sources,
+    batches.map(() => CARD_HEIGHT),
+  );
   const made: CanvasNode[] = [];
-  for (const batch of batches) {
+  for (const [index, batch] of batches.entries()) {
     const node = await makeOffered('soft', {
       from: batch,
-      near: besides(sources, CARD_HEIGHT, made.length),
+      near: places[index],
       message: undefined,
     });
     if (node) made.push(node);
@@ -94,12 +104,18 @@ export async function createLayoutWorkflowFromIds(
   const furnishing = liveNodes(softIds).filter(({ vdType }) => vdType === 'soft');
   const from = [...sources, ...furnishing];
   if (!from.length) throw new Error('没有可用于排版的图片或软装数据');
-  const near = besides(sources.length ? sources : furnishing, CARD_HEIGHT, 0);
+  const [near] = columnBeside(sources.length ? sources : furnishing, [CARD_HEIGHT]);
   const layout = await makeOffered('layout', { from, near, message: undefined });
   if (!layout) throw new Error('未能创建版式输出节点');
   bringIntoView([layout]);
   afterMutation();
   return { layoutId: layout.vdId, sourceCount: sources.length, softCount: furnishing.length };
+}
+
+/** What a generator makes comes beside it, and can be higher than itself. */
+function heightWithResults(cameras: number, params: GeneratorParams): number {
+  const results = resultsSize(cameras * batchOf(params), { width: 0, height: NODE_CARD_H });
+  return Math.max(generatorSize(params).height, results.height);
 }
 
 function liveNodes(ids: readonly string[]): CanvasNode[] {
@@ -116,10 +132,12 @@ function chunks<Item>(items: readonly Item[], size: number): Item[][] {
   );
 }
 
-/** The upper left corner of one of several nodes, of this height, to the right of what they work with. */
-function besides(sources: readonly CanvasNode[], height: number, index: number): Point {
+/** The upper left corners of nodes of these heights, below one another, to the right of what they work with. */
+function columnBeside(sources: readonly CanvasNode[], heights: readonly number[]): Point[] {
   const boxes = sources.map(fastVisualNodeRect);
-  const right = Math.max(...boxes.map(({ x, width }) => x + width));
+  const x = Math.max(...boxes.map((box) => box.x + box.width)) + ASIDE;
   const middle = boxes.reduce((sum, box) => sum + box.y + box.height / 2, 0) / boxes.length;
-  return { x: right + ASIDE, y: middle - height / 2 + index * (height + BELOW) };
+  const down = (count: number) => heights.slice(0, count).reduce((sum, height) => sum + height + BELOW, 0);
+  const top = middle - (down(heights.length) - BELOW) / 2;
+  return heights.map((_, place) => ({ x, y: top + down(place) }));
 }

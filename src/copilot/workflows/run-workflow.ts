@@ -3,6 +3,7 @@ import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
 import { isGroupNode } from '../../canvas/kinds/groups/group-node';
 import type { StepWishes } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { type DagProgressEvent, type DagRunOutcome, runDag } from './dag';
@@ -39,9 +40,22 @@ export async function runWorkflowByIds(
     edges: [...graphStore().edges.values()],
     execute({ id }) {
       if (!nodeById(id)) return { status: 'skipped', message: '节点已删除' };
-      return runWorkflowNodeById(id, { ...wishes, onStatus: (words) => onNodeStatus?.(id, words) });
+      let hasBegun = false;
+      const onStatus = (words: string) => {
+        // A stop that came while the node looked for what is missing.
+        if (!hasBegun && shouldStop?.()) cancelNodeWork(id);
+        hasBegun = true;
+        onNodeStatus?.(id, words);
+      };
+      return runWorkflowNodeById(id, { ...wishes, onStatus });
     },
     onEvent: ({ node, ...event }) => onProgress?.({ ...event, node: workflowNodeDescriptor(node.id, wishes) ?? node }),
+    explain({ nodeId, status, message = '' }) {
+      // What holds up the one holds up all that follow.
+      return status === 'skipped'
+        ? message
+        : `上游「${workflowNodeDescriptor(nodeId)?.label ?? ''}」未完成：${message}`;
+    },
     shouldStop: () => showing.aborted || !!shouldStop?.(),
   });
   if (showing.aborted && outcome.cancelled) say(`「${scope?.project.name}」已离开画布，其余步骤没有运行`, true);

@@ -116,7 +116,10 @@ test('each node works from what the one before it has made; what waits for the u
   });
   expect(outcome.summary).toEqual({ total: 5, success: 3, failed: 0, waiting: 1, skipped: 1, cancelled: 0 });
   expect(outcome.results[mark.vdId]).toMatchObject({ status: 'waiting', message: '请先在标记节点完成标记并保存' });
-  expect(outcome.results.third).toMatchObject({ status: 'skipped' });
+  expect(outcome.results.third).toMatchObject({
+    status: 'skipped',
+    message: `上游「${mark.vdToolLabel}」未完成：请先在标记节点完成标记并保存`,
+  });
   expect(told[0]).toBe('0 照片 0 success: 输入已就绪');
   expect(told).toContain('generator 正在准备');
   expect(engine.calls.length).toBe(6);
@@ -151,6 +154,13 @@ test('a stop takes effect before the next node, and says what still comes; going
   expect([summary.success, engine.calls.length]).toEqual([2, 3]);
   await runWorkflowByIds(['generator', 'other'], { goesOn: true });
   expect(engine.calls.length).toBe(3);
+});
+
+test('a stop that comes while a node looks for what is missing keeps it from ordering anything', async () => {
+  await putGenerator(1);
+  let asked = 0;
+  const outcome = await runWorkflowByIds(['generator'], { goesOn: true, shouldStop: () => ++asked > 1 });
+  expect([outcome.results.generator?.status, engine.calls]).toEqual(['cancelled', []]);
 });
 
 test('in place of a merged card its members are run, and nothing else that is selected', async () => {

@@ -1,6 +1,6 @@
 import type { ErrorEvent } from '@sentry/electron/main';
 import { expect, test, vi } from 'vitest';
-import { reportAddress, scrub } from './crash-reports';
+import { areUnwanted, reportAddress, scrub } from './crash-reports';
 
 const address = 'https://key@reports.example/42';
 
@@ -15,6 +15,20 @@ test.each([
   [null, null],
 ])('with the configuration %j reports go to %s', (config, expected) => {
   expect(reportAddress(config)).toBe(expected);
+});
+
+test('an update, which replaces the configuration, does not switch reports on again; its user can', async () => {
+  const [on, off] = [{ telemetry: true }, { telemetry: false }];
+  const starts: Array<[config: object, version: string, unwanted: boolean]> = [
+    [on, '1', false],
+    [off, '1', true],
+    [on, '2', true],
+    [on, '2', true],
+    [off, '2', true],
+    [on, '2', false],
+    [on, '3', false],
+  ];
+  for (const [config, version, unwanted] of starts) expect(await areUnwanted(config, version)).toBe(unwanted);
 });
 
 test('a report leaves without keys and without the name of the user', () => {

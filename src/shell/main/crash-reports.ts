@@ -1,7 +1,9 @@
+import { rm } from 'node:fs/promises';
 import type { ErrorEvent } from '@sentry/electron/main';
 import type { App } from 'electron';
-import { failureText, isRecord } from '../../contract/plain';
-import { applicationPath, readJSON } from '../../desktop/main/files';
+import { asRecord, failureText, isRecord } from '../../contract/plain';
+import { readJSON, userDataPath, writeJSON } from '../../desktop/main/files';
+import { readConfiguration } from './configuration';
 import { redactRecord } from './redaction';
 
 /**
@@ -37,10 +39,26 @@ export function scrub(report: ErrorEvent): ErrorEvent | null {
   }
 }
 
+/**
+ * Whether the user has said in the configuration that no reports are wanted. An update replaces that file, so what was
+ * said to an earlier version still holds.
+ */
+export async function areUnwanted(config: unknown, version: string): Promise<boolean> {
+  const path = userDataPath('crash-reports-off.json');
+  const { since } = asRecord(await readJSON(path));
+  if (asRecord(config).telemetry === false) {
+    if (since !== version) await writeJSON(path, { since: version });
+    return true;
+  }
+  if (since === version) await rm(path, { force: true });
+  return since !== undefined && since !== version;
+}
+
 async function start(version: string): Promise<{ enabled: boolean }> {
-  const address = reportAddress(await readJSON(applicationPath('update-config.json')));
-  if (!address) return { enabled: false };
   try {
+    const config = await readConfiguration();
+    const address = reportAddress(config);
+    if ((await areUnwanted(config, version)) || !address) return { enabled: false };
     const client = await import('@sentry/electron/main');
     client.init({
       dsn: address,

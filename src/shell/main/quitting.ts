@@ -14,11 +14,15 @@ const HARD_LIMIT = 3000;
 /** What is still being written has so long to end. */
 const DISK_LIMIT = 2000;
 
+/** Of all subsystems. */
+let lastSteps: QuitStep[] = [];
+
 /**
  * Holds the quit back once, until all steps have ended or used up their time, then runs `finish` and quits.
  * It waits for the moment when every window has closed: before that the designer may still decide to stay.
  */
 export function holdQuitFor(steps: QuitStep[], finish: () => void): void {
+  lastSteps = steps;
   let stage: 'running' | 'stepping' | 'finished' = 'running';
   app.on('will-quit', async (event) => {
     if (stage === 'finished') return;
@@ -31,8 +35,7 @@ export function holdQuitFor(steps: QuitStep[], finish: () => void): void {
       finish();
       app.exit(0);
     }, HARD_LIMIT);
-    session.defaultSession.flushStorageData();
-    const [diskAnswers] = await Promise.all([diskWorkEnds(DISK_LIMIT), ...steps.map(withinLimit)]);
+    const diskAnswers = await lastWork();
     clearTimeout(hardEnd);
     stage = 'finished';
     finish();
@@ -41,6 +44,25 @@ export function holdQuitFor(steps: QuitStep[], finish: () => void): void {
     // Later, because the platform ignores a quit that is asked for while this event still lasts.
     setImmediate(() => app.quit());
   });
+}
+
+/**
+ * Ends the process for a program that waits for that: nothing holds it back, and nobody is asked. The page has done that
+ * before (`askToLeave`).
+ */
+export async function endForGood(): Promise<void> {
+  const hardEnd = setTimeout(() => process.kill(process.pid, 'SIGKILL'), HARD_LIMIT);
+  const diskAnswers = await lastWork();
+  clearTimeout(hardEnd);
+  if (diskAnswers) app.exit(0);
+  else process.kill(process.pid, 'SIGKILL');
+}
+
+/** Does what must be done before the process ends. Answers whether the disk has done its part. */
+async function lastWork(): Promise<boolean> {
+  session.defaultSession.flushStorageData();
+  const [diskAnswers] = await Promise.all([diskWorkEnds(DISK_LIMIT), ...lastSteps.map(withinLimit)]);
+  return diskAnswers;
 }
 
 /** Settles when the step has ended, has failed, or has had its time. */

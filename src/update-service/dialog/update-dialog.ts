@@ -1,0 +1,234 @@
+import './update-dialog.css';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { failureText } from '../../contract/plain';
+import {
+  RELEASE_PICTURES,
+  type UpdateHighlight,
+  type UpdateManifest,
+  type UpdateSnapshot,
+} from '../../contract/updates';
+import { listen, request } from '../../desktop/seam';
+import { onEnter } from '../../shell/entering';
+import { askToLeave } from '../../shell/exit-question';
+import { icon } from '../../shell/icons';
+import { openLayer } from '../../shell/keys/layers';
+import { isShown } from '../../shell/page-elements';
+import { toast } from '../../shell/toast';
+import { dialogWords } from './dialog-words';
+
+/** What the dialog shows, or showed last. */
+let updateDialogState: UpdateSnapshot | null = null;
+/** The latest news, until the designer is in the application. */
+let pending = () => {};
+/** The designer has closed the dialog for this version, and sees it again when asking for it. */
+let updateDismissedVersion = '';
+/** It was closed over a download, whose end is told all the same. */
+let isEndAwaited = false;
+/** What the main button has begun, until the main process says more. */
+let beginning = '';
+/** Said while the designer is asked and the installer starts. Nothing else can be done then. */
+const INSTALLING = '正在安装…';
+/** So many milliseconds a failed installation is told, before anybody knows whether there is another way. */
+const FAILURE_LIFE = 10_000;
+/** Pictures that could not be had. */
+const missing = new Set<string>();
+
+let mask: HTMLElement | undefined;
+/** Takes the keys from the dialog again; undefined while it is closed. */
+let letGo: (() => void) | undefined;
+
+/** Follows what the main process finds, and shows it. */
+export function initUpdateUi(): void {
+  listen('update:changed', followUpdate);
+  onEnter(() => pending());
+  // Something can have been found before the page was there.
+  request('update:state').then(
+    ({ state }) => {
+      if (['available', 'ready'].includes(state.phase)) showUpdateDialog(state);
+      // The last installation has changed nothing. The dialog says so, too, once the version has been found again.
+      if (state.phase === 'error' && !state.release) whenThere(() => toast(state.error, true, FAILURE_LIFE));
+    },
+    () => {},
+  );
+}
+
+function whenThere(tell: () => void): void {
+  pending = () => {
+    pending = () => {};
+    tell();
+  };
+  if (isShown('screen-app')) pending();
+}
+
+/** Shows a version that the designer has asked for, also one for which the dialog was closed before. */
+export function showAskedFor(state: UpdateSnapshot): void {
+  updateDismissedVersion = '';
+  showUpdateDialog(state);
+}
+
+function followUpdate(state: UpdateSnapshot): void {
+  beginning = '';
+  const hasEnded = isEndAwaited && ['ready', 'error'].includes(state.phase);
+  if (hasEnded) showAskedFor(state);
+  else if (['available', 'ready', 'installing'].includes(state.phase)) showUpdateDialog(state);
+  else if (mask && ['downloading', 'error'].includes(state.phase)) renderUpdateDialog(state);
+}
+
+function showUpdateDialog(state: UpdateSnapshot): void {
+  const { release, phase } = state;
+  if (!release || (phase !== 'installing' && release.version === updateDismissedVersion)) return;
+  whenThere(() => openUpdateDialog(state));
+}
+
+function openUpdateDialog(state: UpdateSnapshot): void {
+  isEndAwaited = false;
+  mask ??= makeMask();
+  renderUpdateDialog(state);
+  if (letGo) return;
+  // It comes by itself, and whatever else is open or opens then stays below. Questions that come later lie above.
+  document.body.append(mask);
+  mask.classList.remove('hidden');
+  letGo = openLayer({ element: mask, kind: 'screen', isTop: true, close });
+}
+
+/** It stays in the page, and its pictures with it. */
+function makeMask(): HTMLElement {
+  const made = document.createElement('div');
+  made.id = 'update-mask';
+  made.className = 'modal-mask top hidden';
+  const card = document.createElement('div');
+  card.className = 'dialog-card';
+  card.role = 'dialog';
+  card.ariaModal = 'true';
+  made.append(card);
+  return made;
+}
+
+function close(): void {
+  if (updateDialogState?.phase === 'installing' || beginning === INSTALLING) return;
+  updateDismissedVersion = updateDialogState?.release?.version ?? '';
+  isEndAwaited = updateDialogState?.phase === 'downloading' || beginning !== '';
+  mask?.classList.add('hidden');
+  letGo?.();
+  letGo = undefined;
+}
+
+function renderUpdateDialog(state: UpdateSnapshot): void {
+  updateDialogState = state;
+  const card = mask?.querySelector<HTMLElement>('.dialog-card');
+  if (!card || !state.release) return;
+  render(content(state, state.release), card);
+  card.ariaLabel = card.querySelector('h2')?.textContent ?? null;
+}
+
+function content(state: UpdateSnapshot, release: UpdateManifest): TemplateResult {
+  const { title, about, problem, hint, action, byHand } = dialogWords(state);
+  const { phase, progress } = state;
+  const percent = Math.round(Math.min(100, Math.max(0, progress.percent)));
+  const mayClose = phase !== 'installing' && beginning !== INSTALLING;
+  return html`
+    ${
+      mayClose
+        ? html`<button class="icon-button dialog-close" type="button" title="关闭" aria-label="关闭更新提示" @click=${close}>
+            ${icon('close', 16)}
+          </button>`
+        : nothing
+    }
+    <h2>${title}</h2>
+    <p class="about">${about}</p>
+    <div class="news">
+      ${picture(release.banner, 'banner')}
+      ${release.highlights.length > 0 ? release.highlights.map(highlightRow) : noteList(release.notes)}
+    </div>
+    ${
+      phase === 'downloading'
+        ? html`<div class="progress">
+            <div role="progressbar" aria-label="下载进度" aria-valuenow=${percent}><div .style=${`width: ${percent}%`}></div></div>
+            <span>${percent}%</span>
+          </div>`
+        : nothing
+    }
+    ${problem ? html`<p class="problem" role="alert">${problem}</p>` : nothing}
+    ${hint ? html`<p class="hint">${hint}</p>` : nothing}
+    <footer>
+      ${byHand ? html`<button class="button quiet by-hand" type="button" @click=${openPage}>${byHand}</button>` : nothing}
+      ${mayClose ? html`<button class="button quiet" type="button" @click=${close}>稍后</button>` : nothing}
+      <button class="button primary" type="button" ?disabled=${phase === 'installing' || beginning !== ''} @click=${act}>
+        ${beginning || action}
+      </button>
+    </footer>
+  `;
+}
+
+function picture(address: string, name: string): TemplateResult | typeof nothing {
+  if (!address || missing.has(address)) return nothing;
+  const leaveOut = () => {
+    missing.add(address);
+    if (updateDialogState) renderUpdateDialog(updateDialogState);
+  };
+  const source = `/${RELEASE_PICTURES}/${encodeURIComponent(address)}`;
+  return html`<img class=${name} src=${source} alt="" @error=${leaveOut} />`;
+}
+
+function highlightRow({ title, text, image }: UpdateHighlight): TemplateResult {
+  return html`
+    <div class="highlight">
+      ${picture(image, 'thumbnail')}
+      <div>
+        <h3>${title}</h3>
+        ${text ? html`<p>${text}</p>` : nothing}
+      </div>
+    </div>
+  `;
+}
+
+function noteList(notes: string[]): TemplateResult {
+  const shown = notes.length > 0 ? notes : ['细节改进与问题修复'];
+  return html`<ul>${shown.map((note) => html`<li>${note}</li>`)}</ul>`;
+}
+
+/** Goes one step further from where the version is. */
+async function act(): Promise<void> {
+  const { phase } = updateDialogState ?? {};
+  if (phase === 'error') return openPage();
+  if (phase === 'ready') return install();
+  if (phase === 'downloading') {
+    await request('update:cancel');
+    return;
+  }
+  say('准备下载…');
+  await request('update:download').then((answer) => {
+    if (!answer.ok) fail(answer.error);
+  }, fail);
+}
+
+/** The application ends with it: the designer is asked as for any other end. */
+async function install(): Promise<void> {
+  say(INSTALLING);
+  try {
+    const leaves = await askToLeave(async () => {
+      const answer = await request('update:install');
+      if (!answer.ok) throw new Error(answer.error);
+      return answer.state.phase === 'installing';
+    });
+    if (!leaves) say('');
+  } catch (failure) {
+    fail(failure);
+  }
+}
+
+/** Shows on the main button what has begun. */
+function say(words: string): void {
+  beginning = words;
+  if (updateDialogState) renderUpdateDialog(updateDialogState);
+}
+
+function fail(failure: unknown): void {
+  beginning = '';
+  if (updateDialogState)
+    renderUpdateDialog({ ...updateDialogState, phase: 'error', error: failureText(failure, '安装未能启动') });
+}
+
+function openPage(): void {
+  request('update:openPage', { manual: true }).catch(() => {});
+}
