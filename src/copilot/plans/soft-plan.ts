@@ -1,3 +1,4 @@
+import { nodeById } from '../../canvas/stage/node-list';
 import { loadVisionConfig, visionProvider } from '../../providers/vision';
 import { createLayoutWorkflowFromIds, createSoftWorkflowFromIds } from '../workflows/make-workflows';
 import { newPlan } from './new-plan';
@@ -6,6 +7,8 @@ import { runNodes } from './run-nodes';
 
 /** A list of what furnishes the rooms in pictures; `withBook` also puts it into a book. */
 export function softPlan(pictures: readonly PlannedPicture[], withBook: boolean): Plan {
+  /** Those that are there though the book could not be made. */
+  let softIds: readonly string[] = [];
   return newPlan('soft', pictures, {
     details: () => [
       ['上下文图片', `${pictures.length} 张`],
@@ -21,7 +24,7 @@ export function softPlan(pictures: readonly PlannedPicture[], withBook: boolean)
       words: '正在创建软装提取工作流…',
       async run() {
         const ids = pictures.map(({ id }) => id);
-        const { softIds } = await createSoftWorkflowFromIds(ids);
+        if (!softIds.some(nodeById)) ({ softIds } = await createSoftWorkflowFromIds(ids));
         const words = `已创建 ${softIds.length} 个软装提取节点`;
         if (!withBook) return { nodeIds: softIds, words: `${words}。` };
         const { layoutId } = await createLayoutWorkflowFromIds(ids, softIds);
