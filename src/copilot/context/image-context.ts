@@ -64,17 +64,25 @@ export function selectedPictures(): CanvasNode[] {
 export function addPictures(nodes: readonly CanvasNode[]): void {
   const ids = new Set(nodes.map(({ vdId }) => vdId));
   const known = attachments.map((each) => (ids.has(each.id) ? { ...each, isAdded: true } : each));
-  change([...known, ...newAttachments(nodes, known, true)]);
+  const fresh = nodes.filter(({ vdId }) => !known.some(({ id }) => id === vdId));
+  const room = MAX_ATTACHMENTS - known.length;
+  if (fresh.length && !room) say(`一次对话最多保留 ${MAX_ATTACHMENTS} 张图片上下文`, true);
+  else if (fresh.length > room) sayLeftOut(room);
+  change([...known, ...fresh.slice(0, room).flatMap((node) => attachmentOf(node, true))]);
 }
 
-/** The pictures that are selected on the canvas are those of the conversation, beside what the designer has added. */
+/** The pictures that are selected on the canvas are those of the conversation, after what the designer has added. */
 export function followSelected(): void {
   if (holder) return;
-  const nodes = selectedPictures();
-  const ids = new Set(nodes.map(({ vdId }) => vdId));
-  const kept = attachments.filter(({ id, isAdded }) => isAdded || ids.has(id));
-  const added = newAttachments(nodes, kept, false);
-  if (added.length || kept.length < attachments.length) change(inOrder([...kept, ...added], nodes));
+  const added = attachments.filter(({ isAdded }) => isAdded);
+  const nodes = selectedPictures().filter(({ vdId }) => !added.some(({ id }) => id === vdId));
+  const followed = nodes.slice(0, MAX_ATTACHMENTS - added.length).flatMap((node) => {
+    return attachments.find(({ id }) => id === node.vdId) ?? attachmentOf(node, false);
+  });
+  const next = [...added, ...followed];
+  if (next.length === attachments.length && next.every((each, place) => each === attachments[place])) return;
+  if (nodes.length > followed.length) sayLeftOut(followed.length);
+  change(next);
 }
 
 /** Cards can show another result by now. What is locked stays as it was. */
@@ -122,31 +130,15 @@ function change(next: readonly CopilotAttachment[]): void {
   followers.tell();
 }
 
-function newAttachments(
-  nodes: readonly CanvasNode[],
-  known: readonly CopilotAttachment[],
-  isAdded: boolean,
-): CopilotAttachment[] {
-  const fresh = nodes.filter(({ vdId }) => !known.some(({ id }) => id === vdId));
-  const room = MAX_ATTACHMENTS - known.length;
-  if (!fresh.length) return [];
-  if (room <= 0) {
-    say(`一次对话最多保留 ${MAX_ATTACHMENTS} 张图片上下文`, true);
-    return [];
-  }
-  if (fresh.length > room) say(`已加入前 ${room} 张，超出上下文上限的图片未添加`, true);
-  return fresh.slice(0, room).flatMap((node) => {
-    const info = nodeInfo(node);
-    if (!info) return [];
-    void bringThumbnail(node);
-    return { ...info, thumbnail: '', isAdded };
-  });
+function sayLeftOut(count: number): void {
+  say(`已加入前 ${count} 张，超出上下文上限的图片未添加`, true);
 }
 
-/** What follows the selection stands in its order; what was added stays before it. */
-function inOrder(list: readonly CopilotAttachment[], selected: readonly CanvasNode[]): CopilotAttachment[] {
-  const place = ({ id, isAdded }: CopilotAttachment) => (isAdded ? -1 : selected.findIndex(({ vdId }) => vdId === id));
-  return list.toSorted((one, other) => place(one) - place(other));
+function attachmentOf(node: CanvasNode, isAdded: boolean): CopilotAttachment[] {
+  const info = nodeInfo(node);
+  if (!info) return [];
+  void bringThumbnail(node);
+  return [{ ...info, thumbnail: '', isAdded }];
 }
 
 async function bringThumbnail(node: CanvasNode): Promise<void> {
