@@ -35,19 +35,11 @@ export function replacePlan(session: Session, work: PlanWork): void {
 }
 
 /** Puts a plan's nodes on the canvas, once. Fails with the reason. */
-export async function placePlan(session: Session, work: PlanWork): Promise<readonly string[]> {
-  const { plan } = work;
-  if (work.nodeIds) return work.nodeIds;
+export async function placePlan(session: Session, work: PlanWork): Promise<void> {
   if (session.isBusy) throw new Error('当前已有任务正在运行');
-  if (!session.scope.isOpen()) throw new Error('请先打开项目');
-  refuseChanged(plan);
-  if (!plan.place) return [];
-  change(session, work, { phase: 'placing', words: plan.place.words, hasFailed: false }, true);
+  change(session, work, { hasFailed: false }, true);
   try {
-    const { nodeIds, words } = await plan.place.run();
-    fitToNodes([...plan.pictures.map(({ id }) => id), ...nodeIds].flatMap((id) => nodeById(id) ?? []));
-    change(session, work, { nodeIds, words });
-    return nodeIds;
+    await place(session, work);
   } finally {
     change(session, work, { phase: 'ready' }, false);
   }
@@ -59,34 +51,53 @@ export async function placePlan(session: Session, work: PlanWork): Promise<reado
  */
 export async function carryOutPlan(session: Session, work: PlanWork): Promise<void> {
   if (session.isBusy || work.phase === 'done') return;
-  const { plan } = work;
   const { conversation } = session;
+  const stop = new AbortController();
+  change(session, work, { stop, hasFailed: false }, true);
   try {
-    if (plan.missing()) throw new Error('请先在设置中完成该任务所需的 API 配置');
-    work.stop = new AbortController();
-    const nodeIds = await placePlan(session, work);
-    if (work.stop.signal.aborted) return;
-    const begun = selectionMoment();
-    change(session, work, { phase: 'running', isBegun: true, hasFailed: false, steps: [] }, true);
-    const ending = await plan.carryOut({
-      nodeIds,
-      signal: work.stop.signal,
-      say: (words) => !work.stop.signal.aborted && change(session, work, { words }),
-      sayStep: (step) => change(session, work, { steps: withStep(work.steps, step) }),
-    });
-    const phase = ending.isUnfinished ? 'ready' : 'done';
-    change(session, work, { phase, words: ending.words, hasFailed: ending.hasFailed }, false);
+    const ending = await carryOut(session, work);
     appendMessage(session, 'assistant', ending.message, conversation);
-    if (session.scope.isOpen()) lookAt(ending, begun);
   } catch (failure) {
     const reason = failureText(failure);
     const wasRunning = work.phase === 'running';
     change(session, work, { phase: 'ready', words: wasRunning ? `群组运行失败：${reason}` : reason, hasFailed: true });
     if (wasRunning) appendMessage(session, 'assistant', `群组运行未能完成：${reason}`, conversation);
   } finally {
-    if (work.phase !== 'placing') change(session, work, {}, false);
+    change(session, work, {}, false);
     releaseContext(work);
   }
+}
+
+async function carryOut(session: Session, work: PlanWork): Promise<PlanEnding> {
+  const { plan, stop } = work;
+  if (plan.missing()) throw new Error('请先在设置中完成该任务所需的 API 配置');
+  const nodeIds = await place(session, work);
+  const begun = selectionMoment();
+  change(session, work, { phase: 'running', isBegun: true, steps: [] });
+  const ending = await plan.carryOut({
+    nodeIds,
+    signal: stop.signal,
+    say: (words) => !stop.signal.aborted && change(session, work, { words }),
+    sayStep: (step) => change(session, work, { steps: withStep(work.steps, step) }),
+  });
+  const { words, hasFailed, isUnfinished } = ending;
+  change(session, work, { phase: isUnfinished ? 'ready' : 'done', words, hasFailed });
+  if (session.scope.isOpen()) lookAt(ending, begun);
+  return ending;
+}
+
+/** Its nodes are on the canvas, if it has any. */
+async function place(session: Session, work: PlanWork): Promise<readonly string[]> {
+  const { plan, nodeIds: placed } = work;
+  if (placed) return placed;
+  if (!session.scope.isOpen()) throw new Error('请先打开项目');
+  refuseChanged(plan);
+  if (!plan.place) return [];
+  change(session, work, { phase: 'placing', words: plan.place.words });
+  const { nodeIds, words } = await plan.place.run();
+  fitToNodes([...plan.pictures.map(({ id }) => id), ...nodeIds].flatMap((id) => nodeById(id) ?? []));
+  change(session, work, { nodeIds, words });
+  return nodeIds;
 }
 
 /** What is under way ends; what has come stays, and what is missing can be made later. */
