@@ -18,8 +18,8 @@ const PICTURE = '图片?|照片|相片|效果图|渲染图|白模|线稿|草图|
 const LOOK =
   '奶油|新?中式|现代|简约|意式|轻奢|侘寂|暖木|原木|北欧|法式|日式|美式|夜景|夜晚|晚上|黄昏|傍晚|清晨|早上|雨[天景夜]|雪[天景夜]|阴天|[1248四两]k|高清';
 /** What a render is described by between the verb and the word for it. */
-const OF_RENDER = `(?:(?:${NUMERAL}|几)?[张版套个组幅]|一?下|些|这|那|成|为|出|的|不同|感觉|风格?|渲染|效果(?!图)|${LOOK})*`;
-const ENDS = '(?=$|[吧呗啊呀哦]$|给我|就行|即可|[好行]吗$|可以吗$|吗$)';
+const OF_RENDER = `(?:(?:${NUMERAL}|几)?[张版套个组幅]|一?下|些|这|那|成|为|出|的|不同|感觉|风格?|渲染|效果(?!图)|和|、|${ROOMS.join('|')}|${LOOK})*`;
+const ENDS = '(?=$|[吧呗啊呀哦]$|发?给我|就行|即可|[好行]吗$|可以吗$|吗$)';
 
 /** The words of an order. What may follow them keeps them apart from `渲染太慢` and `渲染的图`. */
 const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
@@ -28,8 +28,8 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
     'render',
     new RegExp(
       [
-        `渲染?(?:${ENDS}|(?=了吧?$|一?下|${NUMERAL}|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|图(?:$|片$|\\d)|这|那|它|第|选中|全部|所有|前|后|${ROOMS.join('|')}|${LOOK}))`,
-        `(?<![导列指输退找选挑看认得突拿给取搬移放展派付支])出${OF_RENDER}(?:效果|渲染)?图片?(?:${ENDS}|(?=了吧?$))`,
+        `渲染?(?:${ENDS}|(?=了吧?$|一?下|${NUMERAL}|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d|这|那|它|第|选中|全部|所有|前|后|${ROOMS.join('|')}|${LOOK}))`,
+        `(?<![导列指输退找选挑看认得突拿给取搬移放展派付支])出${OF_RENDER}(?:效果|渲染)?图片?(?:${ENDS}|(?=了吧?$|${LOOK}))`,
         `(?:生成|制作|[做来画弄整要]|[变转改换][成为])(?!的)${OF_RENDER}(?:效果|渲染)图${ENDS}`,
         `生成(?!的)${OF_RENDER}图片?${ENDS}`,
         `出第${NUMERAL}张(?:图片?)?(?=$|看看)`,
@@ -89,6 +89,8 @@ const REFUSED = new RegExp(
 );
 const TAKEN_BACK = /^.{0,12}?(?:先不|先别|先等|先停|先放|就?不用|就?不要|就?不必|免了|算了|取消|暂停|不急|以后再|等等)/;
 
+/** What is said of something that is being done, or has been: `渲到一半`, `渲染的时候`. */
+const TOLD = /的时候|[之以][前后]|一半|问题|不[行对好够到]|太|有点|很(?!多)|小时|分钟/;
 const TROUBLE = /失败|报错|出错|太慢|好慢|没反应|卡住|卡了|停在/;
 const QUESTION =
   /怎么|如何|为什么|为何|什么|哪|多少|多久|多大|是否|要不要|是不是|会不会|有没有|该不该|需不需要|值不值|区别|意思|谁|干嘛|呢$|(?:有|需要?|还要|差|剩)几[张个]/;
@@ -132,8 +134,9 @@ function isOrdered(clause: string, { task, at, end }: Order): boolean {
   const [before, after] = [clause.slice(0, at), clause.slice(end)];
   if (REFUSED.test(before.replace(/能不能|可不可以/g, '能')) || TAKEN_BACK.test(after)) return false;
   if (before.replace(BEFORE, '') !== '') return false;
+  if (TOLD.test(clause.slice(at))) return false;
   // `出图了` tells, `把这些都渲了` and `可以出图了` order.
-  if (/^了/.test(after) && !/把|将|可以|能/.test(before)) return false;
+  if (/(?<!就[行好]|可以)了$/.test(clause) && !/把|将|可以|能/.test(before)) return false;
   if (task === 'layout') return !/导出|下载|打印|保存/.test(clause);
   return task !== 'upscale' || isOfPictures(before, after);
 }
