@@ -81,7 +81,8 @@ export const SOFT_STATUSES = {
 
 export type SoftStatus = keyof typeof SOFT_STATUSES;
 
-const YUAN = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
+/** Of an amount with less than a yuan, both places are said. */
+const YUAN = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, trailingZeroDisplay: 'stripIfInteger' });
 
 export function softConfigDefaults(items: SoftItem[] = [], room = ''): SoftConfig {
   return { title: SOFT_TITLE, room, visionEngine: '', visionModel: '', items };
