@@ -30,7 +30,9 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
       [
         `渲染?(?:${ENDS}|(?=了吧?$|一?下|${NUMERAL}|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d|这|那|它|第|选中|全部|所有|前|后|${ROOMS.join('|')}|${LOOK}))`,
         `(?<![导列指输退找选挑看认得突拿给取搬移放展派付支])出${OF_RENDER}(?:效果|渲染)?图片?(?:${ENDS}|(?=了吧?$|${LOOK}))`,
-        `(?:生成|制作|[做来画弄整要]|[变转改换][成为])(?!的)${OF_RENDER}(?:效果|渲染)图${ENDS}`,
+        `(?:生成|制作|[做来画弄整要])(?!的)${OF_RENDER}(?:效果|渲染)图${ENDS}`,
+        // A picture that is given such a name is no render.
+        `[变转改换][成为](?!(?:${ROOMS.join('|')}))${OF_RENDER}(?:效果|渲染)图${ENDS}`,
         `生成(?!的)${OF_RENDER}图片?${ENDS}`,
         `出第${NUMERAL}张(?:图片?)?(?=$|看看)`,
         `(?:[出来]|生成)(?:${NUMERAL}|几)[张版套](?:${LOOK}|的|风格?)*${ENDS}`,
