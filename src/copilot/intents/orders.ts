@@ -1,5 +1,6 @@
 import { NUMERAL } from './numerals';
 import { ROOMS } from './pictures-named';
+import { LOOK } from './wishes';
 
 /** What a sentence can order. `mark` is what only the designer's own hand can do. */
 export type Task = 'render' | 'upscale' | 'soft' | 'layout' | 'run' | 'continue' | 'mark';
@@ -15,8 +16,6 @@ export interface Order {
 }
 
 const PICTURE = '图片?|照片|相片|效果图|渲染图|白模|线稿|草图|截图|附件';
-const LOOK =
-  '奶油|新?中式|现代|简约|意式|轻奢|侘寂|暖木|原木|北欧|法式|日式|美式|夜景|夜晚|晚上|黄昏|傍晚|清晨|早上|雨[天景夜]|雪[天景夜]|阴天|[1248四两]k|高清';
 /** What a render is described by between the verb and the word for it. */
 const OF_RENDER = `(?:(?:${NUMERAL}|几)?[张版套个组幅]|一?下|些|这|那|成|为|出|的|不同|感觉|风格?|渲染|效果(?!图)|和|、|${ROOMS.join('|')}|${LOOK})*`;
 const ENDS = '(?=$|[吧呗啊呀哦]$|发?给我|就行|即可|[好行]吗$|可以吗$|吗$)';

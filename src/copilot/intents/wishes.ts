@@ -74,6 +74,11 @@ const SIZES: Words = [
   [/(?<![\d.])[1一]k(?![a-z\d]|屏|显示|电视|以内|以下|元|块|的?预算)/, '1K'],
 ];
 
+/** All words for how a picture is to look, as a part of other patterns. */
+export const LOOK = [STYLES, TIMES, WEATHERS, VIEWS, SIZES]
+  .flatMap((words) => words.map(([{ source }]) => `(?:${source})`))
+  .join('|');
+
 /** Behind one of these, what is named is what the designer does not want. */
 const UNWANTED = /(?:不要|不想要|别用?|不用|不是|不需要|不必|从|去掉)$/;
 
