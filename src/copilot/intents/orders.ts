@@ -15,9 +15,17 @@ export interface Order {
   isAsked: boolean;
 }
 
+/**
+ * Rooms, and the words for how a picture is to look, are these signs while an order is looked for: there are many of them, and
+ * patterns with lists of them within would take forever for some texts.
+ */
+const [A_ROOM, A_LOOK] = ['□', '※'];
+const ANY_ROOM = new RegExp(ROOMS.join('|'), 'g');
+const ANY_LOOK = new RegExp(LOOK, 'g');
+
 const PICTURE = '图片?|照片|相片|效果图|渲染图|白模|线稿|草图|截图|附件';
 /** What a render is described by between the verb and the word for it. */
-const OF_RENDER = `(?:(?:${NUMERAL}|几)?[张版套个组幅]|一?下|些|这|那|成|为|出|的|不同|感觉|风格?|渲染|效果(?!图)|和|、|${ROOMS.join('|')}|${LOOK})*`;
+const OF_RENDER = `(?:(?:${NUMERAL}|几)?[张版套个组幅]|一?下|些|这|那|成|为|出|的|不同|感觉|风格?|渲染|效果(?!图)|和|、|${A_ROOM}|${A_LOOK}){0,12}`;
 const ENDS = '(?=$|[吧呗啊呀哦]$|发?给我|就行|即可|[好行]吗$|可以吗$|吗$)';
 
 /** The words of an order. What may follow them keeps them apart from `渲染太慢` and `渲染的图`. */
@@ -27,14 +35,14 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
     'render',
     new RegExp(
       [
-        `渲染?(?:${ENDS}|(?=了吧?$|一?下|${NUMERAL}|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d|这|那|它|第|选中|全部|所有|前|后|${ROOMS.join('|')}|${LOOK}))`,
-        `(?<![导列指输退找选挑看认得突拿给取搬移放展派付支])出${OF_RENDER}(?:效果|渲染)?图片?(?:${ENDS}|(?=了吧?$|${LOOK}))`,
+        `渲染?(?:${ENDS}|(?=了吧?$|一?下|${NUMERAL}|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d|这|那|它|第|选中|全部|所有|前|后|${A_ROOM}|${A_LOOK}))`,
+        `(?<![导列指输退找选挑看认得突拿给取搬移放展派付支])出${OF_RENDER}(?:效果|渲染)?图片?(?:${ENDS}|(?=了吧?$|${A_LOOK}))`,
         `(?:生成|制作|[做来画弄整要])(?!的)${OF_RENDER}(?:效果|渲染)图${ENDS}`,
         // A picture that is given such a name is no render.
-        `[变转改换][成为](?!(?:${ROOMS.join('|')}))${OF_RENDER}(?:效果|渲染)图${ENDS}`,
+        `[变转改换][成为](?!${A_ROOM})${OF_RENDER}(?:效果|渲染)图${ENDS}`,
         `生成(?!的)${OF_RENDER}图片?${ENDS}`,
         `出第${NUMERAL}张(?:图片?)?(?=$|看看)`,
-        `(?:[出来]|生成)(?:${NUMERAL}|几)[张版套](?:${LOOK}|的|风格?)*${ENDS}`,
+        `(?:[出来]|生成)(?:${NUMERAL}|几)[张版套](?:${A_LOOK}|的|风格?){0,12}${ENDS}`,
       ].join('|'),
     ),
   ],
@@ -49,7 +57,7 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
   [
     'layout',
     new RegExp(
-      `排(?:一?下)?版(?=$|吧|一?下|成|出|了$|这|那|第|${NUMERAL}|好吗)|排成|(?:[做出编弄来]|生成|制作|整理|汇总|创建)(?:成|出|个|一?[本份套个])*[^把导]{0,8}?(?:方案[册书]|提案册?|作品集|[画图]册|网页版?(?:的?方案)?|pdf|ppt)${ENDS}`,
+      `排(?:一?下)?版(?=$|吧|一?下|成|出|了$|这|那|第|${NUMERAL}|好吗)|排成|(?:[做出编弄来]|生成|制作|整理|汇总|创建)(?:成|出|一?[本份套个]){0,4}[^把导]{0,8}?(?:方案[册书]|提案册?|作品集|[画图]册|网页版?(?:的?方案)?|pdf|ppt)${ENDS}`,
     ),
   ],
   [
@@ -69,9 +77,9 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
 const BEFORE = new RegExp(
   [
     `(?:除了?)?(?:第|前|后|最后|倒数)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅号组套]`,
-    `(?:[\\u4e00-\\u9fa5]{2,5}的)?(?:${PICTURE})(?:${NUMERAL}(?:[到和、至](?:图|第)?${NUMERAL})*)?`,
-    `(?:${ROOMS.join('|')})`,
-    `(?:${LOOK})`,
+    `(?:[\\u4e00-\\u9fa5${A_ROOM}]{1,5}的)?(?:${PICTURE})(?:${NUMERAL}(?:[到和、至](?:图|第)?${NUMERAL})*)?`,
+    A_ROOM,
+    A_LOOK,
     // What is done to the pictures first, or what they are to go by.
     '(?:把|将|给|用|按照?|照着?|根据|参考|以(?!后)|换个|加上?|保持|保留)[^，]{0,18}$',
     '[\\u4e00-\\u9fa5]{0,6}(?:换|改|变)成[^，]{1,12}$',
@@ -86,7 +94,7 @@ const BEFORE = new RegExp(
 const FILLERS =
   '要|用|必|想|需要?|着?急着?|急于|再|先|给我?|帮我|自动|直接|随便|擅自|去|让它?|当前的?|正在|所有的?|全部|重新|打算|准备|会|允许|提前|继续|批量|任何|马上|现在|立刻|立即|又|都|的';
 const REFUSED = new RegExp(
-  `(?:不(?!如|妨|过|仅|但|错|变|动|改|同)|(?<![分特区个类级])别(?!墅|的)|勿|莫|甭|无需|[未没]有?|停止?掉?|取消|终止|中止|暂停|暂缓|禁止|避免|放弃|拒绝|谁让你)(?:${FILLERS})*(?:(?:把|对|将)[^渲]{0,14})?$`,
+  `(?:不(?!如|妨|过|仅|但|错|变|动|改|同)|(?<![分特区个类级])别(?!墅|的)|勿|莫|甭|无需|[未没]有?|停止?掉?|取消|终止|中止|暂停|暂缓|禁止|避免|放弃|拒绝|谁让你)(?:${FILLERS}){0,8}(?:(?:把|对|将)[^渲]{0,14})?$`,
 );
 const TAKEN_BACK = /^.{0,12}?(?:先不|先别|先等|先停|先放|就?不用|就?不要|就?不必|免了|算了|取消|暂停|不急|以后再|等等)/;
 
@@ -101,7 +109,8 @@ const POLITE =
   /^(?:请问|那|你|您|vizu|现在|是否)*(?:可不可以|能不能|可否|能否|能够?|可以)(?:请|麻烦)?(?:你|您)?(?:帮|替|给|把|将|麻烦)|(?:好|可以|行)(?:吗|么|不好|不行)$/;
 
 /** What a part of a request orders, in its order; nothing when it only tells, asks or refuses. */
-export function ordersIn(clause: string, isQuestion = false): Order[] {
+export function ordersIn(said: string, isQuestion = false): Order[] {
+  const clause = signed(said);
   if (QUESTION.test(clause) || TROUBLE.test(clause)) return [];
   const isAsked = isQuestion || MAYBE.test(clause);
   if (isAsked && !POLITE.test(clause)) return [];
@@ -114,11 +123,12 @@ export function ordersIn(clause: string, isQuestion = false): Order[] {
 
 /** Whether a part of a request speaks of a task in any way, such as to refuse it. */
 export function mentionsTask(clause: string): boolean {
-  return VERBS.some(([, words]) => words.test(clause));
+  return VERBS.some(([, words]) => words.test(signed(clause)));
 }
 
 /** What a part of a request says no to, or ends. */
-export function refusedIn(clause: string): Task[] {
+export function refusedIn(said: string): Task[] {
+  const clause = signed(said);
   if (QUESTION.test(clause)) return [];
   return VERBS.flatMap(([task, words]) => {
     const match = words.exec(clause);
@@ -128,7 +138,11 @@ export function refusedIn(clause: string): Task[] {
 
 /** Whether a part of a request only says which pictures are meant, and how they are to look. */
 export function onlyDescribes(clause: string): boolean {
-  return clause.replace(BEFORE, '') === '';
+  return signed(clause).replace(BEFORE, '') === '';
+}
+
+function signed(clause: string): string {
+  return clause.replace(ANY_LOOK, A_LOOK).replace(ANY_ROOM, A_ROOM);
 }
 
 function isOrdered(clause: string, { task, at, end }: Order): boolean {
@@ -146,9 +160,9 @@ function isOrdered(clause: string, { task, at, end }: Order): boolean {
 const BESIDE_UPSCALE = new RegExp(
   [
     `(?:第|前|后|最后)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅倍号]`,
-    `[\\u4e00-\\u9fa5]{2,4}(?:的|那|这)(?:几?张)?(?:${PICTURE})`,
+    `(?:${A_ROOM}|[\\u4e00-\\u9fa5]{2,4})(?:的|那|这)(?:几?张)?(?:${PICTURE})`,
     `(?:[\\u4e00-\\u9fa5]{2,5}的)?(?:${PICTURE})(?:${NUMERAL}(?:[到和、至](?:图|第)?${NUMERAL})*)?`,
-    '[1248四两]k|\\d+x|短边\\d*|分辨率|清晰度|高清',
+    `${A_LOOK}|\\d+x|短边\\d*|分辨率|清晰度|高清`,
     '请|麻烦|帮忙?我?|给我?|我|你|想|要|需要|把|将|对|这批?|那|些|几|它们?|都|全部|所有|全|一起|其[他余]|剩下|选中|当前|除了?|以外|之外',
     '再|先|就|而?是|直接|现在|重新|然后|接着|并且|也|可以|能不能|能|得|到|成|为|至|行|即可|好|吧|了|一?下|一?[点些]|的|吗|在',
   ].join('|'),

@@ -379,3 +379,12 @@ test.each([
 ])('%s corrects a plan: %s', (text, corrects) => {
   expect(isCorrection(text)).toBe(corrects);
 });
+
+test.each(['生成个', '需要', '着急', '法式现代', '别把', '第一张、'])(
+  'a text that goes on and on like %s is read at once',
+  (part) => {
+    const began = performance.now();
+    for (const end of ['渲染', '方案']) answerTo(part.repeat(300) + end, 4);
+    expect(performance.now() - began).toBeLessThan(5000);
+  },
+);
