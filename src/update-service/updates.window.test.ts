@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { UpdateSnapshot } from '../contract/updates';
 import { startKeyboard } from '../shell/keys/keyboard';
+import { openLayer } from '../shell/keys/layers';
 import { beginWork, registerCanvasSaver } from '../shell/lasting-work';
 import { hide, isShown } from '../shell/page-elements';
 import { openTestDesktop, type TestDesktop, toasts } from '../shell/test-desktop';
@@ -102,6 +103,22 @@ test('a new version waits for the designer to be there, and comes by itself once
   await userEvent.keyboard('{Escape}');
   offer({ phase: 'ready' });
   expect(isOpen()).toBe(false);
+});
+
+test('a new version does not come between the designer and what is being written', async () => {
+  const field = document.createElement('textarea');
+  document.getElementById('screen-app')?.append(field);
+  field.focus();
+  offer();
+  await userEvent.keyboard('客厅 north light');
+  expect([isOpen(), field.value]).toEqual([false, '客厅 north light']);
+  field.blur();
+  const letGo = openLayer({ element: field, kind: 'screen' });
+  await new Promise((resolve) => setTimeout(resolve, 1100));
+  expect(isOpen()).toBe(false);
+  letGo();
+  await vi.waitFor(() => expect(isOpen()).toBe(true), 3000);
+  field.remove();
 });
 
 test('a download that was left to itself is told of when it has ended, well or not', async () => {
