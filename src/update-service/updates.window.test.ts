@@ -141,6 +141,17 @@ test('a download that was left to itself is told of when it has ended, well or n
   }
 });
 
+test('a double click begins a download, and does not cancel it', async () => {
+  offer();
+  desktop.answers['update:download'] = async () => {
+    offer({ phase: 'downloading' });
+    return new Promise(() => {});
+  };
+  await userEvent.dblClick(button('立即更新（150.0 MB）') as HTMLElement);
+  expect(button('取消下载')).toBeDefined();
+  expect(heard()).toEqual(['update:download']);
+});
+
 test('a download that cannot begin says so, and leaves the way by hand', async () => {
   offer();
   desktop.answers['update:download'] = { ok: false, error: '没有访问权限', state: state() };

@@ -60,10 +60,11 @@ function whenFree(tell: () => void): void {
   else waiting = setTimeout(whenFree, FREE_PAUSE, tell);
 }
 
-/** Whether the designer is in the application, and neither writes, nor drags, nor has anything else open. */
+/** Whether the designer is in the application, and neither writes, nor drags, nor is busy with anything that has opened. */
 function isFree(): boolean {
-  const isBusy = isEditableActiveElement() || openLayers().some(({ kind }) => kind !== 'panel');
-  return isShown('screen-app') && !isBusy && !document.querySelector(':active');
+  if (!isShown('screen-app') || isEditableActiveElement() || document.querySelector(':active')) return false;
+  // While projects are offered, no work has begun.
+  return openLayers().every(({ kind, element }) => kind === 'panel' || element.id === 'welcome-mask');
 }
 
 /** Shows a version that the designer has asked for, also one for which the dialog was closed before. */
@@ -158,7 +159,12 @@ function content(state: UpdateSnapshot, release: UpdateManifest): TemplateResult
     <footer>
       ${byHand ? html`<button class="button quiet by-hand" type="button" @click=${openPage}>${byHand}</button>` : nothing}
       ${mayClose ? html`<button class="button quiet" type="button" @click=${close}>稍后</button>` : nothing}
-      <button class="button primary" type="button" ?disabled=${phase === 'installing' || beginning !== ''} @click=${act}>
+      <button
+        class=${`button ${phase === 'downloading' ? '' : 'primary'}`}
+        type="button"
+        ?disabled=${phase === 'installing' || beginning !== ''}
+        @click=${act}
+      >
         ${beginning || action}
       </button>
     </footer>
@@ -193,7 +199,9 @@ function noteList(notes: string[]): TemplateResult {
 }
 
 /** Goes one step further from where the version is. */
-async function act(): Promise<void> {
+async function act({ detail }: MouseEvent): Promise<void> {
+  // The second half of a double click would cancel what the first has begun.
+  if (detail > 1) return;
   const { phase } = updateDialogState ?? {};
   if (phase === 'error') return openPage();
   if (phase === 'ready') return install();
