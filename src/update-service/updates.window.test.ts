@@ -147,7 +147,9 @@ test('a double click begins a download, and does not cancel it', async () => {
     offer({ phase: 'downloading' });
     return new Promise(() => {});
   };
-  await userEvent.dblClick(button('立即更新（150.0 MB）') as HTMLElement);
+  const begin = button('立即更新（150.0 MB）') as HTMLElement;
+  // Where the button that cancels will be.
+  await userEvent.dblClick(begin, { position: { x: begin.offsetWidth - 12, y: begin.offsetHeight - 4 } });
   expect(button('取消下载')).toBeDefined();
   expect(heard()).toEqual(['update:download']);
 });

@@ -16,4 +16,8 @@ test('what users have set beside the installed program goes before what it was p
   // As Notepad writes it.
   writeFileSync(join(folder, 'update-config.json'), '\ufeff{ "telemetry": false }');
   expect(await readConfiguration()).toEqual({ telemetry: false, channel: 'beta' });
+  // Whoever has packaged it can switch the reports off for all.
+  writeFileSync(join(archive, 'update-config.json'), '{ "telemetry": false }');
+  writeFileSync(join(folder, 'update-config.json'), '{ "telemetry": true, "channel": "stable" }');
+  expect(await readConfiguration()).toEqual({ telemetry: false, channel: 'stable' });
 });

@@ -12,5 +12,8 @@ const FILE = 'update-config.json';
 export async function readConfiguration(): Promise<Record<string, unknown>> {
   const packaged = asRecord(await readJSON(applicationPath(FILE)));
   if (!app.isPackaged) return packaged;
-  return { ...packaged, ...asRecord(await readJSON(join(app.getAppPath(), '..', '..', FILE))) };
+  const own = asRecord(await readJSON(join(app.getAppPath(), '..', '..', FILE)));
+  // That file comes with reports switched on, so that its user finds the switch.
+  const telemetry = packaged.telemetry !== false && own.telemetry !== false;
+  return { ...packaged, ...own, telemetry };
 }
