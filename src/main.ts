@@ -1,6 +1,6 @@
 import { RECEIVED } from './contract/services';
 import { RELEASE_PICTURES } from './contract/updates';
-import { registerDeliverableRequests } from './deliverables/main';
+import { flushTaobaoLogin, registerDeliverableRequests, TAOBAO_QUIT_FLUSH_TIMEOUT_MS } from './deliverables/main';
 import { receiveCancels } from './desktop/main/seam';
 import { registerLibraryRequests } from './library/main';
 import { receivedRoute, registerServiceRequests } from './providers/main';
@@ -49,5 +49,5 @@ await startApplication({
     removeUnfinishedCopies,
     startUpdateService,
   ],
-  quitSteps: [endUpdates],
+  quitSteps: [{ name: 'marketplace login', limit: TAOBAO_QUIT_FLUSH_TIMEOUT_MS, run: flushTaobaoLogin }, endUpdates],
 });

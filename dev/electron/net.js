@@ -13,14 +13,18 @@ const RESTRICTED = /^(content-length|host|trailer|te|upgrade|cookie2|keep-alive|
  */
 class ClientRequest extends EventEmitter {
   #options;
+  #session;
   #ending = new AbortController();
   #hasLeft = false;
 
   /** @param {Electron.ClientRequestConstructorOptions} options */
-  constructor({ url = '', method = 'GET', headers = {} }) {
+  constructor({ url = '', method = 'GET', headers = {}, session }) {
     super();
     app.refuseBeforeReady('net');
     this.#options = { url, method, headers };
+    this.#session = /** @type {{ road?: import('undici').Dispatcher } | undefined} */ (
+      /** @type {unknown} */ (session)
+    );
   }
 
   /** @param {string | Buffer} [body] */
@@ -57,7 +61,7 @@ class ClientRequest extends EventEmitter {
       redirect: 'manual',
       signal: this.#ending.signal,
     });
-    const answer = await ask(url, sent);
+    const answer = await ask(url, sent, this.#session?.road);
     const next = answer.headers.get('location');
     if (next && REDIRECTS.includes(answer.status)) {
       await answer.body?.cancel();
@@ -91,7 +95,8 @@ function neverConnected(failure) {
 }
 
 export const net = {
-  fetch: ask,
+  /** @param {string | Request} target @param {RequestInit} [options] */
+  fetch: (target, options) => ask(target, options),
   /** @param {Electron.ClientRequestConstructorOptions} options */
   request: (options) => new ClientRequest(options),
 };

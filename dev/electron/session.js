@@ -2,7 +2,7 @@ import { lookup } from 'node:dns/promises';
 import { join } from 'node:path';
 import { app } from './app.js';
 import { Browser } from './browser.js';
-import { useProxy, usesProxy } from './web.js';
+import { roadThrough, useProxy, usesProxy } from './web.js';
 
 /** What the windows of a session share: what their pages keep, and their way to the network. */
 class Session {
@@ -51,6 +51,8 @@ class DefaultSession extends Session {
 class Partition extends Session {
   /** @type {string[]} */
   #proxy = [];
+  /** For requests of the main process. @type {import('undici').Dispatcher | undefined} */
+  road;
 
   /** @param {string} name */
   constructor(name) {
@@ -62,6 +64,7 @@ class Partition extends Session {
   /** @param {Electron.ProxyConfig} config */
   async setProxy({ mode = 'fixed_servers', proxyRules = '', proxyBypassRules = '' }) {
     if (this.browser.isRunning) throw new Error('The stand-in gives a partition its proxy before it has a window');
+    this.road = mode === 'fixed_servers' ? await roadThrough(proxyRules, proxyBypassRules) : undefined;
     if (mode === 'direct') this.#proxy = ['--no-proxy-server'];
     else if (mode === 'system') this.#proxy = [];
     else if (mode === 'fixed_servers')

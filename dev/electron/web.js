@@ -31,31 +31,32 @@ export const usesProxy = () => throughProxy || Boolean(process.env.STAND_IN_WEB)
 
 /** From now on requests go through this proxy, or directly. @param {string} [address] @param {string} [direct] */
 export async function useProxy(address, direct = '') {
-  const { Agent, EnvHttpProxyAgent } = await import('undici');
+  const { Agent } = await import('undici');
   throughProxy = Boolean(address);
-  road = address
-    ? new EnvHttpProxyAgent({
-        ...PATIENT,
-        httpProxy: address,
-        httpsProxy: address,
-        noProxy: `${direct},localhost,127.0.0.1,[::1]`,
-        proxyTunnel: false,
-      })
-    : new Agent(PATIENT);
+  road = address ? await roadThrough(address, direct) : new Agent(PATIENT);
+}
+
+/** The way through a proxy, past which go the names in the list, and this machine's own unless that says no. */
+/** @param {string} address @param {string} direct @returns {Promise<Dispatcher>} */
+export async function roadThrough(address, direct) {
+  const { EnvHttpProxyAgent } = await import('undici');
+  const noProxy = direct === '<-loopback>' ? '' : `${direct},localhost,127.0.0.1,[::1]`;
+  return new EnvHttpProxyAgent({ ...PATIENT, httpProxy: address, httpsProxy: address, noProxy, proxyTunnel: false });
 }
 
 /**
  * Sends a request as Chromium would, and fails with its words. Where `STAND_IN_WEB` names a server of this machine, that
  * one answers for all others: it is asked for `/https://service.example/path`.
- * @param {string | Request} target @param {RequestInit} [options] @returns {Promise<Response>}
+ * @param {string | Request} target @param {RequestInit} [options] @param {Dispatcher} [dispatcher] a way of its own
+ * @returns {Promise<Response>}
  */
-export async function ask(target, options) {
+export async function ask(target, options, dispatcher) {
   if (!road) await useProxy();
   const { fetch } = await import('undici');
   const address = typeof target === 'string' ? standInFor(target) : target;
   try {
     return /** @type {any} */ (
-      await fetch(/** @type {any} */ (address), /** @type {any} */ ({ ...options, dispatcher: road }))
+      await fetch(/** @type {any} */ (address), /** @type {any} */ ({ ...options, dispatcher: dispatcher ?? road }))
     );
   } catch (failure) {
     throw inWordsOfChromium(failure);

@@ -9,6 +9,7 @@ import { drawRoom, redrawPhotograph } from './pictures.js';
 import { replicateRoutes } from './replicate.js';
 import { readRequest } from './request.js';
 import { runninghubRoutes } from './runninghub.js';
+import { shopAnswer } from './shops.js';
 import { topazRoutes } from './topaz.js';
 import { json, send } from './troubles.js';
 
@@ -33,6 +34,8 @@ export class Services {
   /** What they say in a conversation. */
   words = 'OK';
   tasks = new Tasks();
+  /** Whether the marketplace shows nothing to strangers. */
+  asksWhoIsThere = false;
   /** How they answer what nothing else was said for. @type {import('./troubles.js').Trouble} */
   usual = send;
   /** @type {Array<{ path: RegExp, trouble: import('./troubles.js').Trouble }>} */
@@ -101,6 +104,8 @@ export class Services {
   async #soundAnswer(request) {
     const picture = this.#pictures.get(request.path);
     if (picture) return { status: 200, type: 'image/png', body: picture };
+    const page = await shopAnswer(request, this);
+    if (page) return page;
     const [, , run] = ROUTES.find(([method, path]) => method === request.method && path.test(request.path)) ?? [];
     if (!run) return json({ error: { message: 'Not found' } }, 404);
     if (!request.key) return json({ error: { message: 'No key' } }, 401);

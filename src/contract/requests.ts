@@ -13,6 +13,7 @@ import type { DiagnosticsReport } from './diagnostics';
 import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engines';
 import type { ImageServiceRequests } from './image-services';
 import type { Available, Outcome } from './outcome';
+import type { ProductRequests } from './products';
 import type { ProjectRecord } from './projects';
 import type { ServiceRequests } from './services';
 import type { UpdateRequests, UpdateSnapshot } from './updates';
@@ -71,7 +72,8 @@ interface ProjectRequests {
   'project:keptTabs': Call<string, string | null>;
   /** Whether a project is in this folder, as far as can be said now. */
   'project:isThere': Call<{ projectId: string; projectPath: string }, boolean>;
-  'project:guide': Call<undefined, Outcome<{ project: ProjectRecord; exists: boolean }>>;
+  /** `earlier` is the folder of a guide that has been set aside for a newer one. While it is open, it stays as it is. */
+  'project:guide': Call<{ isOpen: boolean }, Outcome<{ project: ProjectRecord; exists: boolean; earlier?: string }>>;
   'project:cover': Call<
     { projectPath: string },
     Available<{ dataURL: string; width: number; height: number; name: string; cached: true }>
@@ -125,7 +127,10 @@ interface ExportRequests {
   /** Also null when the picture could not be saved, which the user has been told. */
   'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
   'export:webPage': Call<{ html: string; title?: string }, string | null>;
+  'export:list': Call<{ text: string; title: string; extension: 'csv' | 'json' }, string | null>;
+  /** The pages of a book come one by one; `export:pdf` ends it, unless `export:dropPDF` says that nobody wants it. */
   'export:pdfPage': Call<{ book: string; page: string }, undefined>;
+  'export:dropPDF': Call<undefined, undefined>;
   'export:pdf': Call<{ book: string; aspect: string; title?: string }, string | null>;
 }
 
@@ -234,6 +239,7 @@ export interface Requests
     ImageRequests,
     ThumbRequests,
     ImageFileRequests,
+    ProductRequests,
     ServiceRequests,
     ImageServiceRequests,
     UpdateRequests {}

@@ -1,2 +1,6 @@
+import { publishCopilot } from './window-objects';
+
 /** Lets the user say in a sentence what is to be done on the canvas. */
-export function startCopilot(): void {}
+export function startCopilot(): void {
+  publishCopilot();
+}

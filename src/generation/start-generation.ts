@@ -1,5 +1,6 @@
 import { registerRecipeEngine } from '../canvas/cards/model-usage';
 import { registerNodeKind } from '../canvas/stage/node-kinds';
+import { startAnswersInWords } from '../orders/answers-in-words';
 import { startHistoryList } from '../orders/log/history-list';
 import { startOrders } from '../orders/orders';
 import { startPendingVisuals } from '../orders/pending/pending-visuals';
@@ -21,6 +22,7 @@ import { startRefinementLabels } from './results/refinement-labels';
 import { startRuns } from './runs/start-runs';
 import { startUpscaling } from './upscaling/start-upscaling';
 import { startVariants } from './variants/start-variants';
+import { publishGeneration } from './window-objects';
 
 /** Lets the user make pictures from pictures and words, on the canvas. */
 export function startGeneration(): void {
@@ -31,6 +33,7 @@ export function startGeneration(): void {
   offerGenerators();
   startErrorCards();
   startOrders();
+  startAnswersInWords();
   startRecovery();
   startPendingVisuals();
   startRuns();
@@ -44,4 +47,5 @@ export function startGeneration(): void {
   offerContinueMark();
   startUpscaling();
   startPictureControls();
+  publishGeneration();
 }

@@ -5,7 +5,7 @@ import { registerRoomMaterials } from '../generation/drawer/rooms/room-materials
 import { registerGeneratorInputs } from '../generation/inputs';
 import { loadVisionConfig } from '../providers/vision';
 import { publishOnCanvas } from '../shell/publishing';
-import { createMaterialNode, editMaterials, openMaterials } from './panel/create-material';
+import { createMaterialNode, editMaterials, openMaterialForSelection, openMaterials } from './panel/create-material';
 import { materialKind } from './panel/material-kind';
 import { isMaterialNode, roomOf } from './panel/material-node';
 import { assignAssetImagesToMaterialSlot } from './panel/references';
@@ -17,7 +17,12 @@ import { materialsForRoom, startMaterialStore } from './store/store';
 /** Between a material node and another one that is made from its menu, in world units. */
 const GAP = 20;
 
-const CANVAS_MEMBERS = { createMaterialNode, assignAssetImagesToMaterialSlot, getVisionConfig: loadVisionConfig };
+const CANVAS_MEMBERS = {
+  createMaterialNode,
+  openMaterialForSelection,
+  assignAssetImagesToMaterialSlot,
+  getVisionConfig: loadVisionConfig,
+};
 
 declare global {
   interface CanvasMembers extends Readonly<typeof CANVAS_MEMBERS> {}

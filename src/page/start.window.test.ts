@@ -14,6 +14,10 @@ vi.mock('../canvas/graph/start-graph', () => part('startGraph'));
 vi.mock('../canvas/start-nodes', () => part('startNodes'));
 vi.mock('../generation/start-generation', () => part('startGeneration'));
 vi.mock('../tools/start-tools', () => part('startTools'));
+vi.mock('../deliverables/start-deliverables', () => part('startDeliverables'));
+vi.mock('../library/start-library', () => part('startLibrary'));
+vi.mock('../copilot/start-copilot', () => part('startCopilot'));
+vi.mock('../update-service/start-updates', () => part('startUpdates'));
 vi.mock('../storage/start-storage', () => part('startStorage'));
 
 test('a part that fails stops no other, but no project is opened without it', async () => {
@@ -30,5 +34,9 @@ test('a part that fails stops no other, but no project is opened without it', as
     'startNodes',
     'startGeneration',
     'startTools',
+    'startDeliverables',
+    'startLibrary',
+    'startCopilot',
+    'startUpdates',
   ]);
 });

@@ -4,6 +4,7 @@ import { runtimeHud } from './diagnostics/runtime-hud';
 import { decorateMenu, hydrateStatic, svg } from './icons';
 import { publish, publishOnCanvas } from './publishing';
 import { runtimeStats } from './runtime-stats';
+import { currentTheme, setTheme } from './theme';
 
 const OBJECTS = {
   VDIcon: { svg, hydrateStatic, decorateMenu },
@@ -12,7 +13,11 @@ const OBJECTS = {
   __logBoot: logBoot,
 };
 
-const CANVAS_MEMBERS = { getRuntimeStats: runtimeStats };
+const CANVAS_MEMBERS = {
+  getRuntimeStats: runtimeStats,
+  /** Draws everything in the colours of the theme once more. */
+  themeChanged: () => setTheme(currentTheme()),
+};
 
 declare global {
   interface WindowObjects extends Readonly<typeof OBJECTS> {}

@@ -15,7 +15,7 @@ import { MARGIN, PICTURE_WIDTH } from './card/measures';
 import { openToolFromNode } from './card/opening';
 import { buildToolCard, describeTool } from './card/tool-card';
 import { sourceOf, type ToolNode } from './tool-node';
-import { toolEditor, toolOf } from './tools';
+import { BY_HAND, toolEditor, toolOf } from './tools';
 
 /** Something that is done to a picture, on a card that shows it. */
 export const toolKind: NodeKind<ToolNode> = {
@@ -73,7 +73,11 @@ export const toolKind: NodeKind<ToolNode> = {
   },
   work: {
     engine: (card) => toolOf(card)?.engine?.(card) ?? '',
-    step: async (card) => toolOf(card)?.step?.(card) ?? refuse('该工具需要人工输入'),
+    step: async (card) => toolOf(card)?.step?.(card) ?? refuse(BY_HAND),
+    ahead(card) {
+      const tool = toolOf(card);
+      return { label: card.vdToolLabel || '图像工具', awaits: tool?.awaits?.(card) ?? (tool?.step ? '' : BY_HAND) };
+    },
     keepWords(card, words) {
       redrawAround([card], () => {
         card.vdModeText = words;

@@ -80,9 +80,14 @@ export interface Tool<Own extends object = object> {
   handedOn?(card: ToolNode<Own>): MadePicture | undefined;
   describe?(card: ToolNode<Own>): Partial<NodeDescription>;
   engine?(card: ToolNode<Own>): string;
+  /** What the user has to do before the tool's step can be carried out; empty when that is done. */
+  awaits?(card: ToolNode<Own>): string;
   /** Does what the tool is there for, as a step of a workflow. Without it, that takes the user. */
   step?(card: ToolNode<Own>): Promise<WorkOutcome>;
 }
+
+/** What most tools wait for that cannot be carried out without the user. */
+export const BY_HAND = '该工具需要人工输入';
 
 const tools = new Map<string, Tool>();
 const editors = new Map<string, (card: ToolNode, source: CanvasNode) => unknown>();

@@ -4,6 +4,7 @@ import { givePictures } from '../editing/taking/picture-targets';
 import { nodeById } from '../stage/node-list';
 import { captureWorkflowTemplate } from './groups/workflow-template';
 import { addImageFromDataURL } from './image/add-from-data-url';
+import { upscaleStateOf } from './image/image-badges';
 import { importDataURLs, importFromDialog } from './image/import/import';
 import { mediaInfoOf, selectedMediaInfo, selectedMediaInfoFull } from './image/media-info';
 import { saveProjectImageDataURL } from './image/store-image';
@@ -24,6 +25,7 @@ const CANVAS_MEMBERS = {
   selectedMediaInfo,
   selectedMediaInfoFull,
   mediaInfoOf,
+  getUpscaleStateById: (id: string) => upscaleStateOf(nodeById(id)),
   addNoteAtCenter,
   addTextResultNode,
   getModelUsage: modelUsage,

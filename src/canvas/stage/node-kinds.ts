@@ -172,8 +172,11 @@ export interface LostInput<Live extends CanvasNode = CanvasNode> {
 export interface MadePicture {
   /** Another one for every other picture. */
   version: string;
-  /** Makes it at its full size, of what the node was when it was asked: an address or a data URL. */
-  make(): Promise<string>;
+  /**
+   * Makes it of what the node was when it was asked: an address or a data URL. Its full size will always do; where `pixels`
+   * are given, no more are needed on the longer side.
+   */
+  make(pixels?: number): Promise<string>;
 }
 
 /** What a kind whose nodes show pictures, or stand for one, tells of them. */
@@ -262,6 +265,8 @@ type MaybeAsked = Record<string, unknown> | null | Promise<Record<string, unknow
 export interface NodeCreation {
   /** What they call it. The menu of the canvas adds that it is a node. */
   label: string;
+  /** The same where it is made for another node, and called otherwise then. */
+  labelFor?(source: CanvasNode): string;
   icon?: IconName;
   /** Its section at the loose end of an edge. */
   section?: 'nodes' | 'tools';
@@ -270,6 +275,12 @@ export interface NodeCreation {
   after?: string;
   /** Whether it is offered to a node that it would be connected with. */
   suits?(other: CanvasNode): boolean;
+  /** All selected pictures feed it, and not only a single one. */
+  takesSeveral?: true;
+  /** The menus of these kinds of nodes offer it, too, to stand beside the node. */
+  besides?: readonly string[];
+  /** Whoever makes it from a menu goes on in its editor: always or, if it is `fed`, when there is something in it. */
+  isOpened?: true | 'fed';
   /**
    * What its record says from the beginning; `from` feeds it, and `room` is where it would be. It may ask the user: null when
    * there is to be none.
@@ -284,6 +295,28 @@ interface NodeWords<Live extends CanvasNode> {
   framed?: string;
 }
 
+/** How a step is to be carried out. */
+export interface StepWishes {
+  /** Only what is missing is made: what has been paid for is not bought again. */
+  goesOn?: boolean | undefined;
+  /** What is there already is made anew, where the step would leave it as it is. */
+  anew?: boolean | undefined;
+  /** The ids of all nodes whose steps are carried out together: some work from what others are still to make. */
+  along?: ReadonlySet<string> | undefined;
+}
+
+/** What is known of a step before it is carried out. */
+export interface StepAhead {
+  /** What it does, in a few words. */
+  label?: string | undefined;
+  /** What the user has to do first: a workflow waits there. */
+  awaits?: string | undefined;
+  /** What it makes is looked over by the user before anything else goes on from there. */
+  isReviewed?: boolean;
+  /** How many pictures it orders. */
+  pictures?: number;
+}
+
 /** What a kind's nodes do for the user. */
 interface NodeWork<Live extends CanvasNode> {
   /** The id of the AI engine that the node works with; empty without one. */
@@ -292,7 +325,9 @@ interface NodeWork<Live extends CanvasNode> {
    * Carries out what the node is there for, as a step of a workflow: without a press, and wherever the user looks. Kinds
    * without it have nothing that could be done for the user.
    */
-  step?(node: Live): Promise<WorkOutcome>;
+  step?(node: Live, wishes?: StepWishes): Promise<WorkOutcome>;
+  /** What such a step would be now. */
+  ahead?(node: Live, wishes?: StepWishes): StepAhead;
   /** Keeps the last words of what was done for the node. */
   keepWords?(node: Live, words: string): void;
 }

@@ -38,6 +38,14 @@ export function requireProject(): ProjectScope | null {
   return current;
 }
 
+/** Ends once the project is on the canvas with all that is stored of it: when the user comes back to it, if they have left. */
+export async function backOnCanvas(scope: ProjectScope): Promise<void> {
+  while (!scope.isOpen()) {
+    await new Promise<void>((resolve) => addEventListener('project-ready', () => resolve(), { once: true }));
+  }
+  await scope.loaded;
+}
+
 /** Puts a project on the canvas, or none. */
 export function changeProject(project: ProjectRecord | null): ProjectScope | null {
   showing.abort();

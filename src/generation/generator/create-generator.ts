@@ -18,6 +18,10 @@ const GENERATOR = { type: 'generator', build: buildGeneratorGroup };
 type Source = CanvasNode | null | undefined;
 
 interface Options {
+  /** What it is connected to, whatever is selected. */
+  sources?: readonly CanvasNode[];
+  /** Without a point it comes there or, where something lies already, near it. */
+  near?: Point;
   /** How many pictures the generator is connected to at most. */
   maxSources?: number;
   /** It may begin without any picture. */
@@ -58,15 +62,16 @@ export function createGeneratorNode(
   source?: Source,
   at?: Point | null,
   override: Partial<GeneratorParams> = {},
-  { maxSources, allowEmpty = false, silentAfter = false, what = '生成', message }: Options = {},
+  { sources: named, near, maxSources, allowEmpty = false, silentAfter = false, what = '生成', message }: Options = {},
 ): GeneratorNode {
   const isVisual = designModeOfNode(source) === DESIGN_MODE_VISUAL;
   const designMode: DesignMode = isVisual ? 'visual' : 'space';
-  const sources = sourcesFrom(source, maxSources);
+  const sources = named ?? sourcesFrom(source, maxSources);
   return makeNode(GENERATOR, {
     record: { params: { ...graphParamsDefaults(), designMode, ...override }, room: '' },
     prefix: 'gen',
     at,
+    ...(near && { near }),
     beside: source,
     step: `创建${what}节点`,
     made(node) {

@@ -6,8 +6,17 @@ import { GENERATOR_TAKES } from '../controls/feeding';
 import { showStatus } from '../generator/changes';
 import { buildGeneratorGroup, describeGenerator, type GeneratorNode } from '../generator/generator-node';
 import { generatorSummary, textToImageSummary } from '../generator/summary';
+import { type DesignMode, designModeOfNode } from '../recipes/design-modes';
 import { runGeneratorNode } from '../runs/run-generator';
+import { pictureCount } from '../runs/run-size';
 import { generatorPanel } from './generator-panel';
+
+const WHAT_IT_MAKES: Record<DesignMode, string> = {
+  space: '空间渲染',
+  visual: '空间渲染',
+  plan: '平面表现',
+  concept: '概念效果图',
+};
 
 export const generatorKind: NodeKind<GeneratorNode> = {
   ...KIND_TRAITS.generator,
@@ -29,7 +38,11 @@ export const generatorKind: NodeKind<GeneratorNode> = {
   },
   work: {
     engine: ({ vdParams }) => vdParams.engineId,
-    step: (node) => runGeneratorNode(node),
+    step: (node, wishes) => runGeneratorNode(node, [], wishes),
+    ahead: (node, wishes) => ({
+      label: node.vdTextOnly ? '文生图' : WHAT_IT_MAKES[designModeOfNode(node)],
+      pictures: pictureCount(node, wishes),
+    }),
     keepWords: showStatus,
   },
 };

@@ -14,7 +14,7 @@ export function startRefinementLabels(): void {
 }
 
 /** Answers whether any mark or generator is called differently now. */
-function refreshRefinementDisplayLabels(): boolean {
+export function refreshRefinementDisplayLabels(): boolean {
   let hasChanged = false;
   for (const mark of canvasNodes()) {
     const display = isContinuationMarkNode(mark) && refinementDisplayForNode(mark);

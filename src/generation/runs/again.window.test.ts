@@ -5,6 +5,7 @@ import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { undo } from '../../canvas/stage/history/history';
+import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
@@ -15,6 +16,9 @@ import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { putBackResult } from '../../orders/undone/put-back';
 import { undoneResults } from '../../orders/undone/undone-results';
 import { generatorStatus } from '../generator/changes';
+import { createTextToImageNode } from '../generator/create-generator';
+import type { GeneratorNode } from '../generator/generator-node';
+import { newestResults } from '../newest-results';
 import { generationResultContext } from '../results/generation-context';
 import { startGeneration } from '../start-generation';
 import { putGenerator } from '../test-photographs';
@@ -77,6 +81,41 @@ test('a retry that is cancelled before anything was sent leaves its card', async
   expect(errors().map((card) => [card === cards[1], card.visible()])).toEqual([[true, true]]);
   answer();
   await vi.waitFor(() => expect(sources()).toEqual(['camera 0']));
+});
+
+test('a run that goes on buys only what has neither come nor is on its way', async () => {
+  const generator = await putGenerator(3, { concurrency: 1 });
+  const goOn = () => nodeKind('generator')?.work?.step?.(generator, { goesOn: true });
+  const bought = () => nodeKind('generator')?.work?.ahead?.(generator, { goesOn: true }).pictures;
+  let answer = () => {};
+  engine.fates = [
+    async () => picture(1),
+    async () => refused(),
+    () => new Promise((resolve) => (answer = () => resolve(picture(2)))),
+  ];
+  const run = runGeneratorNode(generator);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(3));
+  cancelNodeWork('generator');
+  expect(await run).toMatchObject({ ending: 'cancelled', message: expect.stringContaining('1 张已下单，仍会送来') });
+  expect(bought()).toBe(2);
+  expect(await goOn()).toMatchObject({ ending: 'made', ids: results().map(({ vdId }) => vdId) });
+  expect([engine.calls.length, sources(), errors()]).toEqual([4, ['camera 0', 'camera 1'], []]);
+  answer();
+  await vi.waitFor(() => expect(results().length).toBe(3));
+  expect(bought()).toBe(0);
+  expect(await goOn()).toMatchObject({ ending: 'made', message: '已有 3 张结果，没有重新生成' });
+  expect(engine.calls.length).toBe(4);
+  // Whatever works from the generator works from all three.
+  expect(newestResults(generator).length).toBe(3);
+});
+
+test('pictures from words alone go on where they were left', async () => {
+  const generator = createTextToImageNode() as GeneratorNode;
+  Object.assign(generator, { vdPrompt: '一间书房', vdParams: { ...generator.vdParams, engineId: 'custom', batch: 3 } });
+  engine.fates = [async () => picture(1), refused];
+  expect(await runGeneratorNode(generator)).toMatchObject({ ending: 'made', failed: 1 });
+  const outcome = await runGeneratorNode(generator, [], { goesOn: true });
+  expect([outcome.ids.length, engine.calls.length, errors().length]).toEqual([3, 4, 0]);
 });
 
 test('an edit that was made during a run is undone before it; an undone run stays in the list of pictures', async () => {

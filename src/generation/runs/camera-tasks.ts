@@ -8,6 +8,7 @@ import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import { announceConceptOnce } from '../generator/concept-notice';
 import { DESIGN_MODE_CONCEPT, DESIGN_MODE_PLAN } from '../recipes/design-modes';
 import { composeRefs } from '../sent-pictures';
+import { type Present, presentShot } from './made-so-far';
 import type { PictureTask } from './making';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import type { ReadyCamera, ReadyRun } from './preparation';
@@ -27,6 +28,8 @@ interface Batch {
   batch: number;
   /** The only ones to be made, if there are any. */
   again: readonly Again[];
+  /** Those that there are already. */
+  present: readonly Present[];
 }
 
 /** A camera's picture, and its place among those of the camera. */
@@ -41,9 +44,7 @@ interface ReadyShot {
  * Different cameras come before second pictures of any.
  */
 export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch): PictureTask[] {
-  const shots = batch.again.length
-    ? batch.again.flatMap((each) => shotAgain(ready, each))
-    : allShots(ready, batch.batch);
+  const shots = batch.again.length ? batch.again.flatMap((each) => shotAgain(ready, each)) : allShots(ready, batch);
   if (!shots.length) return [];
   const sources = shots.map(({ camera }) => camera.input.source);
   const cards = sources.map((source) => expectedGeneratorOutputSize(ready.params, source));
@@ -62,8 +63,9 @@ export function cameraTasks(generator: CanvasNode, ready: ReadyRun, batch: Batch
   return tasks.sort((one, other) => one.variant - other.variant).map(({ task }) => task);
 }
 
-function allShots({ cameras }: ReadyRun, batch: number): ReadyShot[] {
-  return cameras.flatMap((camera) => Array.from({ length: batch }, (_, variant) => ({ camera, variant })));
+function allShots({ cameras }: ReadyRun, { batch, present }: Batch): ReadyShot[] {
+  const shots = cameras.flatMap((camera) => Array.from({ length: batch }, (_, variant) => ({ camera, variant })));
+  return shots.filter(({ camera, variant }) => !presentShot(present, camera.input.source, variant));
 }
 
 /** Its card names the picture that it shows anew, or its place in the run tells. */

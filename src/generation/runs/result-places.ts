@@ -9,11 +9,17 @@ const GAP = 50;
 const GAP_TO_GENERATOR = 100;
 const COLUMNS = 2;
 
+/** How much room so many results take beside their generator. */
+export function resultsSize(count: number, card: Size): Size {
+  const columns = Math.min(COLUMNS, count);
+  const rows = Math.ceil(count / columns);
+  return { width: columns * (card.width + GAP) - GAP, height: rows * (card.height + GAP) - GAP };
+}
+
 /** Where the results of a run will be: on the right of its generator, row by row. */
 export function resultPlaces(generator: CanvasNode, count: number, card: Size): Point[] {
   const columns = Math.min(COLUMNS, count);
-  const rows = Math.ceil(count / columns);
-  const [width, height] = [columns * (card.width + GAP) - GAP, rows * (card.height + GAP) - GAP];
+  const { width, height } = resultsSize(count, card);
   const { x, y } = findFreeNodePlacement(besideGenerator(generator, height), width, height);
   return Array.from({ length: count }, (_, place) => ({
     x: x + (place % columns) * (card.width + GAP),

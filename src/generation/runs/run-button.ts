@@ -10,9 +10,8 @@ import { engineChange } from '../controls/models';
 import { effectiveGeneratorParams } from '../generator/effective-params';
 import type { GeneratorNode } from '../generator/generator-node';
 import { DESIGN_MODE_VISUAL, normalizeDesignMode } from '../recipes/design-modes';
-import { batchOf } from '../recipes/recipe';
-import { structureCount } from './merged-inputs';
 import { runGeneratorNode } from './run-generator';
+import { pictureCount } from './run-size';
 
 /**
  * Starts a generator, and says what it will make: so many pictures, or something else; while it works, ends that. It is the
@@ -53,11 +52,8 @@ function hasSomething(node: GeneratorNode): boolean {
 
 /** Several pictures are never made unannounced: each is paid for. */
 function whatItMakes(node: GeneratorNode, label?: string): string {
-  const params = effectiveGeneratorParams(node);
-  const mode = normalizeDesignMode(params.designMode);
-  const isVisual = mode === DESIGN_MODE_VISUAL;
-  const isAlone = isVisual || node.vdTextOnly;
-  const count = batchOf(params) * (isAlone ? 1 : Math.max(1, structureCount(node, mode)));
+  const isVisual = normalizeDesignMode(effectiveGeneratorParams(node).designMode) === DESIGN_MODE_VISUAL;
+  const count = pictureCount(node);
   if (!label) return `生成 ${count} 张${isVisual ? '视觉底图' : '渲染'}`;
   return count > 1 ? `${label} · 共 ${count} 张` : label;
 }

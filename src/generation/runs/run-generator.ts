@@ -1,5 +1,6 @@
+import type { StepWishes } from '../../canvas/stage/node-kinds';
 import type { OngoingWork } from '../../canvas/stage/node-work/node-work';
-import { outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import { outcomeOf, refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
 import { randomBase36 } from '../../contract/ids';
 import type { ErrorNode } from '../../orders/failed/error-node';
@@ -12,7 +13,8 @@ import { DESIGN_MODE_PLAN, DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignM
 import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { type Again, cameraTasks } from './camera-tasks';
-import { makePictures, stillToCome, waitingWords } from './making';
+import { amongShots, latestRunId, madeSoFar, nothingMissing, type Present, takeOver } from './made-so-far';
+import { makePictures, sentWords, stillToCome, waitingWords } from './making';
 import { expandInputs, mergedInputs } from './merged-inputs';
 import { prepareRun, type ReadyRun } from './preparation';
 import { cancelledRun, endedRun, newProgress, preparing, type RunProgress, runUnderWay, total } from './progress';
@@ -31,22 +33,30 @@ interface Wanted {
   mode: DesignMode;
   /** The only ones that are asked for, if there are any. */
   again: readonly Again[];
+  /** Those that there are already, and that are not asked for. */
+  present: readonly Present[];
 }
 
 /**
  * Has a generator make its pictures: as many as it is set to, for each that it is connected to. They come beside it in the
  * project in which it was started, wherever that is by then. One that works already is left alone. `failed` asks for
- * single pictures once more.
+ * single pictures once more; with `goesOn`, only those are made that there are none of yet.
  */
-export async function runGeneratorNode(node: GeneratorNode, failed: readonly ErrorNode[] = []): Promise<WorkOutcome> {
+export async function runGeneratorNode(
+  node: GeneratorNode,
+  failed: readonly ErrorNode[] = [],
+  { goesOn }: StepWishes = {},
+): Promise<WorkOutcome> {
   const unexpanded = mergedInputs(node).length > 0 && (await expandInputs(node));
   if (unexpanded) return unexpanded;
-  if (node.vdTextOnly) return runTextToImageNode(node, failed);
+  const all = goesOn ? await madeSoFar(node) : [];
+  if (!node.getStage()) return refused('生成节点已不在画布上');
+  if (node.vdTextOnly) return runTextToImageNode(node, failed, all);
   const awaited = awaitedInput(node);
   if (awaited) return refuse(awaited);
   const params = effectiveGeneratorParams(node);
   const mode = normalizeDesignMode(params.designMode);
-  if (mode === DESIGN_MODE_VISUAL) return runVisualGeneratorNode(node, failed);
+  if (mode === DESIGN_MODE_VISUAL) return runVisualGeneratorNode(node, failed, all);
   const { nodes: cameras } = structureInputs(node, mode);
   if (!cameras.length) return refuse('生成节点左侧还没有连接图片');
   const isConnected = ({ vdCameraId: id }: ErrorNode) => !id || cameras.some(({ vdId }) => vdId === id);
@@ -58,23 +68,29 @@ export async function runGeneratorNode(node: GeneratorNode, failed: readonly Err
   }
   const [count, batch] = again.length ? [again.length, 1] : [cameras.length, batchOf(params)];
   const progress = newProgress(count, batch, mode === DESIGN_MODE_PLAN);
+  const present = amongShots(all, cameras, batch);
+  takeOver(progress, present);
+  if (!stillToCome(total(progress), progress)) return nothingMissing(progress);
   return startRun(node, {
     engineId: params.engineId,
     failed: again.map(({ card }) => card),
     left: () => stillToCome(total(progress), progress),
-    carryOut: (run) => carryOut(run, { node, params, mode, again }, progress),
+    carryOut: (run) => carryOut(run, { node, params, mode, again, present }, progress),
   });
 }
 
 async function carryOut(run: OngoingWork, wanted: Wanted, progress: RunProgress): Promise<WorkOutcome> {
-  const { node, params, again } = wanted;
+  const { node, params, again, present } = wanted;
   const capture = beginRunStep();
-  const runId = `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
+  const goesOn = again.length + present.length > 0;
+  const runId = (goesOn && latestRunId(node)) || `genrun-${Date.now().toString(36)}-${randomBase36(5)}`;
   // The generator is free at once, also while a picture that had come before is still being stored.
   run.signal.addEventListener('abort', () => run.end(cancelledRun(progress)));
   run.say(preparing(progress));
   const ready = await prepare(wanted, progress);
-  const tasks = run.signal.aborted ? [] : cameraTasks(node, ready, { run, runId, batch: batchOf(params), again });
+  const tasks = run.signal.aborted
+    ? []
+    : cameraTasks(node, ready, { run, runId, batch: batchOf(params), again, present });
   if (!tasks.length && !run.signal.aborted) {
     const what = progress.isPlan ? '楼层平面' : '结构机位';
     const message = `${what}全部读取失败，请检查图片文件是否还在项目里`;
@@ -127,7 +143,7 @@ function finish(run: OngoingWork, progress: RunProgress): WorkOutcome {
   const status = isCancelled ? cancelledRun(progress) : endedRun(progress);
   run.end(status);
   if (!made) return outcomeOf(progress, status, isCancelled);
-  const missing = [failed && `失败 ${failed} 张`, waitingWords(progress)].filter(Boolean);
+  const missing = [failed && `失败 ${failed} 张`, waitingWords(progress), sentWords(progress)].filter(Boolean);
   const message = [`生成节点已完成 ${made} 张`, ...missing].join('，');
   tellOfResults(run, message);
   return outcomeOf(progress, message, isCancelled);

@@ -11,14 +11,19 @@ import type { GeneratorNode } from '../generator/generator-node';
 import { buildTextToImagePrompt } from '../prompts/text-prompt';
 import { batchOf } from '../recipes/recipe';
 import { newVariant } from '../variants/variant-record';
+import { nothingMissing, type Present, takeOver } from './made-so-far';
 import { droppedWords, newTally, sentWords, stillToCome, waitingWords } from './making';
 import { expectedGeneratorOutputSize } from './output-size';
 import { resultColumn } from './result-places';
 import { makeSeries } from './series';
 import { startRun, tellOfResults } from './starting';
 
-/** Has a generator make pictures from words alone, one after the other. `failed` asks for single ones once more. */
-export async function runTextToImageNode(node: GeneratorNode, failed: readonly ErrorNode[] = []): Promise<WorkOutcome> {
+/** Has a generator make pictures from words alone, one after the other. `failed` asks for single ones once more, `present` are those that count as made. */
+export async function runTextToImageNode(
+  node: GeneratorNode,
+  failed: readonly ErrorNode[] = [],
+  present: readonly Present[] = [],
+): Promise<WorkOutcome> {
   const params = effectiveGeneratorParams(node);
   const { engineId, model = '', size, aspect } = params;
   const words = promptTextFromTool(graphInputNodeForPort(node, 'prompt')) || node.vdPrompt.trim();
@@ -27,11 +32,14 @@ export async function runTextToImageNode(node: GeneratorNode, failed: readonly E
   const recipe = { engineId, model, styleId, styleName, size, aspect };
   const count = failed.length || batchOf(params);
   const tally = newTally();
+  takeOver(tally, present);
+  const left = () => stillToCome(count, tally);
+  if (left() <= 0) return nothingMissing(tally);
   return startRun(node, {
     engineId,
     missing: words ? '' : '请先在节点面板填写提示词',
     failed,
-    left: () => stillToCome(count, tally),
+    left,
     async carryOut(run) {
       const card = expectedGeneratorOutputSize(params);
       const status = () => `已生成 ${tally.made.length}/${count}`;
@@ -41,7 +49,7 @@ export async function runTextToImageNode(node: GeneratorNode, failed: readonly E
         name: '文生图',
         failure: '文生图失败',
         size: card,
-        places: failed.length ? failed.map((card) => card.position()) : resultColumn(node, count, card),
+        places: failed.length ? failed.map((card) => card.position()) : resultColumn(node, left(), card),
         again: failed,
         tally,
         ask: (signal, delivery) => askPatiently(engineId, { prompt, size, aspect, model, signal, delivery }),
@@ -50,12 +58,13 @@ export async function runTextToImageNode(node: GeneratorNode, failed: readonly E
         tell: () => run.say(tally.made.length ? status() : `生成中 0/${count}…`),
       });
       const { aborted: isCancelled } = run.signal;
-      if (isCancelled) run.end(joined('已取消', status(), sentWords(tally)));
+      const cancelled = joined('已取消', status(), sentWords(tally));
+      if (isCancelled) run.end(cancelled);
       else run.end(tally.failed ? '生成失败' : joined(status(), waitingWords(tally), droppedWords(tally)));
       const made = tally.made.length;
       const message = `文生图节点已生成 ${made} 张`;
       if (made) tellOfResults(run, message);
-      return outcomeOf(tally, message, isCancelled);
+      return outcomeOf(tally, isCancelled ? cancelled : message, isCancelled);
     },
   });
 }

@@ -18,6 +18,7 @@ import type { GeneratorParams } from '../recipes/generator-params';
 import { batchOf } from '../recipes/recipe';
 import { VISUAL_COMPOSITIONS, VISUAL_WHITESPACES } from '../recipes/style-presets';
 import { readPicture, referenceEdge } from '../sent-pictures';
+import { nothingMissing, type Present, takeOver } from './made-so-far';
 import { droppedWords, newTally, sentWords, stillToCome, type Tally, waitingWords } from './making';
 import { expectedGeneratorOutputSize, widestOutput } from './output-size';
 import { resultPlaces } from './result-places';
@@ -25,15 +26,18 @@ import { NO_STYLE } from './run-inputs';
 import { makeSeries } from './series';
 import { startRun, tellOfResults } from './starting';
 
-/** Has a generator make base images for graphic design, one after the other. `failed` asks for single ones once more. */
+/** Has a generator make base images for graphic design, one after the other. `failed` asks for single ones once more, `present` are those that count as made. */
 export async function runVisualGeneratorNode(
   node: GeneratorNode,
   failed: readonly ErrorNode[] = [],
+  present: readonly Present[] = [],
 ): Promise<WorkOutcome> {
   const params = effectiveGeneratorParams(node);
   const hasSubject = graphInputNodeForPort(node, 'structure') !== undefined;
   const count = failed.length || batchOf(params);
   const tally = newTally();
+  takeOver(tally, present);
+  if (stillToCome(count, tally) <= 0) return nothingMissing(tally);
   return startRun(node, {
     engineId: params.engineId,
     missing: hasSubject || params.visualPrompt?.trim() ? '' : '视觉平面模式至少需要主体参考图或视觉要求',
@@ -49,17 +53,14 @@ async function carryOut(
   params: GeneratorParams,
   { count, tally, failed }: { count: number; tally: Tally; failed: readonly ErrorNode[] },
 ): Promise<WorkOutcome> {
-  const end = () => {
-    const status = `视觉底图已生成 ${tally.made.length}/${count}`;
-    const more = [waitingWords(tally), droppedWords(tally)];
-    run.end(
-      run.signal.aborted
-        ? joined('已取消', status, sentWords(tally))
-        : joined(status, ...more, '可在版式输出中添加文字'),
-    );
+  const status = () => {
+    const so = `视觉底图已生成 ${tally.made.length}/${count}`;
+    return run.signal.aborted
+      ? joined('已取消', so, sentWords(tally))
+      : joined(so, waitingWords(tally), droppedWords(tally), '可在版式输出中添加文字');
   };
   run.signal.addEventListener('abort', () => {
-    end();
+    run.end(status());
     say('已取消视觉平面生成');
   });
   const [subject] = expandGeneratorStructureInputs(graphInputNodesForPort(node, 'structure')).nodes;
@@ -73,17 +74,20 @@ async function carryOut(
   }
   if (!run.signal.aborted) {
     for (const message of missing) say(message, true);
+    const first = tally.made.length + tally.waiting.length;
     await makeSeries(run, node, {
       params,
       name: '视觉底图',
       failure: '视觉平面生成失败',
       size,
-      places: again.length ? again : resultPlaces(node, count, { ...size, width: Math.max(size.width, widest) }),
+      places: again.length
+        ? again
+        : resultPlaces(node, count - first, { ...size, width: Math.max(size.width, widest) }),
       again: failed,
       tally,
       ask: (signal, delivery) => askPatiently(params.engineId, { ...asked, signal, delivery }),
       describe: (index) => ({
-        label: `视觉平面 · ${styleOf(params)} · ${(failed[index]?.vdBatchIndex ?? index) + 1}`,
+        label: `视觉平面 · ${styleOf(params)} · ${(failed[index]?.vdBatchIndex ?? first + index) + 1}`,
         room: node.vdRoom,
         toolKind: 'visual-plane',
         generationContext: contextOf(node, params, asked.prompt, summary),
@@ -91,12 +95,12 @@ async function carryOut(
       tell: () => run.say(`正在生成视觉底图 ${Math.min(count, tally.made.length + 1)}/${count}…`),
     });
   }
-  end();
+  run.end(status());
   const made = tally.made.length;
   const { aborted: isCancelled } = run.signal;
   const message = `视觉平面已生成 ${made}/${count} 张底图`;
   if (made) tellOfResults(run, tally.failed || isCancelled ? undefined : message);
-  return outcomeOf(tally, message, isCancelled);
+  return outcomeOf(tally, isCancelled ? status() : message, isCancelled);
 }
 
 /** What the requests of a run have in common. */

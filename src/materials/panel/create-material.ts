@@ -1,8 +1,12 @@
 import { makeNode } from '../../canvas/editing/making/make-node';
 import { revealPersistentNodePanelIfClipped } from '../../canvas/editing/panels/reveal';
+import { activeMediaNode } from '../../canvas/editing/selection/selected-media';
 import { select } from '../../canvas/editing/selection/selection';
+import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import { canvasNodes } from '../../canvas/stage/node-list';
 import { requireProject } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
+import { selection } from '../../canvas/stage/selection';
 import { currentRoom } from '../../canvas/stage/state-sections';
 import type { Point } from '../../canvas/stage/view/view';
 import { UNNAMED_ROOM } from '../store/store';
@@ -26,6 +30,25 @@ export function openMaterials(room: string, at?: Point): void {
   const node = canvasNodes().find((each): each is MaterialNode => isMaterialNode(each) && roomOf(each) === room);
   if (node) editMaterials(node);
   else createMaterialNode(room, at);
+}
+
+/** The same of the room that the selected nodes are in, or of the one that the designer works in. Without any, it is asked for. */
+export async function openMaterialForSelection(): Promise<void> {
+  const scope = requireProject();
+  const node = activeMediaNode() ?? selection()[0];
+  const room =
+    node?.vdRoom ||
+    currentRoom() ||
+    (scope &&
+      (await askCanvasText(
+        '空间名称',
+        '客厅',
+        '例如：客厅 / 主卧 / 厨房 / 店铺',
+        '为这组材质设置空间名称，Enter 确认。',
+      )));
+  if (!scope?.isOpen()) return;
+  if (room) openMaterials(room);
+  else say('请先设置空间名称', true);
 }
 
 export function editMaterials(node: MaterialNode): void {

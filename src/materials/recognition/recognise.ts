@@ -4,7 +4,7 @@ import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
-import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
+import { backOnCanvas, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
 import { addCost } from '../../orders/log/generation-log';
@@ -130,7 +130,7 @@ async function recognise(
     ready.push({ ...material, crop });
   }
   // Paid for, and of use only in its project: the answer waits until that is on the canvas.
-  await shown(scope);
+  await backOnCanvas(scope);
   const filled = filledMaterials(ready, materialsForRoom(room) ?? {}, mayFill);
   const count = Object.keys(filled).length;
   if (count === 0) return outcomeOf(newCount(), '识别完成 · 没有需要填写的材质');
@@ -169,11 +169,4 @@ async function ask({ engineId, model }: VisionTarget, pictures: readonly string[
 function otherModel(message: string, model: string): string | undefined {
   const named = message.match(/deepseek-[a-z\d.-]*[a-z\d]/gi)?.filter((name) => name !== model) ?? [];
   return named.find((name) => /flash|vision|vl/i.test(name)) ?? named[0];
-}
-
-async function shown(scope: ProjectScope): Promise<void> {
-  while (!scope.isOpen()) {
-    await new Promise<void>((resolve) => addEventListener('project-ready', () => resolve(), { once: true }));
-  }
-  await scope.loaded;
 }

@@ -40,9 +40,21 @@ export function readCosts(): GenerationLogEntry[] {
   return Array.isArray(entries) ? entries.filter(isRecord).map((entry) => entry as unknown as GenerationLogEntry) : [];
 }
 
-/** Takes note of pictures for which nobody has given an order. Where that is not possible, they have come all the same. */
-export function addCost(engine: string, n: number, model = '', what?: string): void {
-  write([...readCosts(), { t: Date.now(), engine, n, model, what }]);
+/** By what something stands in the log that is no picture. */
+export interface WordsCost {
+  engineId: string;
+  model: string;
+  what: string;
+}
+
+/**
+ * Takes note of what nobody has ordered as a picture. What has an id is counted once, however often it comes. Where that is
+ * not possible, it has come all the same.
+ */
+export function addCost(engine: string, n: number, model = '', what?: string, id?: DeliveryId): void {
+  const entries = readCosts();
+  if (id && entries.some(({ orders }) => orders?.includes(id))) return;
+  write([...entries, { t: Date.now(), engine, n, model, what, ...(id && { orders: [id] }) }]);
 }
 
 /** The pictures of an order are there, and paid for. They are counted once, however often they are brought. */

@@ -1,30 +1,12 @@
-import { BlockList, isIP } from 'node:net';
-import { session } from 'electron';
 import settings from '../../contract/service-settings.json';
 import { engineConfig } from '../../shell/main/engine-settings';
+import { isNearby } from '../../shell/main/network/nearby';
 
 /** What some engines have beside their usual address. */
 const MORE_ADDRESSES: Record<string, string[]> = {
   dazevi: [settings.relay.secondLine],
   runninghub: Object.values(settings.runninghub.domains).map((domain) => `https://www.${domain}`),
 };
-
-/** The user's own machine and the network around it. */
-const NEARBY = new BlockList();
-for (const [start, bits] of [
-  ['0.0.0.0', 8],
-  ['10.0.0.0', 8],
-  ['100.64.0.0', 10],
-  ['127.0.0.0', 8],
-  ['169.254.0.0', 16],
-  ['172.16.0.0', 12],
-  ['192.168.0.0', 16],
-] as const) {
-  NEARBY.addSubnet(start, bits);
-}
-NEARBY.addSubnet('::', 127, 'ipv6');
-NEARBY.addSubnet('fc00::', 7, 'ipv6');
-NEARBY.addSubnet('fe80::', 10, 'ipv6');
 
 /** Whether an engine's stored key may go to this address: only its own servers get it, the user's choice among them. */
 export function isOwnServer(engine: string, address: URL): boolean {
@@ -57,17 +39,4 @@ function ownAddresses(engine: string): URL[] {
   const { [engine as keyof typeof settings.baseURLs]: usual = '' } = settings.baseURLs;
   const texts = [usual, ...(MORE_ADDRESSES[engine] ?? []), engineConfig(engine).baseURL ?? ''];
   return texts.filter((text) => URL.canParse(text)).map((text) => new URL(text));
-}
-
-async function isNearby({ hostname }: URL): Promise<boolean> {
-  const host = hostname.replace(/^\[|\]$/g, '');
-  if (isIP(host)) return isNear(host);
-  if (host === 'localhost' || host.endsWith('.localhost')) return true;
-  // Also behind a proxy, which finds names by itself: it can run on this machine, and find the same.
-  const { endpoints } = await session.defaultSession.resolveHost(host).catch(() => ({ endpoints: [] }));
-  return endpoints.some((endpoint) => isNear(endpoint.address));
-}
-
-function isNear(address: string): boolean {
-  return NEARBY.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4');
 }

@@ -14,6 +14,8 @@ interface SideWindow {
   show?: boolean;
   /** Whether a page of `from` may open a window with this address. Without an answer here, any may. */
   mayOpen?: (address: string, from: BrowserWindow) => boolean;
+  /** Whether its pages may lead the user to this address. Without an answer here, anywhere. */
+  mayGo?: (address: string) => boolean;
   /** The window, or one that was opened from it, has come to this address. */
   arrived?: (address: string, window: BrowserWindow) => void;
 }
@@ -48,8 +50,13 @@ export function openSideWindow(options: SideWindow): BrowserWindow {
 const SEALED = { sandbox: true, contextIsolation: true, nodeIntegration: false, spellcheck: false };
 
 function follow(window: BrowserWindow, options: SideWindow): void {
-  const { mayOpen = () => true, arrived } = options;
+  const { mayOpen = () => true, mayGo = () => true, arrived } = options;
   const page = window.webContents;
+  const hold = (event: { url: string; preventDefault(): void }) => {
+    if (!mayGo(event.url)) event.preventDefault();
+  };
+  page.on('will-navigate', hold);
+  page.on('will-redirect', hold);
   page.on('did-navigate', (_event, address) => arrived?.(address, window));
   page.on('did-navigate-in-page', (_event, address) => arrived?.(address, window));
   page.setWindowOpenHandler(({ url }) =>

@@ -1,7 +1,7 @@
 import { request } from '../../desktop/seam';
 
 interface PrintedBook {
-  /** A picture of each page, as a data URL. They can be drawn as they are asked for. */
+  /** A picture of each page, best as a JPEG's data URL. They can be drawn as they are asked for. */
   pages: Iterable<string> | AsyncIterable<string>;
   aspect: string;
   title?: string;
@@ -13,6 +13,11 @@ interface PrintedBook {
  */
 export async function printBook({ pages, ...paper }: PrintedBook): Promise<string | null> {
   const book = crypto.randomUUID();
-  for await (const page of pages) await request('export:pdfPage', { book, page });
+  try {
+    for await (const page of pages) await request('export:pdfPage', { book, page });
+  } catch (failure) {
+    await request('export:dropPDF');
+    throw failure;
+  }
   return request('export:pdf', { book, ...paper });
 }

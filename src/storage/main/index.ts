@@ -11,8 +11,11 @@ import { registerVersionRequests } from './versions/version-requests';
 export { removeUnfinishedCopies } from './backups/unfinished-copies';
 export { prepareFileThread } from './canvas/file-threads';
 export { startCanvasMaintenance } from './canvas/maintenance';
+export { miniature } from './decoding/decoder';
+export { writeImageBytes } from './images/new-images';
 export { pictureRoute } from './images/picture-route';
 export { uploadRoute } from './images/upload-route';
+export { projectFolder } from './projects/known-folders';
 export { thumbnailRoute } from './thumbnails/thumbnail-route';
 export { startAutomaticVersions } from './versions/automatic-versions';
 

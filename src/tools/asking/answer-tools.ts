@@ -4,7 +4,7 @@ import { cancelNodeWork, hadJustTurned, workOn } from '../../canvas/stage/node-w
 import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
 import { cardButton } from '../card/buttons';
 import { MARGIN, PICTURE_WIDTH } from '../card/measures';
-import type { Tool } from '../tools';
+import { BY_HAND, type Tool } from '../tools';
 import type { AnswerFields } from './answer-node';
 import { copyInlineResult } from './copying';
 import { runInlineChat } from './run-inline-chat';
@@ -71,9 +71,7 @@ function answerTool({ ask, invitation, ...tool }: Answering): Tool<AnswerFields>
         },
       ];
     },
-    async step(card) {
-      if (card.vdToolResult.trim()) return outcomeOf({ ...newCount(), made: [card.vdId] }, '工具结果已存在');
-      return outcomeOf({ ...newCount(), waiting: [card.vdId] }, `请先在节点上${ask}`);
-    },
+    awaits: ({ vdToolResult }) => (vdToolResult.trim() ? '' : BY_HAND),
+    step: async ({ vdId }) => outcomeOf({ ...newCount(), made: [vdId] }, '工具结果已存在'),
   };
 }

@@ -4,7 +4,7 @@ import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { followersOf } from '../../contract/followers';
 import { chat } from '../../providers/requests/chat';
 import { lasting } from '../../shell/lasting-work';
-import { askFor } from './paid-answers';
+import { ASKING_JOB, askAbout } from './paid-answers';
 import { type ChatMessage, pictureForQuestion, userMessage, whyUnanswered } from './vision-question';
 
 const ASSISTANT = '你是岚筑 VIRDA Studio 的室内设计助理。回答简洁、具体，优先给可直接执行的改图或建模建议。';
@@ -55,9 +55,9 @@ export async function askNext(
     if (source && last?.key !== key) turn.picture = { key, url: await pictureForQuestion(source) };
     return chat(engineId, { model, messages: messagesFor(before, turn), delivery });
   };
-  const answering = source ? askFor(scope, { tool: 'chat', nodeId: source.vdId }, ask) : ask();
+  const answering = source ? askAbout(scope, { tool: 'chat', nodeId: source.vdId }, { engineId, model }, ask) : ask();
   try {
-    turn.answer = await lasting({ scope, running: 1, job: '图片问答' }, answering);
+    turn.answer = await lasting({ scope, running: 1, job: ASKING_JOB }, answering);
   } catch (failure) {
     turn.failure = whyUnanswered(failure);
   }

@@ -10,7 +10,7 @@ import { lasting } from '../../shell/lasting-work';
 import { sourceOf } from '../tool-node';
 import { type AnswerNode, isAnswerNode } from './answer-node';
 import type { AnsweringTool } from './answers';
-import { askFor } from './paid-answers';
+import { ASKING_JOB, askAbout } from './paid-answers';
 import { NO_VISION_MODEL, pictureForQuestion, userMessage, whyUnanswered } from './vision-question';
 
 const ASSISTANT = '你是岚筑 VIRDA Studio 的室内设计助理，回答简洁、具体。';
@@ -63,7 +63,7 @@ export async function answerOn(
       delivery,
     });
   try {
-    await lasting({ scope, running: 1, job: '图片问答' }, askFor(scope, { tool, nodeId }, ask));
+    await lasting({ scope, running: 1, job: ASKING_JOB }, askAbout(scope, { tool, nodeId }, target, ask));
     return outcomeOf({ ...newCount(), made: [nodeId] }, tool === 'reverse' ? '提示词已生成' : '已回答');
   } catch (failure) {
     if (signal.aborted) return outcomeOf(newCount(), '已取消', true);

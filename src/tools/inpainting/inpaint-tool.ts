@@ -46,6 +46,7 @@ export const inpaintTool: Tool<Inpainting> = {
   footer: (card) => `当前：${PENS.find(([pen]) => pen === penOf(card))?.[1]} · 魔术棒请双击放大`,
   drawing,
   engine: (card) => inpaintModelOf(card)?.engineId ?? '',
+  awaits: () => '请先完成局部选区',
 };
 
 function penOf({ vdInlineTool }: InpaintNode): DrawOp['type'] {

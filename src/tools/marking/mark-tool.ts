@@ -1,6 +1,7 @@
 import type { Piece } from '../../canvas/cards/pieces';
 import { amount, filled } from '../../canvas/cards/record-fields';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
 import { say } from '../../canvas/stage/say';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { takeTextures } from '../../canvas/stage/textures/taking-over';
@@ -97,13 +98,8 @@ export const markTool: Tool<Marks> = {
   },
   cameras: ({ vdMarkCameras }) => vdMarkCameras.map(({ sourceId }) => sourceId),
   handedOn: handedOnPicture,
-  async step(mark) {
-    const isReady = mark.vdMarkCameras.some(isMarked);
-    const said = { ids: isReady ? [mark.vdId] : [], failed: 0 };
-    return isReady
-      ? { ...said, ending: 'made', message: '标记已就绪' }
-      : { ...said, ending: 'waiting', message: '请先在标记节点完成标记并保存' };
-  },
+  awaits: ({ vdMarkCameras }) => (vdMarkCameras.some(isMarked) ? '' : '请先在标记节点完成标记并保存'),
+  step: async ({ vdId }) => outcomeOf({ ...newCount(), made: [vdId] }, '标记结果已确认'),
 };
 
 /** Shows another of the connected pictures, with its marks. */

@@ -7,11 +7,11 @@ import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import type { Command } from '../../shell/keys/commands';
 
-/** What an editor of one picture shows around it. */
+/** What an editor shows around what is edited. */
 interface Editor {
   title: string;
-  /** Whose picture it is. */
-  source: CanvasNode;
+  /** Whose picture it is, or what else there is to say beside the title. */
+  source: CanvasNode | string;
   tools(): TemplateResult;
   footer(): TemplateResult;
   /** Whether the user may leave now: an editor with something to lose asks first. */
@@ -23,7 +23,7 @@ interface Editor {
 
 export interface EditorShell {
   mask: HTMLElement;
-  /** For the picture, and all that is done with it. */
+  /** For what is edited, and all that is done with it. */
   stage: HTMLElement;
   /** The tools or the footer have something else to say. */
   update(): void;
@@ -32,14 +32,14 @@ export interface EditorShell {
 
 /** Fills the window with an editor. It is left by its cross, or by a press beside it, and never by a key. */
 export function makeEditor({ title, source, tools, footer, mayLeave, closed, commands }: Editor): EditorShell {
-  const { w, h } = mediaNodeSizeForOutput(source);
+  const about = typeof source === 'string' ? source : aboutPicture(source);
   const leave = async () => {
     if ((await mayLeave?.()) !== false) close();
   };
   const content = () => html`
     <header>
       <h2>${title}</h2>
-      <span>${source.vdLabel || '图片'}${w ? ` · ${w}×${h}` : ''}</span>
+      <span>${about}</span>
       <button
         class="icon-button dialog-close"
         type="button"
@@ -69,4 +69,9 @@ export function makeEditor({ title, source, tools, footer, mayLeave, closed, com
     }
   }
   return { mask, stage, update: () => dialog.update(content()), close };
+}
+
+function aboutPicture(source: CanvasNode): string {
+  const { w, h } = mediaNodeSizeForOutput(source);
+  return `${source.vdLabel || '图片'}${w ? ` · ${w}×${h}` : ''}`;
 }

@@ -46,7 +46,7 @@ export function startConnectionDrag(open: Record<PortSide, OpenMenu>): void {
     if (port) startGraphDrag(port.node, port.side, event);
     return !!port;
   });
-  registerGesture({ cancel: () => finishGraphDrag() });
+  registerGesture({ state: () => ({ graphDrag: drag !== null }), cancel: () => finishGraphDrag() });
   followView('preview', refreshSoon);
 }
 

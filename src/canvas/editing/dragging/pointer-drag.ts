@@ -47,7 +47,7 @@ let busy: number | undefined;
 /** Nodes are dragged with the pointer. Only copies of them move; the nodes follow when the button is let go. */
 export function startPointerDrag(): void {
   claimPress('drag', ({ event, node }) => !!node && startPointerNodeDrag(node, event));
-  registerGesture({ cancel });
+  registerGesture({ state: () => ({ pointerDrag: drag !== null }), cancel });
   // Copies that are still being placed belong to the project that is left.
   followClear(removeDragCopies);
 }

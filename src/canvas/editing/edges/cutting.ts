@@ -44,7 +44,7 @@ export function startCutting(): void {
   addEventListener('mouseup', ({ button, clientX, clientY }) => {
     if (button === 2) finish(clientToWorld(clientX, clientY));
   });
-  registerGesture({ cancel: end });
+  registerGesture({ state: () => ({ connectionCut: cut !== null }), cancel: end });
   // Alt is usually held still.
   const keys = ['Escape', 'Alt+Escape'];
   registerCommand({ id: 'drop-cut', label: '取消切割', keys, when: () => cut !== null, run: end });

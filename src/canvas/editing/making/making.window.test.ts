@@ -44,7 +44,19 @@ registerNodeKind({
   graph: { ports: { title: '墙面', inputs: [{ id: 'paint', type: 'material' }], outputs: [] } },
 });
 
+/** One that shows several pictures, and in which the user goes on at once. */
+let opened: string[] = [];
+registerNodeKind({
+  type: 'board',
+  build: (record) => buildCard(record, { width: 200, height: 100, fields: {}, face: () => [] }),
+  write: (node) => cardRecord(node as never),
+  graph: { ports: { title: '看板', inputs: [{ id: 'photos', type: 'media', max: 8 }], outputs: [] } },
+  create: { label: '看板', takesSeveral: true, besides: ['image'], isOpened: true },
+  open: ({ vdId }) => opened.push(vdId),
+});
+
 beforeEach(() => {
+  opened = [];
   openFreshProject();
   newGraphStore();
   setView({ x: 0, y: 0, scale: 1 });
@@ -111,6 +123,20 @@ test('selected nodes are connected by its menu, as by that of any other kind', a
   await rightClick(400, 350);
   await choose('将所选节点连接到此');
   expect(edges()).toEqual([`photo photo ${made.vdId}`]);
+});
+
+test('one that takes several pictures gets all that are selected, or the one beside which it is made; its editor opens', async () => {
+  const [one, two] = [putCard('one', 50, 50, 100, 100, 'image'), putCard('two', 50, 300, 100, 100, 'image')];
+  setSelection([one, two]);
+  await rightClick(700, 300);
+  await choose('看板节点');
+  await expect.poll(() => opened).toHaveLength(1);
+  expect(edges()).toEqual([`one photos ${opened[0]}`, `two photos ${opened[0]}`]);
+
+  await rightClick(100, 350);
+  await choose('新建看板节点');
+  await expect.poll(() => opened).toHaveLength(2);
+  expect(edges().slice(2)).toEqual([`two photos ${opened[1]}`]);
 });
 
 test('without a project nothing is made', async () => {

@@ -1,8 +1,9 @@
 import Konva from 'konva';
 import { graphPortForConnection } from '../../graph/connection-rules';
-import { registerCanvasMenu } from '../../stage/menu/offers';
+import { registerCanvasMenu, registerNodeMenu } from '../../stage/menu/offers';
 import { type CanvasNode, type NodeCreation, type NodeKind, nodeKinds } from '../../stage/node-kinds';
 import { requireProject } from '../../stage/project-scope';
+import { selection } from '../../stage/selection';
 import { currentRoom } from '../../stage/state-sections';
 import {
   type AddNodeEntry,
@@ -11,22 +12,30 @@ import {
   registerUpstreamNodes,
 } from '../connecting/add-node-menus';
 import { activeMediaNode } from '../selection/selected-media';
+import { isComparableNode } from '../selection/selection';
 import { makeNode } from './make-node';
 
 type Creatable = NodeKind & { create: NodeCreation };
 type NewNode = Partial<Parameters<typeof makeNode>[1]>;
 
-/** The menus of the canvas, and those at the loose ends of edges, offer each kind that says how it is made. */
+/** The menus of the canvas, of nodes, and those at the loose ends of edges offer each kind that says how it is made. */
 export function offerNewNodes(): void {
   registerCanvasMenu((at) =>
     creatable().map((kind) => {
-      const run = () => {
-        const source = activeMediaNode();
-        return create(kind, { at, from: source && takes(kind, source) ? [source] : [] });
-      };
+      const run = () => make(kind, { at, from: selectedFor(kind).filter((source) => takes(kind, source)) });
       const { label, icon, before, after } = kind.create;
       return { section: 'create', id: kind.type, label: `${label}节点`, icon, before, after, run };
     }),
+  );
+  registerNodeMenu('all', (node) =>
+    creatable()
+      .filter(({ create: { besides } }) => besides?.includes(node.vdType))
+      .map((kind) => {
+        const { icon, before, after } = kind.create;
+        const label = labelOf(kind, node);
+        const run = () => make(kind, { beside: node, from: suits(kind, node) && takes(kind, node) ? [node] : [] });
+        return { section: 'next', id: kind.type, label: `新建${label}节点`, icon, before, after, run };
+      }),
   );
   // The new node's port is where the edge was let go.
   registerDownstreamNodes((source, { x, y }) =>
@@ -51,25 +60,51 @@ export function offerNewNodes(): void {
 }
 
 function entry(kind: Creatable, wanted: NewNode): AddNodeEntry {
-  const { label, icon, section = 'nodes', before, after } = kind.create;
-  return { section, id: kind.type, label, icon, before, after, run: () => create(kind, wanted) };
+  const { icon, section = 'nodes', before, after } = kind.create;
+  const label = labelOf(kind, wanted.from?.[0]);
+  return { section, id: kind.type, label, icon, before, after, run: () => make(kind, wanted) };
 }
 
-async function create(kind: Creatable, wanted: NewNode): Promise<void> {
+/** The selected pictures that a new node gets. */
+function selectedFor({ create }: Creatable): CanvasNode[] {
+  const only = activeMediaNode();
+  if (create.takesSeveral) return selection().filter(isComparableNode);
+  return only ? [only] : [];
+}
+
+/** Makes a node as the user has chosen it in a menu. */
+async function make(kind: Creatable, wanted: NewNode): Promise<void> {
+  const node = await create(kind, wanted);
+  const { isOpened } = kind.create;
+  if (node && (isOpened === 'fed' ? wanted.from?.length : isOpened)) await kind.open?.(node);
+}
+
+/** Makes a node as the menus do, without opening it. Null where there is none of this kind to be made, and where the user has decided otherwise. */
+export async function makeOffered(type: string, wanted: NewNode): Promise<CanvasNode | null> {
+  const kind = creatable().find((each) => each.type === type);
+  return kind ? create(kind, wanted) : null;
+}
+
+async function create(kind: Creatable, wanted: NewNode): Promise<CanvasNode | null> {
   const scope = requireProject();
   await scope?.loaded;
-  if (!scope?.isOpen()) return;
-  const { label, record } = kind.create;
+  if (!scope?.isOpen()) return null;
+  const { record } = kind.create;
   const { from = [] } = wanted;
+  const label = labelOf(kind, from[0]);
   const room = String(wanted.record?.room || from[0]?.vdRoom || currentRoom());
   const own = record ? await record(from, room) : {};
-  if (!own || !scope.isOpen()) return;
-  makeNode(kind, {
+  if (!own || !scope.isOpen()) return null;
+  return makeNode(kind, {
+    message: `已创建${label}节点`,
     ...wanted,
     record: { label, ...wanted.record, ...own },
     step: `创建${label}节点`,
-    message: `已创建${label}节点`,
   });
+}
+
+function labelOf({ create }: Creatable, source: CanvasNode | undefined): string {
+  return (source && create.labelFor?.(source)) ?? create.label;
 }
 
 function creatable(): Creatable[] {

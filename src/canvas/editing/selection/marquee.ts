@@ -67,7 +67,7 @@ export function startMarquee(): void {
   addEventListener('pointerup', ({ button }) => button === 0 && finish());
   addEventListener('pointercancel', drop);
   wrap().addEventListener('mouseleave', drop);
-  registerGesture({ cancel: drop });
+  registerGesture({ state: () => ({ marquee: marquee !== null }), cancel: drop });
   registerCommand({
     id: 'drop-marquee',
     label: '取消框选',

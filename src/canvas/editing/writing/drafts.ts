@@ -13,6 +13,8 @@ import { askToGoOn, askToKeep } from './draft-questions';
 interface LargeEditor {
   /** All that is being edited, as it is now: plain, with pictures by the names of their files. */
   content(): unknown;
+  /** What the node holds of it now. Without it, that is what the editor was opened with. */
+  held?(): unknown;
   /** Goes on with the content that an earlier session has left. As in any file, another version can have written it. */
   resume(content: unknown): void;
   /** Writes the content onto the node, which is found by its id, as one undo step. */
@@ -94,7 +96,7 @@ export function keepDraft({ vdId: id }: CanvasNode, open: (draft: Draft) => Larg
 
   const text = () => JSON.stringify(editor.content());
   const before = text();
-  const isChanged = () => text() !== before;
+  const isChanged = () => text() !== (editor.held ? JSON.stringify(editor.held()) : before);
   drafts.set(id, { scope, isChanged, save });
   // Nothing takes the place of what an earlier session has left before the user has decided about that.
   const isFree = offerEarlier(file, editor, before, closed);

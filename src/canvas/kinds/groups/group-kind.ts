@@ -35,4 +35,5 @@ export const groupKind: NodeKind<GroupNode> = {
       status: '合并节点 · 双击或按 Q 展开',
     }),
   },
+  work: { ahead: () => ({ awaits: '请先展开合并节点再运行' }) },
 };

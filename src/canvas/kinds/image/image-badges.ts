@@ -1,9 +1,11 @@
+import { clonePlain } from '../../../contract/plain';
 import { glyphPath } from '../../../shell/icons';
 import { paintPieces } from '../../cards/painting';
 import { colorOf } from '../../cards/tones';
 import { typeset } from '../../cards/typesetting';
-import type { Badge } from '../../stage/node-kinds';
-import type { ImageNode } from './image-node';
+import type { Badge, CanvasNode } from '../../stage/node-kinds';
+import { placedBadges } from '../../stage/scene/badges';
+import { type ImageNode, isImageNode } from './image-node';
 import type { UpscaleMetadata } from './upscale-metadata';
 import { upscaleFactor, upscaleSummary } from './upscale-texts';
 
@@ -33,6 +35,21 @@ const STAR: Badge = {
 export function imageBadges({ vdStar, vdUpscale }: ImageNode): readonly Badge[] {
   if (!vdStar && !vdUpscale) return NONE;
   return [...(vdStar ? [STAR] : []), ...(vdUpscale ? [upscaleBadge(vdUpscale)] : [])];
+}
+
+/** How far a picture has been enlarged, and the badge that says so, in pixels of the stage; null for what is none. */
+export function upscaleStateOf(node: CanvasNode | undefined) {
+  if (!node || !isImageNode(node)) return null;
+  const { vdUpscale: upscale } = node;
+  const placed = upscale && placedBadges(node).find(({ badge }) => badge.tip === upscaleSummary(upscale, true));
+  if (!placed) return { upscale: clonePlain(upscale) ?? null, badge: null };
+  const { x, y, width, height } = placed.box;
+  const [left, top] = [Math.round(x), Math.round(y)];
+  const size = { width: Math.round(width), height: Math.round(height) };
+  return {
+    upscale: clonePlain(upscale),
+    badge: { visible: true, text: upscaleFactor(upscale), x: left, y: top, ...size },
+  };
 }
 
 /** A sharpened picture has a spark behind the number. */

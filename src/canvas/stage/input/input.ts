@@ -24,7 +24,20 @@ interface Press {
 /** Answers true when it takes the press; nobody after it is asked then. */
 type Claimer = (press: Press) => boolean;
 
+/** Which gestures are in progress. */
+export interface Gestures {
+  spaceDown: boolean;
+  panning: boolean;
+  middlePanActive: boolean;
+  marquee: boolean;
+  graphDrag: boolean;
+  pointerDrag: boolean;
+  connectionCut: boolean;
+}
+
 interface Gesture {
+  /** What is to be told of it, for tools that ask. */
+  state?(): Partial<Gestures>;
   /** Ends the gesture where it stands, without what a release would do; harmless when none is going on. */
   cancel(): void;
 }
@@ -40,6 +53,7 @@ interface Click<Event = MouseEvent | TouchEvent> {
 
 const claimers = new Map<ClaimOrder, Claimer[]>();
 const cancelling = followersOf('the end of all gestures');
+const gestures: Gesture[] = [];
 const clicks = followersOf<[Click]>('the clicks on the stage');
 const rightClicks = followersOf<[Click<MouseEvent>]>('the right clicks on the stage');
 
@@ -69,7 +83,21 @@ export function suppressNextStageClick(): void {
 
 /** Every kind of gesture registers once how it is cancelled when the window loses the user's attention. */
 export function registerGesture(gesture: Gesture): void {
+  gestures.push(gesture);
   cancelling.follow(() => gesture.cancel());
+}
+
+export function gesturesInProgress(): Gestures {
+  const none = {
+    spaceDown: false,
+    panning: false,
+    middlePanActive: false,
+    marquee: false,
+    graphDrag: false,
+    pointerDrag: false,
+    connectionCut: false,
+  };
+  return Object.assign(none, ...gestures.map((gesture) => gesture.state?.()));
 }
 
 /** Ends every gesture in progress; one that fails to end keeps no other from it. */

@@ -74,7 +74,7 @@ export function takeOriginal(node: Node, options: MediaOutputOptions | number = 
   const baking = { ...mediaNodeTransform(node, resultIndex), maxEdge, quality };
   const keep = (make: () => Promise<string>) => async () =>
     rememberedMediaOutput(key) ?? rememberMediaOutput(key, make());
-  if (made) return keep(async () => bakeOriginal(await made.make(), '', baking));
+  if (made) return keep(async () => bakeOriginal(await made.make(maxEdge || undefined), '', baking));
   const [shown, projectPath] = [mediaNodeSource(node), projectScope()?.project.path];
   return keep(async () => bakeOriginal(await readOriginal(src, projectPath), shown, baking));
 }
@@ -91,12 +91,16 @@ export function shownPicture(node: Node): ShownPicture | null {
   return node && source ? { source, ...mediaNodeTransform(node) } : null;
 }
 
-/** Its original from the project that it was taken in, on the canvas or not. Empty when that cannot be read. */
+/**
+ * Its original from the project that it was taken in, on the canvas or not; with `maxEdge`, no more pixels than that on the
+ * longer side. Empty when that cannot be read.
+ */
 export async function readShownPicture(
   { project }: ProjectScope,
   { source, ...turned }: ShownPicture,
+  maxEdge = 0,
 ): Promise<string> {
-  return bakeOriginal(await readOriginal(source, project.path), source, { ...turned, maxEdge: 0 });
+  return bakeOriginal(await readOriginal(source, project.path), source, { ...turned, maxEdge });
 }
 
 /** What an output is remembered by; `''` without a node. */

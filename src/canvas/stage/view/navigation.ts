@@ -40,6 +40,7 @@ export function startNavigation(): void {
     if (code === 'Space') spaceDown = false;
   });
   registerGesture({
+    state: () => ({ spaceDown, panning: panButton !== null, middlePanActive: !!panButton && (panButton & 4) > 0 }),
     cancel: () => {
       spaceDown = false;
       endPan();

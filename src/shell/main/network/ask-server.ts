@@ -1,5 +1,5 @@
 import type { Readable } from 'node:stream';
-import { type IncomingMessage, net } from 'electron';
+import { type IncomingMessage, net, type Session } from 'electron';
 import { connectionBroke, NoAnswer, networkFailure } from './no-answer';
 
 /** A connection that breaks sooner has not brought any work to a server, unless the request is known to have left. */
@@ -32,6 +32,8 @@ export interface Question {
   limit: number;
   signal?: AbortSignal;
   admit?: Admission;
+  /** Whose way to the network leads to an address; without it the application's own. */
+  road?: (address: URL) => Promise<Session>;
   /** How often the server may name another address in its place. */
   redirects?: number;
 }
@@ -41,6 +43,8 @@ export interface Coming {
   status: number;
   /** The content type in small letters, without its parameters. */
   type: string;
+  /** How the text is written, as the server says; empty when it doesn't. */
+  charset: string;
   /** So many bytes are announced; 0 when nobody has said it. */
   length: number;
   /** The body as it comes. The server waits while a part is worked on. */
@@ -108,10 +112,11 @@ interface Waiting {
 
 async function follow(question: Question, waiting: Waiting): Promise<Coming> {
   let { url, content } = question;
-  const { redirects = 5, admit } = question;
+  const { redirects = 5, admit, road } = question;
   for (let hop = 0; hop <= redirects; hop++) {
     const headers = { ...question.headers, ...(await admit?.(webAddress(url))) };
-    const answer = await send({ ...question, url, headers, content }, waiting);
+    const session = await road?.(webAddress(url));
+    const answer = await send({ ...question, url, headers, content, session }, waiting);
     if (!('next' in answer)) return answer;
     url = answer.next;
     // The result lies there. Any other status wants the same request once more at the other address.
@@ -129,7 +134,10 @@ function webAddress(text: string): URL {
 /** Where the server wants to be asked instead. */
 type Redirect = { status: number; next: string };
 
-function send({ url, headers, content }: Question, { signal, silence }: Waiting): Promise<Coming | Redirect> {
+function send(
+  { url, headers, content, session }: Question & { session?: Session },
+  { signal, silence }: Waiting,
+): Promise<Coming | Redirect> {
   return new Promise((resolve, reject) => {
     if (signal.aborted) {
       reject(signal.reason);
@@ -138,6 +146,7 @@ function send({ url, headers, content }: Question, { signal, silence }: Waiting)
     const request = net.request({
       url,
       method: content ? 'POST' : 'GET',
+      session,
       // Sent on a connection that stood before, a request goes out a second time when that breaks, also a paid one.
       headers: { ...headers, ...content?.headers, connection: 'close' },
       redirect: 'manual',
@@ -175,10 +184,11 @@ function coming(response: IncomingMessage, waiting: Waiting): Coming {
   const parts = partsOf(response, waiting);
   // Asked for its password, a proxy answers in the server's place.
   if (status === 407) throw new NoAnswer('unreachable', '网络连接失败：代理需要用户名和密码，请换用不需要登录的代理');
-  const [type = ''] = String(headers['content-type'] ?? '').split(';');
+  const [type = '', ...parameters] = String(headers['content-type'] ?? '').split(';');
+  const [, charset = ''] = /charset\s*=\s*["']?([\w:-]+)/i.exec(parameters.join(';')) ?? [];
   // What is packed for the way is announced in its packed size.
   const length = headers['content-encoding'] ? 0 : Number(headers['content-length'] ?? 0);
-  return { status, type: type.trim().toLowerCase(), length, parts };
+  return { status, type: type.trim().toLowerCase(), charset, length, parts };
 }
 
 /** The network's messages are streams, which its types leave unsaid. */

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { rm } from 'node:fs/promises';
+import { copyFile, open, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { dialog, type SaveDialogOptions } from 'electron';
 import { asFileName } from '../../../contract/file-names';
 import { mainWindow } from '../../../shell/main/window';
-import { moveFile, writeFlushed } from '../durable-files';
+import { flush, moveFile, writeFlushed } from '../durable-files';
 
 const LONGEST_NAME = 80;
 
@@ -27,11 +27,24 @@ export async function chooseFile(
 }
 
 /** Writes the chosen file in one step: when the disk is full, a file that was there before stays as it was. */
-export async function writeChosenFile(path: string, content: string | Uint8Array): Promise<void> {
+export function writeChosenFile(path: string, content: string | Uint8Array): Promise<void> {
+  return inOneStep(path, (temporary) => writeFlushed(temporary, content));
+}
+
+/** The same with what another file holds. */
+export function copyToChosenFile(path: string, from: string): Promise<void> {
+  return inOneStep(path, async (temporary) => {
+    await copyFile(from, temporary);
+    const copy = await open(temporary, 'r+');
+    await flush(copy).finally(() => copy.close());
+  });
+}
+
+async function inOneStep(path: string, write: (temporary: string) => Promise<void>): Promise<void> {
   // The folder is the user's own: no file of theirs has this name, and it is short enough wherever `path` is.
   const temporary = join(dirname(path), `${randomUUID()}.tmp`);
   try {
-    await writeFlushed(temporary, content);
+    await write(temporary);
     await moveFile(temporary, path);
   } catch (failure) {
     await rm(temporary, { force: true });

@@ -38,7 +38,7 @@ interface Refusals {
 /** Stores the picture that a data URL holds, a web address leads to, or a service has sent. */
 export async function writeImage(projectPath: string, source: string, withThumbs = true): Promise<Stored> {
   const received = receivedPicture(source);
-  if (received) return writeImageBytes(projectPath, received, withThumbs);
+  if (received) return writeImageBytes(projectPath, received, { withThumbs });
   if (!source.startsWith('http')) return writeDataURL(projectPath, source);
   try {
     const { status, body } = await download({ url: source, limit: DOWNLOAD_LIMIT });
@@ -49,13 +49,19 @@ export async function writeImage(projectPath: string, source: string, withThumbs
   }
 }
 
+interface Storing {
+  withThumbs?: boolean;
+  /** Stands in the file's name, for what comes from a place of its own. */
+  origin?: string;
+}
+
 /** Stores a picture that has come from outside. */
-async function writeImageBytes(projectPath: string, bytes: Buffer, withThumbs = true): Promise<Stored> {
+export async function writeImageBytes(projectPath: string, bytes: Buffer, storing: Storing = {}): Promise<Stored> {
   const refusals: Refusals = {
     missing: '下载的图片不完整或格式不支持，请重试',
     broken: () => '图片无法解码，可能没有保存完整，请重试',
   };
-  return store(projectPath, bytes, refusals, { withThumbs }).catch(cannotStore);
+  return store(projectPath, bytes, refusals, storing).catch(cannotStore);
 }
 
 /** Stores a picture file of the user's own by its path. Nearly all are copied as they are; the others are looked through. */
@@ -91,7 +97,7 @@ async function store(
   projectPath: string,
   bytes: Buffer,
   { missing, broken }: Refusals,
-  { validate = validateImagePayload, withThumbs = true } = {},
+  { validate = validateImagePayload, ...storing }: Storing & { validate?: typeof validateImagePayload } = {},
 ): Promise<Stored> {
   // The small picture inside of it must not be taken for the photograph.
   if (imageTypeOf(bytes) === 'image/heic') return { ok: false, msg: '这是 HEIC 照片，请先转换为 JPG 或 PNG' };
@@ -99,7 +105,7 @@ async function store(
   if (!detected) return { ok: false, msg: missing };
   const valid = await validate(bytes, detected);
   if (!valid) return { ok: false, msg: tooLarge(bytes, detected) ?? broken(detected.format) };
-  return add(projectPath, { ...valid, ...detected }, (path) => writeFlushed(path, valid.payload, 'wx'), withThumbs);
+  return add(projectPath, { ...valid, ...detected }, (path) => writeFlushed(path, valid.payload, 'wx'), storing);
 }
 
 /** Adds the file that `write` makes to the project's pictures. */
@@ -107,9 +113,9 @@ async function add(
   projectPath: string,
   { format, w, h }: PlainPicture,
   write: (path: string) => Promise<void>,
-  withThumbs = true,
+  { withThumbs = true, origin = '' }: Storing = {},
 ): Promise<Stored> {
-  const name = `content-${randomUUID()}.${format}`;
+  const name = `content-${origin}${randomUUID()}.${format}`;
   const folder = await contentPath(projectPath);
   await makeFolder(folder);
   await write(join(folder, name));

@@ -1,0 +1,124 @@
+import { followScreenRatio, screenRatio } from '../../canvas/stage/stage';
+import { clamp } from '../../contract/numbers';
+import { $ } from '../../shell/page-elements';
+import { followTheme } from '../../shell/theme';
+import { type CubeLook, drawCube } from './cube';
+
+export interface Motion {
+  /** The cloud becomes a cube, or a sphere again. */
+  setActive(isActive: boolean): void;
+  /** The same, and the cube turns to a point of the page. */
+  turnTo(at: { clientX: number; clientY: number }): void;
+  /** It turns back. */
+  turnBack(): void;
+  isAssembled(): boolean;
+  /** Nothing is drawn while it is covered. */
+  setCovered(isCovered: boolean): void;
+}
+
+const REST = { yaw: -0.46, pitch: -0.28 };
+
+/** In milliseconds: what only drifts is drawn 30 times a second. A frame comes a little early at times. */
+const IDLE_FRAME = 1000 / 30 - 2;
+
+/** In seconds: after a late frame, nothing jumps. */
+const LONGEST_STEP = 0.04;
+
+/** Nearer than this, nobody sees a difference. */
+const NEAR = 0.002;
+
+/**
+ * Keeps the cloud on a button moving. Nothing is drawn, and no frame is asked for, while it cannot be seen or the user moves
+ * the canvas; nor for who wants no motion, once it is at rest.
+ */
+export function startMotion(button: HTMLElement, canvas: HTMLCanvasElement): Motion {
+  const pen = canvas.getContext('2d');
+  const calm = matchMedia('(prefers-reduced-motion: reduce)');
+  const look: CubeLook = { settled: 0, turn: { ...REST }, drift: { yaw: 0, pitch: -0.3 }, clock: 0 };
+  let wanted = { ...REST };
+  let [goal, frame, lastPaint] = [0, 0, Number.NEGATIVE_INFINITY];
+  let [isCovered, isCanvasBusy] = [false, false];
+
+  const canBeSeen = () =>
+    !document.hidden && !isCovered && !isCanvasBusy && !$('main')?.inert && canvas.clientWidth > 0;
+  const wake = () => {
+    if (!frame && canBeSeen()) frame = requestAnimationFrame(draw);
+  };
+
+  function draw(time: number): void {
+    frame = 0;
+    if (!canBeSeen()) return;
+    const isMoving = Math.abs(goal - look.settled) > 0.01 || goal === 1;
+    const isDue = isMoving || time - lastPaint >= IDLE_FRAME;
+    if (isDue) {
+      advance(Math.min(LONGEST_STEP, Math.max(0, time - lastPaint) / 1000));
+      lastPaint = time;
+      paint();
+    }
+    if (!isDue || !calm.matches || !isAtRest()) wake();
+  }
+
+  function advance(seconds: number): void {
+    const { turn, drift } = look;
+    const towards = (from: number, to: number, pace: number) =>
+      Math.abs(to - from) < NEAR ? to : to + (from - to) * Math.exp(-seconds * pace);
+    look.settled = towards(look.settled, goal, calm.matches ? 20 : 6.2);
+    turn.yaw = towards(turn.yaw, wanted.yaw, 8.5);
+    turn.pitch = towards(turn.pitch, wanted.pitch, 8.5);
+    if (calm.matches) return;
+    look.clock += seconds;
+    drift.yaw += seconds * 0.1 * (1 - look.settled);
+    drift.pitch = -0.3 + Math.sin(look.clock * 0.18) * 0.07;
+    // However long it has drifted, it is less than half a turn from there to the cube.
+    if (!look.settled) drift.yaw -= 2 * Math.PI * Math.round((drift.yaw - turn.yaw) / (2 * Math.PI));
+  }
+
+  const isAtRest = () => look.settled === goal && look.turn.yaw === wanted.yaw && look.turn.pitch === wanted.pitch;
+
+  function paint(): void {
+    const { clientWidth: width, clientHeight: height } = canvas;
+    const ratio = screenRatio();
+    const [across, down] = [Math.round(width * ratio), Math.round(height * ratio)];
+    if (canvas.width !== across || canvas.height !== down) Object.assign(canvas, { width: across, height: down });
+    pen?.setTransform(ratio, 0, 0, ratio, 0, 0);
+    if (pen) drawCube(pen, { width, height }, look);
+  }
+
+  addEventListener('vd-canvas-activity', ({ detail }) => {
+    isCanvasBusy = !!detail?.active;
+    wake();
+  });
+  document.addEventListener('visibilitychange', wake);
+  calm.addEventListener('change', wake);
+  followTheme(wake);
+  followScreenRatio(wake);
+  new ResizeObserver(wake).observe(canvas);
+  const main = $('main');
+  // Whatever covers the canvas keeps the keys from it.
+  if (main) new MutationObserver(wake).observe(main, { attributeFilter: ['inert'] });
+  wake();
+
+  return {
+    setActive(isActive) {
+      goal = isActive ? 1 : 0;
+      button.dataset.cubeState = isActive ? 'active' : 'idle';
+      wake();
+    },
+    turnTo({ clientX, clientY }) {
+      const { left, top, width, height } = button.getBoundingClientRect();
+      const x = clamp((clientX - left) / Math.max(1, width), 0, 1);
+      const y = clamp((clientY - top) / Math.max(1, height), 0, 1);
+      wanted = { yaw: (x - 0.5) * 4 * Math.PI, pitch: (y - 0.5) * 0.72 * Math.PI - 0.12 };
+      wake();
+    },
+    turnBack() {
+      wanted = { ...REST };
+      wake();
+    },
+    isAssembled: () => look.settled >= 0.7,
+    setCovered(covered) {
+      isCovered = covered;
+      wake();
+    },
+  };
+}

@@ -1,0 +1,143 @@
+import { makeOffered } from '../../canvas/editing/making/offer-new-nodes';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
+import { afterMutation } from '../../canvas/stage/after-mutation';
+import { MAX_GENERATOR_CAMERAS, NODE_CARD_H } from '../../canvas/stage/constants';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
+import { bringIntoView } from '../../canvas/stage/view/fitting';
+import type { Point } from '../../canvas/stage/view/view';
+import { createGeneratorNode } from '../../generation/generator/create-generator';
+import { generatorSize } from '../../generation/generator/panel-size';
+import { graphParamsDefaults } from '../../generation/recipes/defaults';
+import type { GeneratorParams } from '../../generation/recipes/generator-params';
+import { batchOf } from '../../generation/recipes/recipe';
+import { resultsSize } from '../../generation/runs/result-places';
+
+/** So many pictures one furnishing node works from. */
+const MOST_FURNISHED = 8;
+
+/** From the pictures to what works with them, and from one of these nodes to the next, in world units. */
+const ASIDE = 150;
+const BELOW = 90;
+
+/** Of the cards that are no generators. */
+const CARD_HEIGHT = 408;
+
+interface RenderOptions {
+  /** Where the generators are to be, in their order; beside the pictures otherwise. */
+  positions?: readonly Point[];
+  /** The caller ends the change, and tells the user. */
+  silent?: boolean;
+}
+
+/**
+ * Makes generators for these pictures, each for as many as it takes, and selects them. `params` are settings that differ from
+ * those of a new generator. Throws when nothing can be made.
+ */
+export function createRenderWorkflowFromIds(
+  sourceIds: readonly string[],
+  params: Partial<GeneratorParams> = {},
+  { positions = [], silent = false }: RenderOptions = {},
+): { generatorIds: string[]; sourceCount: number; batchCount: number } {
+  if (!projectScope()) throw new Error('请先打开项目');
+  const sources = picturesOf(sourceIds);
+  if (!sources.length) throw new Error('没有可用的图片节点');
+  const batches = chunks(sources, MAX_GENERATOR_CAMERAS);
+  const places = columnBeside(
+    sources,
+    batches.map((batch) => heightWithResults(batch.length, { ...graphParamsDefaults(), ...params })),
+  );
+  const generators = batches.map((batch, index) =>
+    createGeneratorNode(batch[0], positions[index], params, { sources: batch, near: places[index], silentAfter: true }),
+  );
+  setSelection(generators, true);
+  bringIntoView(generators);
+  const batchCount = generators.length;
+  if (!silent) {
+    afterMutation(`Copilot 已创建 ${batchCount} 个生成批次 · 共接入 ${sources.length} 张图片`);
+  }
+  return { generatorIds: generators.map(({ vdId }) => vdId), sourceCount: sources.length, batchCount };
+}
+
+/** Makes furnishing nodes for these pictures: for each room its own, so that no list mixes two. Throws when nothing can be made. */
+export async function createSoftWorkflowFromIds(
+  sourceIds: readonly string[],
+): Promise<{ softIds: string[]; sourceCount: number; batchCount: number }> {
+  const sources = picturesOf(sourceIds);
+  if (!sources.length) throw new Error('没有可用于软装提取的图片');
+  const rooms = new Set(sources.map(({ vdRoom = '' }) => vdRoom));
+  const batches = [...rooms].flatMap((room) =>
+    chunks(
+      sources.filter(({ vdRoom = '' }) => vdRoom === room),
+      MOST_FURNISHED,
+    ),
+  );
+  const places = columnBeside(
+    sources,
+    batches.map(() => CARD_HEIGHT),
+  );
+  const made: CanvasNode[] = [];
+  for (const [index, batch] of batches.entries()) {
+    const node = await makeOffered('soft', {
+      from: batch,
+      near: places[index],
+      message: undefined,
+    });
+    if (node) made.push(node);
+  }
+  if (!made.length) throw new Error('未能创建软装提取节点');
+  setSelection(made, true);
+  bringIntoView(made);
+  afterMutation();
+  return { softIds: made.map(({ vdId }) => vdId), sourceCount: sources.length, batchCount: made.length };
+}
+
+/** Makes a book of these pictures and of what these furnishing nodes list. Throws when it cannot be made. */
+export async function createLayoutWorkflowFromIds(
+  sourceIds: readonly string[],
+  softIds: readonly string[] = [],
+): Promise<{ layoutId: string; sourceCount: number; softCount: number }> {
+  const sources = picturesOf(sourceIds);
+  const furnishing = liveNodes(softIds).filter(({ vdType }) => vdType === 'soft');
+  const from = [...sources, ...furnishing];
+  if (!from.length) throw new Error('没有可用于排版的图片或软装数据');
+  const [near] = columnBeside(sources.length ? sources : furnishing, [CARD_HEIGHT]);
+  const layout = await makeOffered('layout', { from, near, message: undefined });
+  if (!layout) throw new Error('未能创建版式输出节点');
+  bringIntoView([layout]);
+  afterMutation();
+  return { layoutId: layout.vdId, sourceCount: sources.length, softCount: furnishing.length };
+}
+
+/** What a generator makes comes beside it, and can be higher than itself. */
+function heightWithResults(cameras: number, params: GeneratorParams): number {
+  const results = resultsSize(cameras * batchOf(params), { width: 0, height: NODE_CARD_H });
+  return Math.max(generatorSize(params).height, results.height);
+}
+
+function liveNodes(ids: readonly string[]): CanvasNode[] {
+  return [...new Set(ids)].flatMap((id) => nodeById(id) ?? []);
+}
+
+function picturesOf(ids: readonly string[]): CanvasNode[] {
+  return liveNodes(ids).filter(isMediaConnectionSource);
+}
+
+function chunks<Item>(items: readonly Item[], size: number): Item[][] {
+  return Array.from({ length: Math.ceil(items.length / size) }, (_, index) =>
+    items.slice(index * size, (index + 1) * size),
+  );
+}
+
+/** The upper left corners of nodes of these heights, below one another, to the right of what they work with. */
+function columnBeside(sources: readonly CanvasNode[], heights: readonly number[]): Point[] {
+  const boxes = sources.map(fastVisualNodeRect);
+  const x = Math.max(...boxes.map((box) => box.x + box.width)) + ASIDE;
+  const middle = boxes.reduce((sum, box) => sum + box.y + box.height / 2, 0) / boxes.length;
+  const down = (count: number) => heights.slice(0, count).reduce((sum, height) => sum + height + BELOW, 0);
+  const top = middle - (down(heights.length) - BELOW) / 2;
+  return heights.map((_, place) => ({ x, y: top + down(place) }));
+}

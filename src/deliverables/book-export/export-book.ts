@@ -1,0 +1,98 @@
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { request } from '../../desktop/seam';
+import { askAppConfirm } from '../../shell/dialogs';
+import { canvasDataURL } from '../../storage/export/picture-text';
+import { printBook } from '../../storage/export/print-book';
+import { type ExportProgress, withProgress } from '../../storage/export/progress';
+import { isLayoutNode } from '../books/card/layout-node';
+import type { LayoutConfig } from '../books/config/layout-config';
+import { renderLayoutPage } from '../books/pages/render';
+import { type Book, takeBook } from '../books/plan/book';
+import { layoutPageDimensions, layoutPagePlan } from '../books/plan/page-plan';
+import { buildLayoutWebHTML } from './book-on-web';
+
+/** So many pixels are printed for each unit of a page: enough for the smallest letters. */
+export const SHARPNESS = 2;
+
+/** So many pictures that cannot be read are named. */
+const MOST_NAMED = 6;
+
+/** The user has changed their mind. */
+class Stopped extends Error {}
+
+/**
+ * Saves a book as PDF where the user wants it; answers the file's path, or null when they changed their mind. `layout` is the
+ * book as an editor has it.
+ */
+export function exportLayoutPdf(node: CanvasNode | null, layout?: LayoutConfig): Promise<string | null> {
+  return exportBook(node, layout, (book, progress) => {
+    const { title, aspect } = book.layout;
+    return printBook({ pages: drawnPages(book, progress), aspect, title: title.trim() || '室内设计方案' });
+  });
+}
+
+/** The same as one page of the web, which opens in any browser. */
+export function exportLayoutWeb(node: CanvasNode | null, layout?: LayoutConfig): Promise<string | null> {
+  return exportBook(node, layout, async (book, progress) => {
+    const unread: string[] = [];
+    const shown = [...book.furnishing.values()].flatMap(({ product, crop }) => [product, crop].filter(Boolean));
+    const all = book.pictures.size + shown.length;
+    let count = 0;
+    const next = () => {
+      count += 1;
+      goOn(progress, `正在读取第 ${count}/${all} 张图片`);
+    };
+    const html = await buildLayoutWebHTML(book, { unread, next });
+    await askAboutUnread(unread);
+    return request('export:webPage', { html, title: book.layout.title.trim() || '室内设计方案' });
+  });
+}
+
+async function exportBook(
+  node: CanvasNode | null,
+  layout: LayoutConfig | undefined,
+  run: (book: Book, progress: ExportProgress) => Promise<string | null>,
+): Promise<string | null> {
+  if (!isLayoutNode(node)) throw new Error('请先创建或选中一个版式输出节点');
+  const book = takeBook(node, layout);
+  // What a list without pieces says is for the designer.
+  const softs = book.softs.filter(({ items }) => items.length > 0);
+  try {
+    return await withProgress((progress) => run({ ...book, softs }, progress));
+  } catch (failure) {
+    if (failure instanceof Stopped) return null;
+    throw failure;
+  }
+}
+
+/** Each page as it is asked for. Its memory is free again before the next one is drawn. */
+async function* drawnPages(book: Book, progress: ExportProgress): AsyncGenerator<string> {
+  const { w: width, h: height } = layoutPageDimensions(book.layout.aspect);
+  const count = layoutPagePlan(book.layout, book.softs).length;
+  const size = { width: width * SHARPNESS, height: height * SHARPNESS };
+  const unread: string[] = [];
+  for (let page = 0; page < count; page += 1) {
+    goOn(progress, `正在绘制第 ${page + 1}/${count} 页`);
+    const drawn = await renderLayoutPage(book, page, size);
+    unread.push(...drawn.unread);
+    const picture = await canvasDataURL(drawn.canvas, 'image/jpeg');
+    drawn.canvas.width = 0;
+    yield picture;
+  }
+  await askAboutUnread(unread);
+}
+
+function goOn(progress: ExportProgress, words: string): void {
+  if (progress.isCancelled()) throw new Stopped();
+  progress.say(words);
+}
+
+/** A client is not to find holes that the designer has not heard of. */
+async function askAboutUnread(names: readonly string[]): Promise<void> {
+  const all = [...new Set(names)];
+  if (all.length === 0) return;
+  const named = all.slice(0, MOST_NAMED).map((name) => `「${name}」`);
+  const message = `${named.join('、')}${all.length > MOST_NAMED ? ' 等' : ''}无法读取，导出后这些位置是空的。`;
+  const goesOn = await askAppConfirm({ title: `有 ${all.length} 张图片无法读取`, message, confirmLabel: '仍然导出' });
+  if (!goesOn) throw new Stopped();
+}

@@ -1,0 +1,67 @@
+import type { ChatMessage } from '../../tools/asking/vision-question';
+import { captionOf } from '../books/config/items';
+import type { LayoutConfig, LayoutItem } from '../books/config/layout-config';
+import { layoutStyleMeta } from '../books/config/styles';
+
+/** A picture as a model gets it, and what the book says of it. */
+export interface SentPicture {
+  url: string;
+  item: LayoutItem;
+}
+
+const CONCEPT_WRITER = '你是室内设计公司的方案主笔，擅长把空间观察写成克制、准确、有文学质感的中文设计概念。';
+const PAGE_WRITER = '你是室内设计公司的方案文案编辑，擅长为空间效果图画廊撰写准确、克制、有文学质感的中文说明。';
+
+/** Asks what a whole design is about. */
+export function conceptQuestion(layout: LayoutConfig, pictures: readonly SentPicture[]): ChatMessage[] {
+  const text = [
+    `请根据以下 ${pictures.length} 张室内设计效果图，提炼整组方案共有的空间逻辑与气质。`,
+    `项目标题：${titleOf(layout)}`,
+    `副标题：${layout.subtitle || '空间效果图方案'}`,
+    `目标版式：${layoutStyleMeta(layout).label}`,
+    '写一段可直接放进客户方案册的中文设计概念，约 180–260 字。',
+    '要求：语言有文学性和画面感，同时克制、专业；从空间关系、材质触感、光线与氛围、色彩秩序和生活方式中，选取最有辨识度的线索；不要“高端大气”“温馨舒适”之类的空话，不要逐张罗列图片，不要编造品牌、地点或人物；只输出正文，不要标题、列表、Markdown 或解释。',
+  ].join('\n');
+  return question(CONCEPT_WRITER, text, pictures, (_, place) => `效果图 ${place + 1}`);
+}
+
+/** Asks for the words beside the pictures of one page, which is counted from 1. */
+export function pageQuestion(
+  layout: LayoutConfig,
+  { page, pages }: { page: number; pages: number },
+  pictures: readonly SentPicture[],
+): ChatMessage[] {
+  const text = [
+    `这是《${titleOf(layout)}》第 ${page}/${pages} 个效果图页。`,
+    `版式风格：${layoutStyleMeta(layout).label}`,
+    '图片信息：',
+    ...pictures.map(({ item }, place) => `${place + 1}. 空间：${item.room.trim() || '未命名'}；机位：${viewOf(item)}`),
+    '请为这一页写一组客户方案册文案，只返回 JSON：{"title":"4–12字短标题","body":"70–130字正文"}。',
+    '正文说明这些视角共同呈现的空间关系、材质、光影与设计意图，语言专业、克制、有画面感；不要编造品牌或地点，不要使用列表或 Markdown。',
+  ].join('\n');
+  return question(PAGE_WRITER, text, pictures, ({ item }, place) => `第 ${place + 1} 张：${viewOf(item)}`);
+}
+
+function question(
+  writer: string,
+  text: string,
+  pictures: readonly SentPicture[],
+  nameOf: (picture: SentPicture, place: number) => string,
+): ChatMessage[] {
+  const shown = pictures.flatMap((picture, place) => [
+    { type: 'text' as const, text: nameOf(picture, place) },
+    { type: 'image_url' as const, image_url: { url: picture.url } },
+  ]);
+  return [
+    { role: 'system', content: writer },
+    { role: 'user', content: [{ type: 'text', text }, ...shown] },
+  ];
+}
+
+function titleOf({ title }: LayoutConfig): string {
+  return title.trim() || '室内设计方案';
+}
+
+function viewOf(item: LayoutItem): string {
+  return captionOf(item) || '效果图';
+}

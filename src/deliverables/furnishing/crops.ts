@@ -1,0 +1,72 @@
+import { mediaOutputCacheKey, mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import { loadImageElement, type Picture, pictureSize } from '../../canvas/stage/media/pictures';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { clamp } from '../../contract/numbers';
+import { fittedSize } from '../../shell/workers/off-screen';
+import { type SoftBox, type SoftItem, softItemPlacements } from './items';
+import { boxNow } from './places';
+
+/** So much more is shown on each side of a box: a share of it, and of the picture at the least. */
+const MARGIN = { ofBox: 0.08, least: 0.008 };
+
+/** The most pixels on the longer side of a rendering that is looked at, and of one from which something is cut out to be shown large. */
+export const SOURCE_EDGE = 1200;
+const SHARP_EDGE = 3072;
+
+/** Up to so many pixels, a piece is cut out of the smaller copy. */
+const SMALL_CROP = 320;
+
+const MOST_KEPT = 160;
+
+/** What was cut out, the oldest first. */
+const kept = new Map<string, Promise<string>>();
+
+/** A part of a picture with what lies around it, or all of it, as a JPEG. Empty without a picture. */
+export function cropImageDataURL(picture: Picture, box: SoftBox | null, edge: number): string {
+  const full = pictureSize(picture);
+  if (!full.width || !full.height) return '';
+  const [x1, y1, x2, y2] = box ?? [0, 0, 1, 1];
+  const [x, width] = widened(x1, x2, full.width);
+  const [y, height] = widened(y1, y2, full.height);
+  const canvas = Object.assign(document.createElement('canvas'), fittedSize({ width, height }, edge));
+  const pen = canvas.getContext('2d');
+  if (!pen) return '';
+  pen.imageSmoothingQuality = 'high';
+  // What is transparent would be black.
+  pen.fillStyle = '#ffffff';
+  pen.fillRect(0, 0, canvas.width, canvas.height);
+  pen.drawImage(picture, x, y, width, height, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL('image/jpeg', 0.88);
+}
+
+/** How a piece looks in its rendering, with at most `edge` pixels on the longer side. Empty when nobody knows. */
+export async function softItemCropDataURL(item: SoftItem, edge = 520): Promise<string> {
+  const place = softItemPlacements(item).find(({ sourceNodeId }) => nodeById(sourceNodeId));
+  const node = nodeById(place?.sourceNodeId);
+  if (!place || !node) return item.cropThumb;
+  const box = boxNow(node, place);
+  const cut = box.map((side) => Math.round(side * 1000));
+  const key = [projectScope()?.project.path, node.vdId, mediaOutputCacheKey(node), ...cut, edge].join('|');
+  const crop = kept.get(key) ?? cropOf(node, box, edge).catch(() => '');
+  if (!kept.has(key)) kept.set(key, crop);
+  for (const oldest of kept.keys()) if (kept.size > MOST_KEPT) kept.delete(oldest);
+  const found = await crop;
+  // It may be readable the next time.
+  if (!found) kept.delete(key);
+  return found || item.cropThumb;
+}
+
+async function cropOf(node: CanvasNode, box: SoftBox, edge: number): Promise<string> {
+  const picture = await mediaOutputDataURL(node, edge > SMALL_CROP ? SHARP_EDGE : SOURCE_EDGE);
+  return picture && cropImageDataURL(await loadImageElement(picture), box, edge);
+}
+
+/** Where a part of a side begins and how long it is with its margins, in pixels. */
+function widened(from: number, to: number, full: number): [start: number, length: number] {
+  const isWhole = from === 0 && to === 1;
+  const more = isWhole ? 0 : Math.max(MARGIN.least, (to - from) * MARGIN.ofBox);
+  const start = Math.min(full - 1, Math.round(clamp(from - more, 0, 1) * full));
+  return [start, clamp(Math.round(clamp(to + more, 0, 1) * full) - start, 1, full - start)];
+}

@@ -1,0 +1,64 @@
+import './soft-editor.css';
+import { render } from 'lit-html';
+import { keepDraft } from '../../../canvas/editing/writing/drafts';
+import { requireProject } from '../../../canvas/stage/project-scope';
+import { makeEditor } from '../../../tools/workbench/editor-shell';
+import { SOFT_TITLE, type SoftConfig, type SoftItem, storedSoftConfig } from '../items';
+import type { SoftNode } from '../soft-node';
+import { editingOf } from './editing';
+import { openRenderings } from './renderings';
+import { editorBody, editorFooter, editorTools } from './view';
+
+const ABOUT = '清单只显示单价、不计算合计，品牌与价格请复核后保存';
+
+/** Lets the user go through the furnishing of a room, find products for it, and take it along as a list. */
+export function openSoftEditor(node: SoftNode): void {
+  const scope = requireProject();
+  if (!scope) return;
+  keepDraft(node, ({ changed, save, leave }) => {
+    const editing = editingOf(node, scope, () => {
+      changed();
+      draw();
+    });
+    const shell = makeEditor({
+      title: SOFT_TITLE,
+      source: ABOUT,
+      tools: () => editorTools(editing),
+      footer: () => editorFooter(editing, save),
+      mayLeave() {
+        leave();
+        return false;
+      },
+      closed: editing.end,
+    });
+    shell.mask.classList.add('soft-editor');
+    const renderings = openRenderings(shell.stage, () => editing.sources, draw);
+    draw();
+
+    function draw(): void {
+      shell.update();
+      render(editorBody(editing, renderings), shell.stage);
+    }
+
+    return {
+      content: () => withoutThumbs(editing.list),
+      held: () => withoutThumbs(editing.held()),
+      resume: (content) => editing.change(withThumbs(storedSoftConfig(content), editing.list.items)),
+      save: editing.write,
+      close: shell.close,
+    };
+  });
+}
+
+/** What lies on the disk while a list is edited. How its pieces look is known without that. */
+function withoutThumbs(list: SoftConfig): SoftConfig {
+  return { ...list, items: list.items.map((item) => ({ ...item, cropThumb: '', productThumb: '' })) };
+}
+
+function withThumbs(list: SoftConfig, known: readonly SoftItem[]): SoftConfig {
+  const items = list.items.map((item) => {
+    const { cropThumb = '', productThumb = '', productImage } = known.find(({ id }) => id === item.id) ?? {};
+    return { ...item, cropThumb, productThumb: productImage === item.productImage ? productThumb : '' };
+  });
+  return { ...list, items };
+}

@@ -1,0 +1,74 @@
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { canvasNodes, nodeIndex } from '../../canvas/stage/node-list';
+import { outcomeOf, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { asRecord } from '../../contract/plain';
+import { ordersFor } from '../../orders/orders';
+import { joined } from '../../shell/texts';
+import { newestResults } from '../newest-results';
+import { generationResultContext, storedContext } from '../results/generation-context';
+import { type Tally, waitingWords } from './making';
+
+/** A picture that a generator has made, or that is paid for and on its way. */
+export interface Present {
+  id: string;
+  isComing: boolean;
+  /** The picture that it shows anew, by its id, and its place among those of it. */
+  camera: unknown;
+  variant: unknown;
+}
+
+/** All that there is of a generator's pictures, from whatever run. */
+export async function madeSoFar(generator: CanvasNode): Promise<Present[]> {
+  const scope = projectScope();
+  const orders = scope ? await ordersFor(scope) : [];
+  const coming = orders.flatMap(({ id, order: { image, isUnsent } }) =>
+    image.source === generator.vdId && !isUnsent && !nodeIndex.has(id)
+      ? { id, isComing: true, ...shotOf(image.generationContext) }
+      : [],
+  );
+  return [...resultsOn(generator), ...coming];
+}
+
+/** Those that are on the canvas. */
+export function resultsOn({ vdId }: CanvasNode): Present[] {
+  return canvasNodes().flatMap((node) => {
+    const stored = 'vdGenerationContext' in node ? asRecord(node.vdGenerationContext) : {};
+    const context = stored.generatorId ? stored : generationResultContext(node);
+    const isOwn = context ? context.generatorId === vdId : node.vdType === 'variant' && node.vdSourceId === vdId;
+    return isOwn ? { id: node.vdId, isComing: false, ...shotOf(context) } : [];
+  });
+}
+
+/** Of these, the one that shows a camera anew, by its place among those of it. */
+export function presentShot(present: readonly Present[], { vdId }: CanvasNode, variant: number): Present | undefined {
+  return present.find((each) => each.camera === vdId && each.variant === variant);
+}
+
+/** Of these, the pictures that a run would make: so many for each camera. */
+export function amongShots(present: readonly Present[], cameras: readonly CanvasNode[], batch: number): Present[] {
+  const places = Array.from({ length: batch }, (_, variant) => variant);
+  return cameras.flatMap((camera) => places.flatMap((variant) => presentShot(present, camera, variant) ?? []));
+}
+
+/** Pictures of earlier count as those of a run that goes on. */
+export function takeOver({ made, waiting }: Tally, present: readonly Present[]): void {
+  for (const { id, isComing } of present) (isComing ? waiting : made).push(id);
+}
+
+/** There is all that a run would make. */
+export function nothingMissing(tally: Tally): WorkOutcome {
+  const { made } = tally;
+  return outcomeOf(tally, joined(made.length && `已有 ${made.length} 张结果，没有重新生成`, waitingWords(tally)));
+}
+
+/** What goes on with a run belongs to it: others work from all of its pictures together. */
+export function latestRunId(generator: CanvasNode): string {
+  const [result] = newestResults(generator);
+  return (result && storedContext(result)?.generationRunId) || '';
+}
+
+function shotOf(context: unknown): Pick<Present, 'camera' | 'variant'> {
+  const { sourceNodeId, variantIndex } = asRecord(context);
+  return { camera: sourceNodeId, variant: variantIndex };
+}

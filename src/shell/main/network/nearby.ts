@@ -1,0 +1,44 @@
+import { BlockList, isIP } from 'node:net';
+import { session } from 'electron';
+
+/** The user's own machine and the network around it. */
+const NEARBY = new BlockList();
+for (const [start, bits] of [
+  ['0.0.0.0', 8],
+  ['10.0.0.0', 8],
+  ['100.64.0.0', 10],
+  ['127.0.0.0', 8],
+  ['169.254.0.0', 16],
+  ['172.16.0.0', 12],
+  ['192.168.0.0', 16],
+] as const) {
+  NEARBY.addSubnet(start, bits);
+  // As networks write it that have only IPv6.
+  NEARBY.addSubnet(`64:ff9b::${start}`, 96 + bits, 'ipv6');
+}
+NEARBY.addSubnet('::', 96, 'ipv6');
+NEARBY.addSubnet('fc00::', 7, 'ipv6');
+NEARBY.addSubnet('fe80::', 9, 'ipv6');
+
+/** Whether an address leads to the user's own machine, or into the network around it. */
+export async function isNearby(address: URL): Promise<boolean> {
+  const host = hostOf(address);
+  if (isIP(host) || isLocalName(host)) return isNearHost(host);
+  // Also behind a proxy, which finds names by itself: it can run on this machine, and find the same.
+  const { endpoints } = await session.defaultSession.resolveHost(host).catch(() => ({ endpoints: [] }));
+  return endpoints.some((endpoint) => isNearHost(endpoint.address));
+}
+
+/** The same for an IP address, and for the names of this machine. Whether others lead there, only a look at them tells. */
+export function isNearHost(host: string): boolean {
+  return isLocalName(host) || (isIP(host) > 0 && NEARBY.check(host, isIP(host) === 6 ? 'ipv6' : 'ipv4'));
+}
+
+/** The host of an address, without the brackets of IPv6. */
+export function hostOf({ hostname }: URL): string {
+  return hostname.replace(/^\[|\]$/g, '');
+}
+
+function isLocalName(host: string): boolean {
+  return /(^|\.)localhost\.?$/i.test(host);
+}
