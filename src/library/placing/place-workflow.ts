@@ -8,7 +8,7 @@ import { bringIntoView } from '../../canvas/stage/view/fitting';
 import type { Point } from '../../canvas/stage/view/view';
 import { ASSET_PICTURES, type Asset } from '../../contract/library';
 import { request } from '../../desktop/seam';
-import { picturesNamed, withNames } from '../store/workflow-pictures';
+import { filesNamedIn, withNames } from '../store/workflow-pictures';
 
 /**
  * Puts a workflow of the library on the canvas, with its corner at a world point or in the middle of the view. Its pictures
@@ -28,7 +28,7 @@ async function place(
 ): Promise<CanvasNode[]> {
   await scope.loaded;
   const { names: present } = await request('img:list', { projectPath: scope.project.path });
-  const wanted = picturesNamed(graph).filter((name) => !present.includes(name));
+  const wanted = filesNamedIn(graph).filter((name) => !present.includes(name));
   if (wanted.length > 0) say(`正在放置工作流和 ${wanted.length} 张图片…`);
   const names = new Map<string, string>();
   for (const name of wanted) {

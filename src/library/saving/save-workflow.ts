@@ -5,7 +5,7 @@ import { clonePlain, failureText } from '../../contract/plain';
 import { getRecipeSnapshot } from '../../generation/recipes/current-recipe';
 import { captureAssetPreview } from '../previews/asset-preview';
 import { captureWorkflowCompositePreview } from '../previews/selection-preview';
-import { copyCarried, picturesNamed } from '../store/workflow-pictures';
+import { copyCarried, filesNamedIn } from '../store/workflow-pictures';
 import { askForPlace, keepAsset } from './keep';
 
 /** Keeps the selected nodes as a workflow, with all pictures that they show. Answers whether they are kept. */
@@ -24,7 +24,7 @@ export async function saveCurrentWorkflow(): Promise<boolean> {
     const { name } = place.details;
     const preview =
       (await captureWorkflowCompositePreview()) || (await captureAssetPreview({ kind: 'workflow', graph, name }));
-    const names = picturesNamed(graph);
+    const names = filesNamedIn(graph);
     if (names.length > 0) say(`正在保存工作流和 ${names.length} 张图片…`);
     let missing = 0;
     await keepAsset(place, async (stored) => {

@@ -7,7 +7,7 @@ type Graph = NonNullable<Asset['graph']>;
 const STORED = /^content-[\w-]+\.[a-z]+$/i;
 
 /** The files of its project that a workflow names, wherever in the records they stand. */
-export function picturesNamed(graph: Graph): string[] {
+export function filesNamedIn(graph: Graph): string[] {
   const names = new Set<string>();
   JSON.stringify(graph, (_key, value: unknown) => {
     if (typeof value === 'string' && STORED.test(value)) names.add(value);
