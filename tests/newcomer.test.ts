@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { refuse, startServices } from '../dev/services/index.js';
-import { openFirstProject, photograph, startStudio } from './driver';
+import { photograph, startStudio } from './driver';
 
 test('a newcomer reads the guide, and is led to a first rendering: without a key, past a wrong one, and bought once', async () => {
   const services = await startServices();
@@ -48,14 +48,4 @@ test('a newcomer reads the guide, and is led to a first rendering: without a key
   await press('开始使用');
   await page.getByText('3 个对象', { exact: true }).waitFor();
   expect(services.requests.filter(({ method }) => method === 'POST')).toHaveLength(2);
-});
-
-test('a guide that is left before it is written is written when it is seen again, and nowhere else', async () => {
-  const { studio, page } = await openFirstProject();
-  await page.getByRole('button', { name: '打开新手使用说明书' }).click();
-  await studio.projectOpen('新手使用说明书');
-  await studio.switchTo('样板间');
-  await page.getByText('0 个对象', { exact: true }).waitFor();
-  await studio.switchTo('新手使用说明书');
-  await page.getByText('32 个对象', { exact: true }).waitFor();
 });

@@ -18,6 +18,13 @@ export function registerGuideBuilder(build: () => Promise<boolean>): void {
   buildContent = build;
 }
 
+/** A guide that was left before it was written, or could not be, is written when it is seen again. */
+export function followGuide(): void {
+  addEventListener('project-ready', ({ detail: { id } }) => {
+    if (hasGuide() && id === GUIDE_PROJECT && nodes.length === 0) void openGuideProject();
+  });
+}
+
 export function hasGuide(): boolean {
   return buildContent !== null;
 }
