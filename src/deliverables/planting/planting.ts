@@ -7,6 +7,9 @@ import { type SoftBox, softItemBox } from '../furnishing/items';
 
 export const SOFT_PLANT_TITLE = '软装植入';
 
+/** What belongs to no other category. */
+export const OTHER = '其他';
+
 /** What products are, as the user chooses it. */
 export const SOFT_PLANT_CATEGORIES = [
   '沙发',
@@ -26,7 +29,7 @@ export const SOFT_PLANT_CATEGORIES = [
   '挂画',
   '绿植',
   '装饰',
-  '其他',
+  OTHER,
 ] as const;
 
 /** A product whose name says nothing of what it is. */
