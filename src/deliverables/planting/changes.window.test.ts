@@ -1,14 +1,17 @@
 import { expect, test } from 'vitest';
+import { captureSelectionTemplate, instantiateTemplate } from '../../canvas/editing/copies/templates';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { connect } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
+import { clearScene } from '../../canvas/stage/clearing';
 import { redo, undo } from '../../canvas/stage/history/history';
 import { nodeById } from '../../canvas/stage/node-list';
-import { putNode } from '../../canvas/test-nodes';
+import { openProject, putNode } from '../../canvas/test-nodes';
 import { chart, makeBlue } from '../../tools/masked-edit/test-pictures';
 import { softPlantItemDefaults } from './planting';
 import { runSoftPlant } from './run-planting';
+import { isSoftPlantNode, plantingOf } from './soft-plant-node';
 import { card, changedAround, LEFT, openTestPlanting, putCard, RIGHT, SOFA, sourceOf, states } from './test-planting';
 
 const { engine } = openTestPlanting();
@@ -84,4 +87,19 @@ test('what is merged into a card is still on the canvas: nothing is bought again
   engine.fates.push(makeBlue);
   const next = await runSoftPlant(card());
   expect(await changedAround([RIGHT], first, sourceOf(next.ids[0]))).toBe(0);
+});
+
+test('in another project, a card has its products with their pictures, and nothing is placed there yet', async () => {
+  await putCard([{ id: 'a', name: '沙发', box: LEFT, productThumb: '', sourceNodeId: 'sofa' }]);
+  await putNode({ id: 'sofa', type: 'image', x: 0, y: 900, ow: 40, oh: 30, src: SOFA });
+  engine.fates.push(makeBlue, makeBlue);
+  await runSoftPlant(card());
+  setSelection([card(), nodeById('room')].filter((node) => node !== undefined));
+  const template = captureSelectionTemplate();
+  clearScene();
+  openProject('公寓');
+  const [copy] = (await instantiateTemplate(template)).filter(isSoftPlantNode);
+  if (!copy) throw new Error('no card');
+  expect(plantingOf(copy).items).toMatchObject([{ status: 'pending', box: LEFT, productImage: SOFA }]);
+  expect((await runSoftPlant(copy)).ending).toBe('made');
 });

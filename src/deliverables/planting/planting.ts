@@ -231,3 +231,18 @@ export function keepingPlacements(
     ...(!isSame(now.placed, before.placed) && { placed: now.placed, space: now.space }),
   };
 }
+
+/** The same in an editor: what the user gives another place or picture there is still to be placed. */
+export function withProgress(edited: SoftPlantConfig, before: SoftPlantConfig, now: SoftPlantConfig): SoftPlantConfig {
+  const isElsewhere = (item: SoftPlantItem) => {
+    const held = now.items.find(({ id }) => id === item.id);
+    return !!held && ((item.box && `${item.box}` !== `${held.box}`) || pictureKeyOf(item) !== pictureKeyOf(held));
+  };
+  const kept = keepingPlacements(edited, before, now);
+  return { ...kept, items: kept.items.map((item) => (isElsewhere(item) ? { ...item, ...NOT_PLACED } : item)) };
+}
+
+/** The same text for the same picture of a product. */
+export function pictureKeyOf({ productImage, productThumb, sourceNodeId }: SoftPlantItem): string {
+  return [productImage, productThumb, sourceNodeId].join(' ');
+}

@@ -1,7 +1,6 @@
 import { addToCapture, type CreationCapture } from '../../canvas/editing/history/creation';
 import { select } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
-import { groupOf } from '../../canvas/kinds/groups/group-node';
 import type { ImageFields } from '../../canvas/kinds/image/add-image';
 import { besideNode } from '../../canvas/kinds/image/beside-node';
 import { cardWidth, newImageId } from '../../canvas/kinds/image/image-node';
@@ -33,7 +32,7 @@ import { joined } from '../../shell/texts';
 import { type EditEngine, editEngine } from '../../tools/masked-edit/engines';
 import { prepareMaskedEdit } from '../../tools/masked-edit/prepare';
 import { areaWithin, wholeArea } from './box-mask';
-import { NOT_PLACED, type SoftPlantConfig, type SoftPlantItem, softPlantItemBrief } from './planting';
+import { NOT_PLACED, pictureKeyOf, type SoftPlantConfig, type SoftPlantItem, softPlantItemBrief } from './planting';
 import { softPlantPrompt } from './prompt';
 import {
   type Base,
@@ -240,19 +239,15 @@ async function plantAll(
  */
 async function asWantedNow({ scope, card, space }: Planting, target: Target): Promise<Target | null> {
   if (scope.isOpen()) await scope.loaded;
-  // What has left the canvas with its project, or is merged into a card, nobody changes.
-  if (!scope.isOpen() || groupOf(card.vdId)) return target;
+  // Of a project that has left the canvas, nobody changes anything.
+  if (!scope.isOpen()) return target;
   const present = nodeById(card.vdId);
   const planting = isSoftPlantNode(present) && plantingOf(present);
   if (!planting || JSON.stringify(planting.space) !== JSON.stringify(space)) return null;
   const item = planting.items.find(({ id }) => id === target.item.id);
   if (!item) return null;
-  const isSame = pictureKey(item) === pictureKey(target.item);
+  const isSame = pictureKeyOf(item) === pictureKeyOf(target.item);
   return { ...target, item, product: isSame ? target.product : await readProduct(scope, item) };
-}
-
-function pictureKey({ productImage, productThumb, sourceNodeId }: SoftPlantItem): string {
-  return [productImage, productThumb, sourceNodeId].join(' ');
 }
 
 /** Has one product placed. Answers the picture in which it stands. */

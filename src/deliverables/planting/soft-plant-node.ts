@@ -86,6 +86,7 @@ export function plantingOf(card: SoftPlantNode): SoftPlantConfig {
  * undo. A later picture has all in it that was placed before.
  */
 function standing({ status, resultId }: SoftPlantItem, placed: readonly Placement[]): Partial<SoftPlantItem> {
+  if (!resultId) return {};
   if (isOnCanvas(resultId)) return { status: 'done', error: '' };
   const ordered = placed.findIndex(({ id }) => id === resultId);
   const isGone = status === 'done' && ordered >= 0 && !placed.slice(ordered).some(({ id }) => isOnCanvas(id));
@@ -101,17 +102,17 @@ export function changePlanting(id: string, change: (config: SoftPlantConfig) => 
   });
 }
 
-/** Notes what has become of an order, on the card as it was for that: another picture of a space can be connected by now. */
+/**
+ * Notes what has become of an order, on the card as it was for that: another picture of a space can be connected by now. A
+ * product that the user wants elsewhere since then no longer waits for it.
+ */
 export function settlePlacement(cardId: string, order: string, state: ItemState): void {
   const card = nodeById(cardId);
-  const item = isSoftPlantNode(card) && card.vdSoftPlant.placed.find(({ id }) => id === order)?.item;
-  if (!item) return;
+  if (!isSoftPlantNode(card)) return;
+  const { vdSoftPlant: config } = card;
   redrawAround([card], () => {
-    const { items } = card.vdSoftPlant;
-    card.vdSoftPlant = {
-      ...card.vdSoftPlant,
-      items: items.map((each) => (each.id === item ? { ...each, ...state } : each)),
-    };
+    const items = config.items.map((item) => (item.resultId === order ? { ...item, ...state } : item));
+    card.vdSoftPlant = { ...config, items };
   });
 }
 
@@ -129,20 +130,25 @@ export interface Base {
 export function softPlantBase(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Base | null {
   const { space, spaceType } = plantingOf(card);
   const before = placementsBefore(card, targets);
-  const source = placedPicture(before.at(-1)?.id);
+  const source = pictureOnCanvas(before.at(-1)?.id);
   // Turned on the canvas, it still lies as the boxes do.
   const picture = source ? { source, rotation: 0, flipX: false, flipY: false } : space;
   return picture && { picture, type: before.some(({ isWhole }) => isWhole) ? 'concept' : spaceType };
 }
 
 function placementsBefore(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Placement[] {
-  const chain = plantingOf(card).placed.filter(({ id }) => placedPicture(id));
+  const chain = plantingOf(card).placed.filter(({ id }) => pictureOnCanvas(id));
   const last = chain.findLastIndex(({ item }) => !targets.some(({ id }) => id === item));
   return chain.slice(0, last + 1);
 }
 
+/** Whether a product still stands where it was once it has been placed anew: others were placed after it. */
+export function staysWhenPlacedAgain(card: SoftPlantNode, item: SoftPlantItem): boolean {
+  return placementsBefore(card, [item]).some((placement) => placement.item === item.id);
+}
+
 /** The stored picture of a node, also of one that is merged into a card; empty when it is not on the canvas. */
-function placedPicture(id = ''): string {
+export function pictureOnCanvas(id = ''): string {
   const node = nodeById(id);
   if (node) return mediaNodeSource(node);
   const record = groupOf(id)?.vdCollapsedTemplate.nodes.find((member) => member.id === id);
