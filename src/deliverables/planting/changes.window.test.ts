@@ -6,15 +6,17 @@ import { connect } from '../../canvas/graph/open-graph';
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { clearScene } from '../../canvas/stage/clearing';
 import { redo, undo } from '../../canvas/stage/history/history';
-import { nodeById } from '../../canvas/stage/node-list';
-import { openProject, putNode } from '../../canvas/test-nodes';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { openProject, putNode, storePicture } from '../../canvas/test-nodes';
+import { isErrorNode } from '../../orders/failed/error-node';
+import { retryErrorNodes } from '../../orders/retrying/retry';
 import { chart, makeBlue } from '../../tools/masked-edit/test-pictures';
 import { softPlantItemDefaults } from './planting';
 import { runSoftPlant } from './run-planting';
 import { isSoftPlantNode, plantingOf } from './soft-plant-node';
 import { card, changedAround, LEFT, openTestPlanting, putCard, RIGHT, SOFA, sourceOf, states } from './test-planting';
 
-const { engine } = openTestPlanting();
+const { answers, engine } = openTestPlanting();
 
 const TWO = [
   { id: 'a', name: '沙发', box: LEFT },
@@ -102,4 +104,18 @@ test('in another project, a card has its products with their pictures, and nothi
   if (!copy) throw new Error('no card');
   expect(plantingOf(copy).items).toMatchObject([{ status: 'pending', box: LEFT, productImage: SOFA }]);
   expect((await runSoftPlant(copy)).ending).toBe('made');
+});
+
+test('a picture that waits for room on the disk is fetched first: without it, the next one would lack its product', async () => {
+  await putCard(TWO);
+  engine.fates.push(makeBlue, makeBlue);
+  answers['img:write'] = () => ({ ok: false, msg: '磁盘空间不足' });
+  expect((await runSoftPlant(card())).ending).toBe('waiting');
+  answers['img:write'] = storePicture;
+  expect([(await runSoftPlant(card())).ending, engine.calls.length]).toEqual(['refused', 1]);
+  await retryErrorNodes(canvasNodes().filter(isErrorNode));
+  expect(states()).toEqual(['done', 'pending']);
+  const first = sourceOf(card().vdSoftPlant.items[0]?.resultId);
+  const { ids } = await runSoftPlant(card());
+  expect([await changedAround([RIGHT], first, sourceOf(ids[0])), engine.calls.length]).toEqual([0, 2]);
 });
