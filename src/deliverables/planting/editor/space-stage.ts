@@ -78,7 +78,7 @@ function take({ card, config, active, change }: PlantingEditor, box: SoftBox): v
   const remains = item && staysWhenPlacedAgain(card, item);
   change(
     ({ items }) => Object.assign(items[place] ?? {}, { box, ...NOT_PLACED }),
-    remains ? `${words}；图中原来那件不会消失，可先用局部重绘去掉` : words,
+    remains ? `${words}；图中原来那件仍会保留` : words,
   );
 }
 
