@@ -1,2 +1,8 @@
+import { startGuide } from './guide/start-guide';
+import { startQuickStart } from './quick-start/start-quick-start';
+
 /** Lets the user keep workflows, recipes and pictures for other projects, and shows newcomers around. */
-export function startLibrary(): void {}
+export function startLibrary(): void {
+  startGuide();
+  startQuickStart();
+}

@@ -41,7 +41,7 @@ test.each([
   ['a panorama among others', [4, 1.5, 0.6]],
 ])('%s: pictures are seen whole, and nothing covers anything or leaves the margins', async (_, shapes) => {
   for (const aspect of ['16:9', '1:1', 'A4'] as const) {
-    for (const words of [1, 6]) {
+    for (const words of [1, 6, 40]) {
       const pageCopy = [{ start: 0, title: '光影在墙面上慢慢移动', body: SENTENCE.repeat(words) }];
       const book = bookWith(shapes, { aspect, columns: 3, pageCopy });
       const [paper, ...pieces] = await piecesOfPage(book, 1);
