@@ -7,8 +7,11 @@ import type { PageFace, PageJobs } from './page-worker';
 import type { PagePiece } from './pieces';
 import { type PageRoom, piecesOfPage, renderLayoutPage, sizeIn } from './render';
 
-const withWorker = spareWorker(() =>
-  createJobWorker<PageJobs>(() => new Worker(new URL('./page-worker.ts', import.meta.url), { type: 'module' })),
+/** Pages are drawn by turns: while one is written as a file, the pictures of the next are read. */
+const turns = Array.from({ length: 2 }, () =>
+  spareWorker(() =>
+    createJobWorker<PageJobs>(() => new Worker(new URL('./page-worker.ts', import.meta.url), { type: 'module' })),
+  ),
 );
 
 /** A page with photographs of 100 megapixels on a slow machine. */
@@ -30,7 +33,9 @@ export async function layoutPageFile(
   const found = await Promise.all((await piecesOfPage(book, page)).map((piece) => withAddress(piece, book)));
   try {
     const job = { pieces: found, ...sizeIn(book, room), type, faces: bookFaces() };
-    return await withWorker((worker) => worker.run('draw', job, [], PATIENCE));
+    const inTurn = turns[page % turns.length] ?? turns[0];
+    if (!inTurn) throw new Error('no worker');
+    return await inTurn((worker) => worker.run('draw', job, [], PATIENCE));
   } catch (failure) {
     console.warn('[book] a page is drawn by the window itself', failure);
     const { canvas, unread } = await renderLayoutPage(book, page, room);
