@@ -10,6 +10,7 @@ import { startApplication } from './shell/main/start-up';
 import { registerSupportRequests } from './shell/main/support-requests';
 import { registerWindowRequests } from './shell/main/window-requests';
 import {
+  bookPageRoute,
   pictureRoute,
   prepareFileThread,
   registerStorageRequests,
@@ -39,6 +40,7 @@ await startApplication({
     pictures: pictureRoute,
     thumbnails: thumbnailRoute,
     uploads: uploadRoute,
+    'book-pages': bookPageRoute,
     [RECEIVED]: receivedRoute,
     [RELEASE_PICTURES]: releasePictureRoute,
   },

@@ -8,6 +8,7 @@ import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { DESIGN_MODE_VISUAL } from '../../generation/recipes/design-modes';
 import { guarded } from '../../shell/guarded';
+import { asDataURL } from '../../shell/workers/off-screen';
 import { makeEditor } from '../../tools/workbench/editor-shell';
 import { drawnPage, exportLayoutPdf, exportLayoutWeb } from '../book-export/export-book';
 import { bookName } from '../books/card/layout-card';
@@ -102,8 +103,8 @@ export function openLayoutEditorById(id: string): void {
 }
 
 async function exportPage({ book, page }: BookEditing): Promise<void> {
-  const { picture } = await drawnPage(book, page, 'image/png');
-  const path = await request('export:png', picture);
+  const { file } = await drawnPage(book, page, 'image/png');
+  const path = await request('export:png', await asDataURL(file));
   if (path) say(`已导出排版：${path}`);
 }
 

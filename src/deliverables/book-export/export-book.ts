@@ -68,7 +68,7 @@ async function exportBook(
 }
 
 /** One page after the other. While one leaves, the next are drawn, whatever becomes of them. */
-async function* drawnPages(book: Book, progress: ExportProgress): AsyncGenerator<string> {
+async function* drawnPages(book: Book, progress: ExportProgress): AsyncGenerator<Blob> {
   const count = layoutPagePlan(book.layout, book.softs).length;
   const coming: ReturnType<typeof drawnPage>[] = [];
   const unread: string[] = [];
@@ -82,7 +82,7 @@ async function* drawnPages(book: Book, progress: ExportProgress): AsyncGenerator
     }
     const drawn = await now;
     unread.push(...drawn.unread);
-    yield drawn.picture;
+    yield drawn.file;
   }
   await askAboutUnread(unread);
 }

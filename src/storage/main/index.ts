@@ -12,6 +12,7 @@ export { removeUnfinishedCopies } from './backups/unfinished-copies';
 export { prepareFileThread } from './canvas/file-threads';
 export { startCanvasMaintenance } from './canvas/maintenance';
 export { miniature } from './decoding/decoder';
+export { bookPageRoute } from './export/pdf';
 export { writeImageBytes } from './images/new-images';
 export { pictureRoute } from './images/picture-route';
 export { uploadRoute } from './images/upload-route';

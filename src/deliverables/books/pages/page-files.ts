@@ -1,6 +1,6 @@
 import { absolute, createJobWorker } from '../../../shell/workers/job-worker';
 import { spareWorker } from '../../../shell/workers/spare-worker';
-import { canvasDataURL } from '../../../storage/export/picture-text';
+import { canvasFile } from '../../../storage/export/picture-text';
 import type { Book } from '../plan/book';
 import { addressOf } from './loading';
 import type { PageFace, PageJobs } from './page-worker';
@@ -22,14 +22,14 @@ interface PageFile extends Pick<PageRoom, 'width' | 'height'> {
 }
 
 /**
- * One page of a book as a data URL, for a file, with what its pictures are called that could not be read. It is drawn beside
+ * One page of a book as a file, with what its pictures are called that could not be read. It is drawn beside
  * the page's own work, which paper of this size would hold up; all pages share its memory.
  */
 export async function layoutPageFile(
   book: Book,
   page: number,
   { type = 'image/jpeg', ...room }: PageFile = {},
-): Promise<{ picture: string; unread: string[] }> {
+): Promise<{ file: Blob; unread: string[] }> {
   const found = await Promise.all((await piecesOfPage(book, page)).map((piece) => withAddress(piece, book)));
   try {
     const job = { pieces: found, ...sizeIn(book, room), type, faces: bookFaces() };
@@ -39,9 +39,9 @@ export async function layoutPageFile(
   } catch (failure) {
     console.warn('[book] a page is drawn by the window itself', failure);
     const { canvas, unread } = await renderLayoutPage(book, page, room);
-    const picture = await canvasDataURL(canvas, type);
+    const file = await canvasFile(canvas, type);
     canvas.width = 0;
-    return { picture, unread };
+    return { file, unread };
   }
 }
 
