@@ -26,6 +26,9 @@ const { page } = studio;
 await page.mouse.click(700, 700);
 await page.keyboard.press('Control+a');
 await page.evaluate(() => window.VDCanvas.createLayoutNode(null, null, { openEditor: false }));
+// The book's card shows its page, and all is saved.
+await studio.saved();
+await page.waitForTimeout(3000);
 
 const ours: number[] = [];
 const bare: number[] = [];

@@ -17,6 +17,9 @@ const turns = Array.from({ length: 2 }, () =>
 /** A page with photographs of 100 megapixels on a slow machine. */
 const PATIENCE = 120_000;
 
+/** Looked up once: the page has hundreds of other rules. */
+let faces: PageFace[] | undefined;
+
 interface PageFile extends Pick<PageRoom, 'width' | 'height'> {
   type?: 'image/jpeg' | 'image/png';
 }
@@ -32,7 +35,8 @@ export async function layoutPageFile(
 ): Promise<{ file: Blob; unread: string[] }> {
   const found = await Promise.all((await piecesOfPage(book, page)).map((piece) => withAddress(piece, book)));
   try {
-    const job = { pieces: found, ...sizeIn(book, room), type, faces: bookFaces() };
+    faces ??= bookFaces();
+    const job = { pieces: found, ...sizeIn(book, room), type, faces };
     const inTurn = turns[page % turns.length] ?? turns[0];
     if (!inTurn) throw new Error('no worker');
     return await inTurn((worker) => worker.run('draw', job, [], PATIENCE));
