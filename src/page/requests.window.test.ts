@@ -9,6 +9,8 @@ import { nodeReferences, setNodeReferences } from '../canvas/stage/node-referenc
 import { putCard } from '../canvas/stage/test-canvas';
 import { pictureURL, putNode } from '../canvas/test-nodes';
 import type { ServiceCall, ServiceField } from '../contract/services';
+import { readRequest } from '../copilot/intents/read-request';
+import { wishedParams } from '../copilot/plans/wished-params';
 import type { SoftPlantConfig, SoftPlantItem } from '../deliverables/planting/planting';
 import { runSoftPlant } from '../deliverables/planting/run-planting';
 import { isSoftPlantNode } from '../deliverables/planting/soft-plant-node';
@@ -176,6 +178,14 @@ const byRecipe = (recipe: object, reference?: Shown) => async () => {
   });
 };
 
+/** The settings of the generator that is made for an order in words. */
+function wishedIn(sentence: string): object {
+  const request = readRequest(sentence);
+  if (!request) throw new Error(`${sentence} orders nothing`);
+  const { engineId: _own, ...params } = wishedParams(recipeDefaults(), request.wishes, request.keep);
+  return { ...params, batch: 1 };
+}
+
 const SOFA_BOX = [0.2, 0.5, 0.7, 0.9] as const;
 
 /** Has products placed in a picture of a space. */
@@ -333,6 +343,12 @@ const ROWS: Record<string, () => Promise<void>> = {
     style: '参考图',
     params: { designMode: 'concept', referenceMode: 'atmosphere' },
   }),
+  ...Object.fromEntries(
+    ['渲成新中式夜景，保留壁炉', '渲成雨夜', '按法式风格渲染，上午的光'].map((sentence) => [
+      `助手 · 「${sentence}」`,
+      run({ pictures: ['客厅'], params: wishedIn(sentence) }),
+    ]),
+  ),
   '配方 · 一张照片': byRecipe({ constraint: '保留壁炉' }),
   '配方 · 空间参考': byRecipe({}, '参考图'),
   '软装植入 · 落位框': plant([{ box: [...SOFA_BOX] }]),
