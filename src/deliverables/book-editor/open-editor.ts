@@ -13,9 +13,9 @@ import { makeEditor } from '../../tools/workbench/editor-shell';
 import { drawnPage, exportLayoutPdf, exportLayoutWeb } from '../book-export/export-book';
 import { bookName } from '../books/card/layout-card';
 import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
+import { bookThumbs } from './book-thumbs';
 import { type BookEditing, editBook } from './editing';
 import { openPreview } from './preview';
-import { smallPictures } from './small-pictures';
 import { bookLook, bookPanel, type InHand, pager } from './view';
 
 const ABOUT = '多张效果图自动成册；可生成设计概念、切换整册版式，并导出客户可看的网页版或 PDF。';
@@ -27,7 +27,7 @@ export function openLayoutEditor(node: CanvasNode | null | undefined): void {
   keepDraft(node, ({ changed, save, leave }) => {
     const state = editBook(node, { draw, changed });
     const { editing } = state;
-    const smallPicture = smallPictures();
+    const smallPicture = bookThumbs();
     let inHand: InHand | null = null;
     let isOpen = true;
 

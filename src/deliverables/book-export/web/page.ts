@@ -1,7 +1,7 @@
 import script from './in-browser.js?raw';
 import { Markup, markup } from './markup';
 import styles from './page.css?raw';
-import { inRows, NARROWEST, widthOf } from './rows';
+import { galleryRows, NARROWEST, widthOf } from './rows';
 
 /** A book as one page of the web: all that stands in it, with its pictures as data URLs. */
 export interface WebBook {
@@ -32,7 +32,7 @@ export interface WebPicture {
   marks?: readonly { x: number; y: number }[] | undefined;
 }
 
-export interface WebCopy {
+interface WebCopy {
   title: string;
   body: string;
 }
@@ -138,7 +138,7 @@ function room({ name, pictures, copy }: WebRoom, place: number, { length }: read
   const shaped = pictures.map((picture) => ({ picture, shape: picture.width / picture.height || USUAL_SHAPE }));
   return markup`<section class="room" id="room-${place + 1}">
 ${heading(name, `${pictures.length} 个空间视角`, `${place + 1} / ${length}`)}
-${inRows(shaped).map((row) => {
+${galleryRows(shaped).map((row) => {
   const width = widthOf(row);
   // Upright pictures stay beside each other on a phone.
   const isWide = row.some(({ shape }) => shape > 1);
