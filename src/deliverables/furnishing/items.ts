@@ -81,8 +81,7 @@ export const SOFT_STATUSES = {
 
 export type SoftStatus = keyof typeof SOFT_STATUSES;
 
-/** Of an amount with less than a yuan, both places are said. */
-const YUAN = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, trailingZeroDisplay: 'stripIfInteger' });
+const YUAN = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
 
 export function softConfigDefaults(items: SoftItem[] = [], room = ''): SoftConfig {
   return { title: SOFT_TITLE, room, visionEngine: '', visionModel: '', items };
