@@ -106,13 +106,13 @@ test('closing asks only when something would be lost', async () => {
   await expect.poll(() => live().vdSoft.items[0]?.price).toBe(12);
 });
 
-test('after a crash the user goes on with a list that was being edited', async () => {
+test('after a crash the user goes on with a list that was being edited, and with what has been found since', async () => {
   const disk: { text: string | null } = { text: null };
   answers['draft:write'] = (draft: typeof disk) => void Object.assign(disk, draft);
   answers['draft:read'] = () => disk.text;
   const cropThumb = `data:image/jpeg;base64,${'A'.repeat(50_000)}`;
   const node = await putList({ name: '沙发', cropThumb });
-  const record = nodeKind('soft')?.write(node);
+  const [sofa] = node.vdSoft.items;
   openSoftEditor(node);
   await page.getByLabelText('品牌').fill('云朵');
   await vi.waitFor(() => expect(disk.text).toContain('云朵'), 4000);
@@ -122,10 +122,10 @@ test('after a crash the user goes on with a list that was being edited', async (
   clearScene();
   openProject('别墅');
   Object.assign(disk, left);
-  if (record) openSoftEditor((await putNode(record)) as SoftNode);
+  openSoftEditor(await putList(sofa ?? {}, { name: '落地灯' }));
   await press('继续编辑');
   await press('保存');
-  expect(live().vdSoft.items[0]).toMatchObject({ name: '沙发', brand: '云朵', cropThumb });
+  expect(live().vdSoft.items).toMatchObject([{ name: '沙发', brand: '云朵', cropThumb }, { name: '落地灯' }]);
 });
 
 test('an answer that was used up in thought is asked for once more, in short; one that comes after a crash is not lost', async () => {
@@ -175,6 +175,8 @@ test('a product reaches the piece that it was looked for, wherever that is by th
   const matched = { name: '沙发', brand: '', price: 3999, link: PRODUCT.link, productImage: 'product.jpg' };
   await vi.waitFor(() => expect(live().vdSoft.items).toMatchObject([matched]));
   expect(toasts().at(-1)).toBe('已回填淘宝商品 · ¥3,999');
+  await undo();
+  expect(live().vdSoft.items).toMatchObject([earlier]);
 });
 
 test('a link fills in what the user has not written; an answer for an earlier link changes nothing', async () => {
@@ -193,6 +195,27 @@ test('a link fills in what the user has not written; an answer for an earlier li
   waiting['https://shop.example/1']?.({ ok: true, ...PRODUCT, link: 'https://shop.example/1', brand: '旧牌' });
   await press('保存');
   expect(live().vdSoft.items[0]).toMatchObject({ link: PRODUCT.link, brand: '新牌', price: 3500 });
+});
+
+test('a product goes with its link, and what the user has written stays', async () => {
+  const product = { link: 'https://shop.example/1', productImage: 'sofa.jpg', fetched: { brand: '云朵', price: 99 } };
+  openSoftEditor(await putList({ name: '沙发', brand: '云朵', price: 88, ...product }));
+  await page.getByLabelText('商品链接').fill('');
+  await page.getByLabelText('单价').fill('１,２８０元');
+  await press('保存');
+  expect(live().vdSoft.items[0]).toMatchObject({ name: '沙发', brand: '', price: 1280, link: '', productImage: '' });
+});
+
+test('a question that was cancelled stands in the log: the service has it', async () => {
+  setSelection([await putPhotograph({ id: 'one' })], true);
+  createSoftNode();
+  engine.fates.push(() => new Promise(() => {}));
+  await press('识图提取 (1 张)');
+  await vi.waitFor(() => expect(engine.calls).toHaveLength(1));
+  const before = readCosts().length;
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  await press('取消识图');
+  await vi.waitFor(() => expect(readCosts()).toHaveLength(before + 1));
 });
 
 test.each([
