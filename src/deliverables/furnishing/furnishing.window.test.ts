@@ -206,6 +206,14 @@ test('a product goes with its link, and what the user has written stays', async 
   expect(live().vdSoft.items[0]).toMatchObject({ name: '沙发', brand: '', price: 1280, link: '', productImage: '' });
 });
 
+test('the editor cuts out of a rendering what an earlier version has not', async () => {
+  await putPhotograph({ id: 'room' });
+  openSoftEditor(await putList({ name: '沙发', sourceNodeId: 'room', box: [0.1, 0.2, 0.5, 0.6] }));
+  await expect.element(page.getByAltText('效果图裁切')).toBeVisible();
+  await press('关闭');
+  expect(document.querySelector('.soft-editor')).toBeNull();
+});
+
 test('a question that was cancelled stands in the log: the service has it', async () => {
   setSelection([await putPhotograph({ id: 'one' })], true);
   createSoftNode();

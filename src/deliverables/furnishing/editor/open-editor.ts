@@ -4,6 +4,7 @@ import { keepDraft } from '../../../canvas/editing/writing/drafts';
 import { requireProject } from '../../../canvas/stage/project-scope';
 import { asRecord } from '../../../contract/plain';
 import { makeEditor } from '../../../tools/workbench/editor-shell';
+import { softItemCropDataURL, THUMB_EDGE } from '../crops';
 import { SOFT_TITLE, type SoftConfig, type SoftItem, storedSoftConfig } from '../items';
 import type { SoftNode } from '../soft-node';
 import { editingOf } from './editing';
@@ -35,10 +36,20 @@ export function openSoftEditor(node: SoftNode): void {
     shell.mask.classList.add('soft-editor');
     const renderings = openRenderings(shell.stage, () => editing.sources, draw);
     draw();
+    void cutOutMissing();
 
     function draw(): void {
       shell.update();
       render(editorBody(editing, renderings), shell.stage);
+    }
+
+    /** One by one: each takes a rendering to be decoded. */
+    async function cutOutMissing(): Promise<void> {
+      for (const item of editing.list.items) {
+        const cropThumb = item.cropThumb ? '' : await softItemCropDataURL(item, THUMB_EDGE);
+        if (!shell.mask.isConnected) return;
+        if (cropThumb) editing.changeItem(item, { cropThumb });
+      }
     }
 
     // What the node gets after a crash, the user has not deleted.
@@ -46,7 +57,10 @@ export function openSoftEditor(node: SoftNode): void {
     return {
       content: () => ({ ...withoutThumbs(editing.list), known: known() }),
       held: () => ({ ...withoutThumbs(editing.held()), known: known() }),
-      resume: (content) => editing.change(resumed(asRecord(content), editing.list.items)),
+      resume(content) {
+        editing.change(resumed(asRecord(content), editing.list.items));
+        void cutOutMissing();
+      },
       save: editing.write,
       close: shell.close,
     };

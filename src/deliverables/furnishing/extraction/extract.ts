@@ -21,7 +21,7 @@ import { chat, NoWordsLeft } from '../../../providers/requests/chat';
 import type { VisionTarget } from '../../../providers/vision';
 import { lasting } from '../../../shell/lasting-work';
 import { fittedSize } from '../../../shell/workers/off-screen';
-import { cropImageDataURL, SOURCE_EDGE } from '../crops';
+import { cropImageDataURL, SOURCE_EDGE, THUMB_EDGE } from '../crops';
 import type { SoftItem } from '../items';
 import { listOf, openList } from '../lists';
 import { isSoftNode, type SoftNode } from '../soft-node';
@@ -37,9 +37,6 @@ const STEP = 'furnishing';
 
 /** In tokens: of some 30 pieces, and of as many again. */
 const BUDGET = 4096;
-
-/** The most pixels on the longer side of what a list shows of a piece. */
-const THUMB_EDGE = 240;
 
 interface Rendering extends LookedAt {
   /** Null where that cannot be read a second time. */
