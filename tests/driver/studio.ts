@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { assistant } from './assistant';
 import { canvas } from './canvas';
 import { chrome } from './chrome';
 import { engines } from './engines';
@@ -40,6 +41,7 @@ export async function openStudio({ theme, ...options }: StudioOptions = {}) {
     ...versions(page),
     ...exporting(application),
     ...generating(application),
+    ...assistant(application),
 
     /** Waits for a message with these words, also for one that has gone again. */
     told: (words: string) => told(page, words),

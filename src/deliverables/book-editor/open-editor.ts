@@ -8,13 +8,10 @@ import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { DESIGN_MODE_VISUAL } from '../../generation/recipes/design-modes';
 import { guarded } from '../../shell/guarded';
-import { canvasDataURL } from '../../storage/export/picture-text';
 import { makeEditor } from '../../tools/workbench/editor-shell';
-import { exportLayoutPdf, exportLayoutWeb, SHARPNESS } from '../book-export/export-book';
+import { drawnPage, exportLayoutPdf, exportLayoutWeb } from '../book-export/export-book';
 import { bookName } from '../books/card/layout-card';
 import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
-import { renderLayoutPage } from '../books/pages/render';
-import { layoutPageDimensions } from '../books/plan/page-plan';
 import { type BookEditing, editBook } from './editing';
 import { openPreview } from './preview';
 import { smallPictures } from './small-pictures';
@@ -105,10 +102,8 @@ export function openLayoutEditorById(id: string): void {
 }
 
 async function exportPage({ book, page }: BookEditing): Promise<void> {
-  const { w, h } = layoutPageDimensions(book.layout.aspect);
-  const { canvas } = await renderLayoutPage(book, page, { width: w * SHARPNESS, height: h * SHARPNESS });
-  const path = await request('export:png', await canvasDataURL(canvas, 'image/png'));
-  canvas.width = 0;
+  const { picture } = await drawnPage(book, page, 'image/png');
+  const path = await request('export:png', picture);
   if (path) say(`已导出排版：${path}`);
 }
 

@@ -1,18 +1,17 @@
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { request } from '../../desktop/seam';
 import { askAppConfirm } from '../../shell/dialogs';
-import { canvasDataURL } from '../../storage/export/picture-text';
 import { printBook } from '../../storage/export/print-book';
 import { type ExportProgress, withProgress } from '../../storage/export/progress';
 import { isLayoutNode } from '../books/card/layout-node';
 import type { LayoutConfig } from '../books/config/layout-config';
-import { renderLayoutPage } from '../books/pages/render';
+import { layoutPageFile } from '../books/pages/page-files';
 import { type Book, takeBook } from '../books/plan/book';
 import { layoutPageDimensions, layoutPagePlan } from '../books/plan/page-plan';
 import { buildLayoutWebHTML } from './book-on-web';
 
 /** So many pixels are printed for each unit of a page: enough for the smallest letters. */
-export const SHARPNESS = 2;
+const SHARPNESS = 2;
 
 /** So many pictures that cannot be read are named. */
 const MOST_NAMED = 6;
@@ -65,21 +64,27 @@ async function exportBook(
   }
 }
 
-/** Each page as it is asked for. Its memory is free again before the next one is drawn. */
+/** One page after the other. While one leaves, the next is drawn. */
 async function* drawnPages(book: Book, progress: ExportProgress): AsyncGenerator<string> {
-  const { w: width, h: height } = layoutPageDimensions(book.layout.aspect);
   const count = layoutPagePlan(book.layout, book.softs).length;
-  const size = { width: width * SHARPNESS, height: height * SHARPNESS };
   const unread: string[] = [];
-  for (let page = 0; page < count; page += 1) {
-    goOn(progress, `正在绘制第 ${page + 1}/${count} 页`);
-    const drawn = await renderLayoutPage(book, page, size);
+  let coming = drawnPage(book, 0);
+  for (let page = 1; page <= count; page += 1) {
+    goOn(progress, `正在绘制第 ${page}/${count} 页`);
+    const drawn = await coming;
+    if (page < count) coming = drawnPage(book, page);
+    // Whoever has stopped meanwhile hears of nothing else.
+    coming.catch(() => {});
     unread.push(...drawn.unread);
-    const picture = await canvasDataURL(drawn.canvas, 'image/jpeg');
-    drawn.canvas.width = 0;
-    yield picture;
+    yield drawn.picture;
   }
   await askAboutUnread(unread);
+}
+
+/** A page as it is printed. */
+export function drawnPage(book: Book, page: number, type?: 'image/png') {
+  const { w, h } = layoutPageDimensions(book.layout.aspect);
+  return layoutPageFile(book, page, { width: w * SHARPNESS, height: h * SHARPNESS, type });
 }
 
 function goOn(progress: ExportProgress, words: string): void {

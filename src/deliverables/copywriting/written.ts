@@ -28,8 +28,8 @@ export interface CopyPlace extends WordsPlace {
 
 export type Copy = { concept: string } | { page: PageWords };
 
-/** What a book says, beside its pictures. */
-type Words = Pick<LayoutConfig, 'concept' | 'pageCopy'>;
+/** What a book says, beside its pictures, and who has written it last. */
+type Words = Pick<LayoutConfig, 'concept' | 'pageCopy' | 'visionEngine' | 'visionModel'>;
 
 interface WritingStep extends HistoryCommand {
   run: string;
@@ -82,11 +82,12 @@ export function isSamePicture(one: FirstPicture, other: FirstPicture): boolean {
 }
 
 function putCopy(place: CopyPlace, copy: Copy): void {
-  const { bookId, run } = place;
+  const { bookId, run, cost } = place;
   const node = nodeById(bookId);
   if (!isLayoutNode(node)) return;
   const before = wordsOf(node.vdLayout);
-  const after = wordsOf(withCopy(node.vdLayout, place, copy));
+  const writer = cost && { visionEngine: cost.engineId, visionModel: cost.model };
+  const after = { ...wordsOf(withCopy(node.vdLayout, place, copy)), ...writer };
   write(bookId, after);
   if (latest?.run === run && isNewestChange(latest)) latest.after = after;
   else {
@@ -103,6 +104,6 @@ function write(bookId: string, words: Words): void {
   if (isLayoutNode(node)) changeBook(node, { ...node.vdLayout, ...words });
 }
 
-function wordsOf({ concept, pageCopy }: LayoutConfig): Words {
-  return { concept, pageCopy };
+function wordsOf({ concept, pageCopy, visionEngine, visionModel }: LayoutConfig): Words {
+  return { concept, pageCopy, visionEngine, visionModel };
 }

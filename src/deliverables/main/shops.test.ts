@@ -217,6 +217,8 @@ describe('the marketplace', () => {
     const closed = { ok: false, msg: '已关闭淘宝搜索窗口' };
     expect(await other.result).toEqual(closed);
     expect(await third.result).toEqual(closed);
+    await vi.waitFor(() => run(first, 'asked.id'));
+    await run(first, 'location.href = "http://192.168.1.1/"');
     await vi.waitFor(() => choose(first, SOFA));
     expect(await one.result).toMatchObject({ ok: true, product: { link: SOFA, price: 3280 } });
     const gif = { dataURL: 'data:image/gif;base64,R0lG' };

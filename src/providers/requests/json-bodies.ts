@@ -1,4 +1,4 @@
-import { PRODUCT_REFERENCE_DIRECTIVE } from './captions';
+import { PLAN_PRODUCT_DIRECTIVE, PRODUCT_REFERENCE_DIRECTIVE } from './captions';
 import type { ChatPart } from './chat';
 import { type PreparedImageRequest, plainSizeFields, promptText, sizeFields, unmarked } from './prepared-request';
 import { sentPictures } from './sent-pictures';
@@ -39,8 +39,10 @@ export function mkBodyChat(request: PreparedImageRequest): Body {
 }
 
 /** The sentence about the product, where the request has one. */
-export function directive({ productReferenceDataURL }: PreparedImageRequest): string {
-  return productReferenceDataURL ? PRODUCT_REFERENCE_DIRECTIVE : '';
+export function directive({ productReferenceDataURL, planMode, prompt }: PreparedImageRequest): string {
+  if (!productReferenceDataURL) return '';
+  const sentence = planMode ? PLAN_PRODUCT_DIRECTIVE : PRODUCT_REFERENCE_DIRECTIVE;
+  return prompt.endsWith('。') ? sentence.slice(1) : sentence;
 }
 
 /** Asks for the picture itself in place of an address. These models do so anyway, and refuse the field. */

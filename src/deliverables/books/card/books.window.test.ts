@@ -9,6 +9,9 @@ import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { redo, undo } from '../../../canvas/stage/history/history';
 import { nodeKind } from '../../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../../canvas/stage/node-list';
+import { cardPictures } from '../../../canvas/stage/textures/card-pictures';
+import { setView } from '../../../canvas/stage/view/view';
+import { hands } from '../../../canvas/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
 import { startGeneration } from '../../../generation/start-generation';
 import { newSoftItem, softConfigDefaults } from '../../furnishing/items';
@@ -96,6 +99,25 @@ test('a book shows what its pictures have become, and calls them as the designer
   const [turned] = takeBook(card).pictures.values();
   expect(turned).toMatchObject({ name: '客厅 · 黄昏', turned: { rotation: 90 } });
   expect(shownPage(card).version).not.toBe(version);
+});
+
+test('a card shows its page as sharp as it is seen, and turns it', async () => {
+  setSelection([await putPicture('甲'), await putPicture('乙')], true);
+  const card = makeBook();
+  // A selected card is as sharp as can be.
+  setSelection([]);
+  const shown = () => cardPictures(card)[0]?.image() as ImageBitmap;
+  await vi.waitFor(() => expect(shown().width).toBe(256));
+  setView({ x: -2 * card.x(), y: -2 * card.y(), scale: 2 });
+  await vi.waitFor(() => expect(shown().width).toBe(768));
+  const cover = shown();
+  setView({ x: -card.x(), y: -card.y(), scale: 1 });
+  hands.click({ x: 394, y: 386 });
+  await vi.waitFor(() => expect(shown()).not.toBe(cover));
+  expect(nodeKind('layout')?.write(card)).toMatchObject({ page: 1 });
+  hands.click({ x: 394, y: 386 });
+  hands.click({ x: 360, y: 386 });
+  expect(nodeKind('layout')?.write(card)).not.toHaveProperty('page');
 });
 
 test('a book is written as it was stored, and its copy shows the copies of its pictures', async () => {

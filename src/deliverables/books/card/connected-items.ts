@@ -1,3 +1,4 @@
+import { graphInputNodesForPort } from '../../../canvas/graph/connected';
 import type { CanvasNode, LostInput } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
@@ -47,7 +48,10 @@ export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolea
 /** A picture goes with its edge; an undo brings it back to its place, with what was written for it. */
 export function removeDisconnected(card: LayoutNode, { from, port }: Input): LostInput<LayoutNode> | undefined {
   const before = card.vdLayout;
-  const items = before.items.filter(({ sourceNodeId, fedBy }) => (fedBy ?? sourceNodeId) !== from);
+  const connected = graphInputNodesForPort(card, 'media').map(({ vdId }) => vdId);
+  const items = before.items.filter(
+    ({ sourceNodeId = '', fedBy = sourceNodeId }) => fedBy !== from || connected.includes(sourceNodeId),
+  );
   changeBook(card, port === 'media' ? withItems(before, items) : before);
   if (items.length === before.items.length || port !== 'media') return undefined;
   const after = JSON.stringify(card.vdLayout);

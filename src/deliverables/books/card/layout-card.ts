@@ -48,7 +48,7 @@ export function describeLayout(card: LayoutNode): NodeRecord {
 }
 
 /** Turns a card's page by one; the last one stays where it is. This is no undo step. */
-export function changeLayoutPreviewPage(card: LayoutNode, step: -1 | 1): void {
+function changeLayoutPreviewPage(card: LayoutNode, step: -1 | 1): void {
   const { page, pages } = shownPage(card);
   showPage(card, clamp(page + step, 0, pages - 1));
 }

@@ -4,6 +4,8 @@ import type { MadePicture } from '../../../canvas/stage/node-kinds';
 import { clamp } from '../../../contract/numbers';
 import { canvasDataURL } from '../../../storage/export/picture-text';
 import { today } from '../pages/frame';
+import { THUMB_EDGE } from '../pages/loading';
+import { layoutPageFile } from '../pages/page-files';
 import { renderLayoutPage } from '../pages/render';
 import { type Book, takeBook } from '../plan/book';
 import { layoutPagePlan } from '../plan/page-plan';
@@ -57,7 +59,9 @@ export function pageAsPicture(card: LayoutNode): MadePicture {
   return {
     version,
     async make(pixels) {
-      const { canvas } = await renderLayoutPage(book, page, { width: pixels, height: pixels });
+      const room = { width: pixels, height: pixels };
+      if (!pixels || pixels > THUMB_EDGE) return (await layoutPageFile(book, page, room)).picture;
+      const { canvas } = await renderLayoutPage(book, page, room);
       const picture = await canvasDataURL(canvas, 'image/jpeg');
       canvas.width = 0;
       return picture;

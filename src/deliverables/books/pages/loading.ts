@@ -5,18 +5,27 @@ import { imageRuntimeForProject } from '../../../canvas/stage/media/runtimes';
 import type { BookPicture } from '../plan/book';
 
 /** The largest thumbnails have so many pixels on their longer side. */
-const THUMB_EDGE = 1024;
+export const THUMB_EDGE = 1024;
+/** Enough to see how wide a picture is for its height. */
+const SMALL = 256;
 
-/** How wide a picture, or its part, is for its height, as it is seen; undefined where it cannot be read. */
+/** How wide a picture is for its height, as it is seen; undefined where it cannot be read. */
 export async function shapeOf(picture: BookPicture, projectPath: string): Promise<number | undefined> {
   try {
-    const size = naturalSize((await loadPagePicture(picture, projectPath, 256)).picture);
-    const seen = turnedSize(size, picture.turned?.rotation ?? 0);
-    const { width = 1, height = 1 } = picture.part ?? {};
-    return (seen.width * width) / (seen.height * height) || undefined;
+    const { picture: read, letGo } = await loadPagePicture(picture, projectPath, SMALL);
+    const { width, height } = turnedSize(naturalSize(read), picture.turned?.rotation ?? 0);
+    letGo();
+    return width / height || undefined;
   } catch {
     return undefined;
   }
+}
+
+/** Where a picture can be had from anywhere in the application. */
+export async function addressOf({ src, make }: BookPicture, projectPath: string): Promise<string> {
+  const address = make ? await make() : src && pictureAddress(projectPath, src);
+  if (!address) throw new Error('图片无法读取');
+  return address;
 }
 
 /**
@@ -24,17 +33,14 @@ export async function shapeOf(picture: BookPicture, projectPath: string): Promis
  * time; `letGo` frees the memory of any other as soon as it is drawn.
  */
 export async function loadPagePicture(
-  { src, make }: BookPicture,
+  picture: BookPicture,
   projectPath: string,
   pixels: number,
 ): Promise<{ picture: Picture; letGo(): void }> {
-  const isStored = !make && isStoredPicture(src);
-  if (isStored && pixels <= THUMB_EDGE) {
-    const kept = await imageRuntimeForProject(projectPath)?.getThumb(src, pixels);
-    if (kept) return { picture: kept, letGo: () => {} };
-  }
-  const address = make ? await make() : isStored ? pictureAddress(projectPath, src) : src;
-  if (!address) throw new Error('图片无法读取');
-  const { picture } = await loadReduced(address, Math.ceil(pixels));
-  return { picture, letGo: () => picture instanceof ImageBitmap && picture.close() };
+  const { src, make } = picture;
+  const isKept = !make && src && isStoredPicture(src) && pixels <= THUMB_EDGE;
+  const kept = isKept && (await imageRuntimeForProject(projectPath)?.getThumb(src, pixels));
+  if (kept) return { picture: kept, letGo: () => {} };
+  const { picture: read } = await loadReduced(await addressOf(picture, projectPath), pixels);
+  return { picture: read, letGo: () => read instanceof ImageBitmap && read.close() };
 }

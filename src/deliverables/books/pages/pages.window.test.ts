@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import '../../../page/styles/index.css';
+import { canvasOf, loadDataURLImage } from '../../../canvas/stage/media/pictures';
 import { pictureURL } from '../../../canvas/test-nodes';
 import { openTestDesktop } from '../../../shell/test-desktop';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../config/layout-config';
 import type { Book } from '../plan/book';
+import { layoutPageFile } from './page-files';
 import type { PagePicture, PagePiece, PageText } from './pieces';
 import { piecesOfPage, renderLayoutPage } from './render';
 import { setText, setTitle } from './type';
@@ -39,7 +41,7 @@ test.each([
   ['a panorama among others', [4, 1.5, 0.6]],
 ])('%s: pictures are seen whole, and nothing covers anything or leaves the margins', async (_, shapes) => {
   for (const aspect of ['16:9', '1:1', 'A4'] as const) {
-    for (const words of [1, 6]) {
+    for (const words of [1, 6, 40]) {
       const pageCopy = [{ start: 0, title: '光影在墙面上慢慢移动', body: SENTENCE.repeat(words) }];
       const book = bookWith(shapes, { aspect, columns: 3, pageCopy });
       const [paper, ...pieces] = await piecesOfPage(book, 1);
@@ -123,22 +125,26 @@ test('a page is drawn at any size, with its pictures turned as the canvas shows 
   const book = bookWith([], { aspect: '16:9', columns: 2 });
   const items = [item, gone];
   const pictures = new Map(items.map((one) => [one, { ...one, name: one.label }]));
-  const { canvas, unread } = await renderLayoutPage({ ...book, layout: { ...book.layout, items }, pictures }, 9, {
-    width: 800,
-    height: 800,
-  });
+  const whole = { ...book, layout: { ...book.layout, items }, pictures };
+  const room = { width: 800, height: 800 };
+  const { canvas, unread } = await renderLayoutPage(whole, 9, room);
   expect([canvas.width, canvas.height, unread]).toEqual([800, 450, ['已删除']]);
-  const pieces = await piecesOfPage({ ...book, layout: { ...book.layout, items }, pictures }, 1);
-  const place = pieces.find(isPicture);
-  const drawn = canvas.getContext('2d');
-  if (!place || !drawn) throw new Error('it has a picture');
+  const place = (await piecesOfPage(whole, 1)).find(isPicture);
+  if (!place) throw new Error('it has a picture');
   expect(place.width / place.height).toBeCloseTo(0.5, 2);
-  const colourAt = (x: number, y: number) => {
-    const [left, top] = [place.x + x * place.width, place.y + y * place.height];
-    return [...drawn.getImageData(Math.round(left / 2), Math.round(top / 2), 1, 1).data.slice(0, 3)];
-  };
-  expect([colourAt(0.5, 0.1), colourAt(0.5, 0.9)]).toEqual([
-    [255, 0, 0],
-    [0, 0, 255],
-  ]);
+
+  const file = await layoutPageFile(whole, 1, { ...room, type: 'image/png' });
+  expect(file.unread).toEqual(unread);
+  const saved = canvasOf(await loadDataURLImage(file.picture));
+  expect([saved.width, saved.height]).toEqual([800, 450]);
+  for (const drawn of [canvas, saved]) {
+    const colourAt = (y: number) => {
+      const [left, top] = [place.x + place.width / 2, place.y + y * place.height];
+      return drawn
+        .getContext('2d')
+        ?.getImageData(Math.round(left / 2), Math.round(top / 2), 1, 1)
+        .data.join();
+    };
+    expect([colourAt(0.1), colourAt(0.9)]).toEqual(['255,0,0,255', '0,0,255,255']);
+  }
 });

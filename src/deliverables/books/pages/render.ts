@@ -1,6 +1,6 @@
 import { clamp } from '../../../contract/numbers';
 import type { Book } from '../plan/book';
-import { type LayoutPage, layoutPagePlan } from '../plan/page-plan';
+import { type LayoutPage, layoutPageDimensions, layoutPagePlan } from '../plan/page-plan';
 import { coverPieces } from './cover-page';
 import { pageFrame } from './frame';
 import { furnishingPieces } from './furnishing-pages';
@@ -11,7 +11,7 @@ import { type Sheet, sheetOf } from './sheet';
 import { loadTypefaces, setText } from './type';
 
 /** The room that a drawn page is to fit into, in pixels. A side that is not given is the page's own. */
-interface PageRoom {
+export interface PageRoom {
   width?: number;
   height?: number;
   signal?: AbortSignal;
@@ -24,22 +24,23 @@ interface DrawnPage {
   unread: string[];
 }
 
-/** Draws one page of a book, counted from 0; the last one where there are fewer. */
-export async function renderLayoutPage(
-  book: Book,
-  page: number,
-  { width, height, signal }: PageRoom = {},
-): Promise<DrawnPage> {
-  const sheet = sheetOf(book.layout);
+/** Draws one page of a book, counted from 0; the last one where there are fewer. It is for the screen. */
+export async function renderLayoutPage(book: Book, page: number, room: PageRoom = {}): Promise<DrawnPage> {
   const pieces = await piecesOfPage(book, page);
-  const scale = Math.min((width || sheet.width) / sheet.width, (height || sheet.height) / sheet.height);
-  const canvas = document.createElement('canvas');
-  canvas.width = Math.max(1, Math.round(sheet.width * scale));
-  canvas.height = Math.max(1, Math.round(sheet.height * scale));
+  const { scale, ...size } = sizeIn(book, room);
+  const canvas = Object.assign(document.createElement('canvas'), size);
   // It is read back at once: from the memory of the graphics card, that would hold up the page.
   const pen = canvas.getContext('2d', { alpha: false, willReadFrequently: true });
   if (!pen) throw new Error('版式页面过大，无法生成');
-  return { canvas, unread: await paintPage(pen, pieces, { projectPath: book.projectPath, scale, signal }) };
+  const paper = { projectPath: book.projectPath, scale, signal: room.signal };
+  return { canvas, unread: await paintPage(pen, pieces, paper) };
+}
+
+/** How large a book's pages are drawn to fit into some room, in pixels, and how many of these a unit of theirs has. */
+export function sizeIn({ layout }: Book, { width, height }: Pick<PageRoom, 'width' | 'height'>) {
+  const { w, h } = layoutPageDimensions(layout.aspect);
+  const scale = Math.min((width || w) / w, (height || h) / h);
+  return { scale, width: Math.max(1, Math.round(w * scale)), height: Math.max(1, Math.round(h * scale)) };
 }
 
 /** All that stands on a page, the lowest first. */

@@ -45,6 +45,11 @@ const segments = new Intl.Segmenter('zh', { granularity: 'word' });
 const ENDING = /^[\s、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
 const BEGINNING = /[（［【《「『“‘([]$/u;
 
+/** How wide parts of texts are, by their font: a page is laid out in several ways before the best is taken. */
+const widths = new Map<string, Map<string, number>>();
+const MOST_FONTS = 60;
+const MOST_PARTS = 5000;
+
 let ruler: CanvasRenderingContext2D | null = null;
 
 /** Breaks a text into lines as Chinese texts are set. Its box tells where the next one can begin. */
@@ -183,7 +188,10 @@ function laidOut(set: readonly SetLine[], type: Type, place: TextPlace): PageTex
 }
 
 function measureIn(font: string): Measure {
-  const known = new Map<string, number>();
+  if (widths.size > MOST_FONTS) widths.clear();
+  const known = widths.get(font) ?? new Map<string, number>();
+  widths.set(font, known);
+  if (known.size > MOST_PARTS) known.clear();
   return (text) => {
     const width = known.get(text) ?? measured(text, font);
     known.set(text, width);

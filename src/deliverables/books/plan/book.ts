@@ -3,7 +3,6 @@ import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import type { SeenPicture } from '../../../canvas/stage/textures/card-pictures';
-import type { Box } from '../../../canvas/stage/view/box';
 import type { Point } from '../../../canvas/stage/view/view';
 import { copyStored } from '../../../contract/plain';
 import type { SoftConfig, SoftItem } from '../../furnishing/items';
@@ -17,8 +16,6 @@ import { softConfigsForLayout } from './page-plan';
 export interface BookPicture extends SeenPicture {
   /** What to call it when it cannot be read. */
   name: string;
-  /** The part of it that is shown, in shares of the whole as it is seen; all of it without. */
-  part?: Box;
   /** Where pieces of the book's furnishing stand in it, in shares of its width and height. */
   marks?: readonly Point[];
   /** For one that is no file: makes it, as an address. */

@@ -80,11 +80,11 @@ export function layoutMediaPages(layout: LayoutConfig): MediaPage[] {
   }));
 }
 
-export function layoutSoftBoardPages(soft: SoftConfig, { aspect }: Pick<LayoutConfig, 'aspect'>): SoftPage[] {
+function layoutSoftBoardPages(soft: SoftConfig, { aspect }: Pick<LayoutConfig, 'aspect'>): SoftPage[] {
   return softPages('soft-board', soft, aspect === 'A4' ? 6 : 4);
 }
 
-export function layoutSoftPages(soft: SoftConfig, { aspect }: Pick<LayoutConfig, 'aspect'>): SoftPage[] {
+function layoutSoftPages(soft: SoftConfig, { aspect }: Pick<LayoutConfig, 'aspect'>): SoftPage[] {
   return softPages('soft', soft, aspect === 'A4' || aspect === '1:1' ? 20 : 10);
 }
 
