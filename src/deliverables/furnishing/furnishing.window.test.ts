@@ -17,6 +17,7 @@ import { readCosts } from '../../orders/log/generation-log';
 import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { createSoftNode } from './create-soft';
+import { softItemCropDataURL } from './crops';
 import { openSoftEditor } from './editor/open-editor';
 import { softCSV } from './exporting';
 import { newSoftItem, type SoftItem, softMoney, storedSoftConfig } from './items';
@@ -236,6 +237,17 @@ test.each([
   room.setAttr(attribute, value);
   const now = stored && placesOn(room, stored)[0];
   expect(now?.map((side) => Number(side.toFixed(3)))).toEqual(place);
+});
+
+test('a piece has no place on another picture that its rendering shows by now, and keeps its look', async () => {
+  const room = await putPhotograph({ id: 'room' }, '#ff0000');
+  const place = { sourceNodeId: 'room', image: 0, box: [0.1, 0.2, 0.5, 0.6], picture: 'earlier.jpg' };
+  const [sofa] = storedSoftConfig({ items: [{ placements: [place], cropThumb: 'data:image/png;base64,AAAA' }] }).items;
+  if (!sofa) throw new Error('there is one');
+  expect(placesOn(room, sofa)).toEqual([]);
+  expect(await softItemCropDataURL(sofa)).toBe(sofa.cropThumb);
+  room.vdSrc = 'earlier.jpg';
+  expect(placesOn(room, sofa)).toEqual([place.box]);
 });
 
 test('a stored list opens whatever stands in it, is written back as it was, and a copy has the copied pictures', async () => {

@@ -7,6 +7,8 @@ import { newSoftItem, type SoftItem, softItemBox } from '../items';
 export interface LookedAt extends Size {
   nodeId: string;
   turned: MediaTransform;
+  /** Its file, if it has one. */
+  file?: string;
 }
 
 /** Scales that models use for shares, beside that of 0 to 1: percent, and thousandths. Beyond them, they count pixels. */
@@ -42,8 +44,8 @@ export function parseSoftExtraction(answer: string, pictures: readonly LookedAt[
     };
     if (!picture) return newSoftItem(found);
     const seen = softItemBox({ box: inShares(box, picture, scale) });
-    const { nodeId: sourceNodeId, turned } = picture;
-    const placements = seen ? [{ sourceNodeId, image: place, box: seen, turned }] : [];
+    const { nodeId: sourceNodeId, turned, file } = picture;
+    const placements = seen ? [{ sourceNodeId, image: place, box: seen, turned, ...(file && { picture: file }) }] : [];
     return newSoftItem({ ...found, sourceNodeId, image: place, box: seen, placements });
   });
 }

@@ -6,7 +6,7 @@ import {
   type ShownPicture,
   shownPicture,
 } from '../../../canvas/stage/media/outputs';
-import { loadImageElement } from '../../../canvas/stage/media/pictures';
+import { isStoredPicture, loadImageElement } from '../../../canvas/stage/media/pictures';
 import { mediaNodeTransform } from '../../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
@@ -133,7 +133,8 @@ async function lookAt(node: CanvasNode): Promise<{ url: string; picture: Renderi
   if (!picture) return null;
   const size = w && h ? fittedSize({ width: w, height: h }, SOURCE_EDGE) : node.size();
   const url = await shrinkDataUrlForUpload(picture, SOURCE_EDGE, 'image/jpeg');
-  return { url, picture: { nodeId: node.vdId, turned, shown, ...size } };
+  const file = shown && isStoredPicture(shown.source) ? { file: shown.source } : {};
+  return { url, picture: { nodeId: node.vdId, turned, shown, ...file, ...size } };
 }
 
 /** With what each looks like. The project may have left the canvas. */
