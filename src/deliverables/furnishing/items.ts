@@ -83,7 +83,8 @@ export const SOFT_STATUSES = {
 
 export type SoftStatus = keyof typeof SOFT_STATUSES;
 
-const YUAN = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 });
+const YUAN = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 0 });
+const YUAN_AND_FEN = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
 export function softConfigDefaults(items: SoftItem[] = [], room = ''): SoftConfig {
   return { title: SOFT_TITLE, room, visionEngine: '', visionModel: '', items };
@@ -206,10 +207,11 @@ export function softStatusCounts(items: readonly SoftItem[] = []): Record<'total
   return counts;
 }
 
-/** A price as the client reads it. */
+/** A price as the client reads it: one decimal would look like a mistake. */
 export function softMoney(value: unknown): string {
-  const amount = Number(value);
-  return `¥${YUAN.format(Number.isFinite(amount) ? amount : 0)}`;
+  const fen = Math.round(Number(value) * 100);
+  const amount = Number.isFinite(fen) ? fen / 100 : 0;
+  return `¥${(Number.isInteger(amount) ? YUAN : YUAN_AND_FEN).format(amount)}`;
 }
 
 /** The number by which a list, its pictures and its pages call a piece, from its place. */
