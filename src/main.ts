@@ -12,6 +12,7 @@ import { registerSupportRequests } from './shell/main/support-requests';
 import { registerWindowRequests } from './shell/main/window-requests';
 import {
   assetRoute,
+  bookPageRoute,
   pictureRoute,
   prepareFileThread,
   registerStorageRequests,
@@ -41,6 +42,7 @@ await startApplication({
     pictures: pictureRoute,
     thumbnails: thumbnailRoute,
     uploads: uploadRoute,
+    'book-pages': bookPageRoute,
     [RECEIVED]: receivedRoute,
     [ASSET_PICTURES]: assetRoute,
     [ASSET_PREVIEWS]: assetPreviewRoute,

@@ -129,8 +129,7 @@ interface ExportRequests {
   'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
   'export:webPage': Call<{ html: string; title?: string }, string | null>;
   'export:list': Call<{ text: string; title: string; extension: 'csv' | 'json' }, string | null>;
-  /** The pages of a book come one by one; `export:pdf` ends it, unless `export:dropPDF` says that nobody wants it. */
-  'export:pdfPage': Call<{ book: string; page: string }, undefined>;
+  /** The pages of a book have come one by one, at an address. Or nobody wants them. */
   'export:dropPDF': Call<undefined, undefined>;
   'export:pdf': Call<{ book: string; aspect: string; title?: string }, string | null>;
 }

@@ -14,6 +14,7 @@ export { startCanvasMaintenance } from './canvas/maintenance';
 export { miniature } from './decoding/decoder';
 export { fileSize } from './durable-files';
 export { chooseFile, writeChosenFiles } from './export/chosen-file';
+export { bookPageRoute } from './export/pdf';
 export { imageType } from './file-names';
 export {
   assetPath,
