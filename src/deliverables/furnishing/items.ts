@@ -1,6 +1,6 @@
 import { storedTransform, text } from '../../canvas/cards/record-fields';
 import { SELECT_BLUE } from '../../canvas/stage/constants';
-import type { MediaTransform } from '../../canvas/stage/media/pictures';
+import { type MediaTransform, UPRIGHT } from '../../canvas/stage/media/pictures';
 import { randomBase36 } from '../../contract/ids';
 import { clamp } from '../../contract/numbers';
 import { asRecord, isRecord } from '../../contract/plain';
@@ -70,8 +70,6 @@ const EARLIER_TITLE = '软装清单';
 
 /** What lies closer together in a picture shows nothing. */
 const LEAST_SIDE = 0.008;
-
-const UPRIGHT: MediaTransform = { rotation: 0, flipX: false, flipY: false };
 
 /** By their keys; each is seen in its colour wherever it is shown. */
 export const SOFT_STATUSES = {

@@ -7,7 +7,7 @@ import { cardWidth, newImageId } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaOutputDataURL, readMediaNodeSize, type ShownPicture } from '../../canvas/stage/media/outputs';
-import type { Size } from '../../canvas/stage/media/pictures';
+import { type Size, UPRIGHT } from '../../canvas/stage/media/pictures';
 import { imageRuntimeForProject } from '../../canvas/stage/media/runtimes';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
@@ -297,7 +297,7 @@ async function plant(
 
 function pictureOf(placed: Placed): ShownPicture {
   const source = 'name' in placed ? String(placed.name) : mediaNodeSource(placed.node);
-  return { source, rotation: 0, flipX: false, flipY: false };
+  return { source, ...UPRIGHT };
 }
 
 function nameOf(item: SoftPlantItem): string {

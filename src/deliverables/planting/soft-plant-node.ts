@@ -3,6 +3,7 @@ import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { groupOf, isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
 import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
+import { UPRIGHT } from '../../canvas/stage/media/pictures';
 import { isUpright, mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
 import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
@@ -132,7 +133,7 @@ export function softPlantBase(card: SoftPlantNode, targets: readonly SoftPlantIt
   const before = placementsBefore(card, targets);
   const source = pictureOnCanvas(before.at(-1)?.id);
   // Turned on the canvas, it still lies as the boxes do.
-  const picture = source ? { source, rotation: 0, flipX: false, flipY: false } : space;
+  const picture = source ? { source, ...UPRIGHT } : space;
   return picture && { picture, type: before.some(({ isWhole }) => isWhole) ? 'concept' : spaceType };
 }
 

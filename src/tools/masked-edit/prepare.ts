@@ -1,6 +1,6 @@
 import { bakedSize } from '../../canvas/stage/media/decoding/baking';
 import { readShownPicture, type ShownPicture } from '../../canvas/stage/media/outputs';
-import type { MediaTransform } from '../../canvas/stage/media/pictures';
+import { UPRIGHT } from '../../canvas/stage/media/pictures';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { registerFinish } from '../../orders/finishing';
 import type { Step } from '../../orders/steps';
@@ -38,8 +38,6 @@ export interface PreparedEdit {
   asked: Omit<GenerateOptions, 'prompt'>;
   finish: PasteArea;
 }
-
-const UPRIGHT: MediaTransform = { rotation: 0, flipX: false, flipY: false };
 
 /**
  * Makes ready what an engine needs to repaint an area: the picture and its mask, or a copy with the area in red, in a shape in

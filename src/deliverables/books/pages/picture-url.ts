@@ -1,9 +1,7 @@
 import { bake } from '../../../canvas/stage/media/decoding/baking';
-import { pictureSize } from '../../../canvas/stage/media/pictures';
+import { pictureSize, UPRIGHT } from '../../../canvas/stage/media/pictures';
 import type { BookPicture } from '../plan/book';
 import { loadPagePicture } from './loading';
-
-const UPRIGHT = { rotation: 0, flipX: false, flipY: false };
 
 /**
  * A picture of a book as it is seen there, as a JPEG with at most so many pixels on its longer side, and without what a
