@@ -1,3 +1,4 @@
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { shownPicture } from '../../canvas/stage/media/outputs';
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
@@ -5,7 +6,6 @@ import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
-import { selection } from '../../canvas/stage/selection';
 import { followersOf } from '../../contract/followers';
 import { isVariantNode } from '../../generation/variants/variant-node';
 import type { PlannedPicture } from '../plans/plan';
@@ -53,11 +53,6 @@ export function nodeInfo(node: CanvasNode | undefined): Omit<CopilotAttachment, 
     resultIndex: isVariant ? Math.max(0, node.vdCur) : 0,
     src: mediaNodeSource(node),
   };
-}
-
-/** The selected pictures, in the order in which they were selected. */
-export function selectedPictures(): CanvasNode[] {
-  return selection().filter(isComparableNode);
 }
 
 /** Adds pictures for good, as far as there is room. */

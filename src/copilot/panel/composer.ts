@@ -1,3 +1,4 @@
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import './composer.css';
 import { html, type TemplateResult } from 'lit-html';
 import { selectNodeById } from '../../canvas/editing/selection/selection';
@@ -22,7 +23,6 @@ import {
   contextPictures,
   isContextLocked,
   removePicture,
-  selectedPictures,
 } from '../context/image-context';
 import { currentSession, type Session } from '../conversation/sessions';
 import { COPILOT_MODE_LABELS, type CopilotMode, copilotMode, setCopilotMode } from './modes';
