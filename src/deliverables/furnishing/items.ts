@@ -3,7 +3,7 @@ import { SELECT_BLUE } from '../../canvas/stage/constants';
 import { type MediaTransform, UPRIGHT } from '../../canvas/stage/media/pictures';
 import { randomBase36 } from '../../contract/ids';
 import { clamp } from '../../contract/numbers';
-import { asRecord, isRecord } from '../../contract/plain';
+import { asRecord, asText, isRecord, recordsIn } from '../../contract/plain';
 
 /** What is seen in the renderings of a room and can be bought, as the designer has reviewed it. */
 export interface SoftConfig {
@@ -123,15 +123,15 @@ export function storedSoftConfig(stored: unknown, room = ''): SoftConfig {
     ...found,
     title: title === EARLIER_TITLE ? SOFT_TITLE : title,
     room: text(found.room) ?? room,
-    visionEngine: text(found.visionEngine) ?? '',
-    visionModel: text(found.visionModel) ?? '',
+    visionEngine: asText(found.visionEngine),
+    visionModel: asText(found.visionModel),
     items: storedSoftItems(found.items),
   };
 }
 
 function storedSoftItems(stored: unknown): SoftItem[] {
   const items = new Map<string, SoftItem>();
-  for (const each of Array.isArray(stored) ? stored.filter(isRecord) : []) {
+  for (const each of recordsIn(stored)) {
     const item = storedSoftItem(each);
     if (items.has(item.id)) item.id = newSoftItem().id;
     items.set(item.id, item);
@@ -151,7 +151,7 @@ function storedSoftItem(stored: Record<string, unknown>): SoftItem {
     isCounted: stored.isCounted === true,
     confirmed: stored.confirmed === true,
     box: softItemBox(stored),
-    placements: placedAt(Array.isArray(stored.placements) ? stored.placements.filter(isRecord) : []),
+    placements: placedAt(recordsIn(stored.placements)),
   };
 }
 

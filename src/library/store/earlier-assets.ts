@@ -1,5 +1,5 @@
 import type { Asset } from '../../contract/library';
-import { isRecord, parseJSON } from '../../contract/plain';
+import { asText, isRecord, parseJSON } from '../../contract/plain';
 
 /** Where earlier versions kept the library, as a list with the newest entry first. */
 const ASSET_KEY = 'vd_workflow_assets_v1';
@@ -24,7 +24,7 @@ export function* earlierAssets(): Iterable<Earlier> {
       id: typeof id === 'string' && ID.test(id) ? id : crypto.randomUUID(),
       // Without a date, its place in the list says how old it is.
       createdAt: typeof createdAt === 'number' ? createdAt : left.length - place,
-      preview: typeof preview === 'string' ? preview : '',
+      preview: asText(preview),
     } as Asset;
     yield {
       asset,
