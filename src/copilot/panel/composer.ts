@@ -14,8 +14,7 @@ import { loadVisionConfig } from '../../providers/vision';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { repeat } from '../../shell/repeat';
-import { joined } from '../../shell/texts';
-import { chipNumber } from '../chat/chip-number';
+import { joined, placeNumber } from '../../shell/texts';
 import {
   addPictures,
   type CopilotAttachment,
@@ -85,7 +84,7 @@ function chip({ id, label, room, resultIndex, thumbnail }: CopilotAttachment, in
   return html`
     <div class="copilot-chip" role="listitem">
       <button type="button" title=${name} aria-label=${name} @click=${look}>
-        ${thumbnail ? html`<img src=${thumbnail} alt="" />` : '图'}<small>${chipNumber(index)}</small>
+        ${thumbnail ? html`<img src=${thumbnail} alt="" />` : '图'}<small>${placeNumber(index)}</small>
       </button>
       <button class="remove" type="button" title="移除" aria-label=${`移除 ${name}`} @click=${() => removePicture(id)}>${icon('close', 10)}</button>
     </div>

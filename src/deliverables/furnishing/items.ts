@@ -211,8 +211,3 @@ export function softMoney(value: unknown): string {
   const amount = Number.isFinite(fen) ? fen / 100 : 0;
   return `¥${(Number.isInteger(amount) ? YUAN : YUAN_AND_FEN).format(amount)}`;
 }
-
-/** The number by which a list, its pictures and its pages call a piece, from its place. */
-export function softNumber(place: number): string {
-  return String(place + 1).padStart(2, '0');
-}
