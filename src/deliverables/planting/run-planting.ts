@@ -139,7 +139,7 @@ async function readTargets(scope: ProjectScope, cardId: string, items: readonly 
   const targets: Target[] = [];
   const missing: SoftPlantItem[] = [];
   for (const item of items) {
-    const product = await readProduct(scope, item);
+    const product = await productPicture(scope, item);
     if (product) targets.push({ item, product, id: newImageId() });
     else missing.push(item);
   }
@@ -155,8 +155,8 @@ async function readTargets(scope: ProjectScope, cardId: string, items: readonly 
   return targets;
 }
 
-/** Empty when there is none. */
-async function readProduct({ project }: ProjectScope, item: SoftPlantItem): Promise<string> {
+/** Of a product, as an engine gets it. Empty when there is none. */
+async function productPicture({ project }: ProjectScope, item: SoftPlantItem): Promise<string> {
   const { productImage, productThumb, sourceNodeId } = item;
   try {
     const stored = productImage && (await imageRuntimeForProject(project.path)?.readDataURL(productImage));
@@ -247,7 +247,7 @@ async function asWantedNow({ scope, card, space }: Planting, target: Target): Pr
   const item = planting.items.find(({ id }) => id === target.item.id);
   if (!item) return null;
   const isSame = pictureKeyOf(item) === pictureKeyOf(target.item);
-  return { ...target, item, product: isSame ? target.product : await readProduct(scope, item) };
+  return { ...target, item, product: isSame ? target.product : await productPicture(scope, item) };
 }
 
 /** Has one product placed. Answers the picture in which it stands. */

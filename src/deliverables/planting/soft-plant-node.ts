@@ -1,4 +1,5 @@
 import type { Card } from '../../canvas/cards/card';
+import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { groupOf, isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
@@ -8,7 +9,6 @@ import { isUpright, mediaNodeSource, mediaNodeTransform } from '../../canvas/sta
 import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
-import { isRendering } from '../furnishing/sources';
 import {
   describedBy,
   type ItemState,
@@ -38,13 +38,13 @@ export function softPlantSourceNode(card: CanvasNode): CanvasNode | undefined {
 /** The pictures at an input of a card, in the order in which they were connected. */
 export function softPlantSources(card: CanvasNode, port: 'source' | 'product'): CanvasNode[] {
   const most = port === 'source' ? 1 : MOST_PRODUCTS;
-  return graphInputNodesForPort(card, port).filter(isRendering).slice(0, most);
+  return graphInputNodesForPort(card, port).filter(isComparableNode).slice(0, most);
 }
 
 /** The node whose picture shows a product; none for anything else, and once it has gone. */
 export function softPlantSourceRecord(id: string): CanvasNode | undefined {
   const node = id ? nodeById(id) : undefined;
-  return node && isRendering(node) ? node : undefined;
+  return node && isComparableNode(node) ? node : undefined;
 }
 
 export function softPlantItemHasImage({ productImage, productThumb, sourceNodeId }: SoftPlantItem): boolean {
@@ -185,6 +185,6 @@ export function labelOf(node: CanvasNode): string {
 export function softPlantProductCandidates(card: CanvasNode): { linked: CanvasNode[]; others: CanvasNode[] } {
   const linked = softPlantSources(card, 'product');
   const taken = new Set([...linked, softPlantSourceNode(card)]);
-  const others = canvasNodes().filter((node) => isRendering(node) && !taken.has(node));
+  const others = canvasNodes().filter((node) => isComparableNode(node) && !taken.has(node));
   return { linked, others: others.slice(0, MOST_OTHERS) };
 }
