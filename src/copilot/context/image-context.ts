@@ -10,7 +10,7 @@ import { followersOf } from '../../contract/followers';
 import { isVariantNode } from '../../generation/variants/variant-node';
 import type { PlannedPicture } from '../plans/plan';
 
-export const MAX_ATTACHMENTS = 24;
+const MAX_ATTACHMENTS = 24;
 const THUMB = 180;
 
 /** A picture that the conversation is about. */

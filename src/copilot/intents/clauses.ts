@@ -1,5 +1,5 @@
 /** One part of a request, without the marks around it. */
-export interface Clause {
+interface Clause {
   text: string;
   /** It ends with a question mark. */
   isQuestion: boolean;

@@ -72,7 +72,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   draw();
 }
 
-export function togglePanel(): void {
+function togglePanel(): void {
   if (letGo) closePanel();
   else openPanel();
 }

@@ -79,7 +79,7 @@ export const SOFT_STATUSES = {
   manual: { key: 'manual', label: '待完善', color: '#B08D57' },
 } as const;
 
-export type SoftStatus = keyof typeof SOFT_STATUSES;
+type SoftStatus = keyof typeof SOFT_STATUSES;
 
 const YUAN = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 0 });
 const YUAN_AND_FEN = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, maximumFractionDigits: 2 });

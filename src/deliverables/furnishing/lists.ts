@@ -8,7 +8,7 @@ import { isSoftNode, type SoftNode } from './soft-node';
 export type ProgressTone = 'busy' | 'done' | 'failed';
 
 /** A list of furnishing where it is worked on now. */
-export interface SoftList {
+interface SoftList {
   items(): readonly SoftItem[];
   /** Writes these fields onto a piece, if it is still there. */
   change(itemId: string, fields: Partial<SoftItem>): void;

@@ -10,7 +10,7 @@ import { cardList, LIST_MARGIN } from './card-list';
 import { SOFT_TITLE, type SoftItem, softItemStatus, softMoney, softStatusCounts, storedSoftConfig } from './items';
 import type { SoftNode } from './soft-node';
 
-export const SOFT_W = 400;
+const SOFT_W = 400;
 
 const INNER = SOFT_W - 2 * LIST_MARGIN;
 

@@ -54,7 +54,7 @@ export async function searchMarketplace(
 }
 
 /** Whether an address is that of a product on the marketplace. */
-export function isTaobaoProductUrl(url: string): boolean {
+function isTaobaoProductUrl(url: string): boolean {
   const [, host = ''] = /^https?:\/\/([^/]*)\//i.exec(url) ?? [];
   return settings.marketplace.items.includes(host.toLowerCase());
 }

@@ -45,7 +45,7 @@ export function productMetadataFromHtml(html: string, url: string): PageMeta {
 }
 
 /** The text with its character references replaced by what they stand for. */
-export function decodeHtmlValue(value: string): string {
+function decodeHtmlValue(value: string): string {
   return decodeHTML(value);
 }
 

@@ -100,7 +100,7 @@ export type ItemState = Pick<SoftPlantItem, 'status' | 'resultId' | 'error'>;
 
 export const NOT_PLACED: ItemState = { status: 'pending', resultId: '', error: '' };
 
-export function softPlantDefaults(room = ''): SoftPlantConfig {
+function softPlantDefaults(room = ''): SoftPlantConfig {
   return {
     title: SOFT_PLANT_TITLE,
     room,

@@ -24,8 +24,8 @@ import {
   softPlantReadyItems,
 } from './soft-plant-node';
 
-export const SOFTPLANT_W = 400;
-export const SOFTPLANT_H = NODE_CARD_H;
+const SOFTPLANT_W = 400;
+const SOFTPLANT_H = NODE_CARD_H;
 
 const INNER = SOFTPLANT_W - 2 * LIST_MARGIN;
 

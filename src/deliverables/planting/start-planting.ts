@@ -49,7 +49,7 @@ export function startPlanting(): void {
 }
 
 /** Makes a card of the selected pictures, at a point or beside them, and opens it: the space comes first, then its products. */
-export function createSoftPlantNode(at?: Point | null, { openEditor = true } = {}): SoftPlantNode | null {
+function createSoftPlantNode(at?: Point | null, { openEditor = true } = {}): SoftPlantNode | null {
   if (!requireProject()) return null;
   const from = selectedPictures();
   const step = `创建${SOFT_PLANT_TITLE}节点`;

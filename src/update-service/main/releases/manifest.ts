@@ -6,7 +6,7 @@ const MOST_NOTES = 20;
 const MOST_HIGHLIGHTS = 8;
 
 /** What an update server has answered, as far as it can be used. */
-export type ReadManifest = { ok: true; manifest: UpdateManifest } | { ok: false; error: string };
+type ReadManifest = { ok: true; manifest: UpdateManifest } | { ok: false; error: string };
 
 /** `allowInsecure` is for servers of a developer's own computer. */
 export function validateManifest(raw: unknown, { allowInsecure = false } = {}): ReadManifest {
