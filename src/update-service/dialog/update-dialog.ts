@@ -18,7 +18,7 @@ import { dialogWords } from './dialog-words';
 
 /** What the dialog shows, or showed last. */
 let updateDialogState: UpdateSnapshot | null = null;
-/** The latest news wait for the designer. */
+/** Tells the latest news once the designer is free. */
 let waiting: ReturnType<typeof setTimeout> | undefined;
 /** So many milliseconds lie between two looks whether the designer is free. */
 const FREE_PAUSE = 1000;
@@ -209,7 +209,7 @@ async function act({ detail }: MouseEvent): Promise<void> {
     await request('update:cancel');
     return;
   }
-  say('准备下载…');
+  showBeginning('准备下载…');
   await request('update:download').then((answer) => {
     if (!answer.ok) fail(answer.error);
   }, fail);
@@ -217,21 +217,21 @@ async function act({ detail }: MouseEvent): Promise<void> {
 
 /** The application ends with it: the designer is asked as for any other end. */
 async function install(): Promise<void> {
-  say(INSTALLING);
+  showBeginning(INSTALLING);
   try {
     const leaves = await askToLeave(async () => {
       const answer = await request('update:install');
       if (!answer.ok) throw new Error(answer.error);
       return answer.state.phase === 'installing';
     });
-    if (!leaves) say('');
+    if (!leaves) showBeginning('');
   } catch (failure) {
     fail(failure);
   }
 }
 
-/** Shows on the main button what has begun. */
-function say(words: string): void {
+/** Says on the main button what has begun; nothing for the usual words. */
+function showBeginning(words: string): void {
   beginning = words;
   if (updateDialogState) renderUpdateDialog(updateDialogState);
 }

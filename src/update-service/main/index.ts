@@ -23,7 +23,7 @@ export function registerUpdateRequests(): void {
   handle('update:openPage', manual, (how) => answered(() => openDownloadPage(how)));
 }
 
-/** Runs as the window has opened. The application does without updates when it fails. */
+/** Runs once the window has opened. When it fails, the application does without updates. */
 export function startUpdateService(): void {
   service.start().catch((failure) => console.error('[update] 初始化失败', failure));
 }
