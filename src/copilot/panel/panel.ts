@@ -123,6 +123,7 @@ function closePanel(): void {
 
 /** What stands in the middle of the canvas is in the middle of what is left of it. */
 function takeRoom(): void {
+  panel.toggleAttribute('data-takes-room', !!letGo);
   const width = letGo ? wrap().clientWidth - panel.offsetLeft : 0;
   document.documentElement.style.setProperty('--side-panel', `${width}px`);
   // What floats beside nodes keeps clear of it, once it stands still.
