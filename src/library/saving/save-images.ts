@@ -7,6 +7,7 @@ import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import type { AssetImage, StoredAsset } from '../../contract/library';
+import { answered } from '../../contract/outcome';
 import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { askForPlace, keepAsset } from './keep';
@@ -72,8 +73,7 @@ function takePicture(node: CanvasNode): Store {
     }
     const dataURL = await original();
     const answer = dataURL && (await request('asset:saveImage', { dataURL, label }));
-    if (answer && !answer.ok) throw new Error(answer.msg);
-    return answer || null;
+    return answer ? answered(answer) : null;
   };
   return async () => {
     const stored = await store();
