@@ -1,11 +1,11 @@
 /** The memory of the page once the designer has seen 2,000 different pictures, against that after the first 100. */
-import { readFileSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { removeUserData } from '../tests/driver/run-application';
 import { openStudio } from '../tests/driver/studio';
 import { newUser } from './new-user';
+import { memoryAtRest } from './page-memory';
 import { storePictures } from './stored-pictures';
 
 const PICTURES = 2000;
@@ -27,12 +27,12 @@ for (let row = 0, stop = 0; row < 50; row += STEP.rows) {
   for (let column = 0; column < 40; column += STEP.columns) {
     await picturesShown(page);
     stop += 1;
-    if (stop === FIRST_STOPS) memory.push(await pageMemory(page));
+    if (stop === FIRST_STOPS) memory.push(await memoryAtRest(page));
     if (column + STEP.columns < 40) await pan(page, row % (2 * STEP.rows) === 0 ? right : -right, 0);
   }
   await pan(page, 0, down);
 }
-memory.push(await pageMemory(page));
+memory.push(await memoryAtRest(page));
 await studio.kill();
 await removeUserData(userData);
 rmSync(folder, { recursive: true });
@@ -62,23 +62,4 @@ async function pan(page: Page, x: number, y: number): Promise<void> {
   await page.mouse.down({ button: 'middle' });
   await page.mouse.move(from.x + x, from.y + y, { steps: 8 });
   await page.mouse.up({ button: 'middle' });
-}
-
-/** What the page's processes keep for themselves, decoded pictures included, in MB. Linux tells it. */
-async function pageMemory(page: Page): Promise<number> {
-  // What nobody uses any more is given back at a time of the browser's choice: here, at once.
-  const session = await page.context().newCDPSession(page);
-  await session.send('HeapProfiler.enable');
-  await session.send('HeapProfiler.collectGarbage');
-  await session.detach();
-  await wait(5000);
-  const browser = await page.context().browser()?.newBrowserCDPSession();
-  const { processInfo = [] } = (await browser?.send('SystemInfo.getProcessInfo')) ?? {};
-  const kilobytes = processInfo
-    .filter(({ type }) => type === 'renderer' || type === 'GPU')
-    .flatMap(({ id }) => [
-      ...readFileSync(`/proc/${id}/smaps_rollup`, 'utf8').matchAll(/^Pss_(?:Anon|Shmem): +(\d+)/gm),
-    ])
-    .reduce((sum, [, size]) => sum + Number(size), 0);
-  return kilobytes / 1024;
 }

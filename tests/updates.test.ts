@@ -71,6 +71,8 @@ test.skipIf(process.platform === 'win32')(
     const studio = await startStudio({ main, web });
     await studio.acceptAgreement();
     await studio.register();
+    // Whoever names a first project is left to it.
+    await studio.page.getByRole('heading', { name: '今天要做点什么？' }).click();
     const update = (later: Studio) => later.page.locator('#update-mask');
     await update(studio).getByRole('heading', { name: '发现新版本 99.0.0' }).waitFor();
     await expect

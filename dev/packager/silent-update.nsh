@@ -14,10 +14,25 @@
   Call updateSilently
 !macroend
 
+# What users have set beside the program stays, though all files there are replaced.
+!macro customInit
+  InitPluginsDir
+  ${If} ${FileExists} "$INSTDIR\update-config.json"
+    CopyFiles /SILENT "$INSTDIR\update-config.json" "$PLUGINSDIR\update-config.json"
+  ${EndIf}
+!macroend
+
+!macro customInstall
+  ${If} ${FileExists} "$PLUGINSDIR\update-config.json"
+    CopyFiles /SILENT "$PLUGINSDIR\update-config.json" "$INSTDIR\update-config.json"
+  ${EndIf}
+!macroend
+
 Function updateSilently
   StrCpy $R0 "" # the folder
   StrCpy $R1 0 # the process to wait for
   StrCpy $R2 "/S --updated"
+  StrCpy $R4 "" # the program to start afterwards
 
   System::Call 'kernel32::GetCommandLineW() p .r0'
   System::Call 'shell32::CommandLineToArgvW(p r0, *i .r1) p .r2'
@@ -36,6 +51,7 @@ Function updateSilently
       StrCpy $R2 "$R2 --no-desktop-shortcut"
     ${ElseIf} $7 == "--launch"
       StrCpy $R2 "$R2 --force-run"
+      StrCpy $R4 "${PRODUCT_FILENAME}.exe"
     ${EndIf}
     StrCpy $5 $7
     IntOp $3 $3 + 1
@@ -80,6 +96,10 @@ Function updateSilently
   ${EndIf}
   FileWriteUTF16LE $R3 "Ended with $1$\r$\n"
   FileClose $R3
+  # Also where nothing was installed, the designer goes on. Where the program runs already, this shows its window.
+  ${If} $R4 != ""
+    Exec '"$R0\$R4"'
+  ${EndIf}
   SetErrorLevel $1
   Quit
 FunctionEnd

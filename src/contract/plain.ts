@@ -11,10 +11,10 @@ export function copyStored<T>(value: T): T {
   return copy;
 }
 
-/** What a text says as JSON; null for one that is none, and where there is no text. */
+/** What a text says as JSON; null for one that is none, and where there is no text. Some editors begin it with a mark. */
 export function parseJSON(text: string | null): unknown {
   try {
-    return JSON.parse(text ?? '');
+    return JSON.parse(text?.startsWith('\ufeff') ? text.slice(1) : (text ?? ''));
   } catch {
     return null;
   }

@@ -12,6 +12,7 @@ import type {
 import type { DiagnosticsReport } from './diagnostics';
 import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engines';
 import type { ImageServiceRequests } from './image-services';
+import type { Asset, IncomingAsset, ListedAsset, StoredAsset } from './library';
 import type { Available, Outcome } from './outcome';
 import type { ProductRequests } from './products';
 import type { ProjectRecord } from './projects';
@@ -72,7 +73,8 @@ interface ProjectRequests {
   'project:keptTabs': Call<string, string | null>;
   /** Whether a project is in this folder, as far as can be said now. */
   'project:isThere': Call<{ projectId: string; projectPath: string }, boolean>;
-  'project:guide': Call<undefined, Outcome<{ project: ProjectRecord; exists: boolean }>>;
+  /** `earlier` is the folder of a guide that has been set aside for a newer one. While it is open, it stays as it is. */
+  'project:guide': Call<{ isOpen: boolean }, Outcome<{ project: ProjectRecord; exists: boolean; earlier?: string }>>;
   'project:cover': Call<
     { projectPath: string },
     Available<{ dataURL: string; width: number; height: number; name: string; cached: true }>
@@ -127,7 +129,8 @@ interface ExportRequests {
   'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
   'export:webPage': Call<{ html: string; title?: string }, string | null>;
   'export:list': Call<{ text: string; title: string; extension: 'csv' | 'json' }, string | null>;
-  'export:pdfPage': Call<{ book: string; page: string }, undefined>;
+  /** The pages of a book have come one by one, at an address. Or nobody wants them. */
+  'export:dropPDF': Call<undefined, undefined>;
   'export:pdf': Call<{ book: string; aspect: string; title?: string }, string | null>;
 }
 
@@ -166,12 +169,29 @@ interface ImageRequests {
   'dialog:importImages': Call<undefined, Array<{ name: string; dataURL: string }>>;
   'dialog:chooseImages': Call<undefined, ChosenImage[]>;
   'img:writeChosen': Call<{ projectPath: string; place: number }, Outcome<StoredPicture>>;
-  'asset:saveImage': Call<
-    { dataURL: string; label?: string },
-    Outcome<{ name: string; thumb: string; width: number; height: number; label: string }>
-  >;
+  'asset:saveImage': Call<{ dataURL: string; label?: string }, Outcome<StoredAsset>>;
+  /** The same for a picture of a project; null where there is none. */
+  'asset:copyImage': Call<{ projectPath: string; name: string; label?: string }, StoredAsset | null>;
   'asset:readImage': Call<string, Outcome<{ dataURL: string }>>;
-  'asset:deleteImage': Call<string, { ok: boolean }>;
+}
+
+/** The entries of the asset library, which belongs to no project and no account. */
+interface LibraryRequests {
+  'library:list': Call<undefined, { assets: ListedAsset[]; unreadable: number }>;
+  /** Fails where there is no such entry. */
+  'library:read': Call<string, Asset>;
+  /** Replaces the entry with the same id. */
+  'library:save': Call<Asset, ListedAsset>;
+  'library:delete': Call<string, undefined>;
+  /** Pictures that were stored for an entry which does not come. Those that any entry names stay. */
+  'library:release': Call<string[], undefined>;
+  /** Answers how many entries have been written; null when the user chose no file. */
+  'library:export': Call<undefined, number | null>;
+  /**
+   * What the files that the user chooses bring, which are read once the window is told how many they are. Each entry is still
+   * to be saved, or its pictures to be released.
+   */
+  'library:import': Call<undefined, IncomingAsset[] | null, number>;
 }
 
 interface ThumbRequests {
@@ -234,6 +254,7 @@ export interface Requests
     ExportRequests,
     CaptureRequests,
     ImageRequests,
+    LibraryRequests,
     ThumbRequests,
     ImageFileRequests,
     ProductRequests,

@@ -1,6 +1,9 @@
+import { startLauncher } from './launcher/launcher';
+import { startPanel } from './panel/panel';
 import { publishCopilot } from './window-objects';
 
 /** Lets the user say in a sentence what is to be done on the canvas. */
 export function startCopilot(): void {
   publishCopilot();
+  startPanel(startLauncher);
 }

@@ -43,6 +43,8 @@ interface Plans {
 
 /** An order for one picture. */
 export interface Ordered extends Omit<Plans, 'pictures'> {
+  /** The id that the picture's node gets, where somebody has to know it before (`newImageId`). */
+  id?: DeliveryId;
   /** Where the picture belongs is asked for at the last moment. */
   describe(stored?: PictureToPlace): ImageFields;
   /** Gives the picture a place on the canvas that is there already. Null when that cannot be any more. */

@@ -74,11 +74,11 @@ export function startOrders(): void {
  */
 export async function orderPicture(
   scope: ProjectScope,
-  { describe, place, ...plans }: Ordered,
+  { id, describe, place, ...plans }: Ordered,
   make: (id: DeliveryId) => Promise<string>,
 ): Promise<Placed> {
   const order = { ...placeOf(scope), image: describe(), ...plans };
-  const { placed, failure } = await followOrder(scope, order, make, { describe, place });
+  const { placed, failure } = await followOrder(scope, { id: id ?? newImageId(), order }, make, { describe, place });
   const [only] = placed;
   if (!only) throw failure;
   return only;
@@ -93,18 +93,19 @@ export async function orderPictures(
   { at, take, ...plans }: OrderedPictures,
   make: (id: DeliveryId) => Promise<unknown>,
 ): Promise<Brought> {
-  const brought = await followOrder(scope, { ...placeOf(scope), ...plans }, make, { at, take });
+  const left = { id: newImageId(), order: { ...placeOf(scope), ...plans } };
+  const brought = await followOrder(scope, left, make, { at, take });
   if (!brought.placed.length) throw brought.failure ?? new EngineError('no-picture', '服务没有返回图片', true);
   return brought;
 }
 
 async function followOrder(
   scope: ProjectScope,
-  order: Order,
+  left: Left,
   make: (id: DeliveryId) => Promise<unknown>,
   live: Live,
 ): Promise<Brought> {
-  const left = { id: newImageId(), order };
+  const { order } = left;
   awaited.set(left.id, order);
   try {
     await note(left);

@@ -7,8 +7,14 @@ import { loadImageElement } from '../canvas/stage/media/pictures';
 import { canvasNodes } from '../canvas/stage/node-list';
 import { nodeReferences, setNodeReferences } from '../canvas/stage/node-references';
 import { putCard } from '../canvas/stage/test-canvas';
-import { pictureURL } from '../canvas/test-nodes';
-import type { ServiceCall } from '../contract/services';
+import { pictureURL, putNode } from '../canvas/test-nodes';
+import type { ServiceCall, ServiceField } from '../contract/services';
+import { readRequest } from '../copilot/intents/read-request';
+import { wishedParams } from '../copilot/plans/wished-params';
+import type { SoftPlantConfig, SoftPlantItem } from '../deliverables/planting/planting';
+import { runSoftPlant } from '../deliverables/planting/run-planting';
+import { isSoftPlantNode } from '../deliverables/planting/soft-plant-node';
+import { startPlanting } from '../deliverables/planting/start-planting';
 import { runGenerate } from '../generation/drawer/runs/run-generate';
 import { buildGeneratorGroup, type GeneratorNode } from '../generation/generator/generator-node';
 import { registerGeneratorInputs } from '../generation/inputs';
@@ -21,14 +27,19 @@ import type { LightSettings } from '../materials/light/light-settings';
 import { changeMaterials } from '../materials/store/store';
 import { openRooms, openTestMaterials, putMaterials } from '../materials/test-materials';
 import { openTestEngine, refusal } from '../orders/test-engine';
+import { saveConfig } from '../providers/engine-configs';
+import { startMaskedEdits } from '../tools/masked-edit/prepare';
 
 const answers = openTestMaterials();
 const engine = openTestEngine(answers);
+startMaskedEdits();
+startPlanting();
+saveConfig('volc', { apiKey: 'any' });
 
-// The engine is spoken to: then each picture comes with what is said of it.
+// The engine is spoken to, unless it takes a mask: then each picture comes with what is said of it.
 const { 'service:call': serve } = answers;
 answers['service:call'] = (call: ServiceCall) =>
-  call.form ? refusal(404, 'Invalid URL (POST /v1/images/edits)') : serve?.(call as never);
+  call.form && !isMasked(call) ? refusal(404, 'Invalid URL (POST /v1/images/edits)') : serve?.(call as never);
 
 beforeEach(() => {
   answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({ ok: true, name: dataURL, w: 30, h: 20 });
@@ -168,6 +179,29 @@ const byRecipe = (recipe: object, reference?: Shown) => async () => {
     ...recipe,
   });
 };
+
+/** The settings of the generator that is made for an order in words. */
+function wishedIn(sentence: string): object {
+  const request = readRequest(sentence);
+  if (!request) throw new Error(`${sentence} orders nothing`);
+  const { engineId: _own, ...params } = wishedParams(recipeDefaults(), request.wishes, request.keep);
+  return { ...params, batch: 1 };
+}
+
+const SOFA_BOX = [0.2, 0.5, 0.7, 0.9] as const;
+
+/** Has products placed in a picture of a space. */
+const plant =
+  (items: Partial<SoftPlantItem>[], config: Partial<SoftPlantConfig> = {}, space: Shown = '客厅') =>
+  async () => {
+    await putPhotograph({ id: space, label: space }, '#b08968', SHAPES[space]);
+    await putPhotograph({ id: '沙发' }, '#a0522d', SHAPES.沙发);
+    const all = items.map((item) => ({ category: '沙发', name: '米白三人沙发', sourceNodeId: '沙发', ...item }));
+    const softPlant = { engine: 'custom', model: 'nano-banana-pro', ...config, items: all };
+    const card = await putNode({ id: 'card', type: 'softplant', x: 900, softPlant });
+    connect({ from: space, to: 'card', port: 'source' });
+    if (isSoftPlantNode(card)) await runSoftPlant(card);
+  };
 
 const ROWS: Record<string, () => Promise<void>> = {
   '空间渲染 · 一张照片': run({ pictures: ['客厅'] }),
@@ -311,8 +345,29 @@ const ROWS: Record<string, () => Promise<void>> = {
     style: '参考图',
     params: { designMode: 'concept', referenceMode: 'atmosphere' },
   }),
+  ...Object.fromEntries(
+    ['渲成新中式夜景，保留壁炉', '渲成雨夜', '按法式风格渲染，上午的光'].map((sentence) => [
+      `助手 · 「${sentence}」`,
+      run({ pictures: ['客厅'], params: wishedIn(sentence) }),
+    ]),
+  ),
   '配方 · 一张照片': byRecipe({ constraint: '保留壁炉' }),
   '配方 · 空间参考': byRecipe({}, '参考图'),
+  '软装植入 · 落位框': plant([{ box: [...SOFA_BOX] }]),
+  '软装植入 · 落位框，6 件，位置': plant([
+    { category: '餐椅', name: '藤编餐椅', qty: 6, note: '围着餐桌', box: [...SOFA_BOX] },
+  ]),
+  '软装植入 · 整张': plant([{}]),
+  '软装植入 · 整张，两件': plant([{ qty: 2 }]),
+  '软装植入 · 置换，落位框': plant([{ box: [...SOFA_BOX] }], { mode: 'replace' }),
+  '软装植入 · 置换，整张': plant([{}], { mode: 'replace' }),
+  '软装植入 · 平面图，先整张，再落位框': plant([{}, { box: [...SOFA_BOX] }], { spaceType: 'plan' }, '平面图'),
+  '软装植入 · 平面图，落位框': plant([{ box: [...SOFA_BOX] }], { spaceType: 'plan' }, '平面图'),
+  '软装植入 · 白模，落位框': plant([{ box: [...SOFA_BOX] }], { spaceType: 'white' }),
+  '软装植入 · 白模，整张，两种商品': plant([{}, { category: '茶几', name: '' }], { spaceType: 'white' }),
+  '软装植入 · 置换，整张，其他': plant([{ category: '其他', name: '藤编摇马' }], { mode: 'replace' }),
+  '软装植入 · GPT Image，落位框': plant([{ box: [...SOFA_BOX] }], { model: 'gpt-image-1' }),
+  '软装植入 · 火山方舟，落位框': plant([{ box: [...SOFA_BOX] }], { engine: 'volc', model: 'doubao-seedream-4-5' }),
 };
 
 test('each request says one thing, and sends the pictures that it speaks of', async () => {
@@ -332,10 +387,33 @@ interface Part {
   image_url?: { url: string };
 }
 
+function isMasked({ form = [] }: ServiceCall): boolean {
+  return form.some(({ name }) => name === 'mask');
+}
+
+/** What a form says, as if it were spoken: its pictures are called by the names of their files. */
+function spoken(form: ServiceField[]): Part[] {
+  const prompt = form.find(({ name }) => name === 'prompt');
+  const files = form.flatMap((field) => ('dataURL' in field ? [field] : []));
+  return [
+    { text: prompt && 'value' in prompt ? prompt.value : '' },
+    ...files.flatMap(({ name, fileName, dataURL }) => [
+      { text: name === 'mask' ? '遮罩' : fileName },
+      { image_url: { url: dataURL } },
+    ]),
+  ];
+}
+
+/** The pictures of a request that says nothing beside them. */
+function listed(images: unknown): Part[] {
+  return [images ?? []].flat().map((url) => ({ image_url: { url: String(url) } }));
+}
+
 /** A request as its reader sees it: the pictures in their order, each with what is said of it, and the prompt. */
-async function written({ body = {} }: ServiceCall): Promise<string> {
+async function written({ body = {}, form }: ServiceCall): Promise<string> {
   const messages = body.messages as Array<{ content: Part[] }> | undefined;
-  const [prompt, ...parts] = messages?.[0]?.content ?? [{ text: String(body.prompt) }];
+  const plain = () => [{ text: String(body.prompt) }, ...listed(body.image)];
+  const [prompt, ...parts] = form ? spoken(form) : (messages?.[0]?.content ?? plain());
   const lines: string[] = [];
   let caption = '';
   for (const { text, image_url: picture } of parts) {

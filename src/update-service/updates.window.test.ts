@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { UpdateSnapshot } from '../contract/updates';
 import { startKeyboard } from '../shell/keys/keyboard';
+import { openLayer } from '../shell/keys/layers';
 import { beginWork, registerCanvasSaver } from '../shell/lasting-work';
 import { hide, isShown } from '../shell/page-elements';
 import { openTestDesktop, type TestDesktop, toasts } from '../shell/test-desktop';
@@ -104,6 +105,22 @@ test('a new version waits for the designer to be there, and comes by itself once
   expect(isOpen()).toBe(false);
 });
 
+test('a new version does not come between the designer and what is being written', async () => {
+  const field = document.createElement('textarea');
+  document.getElementById('screen-app')?.append(field);
+  field.focus();
+  offer();
+  await userEvent.keyboard('客厅 north light');
+  expect([isOpen(), field.value]).toEqual([false, '客厅 north light']);
+  field.blur();
+  const letGo = openLayer({ element: field, kind: 'screen' });
+  await new Promise((resolve) => setTimeout(resolve, 1100));
+  expect(isOpen()).toBe(false);
+  letGo();
+  await vi.waitFor(() => expect(isOpen()).toBe(true), 3000);
+  field.remove();
+});
+
 test('a download that was left to itself is told of when it has ended, well or not', async () => {
   for (const phase of ['ready', 'error'] as const) {
     offer();
@@ -122,6 +139,19 @@ test('a download that was left to itself is told of when it has ended, well or n
     expect(isOpen()).toBe(false);
     version = `${version}1`;
   }
+});
+
+test('a double click begins a download, and does not cancel it', async () => {
+  offer();
+  desktop.answers['update:download'] = async () => {
+    offer({ phase: 'downloading' });
+    return new Promise(() => {});
+  };
+  const begin = button('立即更新（150.0 MB）') as HTMLElement;
+  // Where the button that cancels will be.
+  await userEvent.dblClick(begin, { position: { x: begin.offsetWidth - 12, y: begin.offsetHeight - 4 } });
+  expect(button('取消下载')).toBeDefined();
+  expect(heard()).toEqual(['update:download']);
 });
 
 test('a download that cannot begin says so, and leaves the way by hand', async () => {

@@ -39,11 +39,14 @@ interface FirstProject {
 }
 
 /** The application on its very first day, with an open project. */
-export async function openFirstProject(name = '样板间', options: StudioOptions = {}): Promise<FirstProject> {
+export async function openFirstProject(
+  name = '样板间',
+  { isNewcomer, ...options }: StudioOptions & { isNewcomer?: boolean } = {},
+): Promise<FirstProject> {
   const folder = mkdtempSync(join(tmpdir(), 'clients-'));
   const studio = await startStudio(options);
   await studio.acceptAgreement();
-  await studio.register();
+  await studio.register({ isNewcomer });
   await studio.createProject(name, folder);
   return { studio, page: studio.page, folder, project: join(folder, name) };
 }
@@ -54,8 +57,8 @@ export interface Office extends FirstProject {
 }
 
 /** The same with the AI services of this machine. */
-export async function openOffice(): Promise<Office> {
+export async function openOffice({ isNewcomer = false } = {}): Promise<Office> {
   const services = await startServices();
   onTestFinished(() => services.stop());
-  return { services, ...(await openFirstProject('样板间', { web: services.address })) };
+  return { services, ...(await openFirstProject('样板间', { web: services.address, isNewcomer })) };
 }

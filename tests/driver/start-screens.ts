@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core';
 
 interface Person {
+  /** The first empty project leads to a first rendering; whoever knows the way does without. */
+  isNewcomer?: boolean | undefined;
   name?: string;
   email?: string;
   password?: string;
@@ -21,7 +23,12 @@ export function startScreens(page: Page) {
     },
 
     /** Registers on the sign-in screen and enters the app. */
-    async register({ name = '林一', email = 'lin@example.com', password = 'secret-1' }: Person = {}): Promise<void> {
+    async register({
+      name = '林一',
+      email = 'lin@example.com',
+      password = 'secret-1',
+      isNewcomer = false,
+    }: Person = {}): Promise<void> {
       await page.locator('#screen-auth').waitFor();
       // The very first start offers it by itself.
       const toRegister = page.locator('#auth-switch button:text("注册")');
@@ -31,6 +38,7 @@ export function startScreens(page: Page) {
       await page.fill('#in-pass', password);
       await page.click('#btn-auth-go');
       await this.enterApp();
+      if (!isNewcomer) await page.evaluate(() => window.VDQuickStart.pause());
     },
 
     async signIn({ email = 'lin@example.com', password = 'secret-1' }: Person = {}): Promise<void> {

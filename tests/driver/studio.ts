@@ -1,11 +1,13 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { assistant } from './assistant';
 import { canvas } from './canvas';
 import { chrome } from './chrome';
 import { engines } from './engines';
 import { exporting } from './exporting';
 import { generating } from './generating';
+import { library } from './library';
 import { told } from './messages';
 import { projects } from './projects';
 import { type ApplicationOptions, runApplication } from './run-application';
@@ -40,6 +42,8 @@ export async function openStudio({ theme, ...options }: StudioOptions = {}) {
     ...versions(page),
     ...exporting(application),
     ...generating(application),
+    ...library(page),
+    ...assistant(application),
 
     /** Waits for a message with these words, also for one that has gone again. */
     told: (words: string) => told(page, words),

@@ -172,8 +172,11 @@ export interface LostInput<Live extends CanvasNode = CanvasNode> {
 export interface MadePicture {
   /** Another one for every other picture. */
   version: string;
-  /** Makes it at its full size, of what the node was when it was asked: an address or a data URL. */
-  make(): Promise<string>;
+  /**
+   * Makes it of what the node was when it was asked: an address or a data URL. Its full size will always do; where `pixels`
+   * are given, no more are needed on the longer side.
+   */
+  make(pixels?: number): Promise<string>;
 }
 
 /** What a kind whose nodes show pictures, or stand for one, tells of them. */
@@ -262,6 +265,8 @@ type MaybeAsked = Record<string, unknown> | null | Promise<Record<string, unknow
 export interface NodeCreation {
   /** What they call it. The menu of the canvas adds that it is a node. */
   label: string;
+  /** The same where it is made for another node, and called otherwise then. */
+  labelFor?(source: CanvasNode): string;
   icon?: IconName;
   /** Its section at the loose end of an edge. */
   section?: 'nodes' | 'tools';
@@ -274,8 +279,8 @@ export interface NodeCreation {
   takesSeveral?: true;
   /** The menus of these kinds of nodes offer it, too, to stand beside the node. */
   besides?: readonly string[];
-  /** Whoever makes it from a menu goes on in its editor. */
-  isOpened?: true;
+  /** Whoever makes it from a menu goes on in its editor: always or, if it is `fed`, when there is something in it. */
+  isOpened?: true | 'fed';
   /**
    * What its record says from the beginning; `from` feeds it, and `room` is where it would be. It may ask the user: null when
    * there is to be none.
@@ -346,8 +351,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    */
   remapIds?(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord;
   /**
-   * What else a record needs in another project, because it is stored beside the nodes. `build` finds it there, and takes it
-   * over where that project has none.
+   * What else a record needs in another project, because it is stored beside the nodes, or in others that may stay behind.
+   * `build` finds it there, and takes over what that project has none of.
    */
   carried?(record: NodeRecord): Record<string, unknown>;
   /** Without it, the menus offer none by themselves. */

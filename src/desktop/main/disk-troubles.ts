@@ -3,8 +3,11 @@ import { failureText, isRecord } from '../../contract/plain';
 
 /** How long to wait, again and again, for a file that another program holds. */
 const HOLD_DELAYS = [10, 20, 40, 80, 160, 320, 640];
-/** Up to a minute for a folder: as long as any file in it is held, it cannot be moved. */
-export const FOLDER_DELAYS = [...HOLD_DELAYS, ...Array<number>(59).fill(1000)];
+/**
+ * Up to a minute for a folder, which cannot be moved as long as any file in it is held, and for a large new program, which
+ * virus scanners read whole.
+ */
+export const LONG_DELAYS = [...HOLD_DELAYS, ...Array<number>(59).fill(1000)];
 
 const OFFLINE = '网络磁盘或网盘没有回应';
 

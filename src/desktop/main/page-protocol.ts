@@ -24,7 +24,7 @@ const CONTENT_POLICY = [
 ].join('; ');
 
 /** A worker goes by the policy that its own script comes with. Other scripts go by the page's, whatever theirs says. */
-const WORKER_POLICY = "default-src 'none'; script-src 'self'; connect-src 'self' data: blob:";
+const WORKER_POLICY = "default-src 'none'; script-src 'self'; font-src 'self'; connect-src 'self' data: blob:";
 
 const POLICIES: Record<string, string> = { '.html': CONTENT_POLICY, '.js': WORKER_POLICY };
 

@@ -24,13 +24,20 @@ const BY_LIGHT = { tip: '由光影参数节点控制', note: '以光影参数为
 export function styleChoice(node: GeneratorNode, { isVisual, style }: Inputs): TemplateResult {
   const light = isVisual ? undefined : effectiveGeneratorLight(node);
   const { given, lock } = sharedParams(node);
-  const { designMode, styleId } = { ...node.vdParams, ...given };
+  const { designMode, styleId, styleName } = { ...node.vdParams, ...given };
   const name = isVisual ? '视觉风格' : '方案配方';
-  const options = stylePresetsForMode(designMode).map((preset) => ({
+  const presets = stylePresetsForMode(designMode);
+  const options = presets.map((preset) => ({
     value: preset.id,
     label: `${isVisual ? '视觉' : '方案'} · ${preset.name}`,
   }));
-  const value = findStylePreset(styleId, designMode).id;
+  const preset = findStylePreset(styleId, designMode);
+  // One that is in no list has been asked for in words.
+  const isOwn = !!styleName && styleName !== preset.name && preset.id === styleId;
+  const own = isOwn
+    ? { value: styleName, shown: `${isVisual ? '视觉' : '方案'} · ${styleName}` }
+    : { value: preset.id };
+  const { value } = own;
   if (style) {
     const shown = `${isVisual ? '视觉' : '外观'} · 跟随参考图（已锁定）`;
     return noted({ name, tip: '已连接参考图，方案预设只读并跟随参考图', options, value, shown, isLocked: true });
@@ -40,8 +47,8 @@ export function styleChoice(node: GeneratorNode, { isVisual, style }: Inputs): T
     return noted({ name, tip: BY_LIGHT.tip, options, value, shown, isLocked: true }, BY_LIGHT.note);
   }
   const reason = lock(given.designMode === node.vdParams.designMode ? 'styleId' : 'designMode');
-  if (reason) return noted({ name, ...lockedBy(reason), options, value }, BY_PARAMS);
-  return noted({ name, options, value, choose: (id) => changeParams(node, withStyle(node.vdParams, id)) }, '预设可选');
+  if (reason) return noted({ name, ...lockedBy(reason), options, ...own }, BY_PARAMS);
+  return noted({ name, options, ...own, choose: (id) => changeParams(node, withStyle(node.vdParams, id)) }, '预设可选');
 }
 
 /** Of a room, the weather; of a base image, where it keeps clear for words. */

@@ -16,6 +16,7 @@ import type { NamedPictures } from '../../orders/kept-answers';
 import type { Placed } from '../../orders/order';
 import { orderPictures } from '../../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../../orders/pending/pending-visuals';
+import { Undelivered } from '../../orders/undelivered';
 import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
 import { loadConfigs } from '../../providers/engine-configs';
 import { EngineError } from '../../providers/engine-error';
@@ -31,6 +32,8 @@ interface Options {
   engineId: UpscaleEngine;
   /** Asked before each picture. */
   shouldStop?: () => boolean;
+  /** A picture has been enlarged, by its id, or at least paid for. */
+  bought?: (id: string) => void;
 }
 
 const SERVICES: Record<UpscaleEngine, string> = { topaz302: '302.AI', runninghub: 'RunningHub' };
@@ -50,7 +53,7 @@ export async function runHdUpscale(
   nodes: readonly CanvasNode[],
   resolution: Resolution,
   status: (text: string) => void,
-  { engineId, shouldStop = () => false }: Options,
+  { engineId, shouldStop = () => false, bought = () => {} }: Options,
 ): Promise<WorkOutcome> {
   const scope = projectScope();
   if (!scope) return refuse('请先打开项目');
@@ -78,8 +81,10 @@ export async function runHdUpscale(
       status(`正在放大 ${index + 1}/${jobs.length} · ${job.source.label}（短边 ${edge}）`);
       try {
         await enlarge(job, { engineId, resolution }, take);
+        bought(job.source.id);
       } catch (failure) {
         countFailure(count, failure);
+        if (failure instanceof Undelivered) bought(job.source.id);
         say(`第 ${index + 1} 张放大失败：${failureText(failure)}`, true);
         await job.place.fail(failure);
       }

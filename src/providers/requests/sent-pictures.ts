@@ -22,7 +22,11 @@ export function sentPictures(request: PreparedImageRequest): SentPicture[] {
       return [`floor_reference_${place + 1}`, url, () => captions.planOfAnotherFloor(place + 1)];
     }),
     ['exterior', request.exteriorReferenceDataURL, () => captions.EXTERIOR],
-    ['product_reference', request.productReferenceDataURL, () => captions.PRODUCT],
+    [
+      'product_reference',
+      request.productReferenceDataURL,
+      () => (request.planMode ? captions.PLAN_PRODUCT : captions.PRODUCT),
+    ],
     ['material', request.materialReferenceDataURL, () => captions.MATERIAL],
   ];
   const sent = rows.flatMap(([name, url, caption]) => (url ? { name, url, caption } : []));

@@ -40,8 +40,8 @@ export function scrub(report: ErrorEvent): ErrorEvent | null {
 }
 
 /**
- * Whether the user has said in the configuration that no reports are wanted. An update replaces that file, so what was
- * said to an earlier version still holds.
+ * Whether the user has said in the configuration that no reports are wanted. That file goes when the program is removed;
+ * what was said to an earlier version still holds.
  */
 export async function areUnwanted(config: unknown, version: string): Promise<boolean> {
   const path = userDataPath('crash-reports-off.json');

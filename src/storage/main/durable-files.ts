@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
 import { copyFile, type FileHandle, lstat, mkdir, open, readdir, rename, rm, rmdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { cannotFlush, errorCode, FOLDER_DELAYS, isMissing, patiently } from '../../desktop/main/disk-troubles';
+import { cannotFlush, errorCode, isMissing, LONG_DELAYS, patiently } from '../../desktop/main/disk-troubles';
 import { lookAt, WRITE } from '../../desktop/main/links';
 
 /** Writes a file and makes its content last. What was written of it is removed when that fails. */
@@ -41,7 +41,7 @@ export async function moveFile(from: string, to: string): Promise<void> {
 
 /** The same for a folder that has just been filled. */
 export async function moveFolder(from: string, to: string): Promise<void> {
-  await patiently(() => rename(from, to), FOLDER_DELAYS);
+  await patiently(() => rename(from, to), LONG_DELAYS);
   await flushFolder(dirname(to));
 }
 

@@ -8,18 +8,20 @@ import {
   type UpdateSnapshot,
 } from '../../contract/updates';
 import { listen, request } from '../../desktop/seam';
-import { onEnter } from '../../shell/entering';
 import { askToLeave } from '../../shell/exit-question';
 import { icon } from '../../shell/icons';
-import { openLayer } from '../../shell/keys/layers';
+import { isEditableActiveElement } from '../../shell/keys/focus';
+import { openLayer, openLayers } from '../../shell/keys/layers';
 import { isShown } from '../../shell/page-elements';
 import { toast } from '../../shell/toast';
 import { dialogWords } from './dialog-words';
 
 /** What the dialog shows, or showed last. */
 let updateDialogState: UpdateSnapshot | null = null;
-/** The latest news, until the designer is in the application. */
-let pending = () => {};
+/** The latest news wait for the designer. */
+let waiting: ReturnType<typeof setTimeout> | undefined;
+/** So many milliseconds lie between two looks whether the designer is free. */
+const FREE_PAUSE = 1000;
 /** The designer has closed the dialog for this version, and sees it again when asking for it. */
 let updateDismissedVersion = '';
 /** It was closed over a download, whose end is told all the same. */
@@ -40,52 +42,56 @@ let letGo: (() => void) | undefined;
 /** Follows what the main process finds, and shows it. */
 export function initUpdateUi(): void {
   listen('update:changed', followUpdate);
-  onEnter(() => pending());
   // Something can have been found before the page was there.
   request('update:state').then(
     ({ state }) => {
-      if (['available', 'ready'].includes(state.phase)) showUpdateDialog(state);
+      offerUpdate(state);
       // The last installation has changed nothing. The dialog says so, too, once the version has been found again.
-      if (state.phase === 'error' && !state.release) whenThere(() => toast(state.error, true, FAILURE_LIFE));
+      if (state.phase === 'error' && !state.release) whenFree(() => toast(state.error, true, FAILURE_LIFE));
     },
     () => {},
   );
 }
 
-function whenThere(tell: () => void): void {
-  pending = () => {
-    pending = () => {};
-    tell();
-  };
-  if (isShown('screen-app')) pending();
+/** Tells what nobody has asked for. Of several things that wait, only the latest is told. */
+function whenFree(tell: () => void): void {
+  clearTimeout(waiting);
+  if (isFree()) tell();
+  else waiting = setTimeout(whenFree, FREE_PAUSE, tell);
+}
+
+/** Whether the designer is in the application, and neither writes, nor drags, nor is busy with anything that has opened. */
+function isFree(): boolean {
+  if (!isShown('screen-app') || isEditableActiveElement() || document.querySelector(':active')) return false;
+  // While projects are offered, no work has begun.
+  return openLayers().every(({ kind, element }) => kind === 'panel' || element.id === 'welcome-mask');
 }
 
 /** Shows a version that the designer has asked for, also one for which the dialog was closed before. */
 export function showAskedFor(state: UpdateSnapshot): void {
-  updateDismissedVersion = '';
-  showUpdateDialog(state);
+  if (state.release) openUpdateDialog(state);
 }
 
 function followUpdate(state: UpdateSnapshot): void {
   beginning = '';
-  const hasEnded = isEndAwaited && ['ready', 'error'].includes(state.phase);
-  if (hasEnded) showAskedFor(state);
-  else if (['available', 'ready', 'installing'].includes(state.phase)) showUpdateDialog(state);
-  else if (mask && ['downloading', 'error'].includes(state.phase)) renderUpdateDialog(state);
+  if (!letGo) offerUpdate(state);
+  else if (!['idle', 'checking'].includes(state.phase)) renderUpdateDialog(state);
 }
 
-function showUpdateDialog(state: UpdateSnapshot): void {
-  const { release, phase } = state;
-  if (!release || (phase !== 'installing' && release.version === updateDismissedVersion)) return;
-  whenThere(() => openUpdateDialog(state));
+function offerUpdate(state: UpdateSnapshot): void {
+  const { phase, release } = state;
+  const isNew = ['available', 'ready'].includes(phase) && release?.version !== updateDismissedVersion;
+  const isEnd = isEndAwaited && ['ready', 'error'].includes(phase);
+  if (release && (isNew || isEnd)) whenFree(() => openUpdateDialog(state));
 }
 
 function openUpdateDialog(state: UpdateSnapshot): void {
+  clearTimeout(waiting);
   isEndAwaited = false;
   mask ??= makeMask();
   renderUpdateDialog(state);
   if (letGo) return;
-  // It comes by itself, and whatever else is open or opens then stays below. Questions that come later lie above.
+  // Whatever else is open stays below. Questions that come later lie above.
   document.body.append(mask);
   mask.classList.remove('hidden');
   letGo = openLayer({ element: mask, kind: 'screen', isTop: true, close });
@@ -153,7 +159,12 @@ function content(state: UpdateSnapshot, release: UpdateManifest): TemplateResult
     <footer>
       ${byHand ? html`<button class="button quiet by-hand" type="button" @click=${openPage}>${byHand}</button>` : nothing}
       ${mayClose ? html`<button class="button quiet" type="button" @click=${close}>稍后</button>` : nothing}
-      <button class="button primary" type="button" ?disabled=${phase === 'installing' || beginning !== ''} @click=${act}>
+      <button
+        class=${`button ${phase === 'downloading' ? '' : 'primary'}`}
+        type="button"
+        ?disabled=${phase === 'installing' || beginning !== ''}
+        @click=${act}
+      >
         ${beginning || action}
       </button>
     </footer>
@@ -188,7 +199,9 @@ function noteList(notes: string[]): TemplateResult {
 }
 
 /** Goes one step further from where the version is. */
-async function act(): Promise<void> {
+async function act({ detail }: MouseEvent): Promise<void> {
+  // The second half of a double click would cancel what the first has begun.
+  if (detail > 1) return;
   const { phase } = updateDialogState ?? {};
   if (phase === 'error') return openPage();
   if (phase === 'ready') return install();

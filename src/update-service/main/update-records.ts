@@ -58,6 +58,6 @@ export async function getAnonymousCid(): Promise<string> {
   return id;
 }
 
-function tellFailure(failure: unknown): void {
+export function tellFailure(failure: unknown): void {
   console.warn(`[update] ${failureText(failure)}`);
 }

@@ -16,7 +16,9 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { app } from 'electron';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import type { UpdateManifest } from '../../contract/updates';
 import { readJSON, userDataPath } from '../../desktop/main/files';
+import { releasePictures } from './releases/release-pictures';
 import { UpdateService } from './update-service';
 
 const INSTALLER = Buffer.from('the installer');
@@ -126,6 +128,27 @@ test('the first server decides, also when it is the last to answer; the others s
   expect([phase, error]).toEqual(['idle', `更新清单获取失败：${web}/first -> HTTP 404`]);
 });
 
+test('a picture that a server keeps elsewhere comes on a safe way only', async () => {
+  const banner = 'https://a.example/banner.png';
+  vi.stubEnv('STAND_IN_WEB', web);
+  const picture = (response: ServerResponse) => response.end(Buffer.from('89504e470d0a1a0a', 'hex'));
+  Object.assign(answers, { '/http://a.example/b.png': picture, '/https://a.example/b.png': picture });
+  const route = releasePictures(() => ({ ...release(), banner }) as UpdateManifest);
+  for (const [protocol, status] of [
+    ['https', 200],
+    ['http', 404],
+  ]) {
+    answers[`/${banner}`] = (response) => response.writeHead(302, { location: `${protocol}://a.example/b.png` }).end();
+    const answer = route([banner], new Request('app://page/'));
+    expect(
+      await Promise.resolve(answer).then(
+        ({ status }) => status,
+        () => 404,
+      ),
+    ).toBe(status);
+  }
+});
+
 test('a server that others on the way can speak for is not asked', async () => {
   vi.stubEnv('VD_UPDATE_DEV', '');
   const { error } = await (await start()).check({ manual: true });
@@ -149,6 +172,24 @@ test('an installer comes from the first place that has it unchanged', async () =
   vi.mocked(app.getVersion).mockReturnValue('0.5.0');
   await start();
   expect(readdirSync(userDataPath('updates'))).toEqual([]);
+});
+
+test('with an installer that cannot be removed, new versions are found all the same', async () => {
+  mkdirSync(userDataPath(), { recursive: true });
+  symlinkSync(folder, userDataPath('updates'));
+  expect((await (await start()).check()).phase).toBe('available');
+});
+
+test('where the disk is what fails, no other place is asked', async () => {
+  configure({ manifestUrl: `${web}/version.json`, assetMirrors: [`${web}/{version}`] });
+  answers['/setup.exe'] = (response) => {
+    mkdirSync(join(installer(), 'in the way'), { recursive: true });
+    response.end(INSTALLER);
+  };
+  const service = await start();
+  await service.check();
+  expect((await service.download()).phase).toBe('error');
+  expect(asked).toEqual(['/version.json', '/setup.exe']);
 });
 
 test('a download that fails says why; one that is cancelled is on offer again', async () => {
@@ -280,7 +321,7 @@ onOthers.each([
   const install = service.install();
   if (answer.startsWith('setTimeout')) {
     while (!script()) await new Promise((resolve) => setImmediate(resolve));
-    vi.advanceTimersByTime(15_000);
+    vi.advanceTimersByTime(30_000);
   }
   expect(await install).toMatchObject({
     phase: 'error',

@@ -14,7 +14,7 @@ import { launchInstallerOutsideJob } from './installing/launch-installer';
 import { fetchManifest } from './releases/fetch-manifest';
 import { updateConfig } from './releases/update-config';
 import { channelAccepts, compareVersions } from './releases/versions';
-import { getAnonymousCid, logUpdate, readStateFile, writeStateFile } from './update-records';
+import { getAnonymousCid, logUpdate, readStateFile, tellFailure, writeStateFile } from './update-records';
 
 /** The page is told that the application ends before it does. */
 const LAST_WORDS = 600;
@@ -59,7 +59,8 @@ export class UpdateService {
     const { skippedVersion, downloadedVersion, lastInstallError, failedInstallVersion } = await readStateFile();
     Object.assign(this.#state, { skippedVersion, downloadedVersion, lastInstallError, failedInstallVersion });
     const isToCome = compareVersions(downloadedVersion, app.getVersion()) > 0;
-    await removeInstallers(isToCome ? downloadedVersion : undefined);
+    // The one that has just installed this version may still be running.
+    await removeInstallers(isToCome ? downloadedVersion : undefined).catch(tellFailure);
     const { enabled, manifestUrls, checkDelayMs, checkIntervalMs } = this.#config;
     if (!enabled || manifestUrls.length === 0 || !takesPart()) return;
     const check = () => void this.check();

@@ -6,7 +6,7 @@ import { nodes, rebuildNodeIndex } from '../../stage/node-list';
 import { say } from '../../stage/say';
 import { raise } from '../../stage/stacking';
 import { currentRoom } from '../../stage/state-sections';
-import { fastVisualNodeRect } from '../../stage/view/boxes';
+import { boundsOf, fastVisualNodeRect } from '../../stage/view/boxes';
 import { freePlaceAt, isTaken, toolNodePlacement } from '../../stage/view/free-place';
 import { clampGraphNodeWorld } from '../../stage/view/on-screen';
 import { centerWorld, type Point } from '../../stage/view/view';
@@ -25,12 +25,15 @@ interface NewPlace {
   beside?: CanvasNode | null | undefined;
 }
 
+/** From the nodes that feed a new one to that, in world units. */
+const BEHIND = 60;
+
 interface NewNode<Live extends CanvasNode> extends NewPlace {
   /** What its record says beside what every new node's does. One with `x` and `y` lies exactly there. */
   record?: Record<string, unknown>;
   /** What its id begins with, where that is not its kind. */
   prefix?: string;
-  /** The nodes that feed it, as far as they fit. The first one gives it its room, and its place where none is named. */
+  /** The nodes that feed it, as far as they fit. The first one gives it its room; where no place is named, it lies next to them. */
   from?: readonly CanvasNode[];
   /** Does what else belongs to the same undo step. Answers what to tell the user, where `message` does not. */
   made?(node: Live): string | undefined;
@@ -52,7 +55,7 @@ export function makeNode<Live extends CanvasNode>(
   const room = beside?.vdRoom || currentRoom();
   const node = build({ id: newNodeId(prefix), type, room, ...record }, { deferMedia: true });
   if (node instanceof Promise) throw new Error(`${type} cannot be built at once`);
-  if (record.x === undefined) node.position(placeFor(node, { ...wanted, beside }));
+  if (record.x === undefined) node.position(placeFor(node, { ...wanted, beside }, wanted.beside ? [] : from));
   rebuildNodeIndex();
   raise([node]);
   const left = from.filter((source) => !tryConnect(source, node));
@@ -74,14 +77,14 @@ function newNodeId(prefix: string): string {
   return id;
 }
 
-function placeFor(node: CanvasNode, place: NewPlace): Point {
+function placeFor(node: CanvasNode, place: NewPlace, from: readonly CanvasNode[]): Point {
   const { width, height } = fastVisualNodeRect(node);
-  const { x, y } = cornerFor(node, { width, height }, place);
+  const { x, y } = cornerFor(node, { width, height }, place, from);
   // As it will be stored.
   return { x: Math.round(x), y: Math.round(y) };
 }
 
-function cornerFor(node: CanvasNode, size: Size, { at, near, beside }: NewPlace): Point {
+function cornerFor(node: CanvasNode, size: Size, { at, near, beside }: NewPlace, from: readonly CanvasNode[]): Point {
   const { width, height } = size;
   const wished = typeof at === 'function' ? at(size) : at;
   if (wished) {
@@ -89,6 +92,11 @@ function cornerFor(node: CanvasNode, size: Size, { at, near, beside }: NewPlace)
     return isTaken({ ...inView, ...size }, node) ? wished : inView;
   }
   if (near) return freePlaceAt({ ...near, ...size }, node);
+  const sources = from.length > 1 && boundsOf(from);
+  if (sources) {
+    const behind = { x: sources.x + sources.width + BEHIND, y: sources.y + (sources.height - height) / 2 };
+    return freePlaceAt({ ...clampGraphNodeWorld(behind, width, height), ...size }, node);
+  }
   const [x, y] = centerWorld();
   const corner = beside
     ? toolNodePlacement(beside, width, height, node)

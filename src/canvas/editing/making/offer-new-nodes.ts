@@ -31,7 +31,8 @@ export function offerNewNodes(): void {
     creatable()
       .filter(({ create: { besides } }) => besides?.includes(node.vdType))
       .map((kind) => {
-        const { label, icon, before, after } = kind.create;
+        const { icon, before, after } = kind.create;
+        const label = labelOf(kind, node);
         const run = () => make(kind, { beside: node, from: suits(kind, node) && takes(kind, node) ? [node] : [] });
         return { section: 'next', id: kind.type, label: `新建${label}节点`, icon, before, after, run };
       }),
@@ -59,7 +60,8 @@ export function offerNewNodes(): void {
 }
 
 function entry(kind: Creatable, wanted: NewNode): AddNodeEntry {
-  const { label, icon, section = 'nodes', before, after } = kind.create;
+  const { icon, section = 'nodes', before, after } = kind.create;
+  const label = labelOf(kind, wanted.from?.[0]);
   return { section, id: kind.type, label, icon, before, after, run: () => make(kind, wanted) };
 }
 
@@ -73,7 +75,8 @@ function selectedFor({ create }: Creatable): CanvasNode[] {
 /** Makes a node as the user has chosen it in a menu. */
 async function make(kind: Creatable, wanted: NewNode): Promise<void> {
   const node = await create(kind, wanted);
-  if (node && kind.create.isOpened) await kind.open?.(node);
+  const { isOpened } = kind.create;
+  if (node && (isOpened === 'fed' ? wanted.from?.length : isOpened)) await kind.open?.(node);
 }
 
 /** Makes a node as the menus do, without opening it. Null where there is none of this kind to be made, and where the user has decided otherwise. */
@@ -86,8 +89,9 @@ async function create(kind: Creatable, wanted: NewNode): Promise<CanvasNode | nu
   const scope = requireProject();
   await scope?.loaded;
   if (!scope?.isOpen()) return null;
-  const { label, record } = kind.create;
+  const { record } = kind.create;
   const { from = [] } = wanted;
+  const label = labelOf(kind, from[0]);
   const room = String(wanted.record?.room || from[0]?.vdRoom || currentRoom());
   const own = record ? await record(from, room) : {};
   if (!own || !scope.isOpen()) return null;
@@ -97,6 +101,10 @@ async function create(kind: Creatable, wanted: NewNode): Promise<CanvasNode | nu
     record: { label, ...wanted.record, ...own },
     step: `创建${label}节点`,
   });
+}
+
+function labelOf({ create }: Creatable, source: CanvasNode | undefined): string {
+  return (source && create.labelFor?.(source)) ?? create.label;
 }
 
 function creatable(): Creatable[] {

@@ -74,7 +74,7 @@ export function takeOriginal(node: Node, options: MediaOutputOptions | number = 
   const baking = { ...mediaNodeTransform(node, resultIndex), maxEdge, quality };
   const keep = (make: () => Promise<string>) => async () =>
     rememberedMediaOutput(key) ?? rememberMediaOutput(key, make());
-  if (made) return keep(async () => bakeOriginal(await made.make(), '', baking));
+  if (made) return keep(async () => bakeOriginal(await made.make(maxEdge || undefined), '', baking));
   const [shown, projectPath] = [mediaNodeSource(node), projectScope()?.project.path];
   return keep(async () => bakeOriginal(await readOriginal(src, projectPath), shown, baking));
 }

@@ -194,7 +194,12 @@ function readHandedOn({ place }: CardPicture, pixels: number): Promise<Picture> 
   const node = nodeById(place.shows()?.nodeId);
   if (!node || !handsOn(node)) return undefined;
   const output = mediaOutputDataURL(node, Number.isFinite(pixels) ? pixels : 0);
-  return output.then(async (address) => (await loadReduced(address, pixels)).picture);
+  return output.then(async (address) => {
+    const { picture, full } = await loadReduced(address, pixels);
+    // It was made no larger than this: nobody knows how much more there is.
+    if (Math.max(full.width, full.height) >= pixels) picture._vdNaturalWidth = picture._vdNaturalHeight = undefined;
+    return picture;
+  });
 }
 
 /** Nothing is read for it: no picture on a card is sharper than a thumbnail unless its node knows that there is more. */

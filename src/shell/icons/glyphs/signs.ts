@@ -9,6 +9,8 @@ export const signGlyphs = {
   plus: withPen('M12 5v14M5 12h14'),
   close: withPen('M6.5 6.5l11 11M17.5 6.5l-11 11'),
   chevronDown: withPen('M6 9.25l6 6 6-6'),
+  chevronLeft: withPen('M14.75 6l-6 6 6 6'),
+  chevronRight: withPen('M9.25 6l6 6-6 6'),
   grid: withPen(
     'M6.5 4h11A2.5 2.5 0 0 1 20 6.5v11a2.5 2.5 0 0 1-2.5 2.5h-11A2.5 2.5 0 0 1 4 17.5v-11A2.5 2.5 0 0 1 6.5 4zM12 4v16M4 12h16',
   ),

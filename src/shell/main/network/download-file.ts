@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { type FileHandle, open, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { cannotFlush, patiently } from '../../../desktop/main/disk-troubles';
+import { cannotFlush, LONG_DELAYS, patiently } from '../../../desktop/main/disk-troubles';
 import { flushFolder } from '../../../desktop/main/whole-files';
 import { askServer, type Coming, type Question } from './ask-server';
 import { NoAnswer } from './no-answer';
@@ -49,9 +49,11 @@ export async function downloadFile({ path, check, ...download }: FileDownload): 
     } finally {
       await file.close();
     }
-    download.signal?.throwIfAborted();
     check?.(done);
-    await patiently(() => rename(unfinished, path));
+    await patiently(() => {
+      download.signal?.throwIfAborted();
+      return rename(unfinished, path);
+    }, LONG_DELAYS);
     flushFolder(dirname(path));
     return done;
   } catch (failure) {

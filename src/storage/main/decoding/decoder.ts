@@ -41,6 +41,11 @@ export async function uprightPNG(bytes: Buffer): Promise<Buffer | null> {
   return made && Buffer.from(made.png);
 }
 
+/** The picture as JPEG; null when it cannot be decoded. */
+export async function jpegOf(bytes: Buffer): Promise<Uint8Array | null> {
+  return work((process) => process.run('jpeg', bytes));
+}
+
 /** The picture of a file mirrored and turned, in a file of the same type; null when it cannot be decoded. */
 export function turnedPicture(path: string, ending: string, turned: Turned): Promise<Uint8Array | null> {
   return work((process) => process.run('turn', { source: path, ending, ...turned }));

@@ -22,6 +22,8 @@ export interface PictureProcessJobs {
   paper(source: PictureSource): Promise<number>;
   /** The picture upright as PNG, as it is or at a given width, and its full size. */
   convert(job: { source: PictureSource; width?: number }): Promise<{ full: Size; png: Uint8Array }>;
+  /** The picture as JPEG, on white. */
+  jpeg(source: PictureSource): Promise<Uint8Array>;
   /** The picture mirrored and then turned by so many degrees, in a file of the type that its ending says. */
   turn(job: { source: PictureSource; ending: string } & Turned): Promise<Uint8Array>;
   /** The picture upright as WebP with at most so many pixels on its longer side, for each of these numbers. */
@@ -77,6 +79,8 @@ const jobs: PictureProcessJobs = {
     const png = await withMemory(metadata, () => picture.resize({ width }).png().toBuffer());
     return { full: metadata.autoOrient, png };
   },
+
+  jpeg: (source) => open(source).flatten({ background: '#fff' }).jpeg({ quality: 92 }).toBuffer(),
 
   async turn({ source, ending, rotation, flipX, flipY }) {
     const picture = open(source).autoOrient().flop(flipX).flip(flipY);

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { app, dialog } from 'electron';
+import { dialog } from 'electron';
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { newUserData } from '../test-user-data';
@@ -26,11 +26,21 @@ beforeEach(() => {
   return userData.remove;
 });
 
+interface Picture {
+  type: string;
+  bytes: Buffer;
+}
+
+function pageOf(url: string): Picture {
+  return { type: /image\/(\w+)/.exec(url)?.[1] ?? '', bytes: Buffer.from(url.slice(url.indexOf(',') + 1), 'base64') };
+}
+
 /** As the window does. */
-function printBook(pages: string[], paper: { aspect: string; title?: string }): Promise<string | null> {
+async function printBook(pages: Picture[], paper: { aspect: string; title?: string }): Promise<string | null> {
   const book = JSON.stringify(paper);
-  takePage({ book: 'given up', page: png });
-  for (const page of pages) takePage({ book, page });
+  const send = (to: string, { type, bytes }: Picture) => takePage(to, `image/${type}`, bytes);
+  await send('given up', pageOf(png));
+  for (const page of pages) await send(book, page);
   return exportPDF({ book, ...paper });
 }
 
@@ -96,13 +106,11 @@ test.each([
   ['16:9', 338.67, 190.5],
   ['1:1', 254, 254],
 ])('a book of the format %s has a page of that format for each picture', async (aspect, width, height) => {
-  // Without a main window, the printing window is the last one to close.
-  app.on('window-all-closed', () => {});
   const temporary = join(folder, 'temporary');
   mkdirSync(temporary);
   for (const name of ['TMPDIR', 'TEMP']) vi.stubEnv(name, temporary);
   userSaves();
-  const path = await printBook([png, webp, 'https://example.com/a.png', jpg], { aspect, title: '方案 & 册' });
+  const path = await printBook([pageOf(png), pageOf(webp), pageOf(jpg)], { aspect, title: '方案 & 册' });
   const boxes = readFileSync(path ?? '', 'latin1').matchAll(/\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/g);
   const inMM = (points?: string) => Number(points) / (72 / 25.4);
   const pages = Array.from(boxes, ([, right, top]) => [inMM(right), inMM(top)]);
@@ -111,28 +119,51 @@ test.each([
     expect(Math.abs((page[0] ?? 0) - width)).toBeLessThan(0.5);
     expect(Math.abs((page[1] ?? 0) - height)).toBeLessThan(0.5);
   }
-  await vi.waitFor(() => expect(readdirSync(temporary)).toEqual([]), 10_000);
+  expect(readdirSync(temporary)).toEqual([]);
   vi.unstubAllEnvs();
 });
 
 test('a book is there though its temporary folder cannot be removed', async () => {
-  app.on('window-all-closed', () => {});
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.mocked(rm).mockRejectedValueOnce(new Error('held'));
   const temporary = join(folder, 'temporary');
   mkdirSync(temporary);
   for (const name of ['TMPDIR', 'TEMP']) vi.stubEnv(name, temporary);
   userSaves();
-  const path = await printBook([png], { aspect: 'A4' });
+  const path = await printBook([pageOf(png)], { aspect: 'A4' });
   expect(readFileSync(path ?? '', 'latin1')).toMatch(/^%PDF/);
-  // The browser that has printed it takes its own files away.
-  await vi.waitFor(() => expect(readdirSync(temporary)).toEqual([expect.stringMatching(/^virda-pdf-/)]), 10_000);
+  expect(readdirSync(temporary)).toEqual([expect.stringMatching(/^virda-pdf-/)]);
   vi.unstubAllEnvs();
 });
 
+test('readers of a book find each part of it, and its pages in their order', async () => {
+  userSaves();
+  const colours = ['#ff0000', '#00ff00', '#0000ff'];
+  const pages = colours.map((background) => sharp({ create: { width: 160, height: 90, channels: 3, background } }));
+  const jpegs = await Promise.all(pages.map(async (page) => ({ type: 'jpeg', bytes: await page.jpeg().toBuffer() })));
+  const path = await printBook(jpegs, { aspect: '16:9', title: '王宅' });
+  const file = readFileSync(path ?? '', 'latin1');
+  const table = file.slice(Number(/startxref\n(\d+)/.exec(file)?.[1]));
+  const places = Array.from(table.matchAll(/^(\d{10}) 00000 n/gm), ([, place]) => Number(place));
+  const part = (number: unknown) => {
+    const text = file.slice(places[Number(number) - 1]);
+    expect(text.startsWith(`${number} 0 obj`)).toBe(true);
+    return text.slice(0, text.indexOf('endobj'));
+  };
+  const kids = /Kids \[(.*?)]/.exec(part(2))?.[1]?.match(/\d+(?= 0 R)/g) ?? [];
+  const shown = kids.map(async (kid) => {
+    const picture = part(/\/Page (\d+) 0 R/.exec(part(kid))?.[1]);
+    const length = Number(/\/Length (\d+)/.exec(picture)?.[1]);
+    const start = picture.indexOf('stream\n') + 7;
+    const { dominant } = await sharp(Buffer.from(picture.slice(start, start + length), 'latin1')).stats();
+    return Object.entries(dominant).find(([, value]) => value > 128)?.[0];
+  });
+  expect(await Promise.all(shown)).toEqual(['r', 'g', 'b']);
+});
+
 test('a book without pages is refused, and a cancelled dialog prints nothing', async () => {
-  await expect(printBook([webp], { aspect: 'A4' })).rejects.toThrow('没有可导出的方案页');
+  await expect(printBook([pageOf(webp)], { aspect: 'A4' })).rejects.toThrow('没有可导出的方案页');
   userSaves(null);
-  expect(await printBook([png], { aspect: 'A4' })).toBeNull();
+  expect(await printBook([pageOf(png)], { aspect: 'A4' })).toBeNull();
   expect(existsSync(join(folder, '室内设计方案.pdf'))).toBe(false);
 });

@@ -1,9 +1,10 @@
-import { mkdir } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { mkdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Outcome } from '../../../contract/outcome';
 import { isRecord } from '../../../contract/plain';
-import type { ProjectRecord } from '../../../contract/projects';
-import { fileFailureText, isMissing } from '../../../desktop/main/disk-troubles';
+import { GUIDE_PROJECT, type ProjectRecord } from '../../../contract/projects';
+import { fileFailureText, isMissing, patiently } from '../../../desktop/main/disk-troubles';
 import { applicationPath, readJSON } from '../../../desktop/main/files';
 import { canvasCache } from '../canvas/canvas-cache';
 import { withCanvasLock } from '../canvas/canvas-lock';
@@ -12,16 +13,25 @@ import { exists, removeFolder } from '../durable-files';
 import { guideFolder } from './known-folders';
 import { projectFilePath, readProjectFile, writeProjectFile } from './project-file';
 
-const GUIDE = { id: 'guide-project-0000-0000', name: '新手使用说明书' };
+const GUIDE = { id: GUIDE_PROJECT, name: '新手使用说明书' };
 
-/** The built-in guide, made anew whenever the application brings another version of it. */
-export async function openGuideProject(): Promise<Outcome<{ project: ProjectRecord; exists: boolean }>> {
+/**
+ * The built-in guide, made anew whenever the application brings another version of it. The earlier one is set aside then,
+ * with all that the user has made there: `earlier` is its folder. While it is open on the canvas, it stays.
+ */
+export async function openGuideProject(
+  isOpen = false,
+): Promise<Outcome<{ project: ProjectRecord; exists: boolean; earlier?: string }>> {
   const path = guideFolder();
   try {
     const guideVersion = await shippedVersion();
     let file = await readProjectFile(projectFilePath(path));
-    if (!file || Number(file.guideVersion) !== guideVersion) {
-      file = await withCanvasLock(path, () => makeGuideProject(path, guideVersion));
+    let earlier: string | undefined;
+    if (!file || (!isOpen && Number(file.guideVersion) !== guideVersion)) {
+      file = await withCanvasLock(path, async () => {
+        earlier = await setAside(path);
+        return makeGuideProject(path, guideVersion);
+      });
     }
     const now = Date.now();
     const createdAt = typeof file.createdAt === 'number' ? file.createdAt : now;
@@ -29,10 +39,26 @@ export async function openGuideProject(): Promise<Outcome<{ project: ProjectReco
       ok: true,
       project: { ...GUIDE, path, createdAt, lastOpened: now },
       exists: await exists(canvasFilePaths(path).base),
+      earlier,
     };
   } catch (failure) {
     return { ok: false, msg: fileFailureText(failure) };
   }
+}
+
+/** Gives the folder another name, under which it is a project like any other. A guide that was never built is not kept. */
+async function setAside(path: string): Promise<string | undefined> {
+  if (!(await exists(canvasFilePaths(path).base))) return undefined;
+  const now = new Date();
+  const day = [now.getFullYear(), now.getMonth() + 1, now.getDate()]
+    .map((part) => String(part).padStart(2, '0'))
+    .join('');
+  let earlier = `${path}-${day}`;
+  for (let count = 2; await exists(earlier); count += 1) earlier = `${path}-${day}-${count}`;
+  await patiently(() => rename(path, earlier));
+  const named = { version: 1, id: randomUUID(), name: `${GUIDE.name}（旧版）`, path: earlier };
+  await writeProjectFile(earlier, { ...named, createdAt: now.getTime(), lastOpened: now.getTime() });
+  return earlier;
 }
 
 async function makeGuideProject(path: string, guideVersion: number) {

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { inBackground } from '../../../desktop/main/background';
-import { handle, nothing, receive } from '../../../desktop/main/seam';
+import { handle, receive } from '../../../desktop/main/seam';
 import { createProject } from './create-project';
 import { openGuideProject } from './guide-project';
 import { keepTabs, keptTabs } from './kept-tabs';
@@ -42,7 +42,7 @@ export function registerProjectRequests(): void {
   handle('project:isThere', z.object({ projectId: z.string(), projectPath: projectFolder }), (wanted) =>
     isStillThere({ id: wanted.projectId, path: wanted.projectPath }),
   );
-  handle('project:guide', nothing, openGuideProject);
+  handle('project:guide', z.object({ isOpen: z.boolean() }), ({ isOpen }) => openGuideProject(isOpen));
   handle('project:cover', z.object({ projectPath: projectFolder }), ({ projectPath }) =>
     inBackground(projectPath, () => projectCover(projectPath)),
   );

@@ -210,7 +210,13 @@ test('the guide keeps its edits until the application brings another version of 
 
   mkdirSync(join(folder, 'assets', 'guide-project'), { recursive: true });
   writeFileSync(join(folder, 'assets', 'guide-project', 'guide-version.json'), '{"version":2,"note":""}');
-  expect(await openGuideProject()).toMatchObject({ ok: true, exists: false });
+  expect(await openGuideProject(true)).toMatchObject({ ok: true, exists: true });
+  const renewed = await openGuideProject();
+  expect(renewed).toMatchObject({ ok: true, exists: false, earlier: expect.stringContaining(`${path}-`) });
+  // What the newcomer has made, and perhaps paid for, is a project of its own.
+  const earlier = renewed.ok ? String(renewed.earlier) : '';
+  expect(readFile(earlier, 'project.vd')).toMatchObject({ name: '新手使用说明书（旧版）' });
+  expect(readFileSync(join(earlier, 'Config', 'canvas.json'), 'utf8')).toContain('mine');
   expect(readFile(path, 'project.vd')).toMatchObject({ guideVersion: 2 });
   // The old canvas is forgotten, too.
   expect(await saveCanvasDiff(path, change({}))).toMatchObject({ ok: false });

@@ -1,11 +1,13 @@
 import { html, nothing } from 'lit-html';
 import { failureText } from '../../../contract/plain';
+import { GUIDE_PROJECT } from '../../../contract/projects';
 import { request } from '../../../desktop/seam';
 import { logBoot } from '../../../shell/boot-log';
 import { icon } from '../../../shell/icons';
 import { toast } from '../../../shell/toast';
 import { userAction } from '../../../shell/user-action';
 import { openProject } from '../opening';
+import { projectTab } from '../tab-list';
 
 let buildContent: (() => Promise<boolean>) | null = null;
 
@@ -29,11 +31,12 @@ export function guideButton() {
 
 /** Opens the built-in guide, which is written when it is opened for the first time. */
 export const openGuideProject = userAction(async () => {
-  const answer = await request('project:guide');
+  const answer = await request('project:guide', { isOpen: projectTab(GUIDE_PROJECT) !== undefined });
   if (!answer.ok) {
     toast(answer.msg || '说明书项目创建失败', true);
     return;
   }
+  if (answer.earlier) toast(`说明书已更新，你在旧版里的内容保存在：${answer.earlier}`);
   // Another project that had to stay must not get the guide's content.
   if (!(await openProject(answer.project)) || answer.exists) return;
   const isBuilt = await buildContent?.().catch((failure) => logBoot(`ERROR: ${failureText(failure)}`));

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../contract/plain';
 import { downloadFile } from '../../../shell/main/network/download-file';
 import { type InstallerRelease, newInstallerPath } from './installer-files';
 
@@ -33,6 +34,8 @@ export async function bringInstaller(
       return path;
     } catch (failure) {
       signal.throwIfAborted();
+      // No other place helps against a full disk.
+      if (isOfDisk(failure)) throw failure;
       last = failure;
     }
   }
@@ -48,6 +51,11 @@ export function installerPlaces(
     .map((template) => template.replaceAll('{url}', () => url).replaceAll('{version}', () => version))
     .filter((place) => place && place !== url);
   return [...new Set(isOnGitHub(url) ? [...others, url] : [url, ...others])];
+}
+
+/** Only what the system answers names its call. */
+function isOfDisk(failure: unknown): boolean {
+  return isRecord(failure) && 'syscall' in failure;
 }
 
 function isOnGitHub(url: string): boolean {

@@ -3,7 +3,8 @@ import { join } from 'node:path';
 import { failureText } from '../../../contract/plain';
 import { buildInstallerCommandLine, buildWmiCreateScript, type KnownInstaller } from './launcher-script';
 
-const LAUNCH_LIMIT = 15_000;
+/** Virus scanners look at a new program before Windows starts it, and it is large. */
+const LAUNCH_LIMIT = 30_000;
 
 /** With the id of the installer's process, or why there is none. */
 export type Launch = { ok: true; pid: number } | { ok: false; error: string };
@@ -16,11 +17,13 @@ export function launchInstallerOutsideJob(installer: KnownInstaller, args: strin
   const script = buildWmiCreateScript(buildInstallerCommandLine(installer.path, args), installer);
   const encoded = Buffer.from(script, 'utf16le').toString('base64');
   const how = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded];
+  // Started from a newer PowerShell, it would look for its commands among that one's.
+  const env = { ...process.env, PSModulePath: undefined };
   return new Promise((resolve) => {
     const cannotStart = (failure: unknown) =>
       resolve({ ok: false, error: `无法调用系统启动器（powershell）：${failureText(failure)}` });
     try {
-      const launcher = spawn(powerShell(), how, { windowsHide: true, stdio: ['ignore', 'pipe', 'pipe'] });
+      const launcher = spawn(powerShell(), how, { windowsHide: true, stdio: ['ignore', 'pipe', 'pipe'], env });
       let said = '';
       for (const stream of [launcher.stdout, launcher.stderr]) {
         stream.setEncoding('utf8').on('data', (part) => {

@@ -12,7 +12,12 @@ export function releasePictures(release: () => UpdateManifest | null): PageRoute
   return async ([address = '']) => {
     const { banner = '', highlights = [] } = release() ?? {};
     if (!address || ![banner, ...highlights.map(({ image }) => image)].includes(address)) return missing();
-    const picture = await askServer({ url: address, limit: LIMIT }, async ({ status, parts }) =>
+    // Whoever passes an open answer on can change what is shown.
+    const admit = ({ protocol }: URL) => {
+      if (protocol !== new URL(address).protocol) throw new Error('图片的地址必须是 https');
+      return undefined;
+    };
+    const picture = await askServer({ url: address, limit: LIMIT, admit }, async ({ status, parts }) =>
       status === 200 ? wholeBody(parts, MOST_BYTES) : null,
     );
     const type = picture && imageTypeOf(picture);

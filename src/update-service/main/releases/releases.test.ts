@@ -127,5 +127,7 @@ test('a configuration with other values than it should have is as good as none',
     checkDelayMs: 1000,
     checkIntervalMs: 600_000,
   });
+  // A longer time is none at all to a timer.
+  expect(updateConfig({ checkIntervalMs: 1e10 }).checkIntervalMs).toBe(2 ** 31 - 1);
   expect(updateConfig(stored, 'https://b.example').manifestUrls).toEqual(['https://b.example', 'https://a.example']);
 });

@@ -4,6 +4,8 @@ import { type Channel, isChannel } from './versions';
 /** The least and the usual time, in milliseconds, before the first check, and from one to the next. */
 const DELAY = { least: 1000, usual: 8000 };
 const INTERVAL = { least: 600_000, usual: 21_600_000 };
+/** A timer that is set to more runs at once. */
+const LONGEST = 2 ** 31 - 1;
 
 /** Where new versions are looked for, and how often. */
 export interface UpdateConfig {
@@ -33,7 +35,7 @@ export function updateConfig(stored: unknown, primary = ''): UpdateConfig {
 }
 
 function timeOf(value: unknown, { least, usual }: typeof DELAY): number {
-  return Math.max(least, Number.isInteger(value) ? Number(value) : usual);
+  return Math.min(LONGEST, Math.max(least, Number.isInteger(value) ? Number(value) : usual));
 }
 
 function textsOf(value: unknown): string[] {

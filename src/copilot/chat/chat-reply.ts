@@ -1,0 +1,100 @@
+import { chatPreviewDataURL } from '../../canvas/stage/media/outputs';
+import { nodeById } from '../../canvas/stage/node-list';
+import { addCost } from '../../orders/log/generation-log';
+import { type ChatPart, chat } from '../../providers/requests/chat';
+import { loadVisionConfig } from '../../providers/vision';
+import { type CopilotAttachment, contextPictures } from '../context/image-context';
+import type { ConversationMessage } from '../conversation/stored-conversations';
+import { chipNumber } from './chip-number';
+import { fallbackReply } from './fallback-reply';
+import { plainWords } from './plain-words';
+
+const SYSTEM =
+  '你是岚筑 VIRDA Studio 的“vizu”画布助手，服务室内设计师。回答要简洁、明确、专业。用户消息中的图片按附件编号顺序提供，分析图片时必须引用对应编号。你只能用文字建议，不能声称已经创建节点、运行生成、修改画布或完成任务。当前可规划多机位渲染、软装提取、高清放大、方案排版和运行已选节点群组；标记与局部重绘必须等待人工操作。';
+
+/** What a model thinks counts, too. */
+const MOST_WORDS = 2400;
+const MOST_BEFORE = 9;
+
+const VISION_ATTACHMENT_EDGE = 640;
+const VISION_ATTACHMENT_QUALITY = 0.84;
+/** Read at the same time. */
+const VISION_LOAD_CONCURRENCY = 2;
+
+/**
+ * What a model answers to a request that orders nothing. `before` is what was said until then. Fails as the model's service
+ * does.
+ */
+export async function chatReply(
+  text: string,
+  before: readonly ConversationMessage[],
+  say: (words: string) => void,
+): Promise<string> {
+  const target = loadVisionConfig();
+  if (!target) return fallbackReply(text);
+  const pictures = contextPictures();
+  const previews = await readPreviews(pictures, (done) => say(`正在读取画布图片 · ${done}/${pictures.length}`));
+  const asked = `${contextText(pictures, previews)}\n\n用户要求：${text}`;
+  say('正在理解图片与画布上下文…');
+  const answer = await chat(target.engineId, {
+    model: target.model,
+    maxTokens: MOST_WORDS,
+    messages: [
+      { role: 'system', content: SYSTEM },
+      ...before.slice(-MOST_BEFORE).map(({ role, text: content }) => ({ role, content })),
+      { role: 'user', content: [{ type: 'text', text: asked }, ...pictureParts(pictures, previews)] },
+    ],
+  });
+  addCost(target.engineId, 0, target.model, 'vizu 对话');
+  return plainWords(answer);
+}
+
+/** The pictures as small JPEGs in their order; empty for one that cannot be read. */
+async function readPreviews(pictures: readonly CopilotAttachment[], tell: (done: number) => void): Promise<string[]> {
+  const previews: string[] = pictures.map(() => '');
+  const queue = pictures.entries();
+  let done = 0;
+  const work = async () => {
+    for (const [index, { id, resultIndex }] of queue) {
+      const node = nodeById(id);
+      const preview = await chatPreviewDataURL(
+        node,
+        resultIndex,
+        VISION_ATTACHMENT_EDGE,
+        VISION_ATTACHMENT_QUALITY,
+      ).catch(() => '');
+      if (/^data:image\//i.test(preview)) previews[index] = preview;
+      done += 1;
+      tell(done);
+    }
+  };
+  await Promise.all(Array.from({ length: VISION_LOAD_CONCURRENCY }, work));
+  return previews;
+}
+
+/** The same numbers stand on the chips and before the pictures. */
+function contextText(pictures: readonly CopilotAttachment[], previews: readonly string[]): string {
+  if (!pictures.length) return '当前没有锁定图片。';
+  const lines = pictures.map(({ label, room, resultIndex }, index) =>
+    [
+      `${chipNumber(index)}. ${label}`,
+      room,
+      `结果版本 ${resultIndex + 1}`,
+      !previews[index] && '图片读取失败，未随消息提供',
+    ]
+      .filter(Boolean)
+      .join(' · '),
+  );
+  return `当前已锁定图片（编号与后续图片顺序一致）：\n${lines.join('\n')}`;
+}
+
+function pictureParts(pictures: readonly CopilotAttachment[], previews: readonly string[]): ChatPart[] {
+  return pictures.flatMap(({ label }, index): ChatPart[] => {
+    const url = previews[index];
+    if (!url) return [];
+    return [
+      { type: 'text', text: `附件 ${chipNumber(index)}：${label}` },
+      { type: 'image_url', image_url: { url } },
+    ];
+  });
+}

@@ -1,0 +1,10 @@
+/** A model's answer without the marks of headings, lists and emphasis, which are only noise where all is plain text. */
+export function plainWords(answer: string): string {
+  return answer
+    .replace(/^```.*$/gm, '')
+    .replace(/^ {0,3}#{1,6} +/gm, '')
+    .replace(/^( *)[*+-] +/gm, '$1· ')
+    .replace(/(\*\*|__)(?=\S)(.+?)(?<=\S)\1/g, '$2')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+}

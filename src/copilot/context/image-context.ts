@@ -1,0 +1,150 @@
+import { isComparableNode } from '../../canvas/editing/selection/selection';
+import { shownPicture } from '../../canvas/stage/media/outputs';
+import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
+import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { say } from '../../canvas/stage/say';
+import { selection } from '../../canvas/stage/selection';
+import { followersOf } from '../../contract/followers';
+import { isVariantNode } from '../../generation/variants/variant-node';
+import type { PlannedPicture } from '../plans/plan';
+
+export const MAX_ATTACHMENTS = 24;
+const THUMB = 180;
+
+/** A picture that the conversation is about. */
+export interface CopilotAttachment extends PlannedPicture {
+  label: string;
+  room: string;
+  /** An address; empty until it is there. */
+  thumbnail: string;
+  /** The designer has added it: it stays when the selection changes. */
+  isAdded: boolean;
+}
+
+let attachments: readonly CopilotAttachment[] = [];
+/** Who has locked them: the designer, or a plan that goes by them. */
+let holder: object | null = null;
+
+const DESIGNER = {};
+
+const followers = followersOf('the pictures of the conversation');
+
+/** `run` is called whenever the pictures, or whether they are locked, have changed. */
+export const followContext = followers.follow;
+
+export function contextPictures(): readonly CopilotAttachment[] {
+  return attachments;
+}
+
+export function isContextLocked(): boolean {
+  return holder !== null;
+}
+
+/** A picture of the canvas as it is now; null for any other node. */
+export function nodeInfo(node: CanvasNode | undefined): Omit<CopilotAttachment, 'thumbnail' | 'isAdded'> | null {
+  if (!node || !isComparableNode(node)) return null;
+  const isVariant = isVariantNode(node);
+  return {
+    id: node.vdId,
+    label: (isVariant && node.vdStyleName) || node.vdLabel || (isVariant ? '生成结果' : '画布图片'),
+    room: node.vdRoom ?? '',
+    resultIndex: isVariant ? Math.max(0, node.vdCur) : 0,
+    src: mediaNodeSource(node),
+  };
+}
+
+/** The selected pictures, in the order in which they were selected. */
+export function selectedPictures(): CanvasNode[] {
+  return selection().filter(isComparableNode);
+}
+
+/** Adds pictures for good, as far as there is room. */
+export function addPictures(nodes: readonly CanvasNode[]): void {
+  const ids = new Set(nodes.map(({ vdId }) => vdId));
+  const known = attachments.map((each) => (ids.has(each.id) ? { ...each, isAdded: true } : each));
+  const fresh = nodes.filter(({ vdId }) => !known.some(({ id }) => id === vdId));
+  const room = MAX_ATTACHMENTS - known.length;
+  if (fresh.length && !room) say(`一次对话最多保留 ${MAX_ATTACHMENTS} 张图片上下文`, true);
+  else if (fresh.length > room) sayLeftOut(room);
+  change([...known, ...fresh.slice(0, room).flatMap((node) => attachmentOf(node, true))]);
+}
+
+/** The pictures that are selected on the canvas are those of the conversation, after what the designer has added. */
+export function followSelected(): void {
+  if (holder) return;
+  const added = attachments.filter(({ isAdded }) => isAdded);
+  const nodes = selectedPictures().filter(({ vdId }) => !added.some(({ id }) => id === vdId));
+  const followed = nodes.slice(0, MAX_ATTACHMENTS - added.length).flatMap((node) => {
+    return attachments.find(({ id }) => id === node.vdId) ?? attachmentOf(node, false);
+  });
+  const next = [...added, ...followed];
+  if (next.length === attachments.length && next.every((each, place) => each === attachments[place])) return;
+  if (nodes.length > followed.length) sayLeftOut(followed.length);
+  change(next);
+}
+
+/** Cards can show another result by now. What is locked stays as it was. */
+export function refreshPictures(): void {
+  if (holder) return;
+  const now = attachments.flatMap((each) => {
+    const node = nodeById(each.id);
+    const info = nodeInfo(node);
+    if (!node || !info) return [];
+    if (info.src !== each.src) void bringThumbnail(node);
+    return { ...each, ...info };
+  });
+  change(now);
+}
+
+export function removePicture(id: string): void {
+  change(attachments.filter((each) => each.id !== id));
+}
+
+export function clearPictures(): void {
+  change([]);
+}
+
+/** While they are locked, the pictures stay, whatever is selected. Without any, there is nothing to lock. */
+export function lockContext(locked: boolean): void {
+  holder = locked && attachments.length ? DESIGNER : null;
+  followers.tell();
+}
+
+/** Locks them for a plan, in the place of an earlier one. What the designer has locked stays theirs. */
+export function lockContextFor(plan: object): void {
+  if (holder === DESIGNER || !attachments.length) return;
+  holder = plan;
+  followers.tell();
+}
+
+/** The plan no longer needs the pictures as they were. */
+export function releaseContext(plan: object): void {
+  if (holder === plan) lockContext(false);
+}
+
+function change(next: readonly CopilotAttachment[]): void {
+  attachments = next;
+  if (!next.length) holder = null;
+  followers.tell();
+}
+
+function sayLeftOut(count: number): void {
+  say(`已加入前 ${count} 张，超出上下文上限的图片未添加`, true);
+}
+
+function attachmentOf(node: CanvasNode, isAdded: boolean): CopilotAttachment[] {
+  const info = nodeInfo(node);
+  if (!info) return [];
+  void bringThumbnail(node);
+  return [{ ...info, thumbnail: '', isAdded }];
+}
+
+async function bringThumbnail(node: CanvasNode): Promise<void> {
+  const shown = shownPicture(node)?.source;
+  const thumbnail = await turnedMediaThumbDataURL(node, THUMB).catch(() => '');
+  if (!thumbnail || shown !== shownPicture(nodeById(node.vdId))?.source) return;
+  attachments = attachments.map((each) => (each.id === node.vdId ? { ...each, thumbnail } : each));
+  followers.tell();
+}

@@ -1,0 +1,112 @@
+import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
+import { followersOf } from '../../contract/followers';
+import { clonePlain } from '../../contract/plain';
+import type { Plan, PlanWork } from '../plans/plan';
+import { type ConversationMessage, type CopilotConversation, storeConversation } from './stored-conversations';
+
+const UNTITLED = '新对话';
+const LONGEST_TITLE = 28;
+
+/** What is seen in a conversation, from top to bottom. */
+export type ThreadEntry =
+  | ({ kind: 'message' } & Pick<ConversationMessage, 'role' | 'text'>)
+  /** Something is on its way; it is not stored. */
+  | { kind: 'progress'; text: string }
+  | { kind: 'plan'; work: PlanWork }
+  /** A plan that would have been shown, did the designer not only want to talk. It can be shown once. */
+  | { kind: 'offer'; text: string; plan: Plan; request: string; isTaken: boolean };
+
+/** What is said and done in the assistant for one project. Other projects know nothing of it. */
+export interface Session {
+  readonly scope: ProjectScope;
+  conversation: CopilotConversation;
+  thread: ThreadEntry[];
+  /** A plan is being put on the canvas, or carried out. */
+  isBusy: boolean;
+}
+
+const sessions = new Map<ProjectScope, Session>();
+const followers = followersOf('the conversations');
+
+/** `run` is called whenever something in a conversation has changed. */
+export const followConversations = followers.follow;
+export const tellOfConversation = followers.tell;
+
+/** That of the open project; null without one. */
+export function currentSession(): Session | null {
+  const scope = projectScope();
+  if (!scope) return null;
+  const session = sessions.get(scope) ?? { scope, conversation: newConversation(scope), thread: [], isBusy: false };
+  sessions.set(scope, session);
+  return session;
+}
+
+/** Adds something that is seen, and is not stored. */
+export function showEntry(session: Session, entry: ThreadEntry): void {
+  session.thread = [...session.thread, entry];
+  followers.tell();
+}
+
+/** Says how something gets on that is still to come; `end` takes it away. */
+export function showProgress(session: Session, text: string) {
+  const entry = { kind: 'progress' as const, text };
+  showEntry(session, entry);
+  return {
+    say(words: string) {
+      entry.text = words;
+      followers.tell();
+    },
+    end() {
+      session.thread = session.thread.filter((each) => each !== entry);
+      followers.tell();
+    },
+  };
+}
+
+/** Says something in a conversation. It comes there, whatever is open by now. */
+export function appendMessage(
+  session: Session,
+  role: ConversationMessage['role'],
+  text: string,
+  to = session.conversation,
+) {
+  if (!text) return;
+  record(to, role, text);
+  if (to === session.conversation) showEntry(session, { kind: 'message', role, text });
+}
+
+/** Keeps a message that is seen in another way, such as a plan. */
+export function record(conversation: CopilotConversation, role: ConversationMessage['role'], text: string): void {
+  const at = Date.now();
+  conversation.messages.push({ role, text, at });
+  conversation.updatedAt = at;
+  if (role === 'user' && conversation.title === UNTITLED) {
+    conversation.title = text.trim().replace(/\s+/g, ' ').slice(0, LONGEST_TITLE);
+  }
+  storeConversation(conversation);
+}
+
+export function startNewConversation(session: Session): void {
+  session.conversation = newConversation(session.scope);
+  session.thread = [];
+  followers.tell();
+}
+
+/** Goes on with a stored conversation. Its plans come back as what was said of them. */
+export function loadConversation(session: Session, stored: CopilotConversation): void {
+  session.conversation = clonePlain(stored);
+  session.thread = stored.messages.map(({ role, text }) => ({ kind: 'message', role, text }));
+  followers.tell();
+}
+
+function newConversation({ project }: ProjectScope): CopilotConversation {
+  const now = Date.now();
+  return {
+    id: `conv-${now.toString(36)}`,
+    startedAt: now,
+    updatedAt: now,
+    title: UNTITLED,
+    projectPath: project.path,
+    messages: [],
+  };
+}

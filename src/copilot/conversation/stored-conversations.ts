@@ -1,0 +1,65 @@
+import { isRecord } from '../../contract/plain';
+import type { ProjectRecord } from '../../contract/projects';
+import { readStoredJSON } from '../../providers/stored-json';
+
+const KEY = 'vd_copilot_conversations_v1';
+const MOST = 30;
+
+export interface ConversationMessage {
+  role: 'user' | 'assistant';
+  text: string;
+  /** In milliseconds since 1970. */
+  at: number;
+}
+
+export interface CopilotConversation {
+  id: string;
+  startedAt: number;
+  updatedAt: number;
+  title: string;
+  /** The folder of the project that it is about; empty when there was none. */
+  projectPath: string;
+  messages: ConversationMessage[];
+}
+
+/** The stored conversations that belong to a project, the newest first; without one, all of them. */
+export function conversationsOf(project: ProjectRecord | undefined): CopilotConversation[] {
+  return stored()
+    .map(readConversation)
+    .filter(({ projectPath }) => !projectPath || !project || projectPath === project.path);
+}
+
+/** Puts a conversation before all others. Where the disk takes no more, the oldest make room, and it goes on unstored. */
+export function storeConversation(conversation: CopilotConversation): void {
+  if (!conversation.messages.length) return;
+  const others = stored().filter(({ id }) => id !== conversation.id);
+  for (let most = MOST; most > 0; most -= 1) {
+    try {
+      localStorage.setItem(KEY, JSON.stringify([conversation, ...others].slice(0, most)));
+      return;
+    } catch (failure) {
+      if (most === 1) console.warn('[copilot] the conversation is not stored', failure);
+    }
+  }
+}
+
+function stored(): Record<string, unknown>[] {
+  const list = readStoredJSON(KEY);
+  return Array.isArray(list) ? list.filter(isRecord) : [];
+}
+
+function readConversation(record: Record<string, unknown>): CopilotConversation {
+  const { id, startedAt, updatedAt, title, projectPath, messages } = record;
+  const began = Number(startedAt) || 0;
+  return {
+    ...record,
+    id: String(id ?? ''),
+    startedAt: began,
+    updatedAt: Number(updatedAt) || began,
+    title: typeof title === 'string' ? title : '',
+    projectPath: typeof projectPath === 'string' ? projectPath : '',
+    messages: (Array.isArray(messages) ? messages.filter(isRecord) : []).flatMap(({ role, text, at }) =>
+      typeof text === 'string' ? { role: role === 'user' ? 'user' : 'assistant', text, at: Number(at) || 0 } : [],
+    ),
+  };
+}

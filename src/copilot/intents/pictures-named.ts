@@ -1,0 +1,125 @@
+import { NUMERAL, numberOf } from './numerals';
+
+/** Which of the pictures at hand a request speaks of. Without any word of them, all are meant. */
+export interface NamedPictures {
+  /** By their numbers, from 1. */
+  numbers: number[];
+  /** All but these. */
+  but: number[];
+  first: number;
+  last: number;
+  isSelected: boolean;
+  /** A single one, though not which: `这张`. */
+  isOne: boolean;
+  /** How many there are to be; 0 when that is not said. */
+  count: number;
+  rooms: string[];
+  butRooms: string[];
+  /** How many are to be made, of each or in all; 0 when that is not said. */
+  wanted: number;
+  isEach: boolean;
+}
+
+const ONE_NUMBER = `第?(?:图)?(${NUMERAL})`;
+const NO_PICTURE = '(?!\\s*(?:页|层|步|次|版|种|楼|天|套|遍|倍|k|下|起|样|共|[张个]?小时|分|秒|点))';
+const LIST = `${ONE_NUMBER}(?:[张个幅号]?(?:[、和跟与]|[到至~-])${ONE_NUMBER})*`;
+const NUMBERS = new RegExp(
+  `(?<![\\d第])\\d+(?:、\\d+)+(?![\\dk])${NO_PICTURE}|(?:第|图片?|附件)${LIST}${NO_PICTURE}|(?<!\\d)${NUMERAL}号(?:图|照片)?`,
+  'g',
+);
+
+const LEFT_OUT =
+  /(?:除了?|除去|不含|不包括|跳过|不要|别用|不用|别渲染?|不渲染?)(.+?)(?:以外|之外|外|不渲|不要|不用|$)|^(.+?)(?:就|都|先)?(?:不渲|不放大|不要|不用|别渲|别动|除外|不算|跳过)/;
+
+/** What stands before the number of pictures that are there already. */
+const AT_HAND = /(?:这|那|选中的?|选择的?|所有的?|全部的?|全部|共|上面的?|以上|[把将对给用])$/;
+
+export const ROOMS = [
+  ...['客厅', '餐厅', '客餐厅', '主卧', '次卧', '卧室', '儿童房', '老人房', '客房', '书房', '厨房', '卫生间', '洗手间'],
+  ...['浴室', '玄关', '阳台', '衣帽间', '茶室', '影音室', '门厅', '走廊', '楼梯', '地下室', '露台', '花园'],
+];
+
+/** What the parts of a request that are not refused say of pictures; `order` is the one that orders, up to its verb. */
+export function picturesNamed(clauses: readonly string[], refused: readonly string[], known: readonly string[]) {
+  const named: NamedPictures = {
+    numbers: [],
+    but: [],
+    first: 0,
+    last: 0,
+    isSelected: false,
+    isOne: false,
+    count: 0,
+    rooms: [],
+    butRooms: [],
+    wanted: 0,
+    isEach: false,
+  };
+  const rooms = [...new Set([...known.filter(Boolean), ...ROOMS])].sort((one, other) => other.length - one.length);
+  for (const clause of [...refused, ...clauses]) {
+    const out = LEFT_OUT.exec(clause);
+    const leftOut = out?.[1] ?? out?.[2] ?? '';
+    named.but.push(...numbersIn(leftOut));
+    named.butRooms.push(...roomsIn(leftOut, rooms));
+  }
+  for (const clause of clauses) readClause(clause.replace(LEFT_OUT, ''), rooms, named);
+  return named;
+}
+
+/** Whether a part of a request speaks of some of the pictures, and not of all. */
+export function namesSome(clause: string): boolean {
+  return numbersIn(clause).length > 0 || roomsIn(clause, ROOMS).length > 0;
+}
+
+function readClause(clause: string, rooms: readonly string[], named: NamedPictures): void {
+  named.numbers.push(...numbersIn(clause));
+  named.rooms.push(...roomsIn(clause, rooms));
+  named.isSelected ||= /选中|选择的|选的/.test(clause);
+  named.isOne ||= /[这那该此]一?[张个幅](?!人|月|星期)|它(?!们)/.test(clause);
+  named.isEach ||= /[每各]一?[张个]?|都再?[出来渲]/.test(clause);
+  named.first ||= amount(clause, `(?:前|头)(${NUMERAL})[张个幅]`);
+  named.last ||= amount(clause, `(?:最后|后|倒数)(${NUMERAL})[张个幅]`);
+  if (/第一张/.test(clause) && !named.numbers.length) named.numbers.push(1);
+  for (const { 1: numeral = '', index, 2: what } of clause.matchAll(new RegExp(`(${NUMERAL})([张版套幅])`, 'g'))) {
+    const before = clause.slice(0, index);
+    if (/[第前后头到至、~-]$|最后$|倒数$|每$/.test(before)) continue;
+    if (AT_HAND.test(before) && what === '张') named.count ||= numberOf(numeral);
+    else {
+      named.wanted ||= numberOf(numeral);
+      // A version is one of everything.
+      named.isEach ||= /[版套]/.test(what ?? '');
+    }
+  }
+}
+
+/** `第1、3、5张`, `图2到4` and `3号`. */
+function numbersIn(text: string): number[] {
+  return [...text.matchAll(NUMBERS)].flatMap(({ 0: match }) => {
+    const found: number[] = [];
+    let isRange = false;
+    for (const [part] of match.matchAll(new RegExp(`${NUMERAL}|[到至~-]`, 'g'))) {
+      if (/[到至~-]/.test(part)) {
+        isRange = true;
+        continue;
+      }
+      const number = numberOf(part);
+      const from = isRange ? (found.at(-1) ?? number) + 1 : number;
+      for (let each = from; each <= Math.min(number, 99); each += 1) found.push(each);
+      isRange = false;
+    }
+    return found;
+  });
+}
+
+/** Rooms whose pictures are meant, and not what a picture is to become: `改成书房`. */
+function roomsIn(text: string, rooms: readonly string[]): string[] {
+  const any = new RegExp(`(?<![成为像])(?:${rooms.map(escaped).join('|')})`, 'g');
+  return [...text.matchAll(any)].map(([room]) => room);
+}
+
+function amount(text: string, pattern: string): number {
+  return numberOf(new RegExp(pattern).exec(text)?.[1] ?? '0');
+}
+
+function escaped(text: string): string {
+  return text.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&');
+}

@@ -1,0 +1,84 @@
+import { clausesOf } from './clauses';
+import { mentionsTask, type Order, onlyDescribes, ordersIn, refusedIn, type Task } from './orders';
+import { namesSome } from './pictures-named';
+import { isKept, type Wishes, wishesIn } from './wishes';
+
+/** What a request orders. */
+export interface Request extends Order {
+  /** The part that orders. */
+  clause: string;
+  /** All parts that are meant, and those that refuse something. */
+  meant: string[];
+  refused: string[];
+  wishes: Wishes;
+  /** What has to stay as it is. */
+  keep: string[];
+  /** What else is to be changed in the pictures, which no recipe can say. */
+  changes: string[];
+  /** What else is ordered, to be done afterwards. */
+  next: Task[];
+}
+
+/** Then what was ordered before is not meant any more. What follows in the same breath is. */
+const TAKEN_BACK =
+  /^(?:还是)?(?:算了|(?:不用了?|不要了?|别了|先不(?:要|了)?|停下?|停止|取消)(?:吧|啊)?$|等等(?!再)|等一?下(?!再)|先别|别急)/;
+const NEVER_MIND = /^(?:还是)?(?:算了|等等|等一?下|别急)(?:吧|了|啊)?/;
+const ASKED_AFTER = /怎么样|如何|好不好|合适|可以|行吗|好吗|多少|多久|要钱|贵/;
+const CHANGE = /换|改|[加用放摆](?!班)|去掉|变|涂|刷|要/;
+
+/** What a request orders; null when it only tells, asks or refuses, so that nothing may be bought for it. */
+export function readRequest(text: string): Request | null {
+  const all = clausesOf(text);
+  const from = all.findLastIndex(({ text: clause }) => TAKEN_BACK.test(clause));
+  const parts = all.slice(Math.max(0, from)).map(({ text: said, isQuestion }) => {
+    const clause = said.replace(NEVER_MIND, '');
+    return { clause, orders: ordersIn(clause, isQuestion), asks: isQuestion || ASKED_AFTER.test(clause) };
+  });
+  const isRefusedAfter = (place: number, task: Task) =>
+    parts.slice(place + 1).some(({ clause }) => refusedIn(clause).includes(task) && !namesSome(clause));
+  const orders = parts.flatMap(({ clause, orders: each }, place) =>
+    each.flatMap((order) => (isRefusedAfter(place, order.task) ? [] : { ...order, clause })),
+  );
+  const [order, ...next] = orders;
+  if (!order) return null;
+  const others = parts.filter((part) => !part.orders.length);
+  const refused = others.filter(({ clause }) => mentionsTask(clause)).map(({ clause }) => clause);
+  const told = others.filter(({ clause, asks }) => !asks && !refused.includes(clause)).map(({ clause }) => clause);
+  const meant = parts.filter(({ clause }) => !refused.includes(clause)).map(({ clause }) => clause);
+  const keep = told.filter(isKept);
+  return {
+    ...order,
+    isAsked: order.isAsked || others.some(({ asks }) => asks),
+    meant,
+    refused,
+    wishes: wishesIn(meant),
+    keep,
+    changes: told.filter((clause) => !isKept(clause) && CHANGE.test(clause) && !wishesAnything(clause)),
+    next: [...new Set(next.map(({ task }) => task))].filter((task) => task !== order.task),
+  };
+}
+
+/** Whether a request only refuses or stops something: there is nothing to be done, and nothing to be asked. */
+export function onlyRefuses(text: string): boolean {
+  const clauses = clausesOf(text);
+  return (
+    clauses.length > 0 &&
+    clauses.every(
+      ({ text: clause, isQuestion }) => !isQuestion && (TAKEN_BACK.test(clause) || refusedIn(clause).length > 0),
+    )
+  );
+}
+
+/** Whether a request only says how pictures are to look that were ordered before: `不对，要新中式的`. */
+export function isCorrection(text: string): boolean {
+  const clauses = clausesOf(text).filter(({ text: clause }) => !/^(?:不对|错了|不是这样?|不是)$/.test(clause));
+  return (
+    clauses.some(({ text: clause }) => wishesAnything(clause)) &&
+    clauses.every(({ text: clause, isQuestion }) => !isQuestion && onlyDescribes(clause))
+  );
+}
+
+function wishesAnything(clause: string): boolean {
+  const { scene, ...wishes } = wishesIn([clause]);
+  return Object.keys({ ...scene, ...wishes }).length > 0;
+}

@@ -1,0 +1,203 @@
+import './panel.css';
+import { html, render, type TemplateResult } from 'lit-html';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
+import { followSelection } from '../../canvas/stage/selection';
+import { wrap } from '../../canvas/stage/stage';
+import { scheduleViewportSettle } from '../../canvas/stage/view/view';
+import { clamp } from '../../contract/numbers';
+import { followNewKeys } from '../../providers/engine-configs';
+import { closeCanvasDrawers } from '../../shell/chrome/drawers';
+import { icon } from '../../shell/icons';
+import { letGoAfterMouse } from '../../shell/keys/after-mouse';
+import { registerCommand } from '../../shell/keys/commands';
+import { openLayer } from '../../shell/keys/layers';
+import { registerShortcut } from '../../shell/settings/shortcuts';
+import {
+  clearPictures,
+  contextPictures,
+  followContext,
+  followSelected,
+  isContextLocked,
+  lockContext,
+} from '../context/image-context';
+import { currentSession, followConversations } from '../conversation/sessions';
+import type { Launcher } from '../launcher/launcher';
+import { composer, input, suggestRequest } from './composer';
+import { beginAnew, toggleHistory } from './history';
+import { closePopup } from './popup';
+import { thread } from './thread';
+
+const WIDTH = 'vd_copilot_panel_width';
+const [NARROWEST, WIDEST] = [340, 520];
+/** So long the panel comes and goes, in milliseconds. */
+const SLIDE = 260;
+
+let launcher: Launcher | undefined;
+let panel: HTMLElement;
+/** Takes the keys from the open panel again; null while it is closed. */
+let letGo: (() => void) | null = null;
+
+/** Puts the panel beside the canvas, closed, with a button that opens it. */
+export function startPanel(putLauncher: (toggle: () => void) => Launcher): void {
+  panel = document.createElement('aside');
+  panel.id = 'copilot-panel';
+  panel.ariaLabel = 'vizu';
+  panel.inert = true;
+  wrap().append(panel);
+  launcher = putLauncher(togglePanel);
+  letGoAfterMouse(panel);
+  restoreWidth();
+  registerCommand({
+    id: 'copilot',
+    label: 'vizu 助手',
+    icon: 'chat',
+    keys: ['Ctrl+J'],
+    once: true,
+    reach: 'fields',
+    run: togglePanel,
+  });
+  registerShortcut({ command: 'copilot', section: 'drawers' });
+  followConversations(draw);
+  followContext(draw);
+  followNewKeys(draw);
+  followSelection(() => letGo && followSelected());
+  addEventListener('project-opened', () => {
+    closePopup();
+    clearPictures();
+    draw();
+  });
+  addEventListener('project-closed', closePanel);
+  addEventListener('project-renamed', draw);
+  draw();
+}
+
+export function togglePanel(): void {
+  if (letGo) closePanel();
+  else openPanel();
+}
+
+function openPanel(): void {
+  if (letGo) return;
+  if (!projectScope()) {
+    say('请先新建或打开项目', true);
+    return;
+  }
+  // With both beside it, there would be next to nothing of the canvas.
+  closeCanvasDrawers();
+  const isWithin = () => panel.contains(document.activeElement);
+  letGo = openLayer({
+    element: panel,
+    kind: 'panel',
+    commands: [
+      {
+        id: 'close-copilot',
+        label: '关闭',
+        keys: ['Escape'],
+        once: true,
+        reach: 'fields',
+        when: isWithin,
+        run: closePanel,
+      },
+    ],
+  });
+  panel.inert = false;
+  panel.classList.add('open');
+  takeRoom();
+  launcher?.setOpen(true);
+  followSelected();
+  draw();
+  input()?.focus({ preventScroll: true });
+}
+
+/** What is said and under way goes on. */
+function closePanel(): void {
+  closePopup();
+  panel.classList.remove('open');
+  letGo?.();
+  letGo = null;
+  panel.inert = true;
+  takeRoom();
+  launcher?.setOpen(false);
+}
+
+/** What stands in the middle of the canvas is in the middle of what is left of it. */
+function takeRoom(): void {
+  const width = letGo ? wrap().clientWidth - panel.offsetLeft : 0;
+  document.documentElement.style.setProperty('--side-panel', `${width}px`);
+  // What floats beside nodes keeps clear of it, once it stands still.
+  scheduleViewportSettle(SLIDE);
+}
+
+function draw(): void {
+  const session = currentSession();
+  launcher?.setBusy(session?.isBusy ?? false);
+  const place = panel.querySelector('#copilot-thread');
+  const isAtEnd = !place || place.scrollHeight - place.scrollTop - place.clientHeight < 40;
+  const before = place?.childElementCount;
+  render(content(), panel);
+  const after = panel.querySelector('#copilot-thread');
+  // Who reads what was said before is not taken away from it, unless there is something new.
+  if (after && (isAtEnd || after.childElementCount !== before)) after.scrollTop = after.scrollHeight;
+}
+
+function content(): TemplateResult {
+  const session = currentSession();
+  return html`
+    <div id="copilot-resize" title="拖动调整宽度" @pointerdown=${resize}></div>
+    <header>
+      <h2>vizu</h2>
+      <span id="copilot-project-label">${session?.scope.project.name ?? '未打开项目'}</span>
+      <button id="copilot-new" class="button quiet" type="button" @click=${beginAnew}>新对话</button>
+      <button class="icon-button" type="button" title="关闭" aria-label="关闭" @click=${closePanel}>${icon('close', 16)}</button>
+    </header>
+    <nav>
+      <button id="copilot-history" class="button quiet" type="button" aria-haspopup="menu" @click=${toggleHistory}>${icon('versions', 14)}历史对话</button>
+      ${contextButton()}
+    </nav>
+    <div id="copilot-thread" role="log" tabindex="-1">${thread(session, suggestRequest)}</div>
+    <footer>${composer(session, draw)}</footer>
+  `;
+}
+
+function contextButton(): TemplateResult {
+  const count = contextPictures().length;
+  const locked = isContextLocked();
+  const words = locked ? `已锁定 ${count} 张` : count ? `跟随选择 · ${count} 张` : '上下文未锁定';
+  const tip = locked ? '当前图片和顺序已锁定 · 点击解除' : '打开面板时，画布选图会自动加入上下文';
+  return html`<button
+    id="copilot-context-state"
+    class="button quiet"
+    type="button"
+    title=${tip}
+    aria-pressed=${locked}
+    @click=${() => lockContext(!locked)}
+  >${icon(locked ? 'lock' : 'unlock', 14)}${words}</button>`;
+}
+
+function restoreWidth(): void {
+  const stored = Number(localStorage.getItem(WIDTH));
+  if (stored >= NARROWEST && stored <= WIDEST) panel.style.setProperty('--copilot-width', `${stored}px`);
+}
+
+/** The panel's edge follows the pointer until it is let go. */
+function resize(event: PointerEvent): void {
+  const handle = event.currentTarget;
+  if (event.button !== 0 || !(handle instanceof HTMLElement)) return;
+  handle.setPointerCapture(event.pointerId);
+  panel.classList.add('resizing');
+  let width = panel.offsetWidth;
+  const { right } = panel.getBoundingClientRect();
+  const move = ({ clientX }: PointerEvent) => {
+    width = Math.round(clamp(right - clientX, NARROWEST, WIDEST));
+    panel.style.setProperty('--copilot-width', `${width}px`);
+  };
+  const end = () => {
+    panel.classList.remove('resizing');
+    handle.removeEventListener('pointermove', move);
+    localStorage.setItem(WIDTH, `${width}`);
+    takeRoom();
+  };
+  handle.addEventListener('pointermove', move);
+  handle.addEventListener('lostpointercapture', end, { once: true });
+}

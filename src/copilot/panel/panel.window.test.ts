@@ -1,0 +1,263 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { buildCard, cardRecord } from '../../canvas/cards/card';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { newGraphStore } from '../../canvas/graph/open-graph';
+import { clearScene } from '../../canvas/stage/clearing';
+import { registerNodeKind } from '../../canvas/stage/node-kinds';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { hands } from '../../canvas/test-hands';
+import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
+import type { ServiceCall } from '../../contract/services';
+import { replaceRecipe } from '../../generation/recipes/current-recipe';
+import { recipeDefaults } from '../../generation/recipes/recipe';
+import { startGeneration } from '../../generation/start-generation';
+import { putPhotograph } from '../../generation/test-photographs';
+import { openTestEngine, picture, refusal } from '../../orders/test-engine';
+import { saveConfig } from '../../providers/engine-configs';
+import { contextPictures } from '../context/image-context';
+import { startPanel } from './panel';
+
+const engine = openTestEngine(openTestNodes());
+startGeneration();
+const launcher = { button: document.createElement('button'), setOpen: vi.fn(), setBusy: vi.fn() };
+startPanel((toggle) => {
+  launcher.button.onclick = toggle;
+  return launcher;
+});
+
+const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(`#copilot-panel ${selector}`)];
+const texts = (selector: string) => all(selector).map(({ textContent }) => textContent?.trim());
+const button = (name: string) => {
+  const found = all('button').findLast(({ textContent, title }) => textContent?.includes(name) || title === name);
+  if (!found) throw new Error(`there is no ${name}`);
+  return found;
+};
+const details = () =>
+  Object.fromEntries(
+    all('.plan-card:last-child dt').map((dt) => [dt.textContent, (dt.nextElementSibling as HTMLElement).textContent]),
+  );
+const status = () => texts('.plan-status').at(-1);
+const lastSaid = () => texts('.said > p').at(-1);
+
+async function say(text: string): Promise<void> {
+  const field = document.querySelector<HTMLTextAreaElement>('#copilot-input');
+  if (!field) throw new Error('there is no field');
+  field.value = text;
+  const before = all('.said').length;
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+  await vi.waitFor(() => expect(all('.said').length).toBeGreaterThan(before + 1));
+}
+
+/** Photographs on the canvas, all selected, with the panel open. */
+async function putSelected(count: number): Promise<void> {
+  for (let place = 0; place < count; place += 1) {
+    await putPhotograph({ id: `photo ${place}`, x: place * 300, room: place % 2 ? '主卧' : '客厅' }, `#${place}a7c99`);
+  }
+  setSelection(canvasNodes(), true);
+}
+
+beforeEach(() => {
+  localStorage.removeItem('vd_copilot_mode');
+  openFreshProject();
+  newGraphStore();
+  openProject(`别墅 ${Math.random()}`);
+  dispatchEvent(new CustomEvent('project-opened'));
+  replaceRecipe({ ...recipeDefaults(), engineId: 'custom', model: 'flux-pro' });
+  if (!document.querySelector('#copilot-panel.open')) launcher.button.click();
+});
+
+const promptOf = ({ body, form }: ServiceCall & { form?: unknown } = {} as never) => JSON.stringify(body ?? form);
+
+test('an order is shown with what it buys before anything is ordered, and is carried out once', async () => {
+  await putSelected(9);
+  await say('把这9张图渲成4K新中式夜景');
+  expect(details()).toMatchObject({
+    上下文图片: '9 张',
+    生成数量: '9 张',
+    清晰度: '4K',
+    风格: '新中式',
+    时段天气: '夜晚 · 灯光',
+  });
+  expect(details().模型).toContain('FLUX Pro');
+  expect([engine.calls.length, canvasNodes().length]).toEqual([0, 9]);
+  await say('不对，要侘寂的，2K就行');
+  expect(details()).toMatchObject({ 生成数量: '9 张', 清晰度: '2K', 风格: '侘寂', 时段天气: '夜晚 · 灯光' });
+  expect(texts('.plan-status')[0]).toBe('已按新的要求重新规划。');
+  const run = button('确认运行 · 9 张');
+  run.click();
+  run.click();
+  await vi.waitFor(() => expect(status()).toBe('运行完成 · 已生成 9 张结果'));
+  expect(engine.calls.length).toBe(9);
+  expect(promptOf(engine.calls[8])).toMatch(/侘寂.*夜晚/);
+  expect(lastSaid()).toContain('已生成 9 张结果');
+  expect(all('[data-act=run]')).toEqual([]);
+});
+
+test('it can be stopped, and 继续 buys only what is missing', async () => {
+  await putSelected(6);
+  await say('全部渲染');
+  engine.fates = [0, 1, 2, 3].map((number) => async () => picture(number));
+  let answer = () => {};
+  engine.fates.push(() => new Promise((resolve) => (answer = () => resolve(refusal(400, 'safety system')))));
+  button('确认运行 · 6 张').click();
+  await vi.waitFor(() => expect(engine.calls.length).toBeGreaterThan(4));
+  expect(launcher.setBusy).toHaveBeenLastCalledWith(true);
+  button('新对话').click();
+  expect(toasts().at(-1)).toBe('请先等待当前群组结束或停止运行');
+  button('停止').click();
+  answer();
+  await vi.waitFor(() => expect(status()).toContain('任务已取消 · 已保留完成的 5 张结果'));
+  const bought = engine.calls.length;
+  await vi.waitFor(() => expect(button('继续').textContent).toMatch(/ · [12] 张/));
+  const missing = Number(/\d+/.exec(button('继续').textContent)?.[0]);
+  await say('继续');
+  await vi.waitFor(() => expect(status()).toMatch(/运行完成/));
+  expect(engine.calls.length).toBe(bought + missing);
+});
+
+test('what has failed is told with its reason', async () => {
+  await putSelected(2);
+  await say('渲染');
+  engine.fates = [async () => refusal(400, 'safety system')];
+  button('确认运行 · 2 张').click();
+  await vi.waitFor(() => expect(status()).toBe('运行结束 · 成功 1 张 · 1 张失败'));
+  expect(button('继续').textContent).toBe('继续 · 1 张');
+});
+
+test('pictures that have changed since are not sent', async () => {
+  await putSelected(2);
+  await say('把这些图放大到4K');
+  saveConfig('runninghub', { apiKey: 'any' });
+  await vi.waitFor(() => expect(details().放大数量).toBe('2 张'));
+  nodeById('photo 1')?.destroy();
+  clearScene();
+  await putPhotograph({ id: 'photo 0' });
+  button('确认运行').click();
+  await vi.waitFor(() => expect(status()).toContain('图片版本已变化'));
+  expect(engine.calls).toEqual([]);
+});
+
+/** Stand for furnishing, which the designer has to confirm, and for books. */
+const confirmed = { soft: false };
+const opened: string[] = [];
+for (const type of ['soft', 'layout']) {
+  registerNodeKind({
+    type,
+    build: (record) => buildCard(record, { width: 400, height: 408, fields: {}, face: () => [] }),
+    write: (node) => ({ ...cardRecord(node as never), type }),
+    create: { label: type },
+    open: ({ vdId }) => opened.push(vdId),
+    work: {
+      async step({ vdId }) {
+        const isWaiting = type === 'soft' && !confirmed.soft;
+        const message = isWaiting ? '软装已提取，等待人工确认' : '已完成';
+        return { ending: isWaiting ? 'waiting' : 'made', ids: [vdId], message, failed: 0 };
+      },
+    },
+  });
+}
+
+test('what waits for the designer is told and opened; then it goes on from there', async () => {
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  await putSelected(2);
+  await say('提取软装，然后做成方案册');
+  expect(details()).toMatchObject({ 上下文图片: '2 张', 后续: '创建方案排版节点' });
+  document.querySelector<HTMLElement>('#copilot-input')?.blur();
+  button('确认运行').click();
+  await vi.waitFor(() => expect(status()).toBe('运行已暂停 · 2 个节点等待人工确认'));
+  expect(texts('.plan-card li').map((line) => line?.replace(/\s+/g, ' '))).toEqual([
+    expect.stringContaining('等待人工确认'),
+    expect.stringContaining('等待人工确认'),
+    expect.stringContaining('前面的步骤还没有完成'),
+  ]);
+  expect(opened.length).toBe(1);
+  confirmed.soft = true;
+  await say('确认好了，继续');
+  await vi.waitFor(() => expect(status()).toBe('群组运行完成 · 成功 3 个节点'));
+  expect(canvasNodes().filter(({ vdType }) => vdType === 'layout').length).toBe(1);
+});
+
+test('who only wants to talk gets no plan carried out, who wants all at once does, and a question waits', async () => {
+  await putSelected(1);
+  localStorage.setItem('vd_copilot_mode', 'chat');
+  await say('渲染这张');
+  expect(lastSaid()).toBe('当前是“只聊不改”模式。我已识别到多机位渲染任务，但没有修改画布。');
+  const change = button('切换为规划并确认');
+  change.click();
+  change.click();
+  expect(all('.plan-card').length).toBe(1);
+  localStorage.setItem('vd_copilot_mode', 'auto');
+  await say('能帮我把这张渲成夜景吗？');
+  expect([all('.plan-card').length, engine.calls.length]).toEqual([2, 0]);
+  await say('渲成夜景');
+  await vi.waitFor(() => expect(lastSaid()).toContain('已生成 1 张'));
+  expect(engine.calls.length).toBe(1);
+});
+
+test('an answer is plain text in the conversation in which it was asked for; each project has its own', async () => {
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  await putSelected(2);
+  await say('先别渲染');
+  expect(engine.calls).toEqual([]);
+  let answer = () => {};
+  const words = '**图02** <img src=x onerror=alert(1)> 渲染这两张图';
+  engine.fates = [
+    () =>
+      new Promise((resolve) => {
+        const text = JSON.stringify({ choices: [{ message: { content: words } }] });
+        answer = () => resolve({ ok: true, reply: { status: 200, type: 'application/json', text, pictures: [] } });
+      }),
+  ];
+  await say('哪张更适合做夜景？');
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  const asked = promptOf(engine.calls[0]);
+  expect(asked).toContain('附件 02');
+  expect(asked.match(/image_url/g)?.length).toBe(4);
+
+  const first = document.querySelector('#copilot-project-label')?.textContent ?? '';
+  clearScene();
+  openProject('茶室');
+  dispatchEvent(new CustomEvent('project-opened'));
+  answer();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([texts('.said'), all('#copilot-welcome').length, contextPictures()]).toEqual([[], 1, []]);
+  button('历史对话').click();
+  expect(texts('#copilot-history-list')).toEqual(['还没有历史对话']);
+
+  openProject(first);
+  dispatchEvent(new CustomEvent('project-opened'));
+  expect(lastSaid()).toBe('图02 <img src=x onerror=alert(1)> 渲染这两张图');
+  expect([all('.said img').length, all('.plan-card').length]).toEqual([0, 0]);
+  button('新对话').click();
+  button('历史对话').click();
+  button('先别渲染').click();
+  expect(texts('.said > p').length).toBe(4);
+});
+
+test('the pictures follow the selection until they are locked; those that were added stay', async () => {
+  await putSelected(3);
+  await putNode({ id: 'note', type: 'note' });
+  const numbers = () => contextPictures().map(({ id }) => id);
+  expect(numbers()).toEqual(['photo 0', 'photo 1', 'photo 2']);
+  setSelection(
+    [nodeById('photo 2'), nodeById('note')].flatMap((node) => node ?? []),
+    true,
+  );
+  expect(numbers()).toEqual(['photo 2']);
+  button('添加上下文').click();
+  button('从当前选择添加').click();
+  setSelection(
+    [nodeById('photo 0')].flatMap((node) => node ?? []),
+    true,
+  );
+  expect(numbers()).toEqual(['photo 2', 'photo 0']);
+  await say('渲染');
+  expect(button('已锁定 2 张')).toBeTruthy();
+  setSelection([]);
+  expect(numbers().length).toBe(2);
+  button('只聊不改').click();
+  setSelection([]);
+  expect(numbers()).toEqual(['photo 2']);
+  hands.press('Escape');
+  expect(document.querySelector('#copilot-panel.open')).toBeTruthy();
+});

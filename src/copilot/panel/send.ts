@@ -1,0 +1,98 @@
+import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
+import { failureText } from '../../contract/plain';
+import { chatReply } from '../chat/chat-reply';
+import { appendMessage, record, type Session, showEntry, showProgress } from '../conversation/sessions';
+import { isUnclear } from '../intents/choose-pictures';
+import { isCorrection, onlyRefuses } from '../intents/read-request';
+import { detectPlan } from '../plans/detect-plan';
+import type { Plan, PlanKind, PlanWork } from '../plans/plan';
+import { carryOutPlan, replacePlan, showPlan } from '../plans/plan-work';
+import { workflowPlan } from '../plans/workflow-plan';
+import { copilotMode } from './modes';
+
+const TASKS: Record<PlanKind, string> = {
+  render: '多机位渲染',
+  soft: '软装提取',
+  upscale: '高清放大',
+  layout: '方案排版',
+  workflow: '运行已选节点群组',
+};
+
+/** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
+export async function send(session: Session, request: string): Promise<void> {
+  const text = request.trim();
+  if (!text || session.isBusy) return;
+  const { conversation } = session;
+  const before = [...conversation.messages];
+  appendMessage(session, 'user', text);
+  const answer = (words: string) => appendMessage(session, 'assistant', words, conversation);
+  const corrected = isCorrection(text) ? waitingRender(session) : null;
+  const wanted = corrected ? `${corrected.request}，${text}` : text;
+  const detected = await detectPlan(wanted);
+  if (detected === 'continue') {
+    goOn(session, answer);
+  } else if (!detected) {
+    if (onlyRefuses(text)) answer(refusalNoted());
+    else await talk(session, text, before);
+  } else if (isUnclear(detected)) {
+    answer(detected.text);
+  } else {
+    if (corrected) replacePlan(session, corrected);
+    offer(session, detected, wanted);
+    const later = detected.next.map((task) => `「${TASKS[task]}」`).join('、');
+    if (later) answer(`这个计划只包含${TASKS[detected.plan.kind]}，完成后再告诉我${later}。`);
+  }
+}
+
+/** The last plan, while it is one of renders that nothing has been done of. */
+function waitingRender(session: Session): PlanWork | null {
+  const work = lastPlan(session);
+  return work?.plan.kind === 'render' && work.phase === 'ready' && !work.nodeIds ? work : null;
+}
+
+function lastPlan({ thread }: Session): PlanWork | undefined {
+  return thread.findLast((entry) => entry.kind === 'plan')?.work;
+}
+
+/** A plan that is shown or half done goes on; without one, what is selected does. */
+function goOn(session: Session, answer: (words: string) => void): void {
+  const work = lastPlan(session);
+  if (work?.phase === 'ready' && copilotMode() !== 'chat') {
+    void carryOutPlan(session, work);
+    return;
+  }
+  const plan = workflowPlan();
+  if (!isUnclear(plan)) offer(session, { plan, isAsked: false }, '');
+  else answer(work?.phase === 'done' ? '上一个任务已经全部完成，没有需要继续的步骤。' : plan.text);
+}
+
+function offer(session: Session, { plan, isAsked }: { plan: Plan; isAsked: boolean }, request: string): void {
+  const mode = copilotMode();
+  if (mode === 'chat') {
+    const text = `当前是“只聊不改”模式。我已识别到${TASKS[plan.kind]}任务，但没有修改画布。`;
+    record(session.conversation, 'assistant', text);
+    showEntry(session, { kind: 'offer', text, plan, request, isTaken: false });
+    return;
+  }
+  const work = showPlan(session, plan, request);
+  // Who only asks whether it can be done has not ordered it yet.
+  if (mode === 'auto' && !isAsked) void carryOutPlan(session, work);
+}
+
+/** The answer comes into the conversation in which it was asked for. */
+async function talk(session: Session, text: string, before: Session['conversation']['messages']): Promise<void> {
+  const { conversation } = session;
+  const progress = showProgress(session, '正在理解当前上下文…');
+  const words = await chatReply(text, before, progress.say).catch(
+    (failure) => `对话模型调用失败：${failureText(failure)}`,
+  );
+  progress.end();
+  appendMessage(session, 'assistant', words, conversation);
+}
+
+function refusalNoted(): string {
+  const running = workOnCanvas().length;
+  return running
+    ? `好的，我没有开始新的任务。画布上还有 ${running} 个节点在运行，可在它们的面板上取消。`
+    : '好的，我没有开始任何任务，画布也没有改动。';
+}

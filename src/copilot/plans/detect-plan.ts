@@ -1,0 +1,52 @@
+import { selection } from '../../canvas/stage/selection';
+import { contextPictures, refreshPictures } from '../context/image-context';
+import { isUnclear, type Unclear } from '../intents/choose-pictures';
+import { type OrderFor, orderFor } from '../intents/order-for';
+import type { Task } from '../intents/orders';
+import { layoutPlan } from './layout-plan';
+import type { Plan, PlanKind, PlannedPicture } from './plan';
+import { renderPlan } from './render-plan';
+import { softPlan } from './soft-plan';
+import { upscalePlan } from './upscale-plan';
+import { workflowPlan } from './workflow-plan';
+
+/** What a request leads to; nothing at all when it orders nothing. */
+type Detected =
+  | Unclear
+  /** `isAsked`: it was put as a question, and is not carried out at once. `next` has what else is ordered. */
+  | { plan: Plan; isAsked: boolean; next: readonly PlanKind[] }
+  /** The last plan is to go on. */
+  | 'continue'
+  | null;
+
+/** What the designer orders by a sentence. Nothing is changed by it, and nothing bought. */
+export async function detectPlan(text: string): Promise<Detected> {
+  refreshPictures();
+  const selectedIds = selection().map(({ vdId }) => vdId);
+  const order = orderFor(text, contextPictures(), selectedIds);
+  if (!order || isUnclear(order)) return order;
+  if (order.request.task === 'continue') return 'continue';
+  const plan = await planFor(order);
+  if (isUnclear(plan)) return plan;
+  const { isAsked, next } = order.request;
+  return { plan, isAsked, next: next.filter(isPlanned).filter((task) => plan.kind !== 'soft' || task !== 'layout') };
+}
+
+function isPlanned(task: Task): task is Task & PlanKind {
+  return task !== 'mark' && task !== 'run' && task !== 'continue';
+}
+
+async function planFor({ request, pictures, each }: OrderFor<PlannedPicture>): Promise<Plan | Unclear> {
+  switch (request.task) {
+    case 'soft':
+      return softPlan(pictures, request.next.includes('layout'));
+    case 'layout':
+      return layoutPlan(pictures);
+    case 'upscale':
+      return upscalePlan(request.clause, pictures);
+    case 'render':
+      return renderPlan(request, pictures, each);
+    default:
+      return workflowPlan();
+  }
+}

@@ -1,0 +1,135 @@
+import { selectNodeById } from '../../canvas/editing/selection/selection';
+import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
+import { nodeKind } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { fitToNodes } from '../../canvas/stage/view/fitting';
+import { failureText } from '../../contract/plain';
+import { guarded } from '../../shell/guarded';
+import { lockContextFor, nodeInfo, releaseContext } from '../context/image-context';
+import { appendMessage, record, type Session, showEntry, tellOfConversation } from '../conversation/sessions';
+import type { Plan, PlanEnding, PlanStep, PlanWork } from './plan';
+
+/** Shows a plan in the conversation. Nothing of it is done yet. */
+export function showPlan(session: Session, plan: Plan, request: string): PlanWork {
+  const work: PlanWork = {
+    plan,
+    request,
+    phase: 'ready',
+    nodeIds: null,
+    words: '',
+    hasFailed: false,
+    isBegun: false,
+    steps: [],
+    stop: new AbortController(),
+  };
+  const details = plan.details().map(([name, value]) => `${name}：${value}`);
+  record(session.conversation, 'assistant', `[执行计划] ${[plan.title, ...details].join(' · ')}`);
+  showEntry(session, { kind: 'plan', work });
+  lockContextFor(work);
+  return work;
+}
+
+/** Another plan takes the place of one that has not been begun. */
+export function replacePlan(session: Session, work: PlanWork): void {
+  change(session, work, { phase: 'done', words: '已按新的要求重新规划。', hasFailed: false });
+}
+
+/** Puts a plan's nodes on the canvas, once. Fails with the reason. */
+export async function placePlan(session: Session, work: PlanWork): Promise<void> {
+  if (session.isBusy) throw new Error('当前已有任务正在运行');
+  change(session, work, { hasFailed: false }, true);
+  try {
+    await place(session, work);
+  } finally {
+    change(session, work, { phase: 'ready' }, false);
+  }
+}
+
+/**
+ * Carries a plan out, or what is missing of it: what has been bought is not bought again. While anything else is carried out
+ * for the project, nothing happens. Never fails: the card and the conversation say how it went.
+ */
+export async function carryOutPlan(session: Session, work: PlanWork): Promise<void> {
+  if (session.isBusy || work.phase === 'done') return;
+  const { conversation } = session;
+  const stop = new AbortController();
+  change(session, work, { stop, hasFailed: false }, true);
+  try {
+    const ending = await carryOut(session, work);
+    appendMessage(session, 'assistant', ending.message, conversation);
+  } catch (failure) {
+    const reason = failureText(failure);
+    const wasRunning = work.phase === 'running';
+    change(session, work, { phase: 'ready', words: wasRunning ? `群组运行失败：${reason}` : reason, hasFailed: true });
+    if (wasRunning) appendMessage(session, 'assistant', `群组运行未能完成：${reason}`, conversation);
+  } finally {
+    change(session, work, {}, false);
+    releaseContext(work);
+  }
+}
+
+async function carryOut(session: Session, work: PlanWork): Promise<PlanEnding> {
+  const { plan, stop } = work;
+  if (plan.missing()) throw new Error('请先在设置中完成该任务所需的 API 配置');
+  const nodeIds = await place(session, work);
+  const begun = selectionMoment();
+  change(session, work, { phase: 'running', isBegun: true, steps: [] });
+  const ending = await plan.carryOut({
+    nodeIds,
+    signal: stop.signal,
+    say: (words) => !stop.signal.aborted && change(session, work, { words }),
+    sayStep: (step) => change(session, work, { steps: withStep(work.steps, step) }),
+  });
+  const { words, hasFailed, isUnfinished } = ending;
+  change(session, work, { phase: isUnfinished ? 'ready' : 'done', words, hasFailed });
+  if (session.scope.isOpen()) lookAt(ending, begun);
+  return ending;
+}
+
+/** Its nodes are on the canvas, if it has any. */
+async function place(session: Session, work: PlanWork): Promise<readonly string[]> {
+  const { plan, nodeIds: placed } = work;
+  if (placed) return placed;
+  if (!session.scope.isOpen()) throw new Error('请先打开项目');
+  refuseChanged(plan);
+  if (!plan.place) return [];
+  change(session, work, { phase: 'placing', words: plan.place.words });
+  const { nodeIds, words } = await plan.place.run();
+  fitToNodes([...plan.pictures.map(({ id }) => id), ...nodeIds].flatMap((id) => nodeById(id) ?? []));
+  change(session, work, { nodeIds, words });
+  return nodeIds;
+}
+
+/** What is under way ends; what has come stays, and what is missing can be made later. */
+export function stopPlan(session: Session, work: PlanWork): void {
+  work.stop.abort();
+  change(session, work, { words: '正在取消当前群组任务…' });
+}
+
+/** A card may show another result by now, or be gone. */
+function refuseChanged({ pictures }: Plan): void {
+  const isSame = pictures.every(({ id, resultIndex, src }) => {
+    const now = nodeInfo(nodeById(id));
+    return now && now.resultIndex === resultIndex && (!src || !now.src || now.src === src);
+  });
+  if (!isSame) throw new Error('上下文中的图片版本已变化，请解锁后重新选择图片并生成计划');
+}
+
+/** Leads to what has come, or to where the designer has something to do, unless they look at something else. */
+function lookAt({ madeIds, waitingIds }: PlanEnding, begun: number): void {
+  const waiting = nodeById(waitingIds[0]);
+  if (!isUntouchedSince(begun)) return;
+  selectNodeById(waiting?.vdId ?? madeIds[0] ?? '');
+  if (waiting) void guarded(() => nodeKind(waiting.vdType)?.open?.(waiting));
+}
+
+function withStep(steps: readonly PlanStep[], step: PlanStep): PlanStep[] {
+  const known = steps.findIndex(({ id }) => id === step.id);
+  return known < 0 ? [...steps, step] : steps.with(known, step);
+}
+
+function change(session: Session, work: PlanWork, what: Partial<PlanWork>, isBusy = session.isBusy): void {
+  Object.assign(work, what);
+  session.isBusy = isBusy;
+  tellOfConversation();
+}

@@ -1,0 +1,82 @@
+import type { EngineId } from '../../providers/registry/engine-ids';
+
+/** What a plan is for. */
+export type PlanKind = 'render' | 'soft' | 'upscale' | 'layout' | 'workflow';
+
+/** A picture as it was when it was planned: a card can show another result since. */
+export interface PlannedPicture {
+  id: string;
+  resultIndex: number;
+  src: string;
+}
+
+/** A line of what the designer reads before anything is ordered. */
+export type Detail = readonly [name: string, value: string];
+
+/** How a plan has ended. */
+export interface PlanEnding {
+  /** For the card, and for the conversation. */
+  words: string;
+  message: string;
+  hasFailed: boolean;
+  /** Something of it can still be done without the designer's hand. */
+  isUnfinished: boolean;
+  /** The nodes that have come, and those at which the designer has to do something. */
+  madeIds: readonly string[];
+  waitingIds: readonly string[];
+}
+
+/** What a plan is carried out with. */
+export interface PlanRun {
+  /** Those that it has put on the canvas. */
+  nodeIds: readonly string[];
+  /** Aborted when the designer stops it. */
+  signal: AbortSignal;
+  /** How it goes: in all, and with one of its steps. */
+  say(words: string): void;
+  sayStep(step: PlanStep): void;
+}
+
+/** One part of a plan under way. */
+export interface PlanStep {
+  id: string;
+  name: string;
+  words: string;
+  state: 'awaited' | 'running' | 'done' | 'waiting' | 'failed' | 'skipped';
+}
+
+/** What the assistant has understood, and would do. Nothing is ordered before it is carried out. */
+export interface Plan {
+  id: string;
+  kind: PlanKind;
+  title: string;
+  pictures: readonly PlannedPicture[];
+  details(): readonly Detail[];
+  /** What the designer should know first. */
+  notes(): readonly string[];
+  /** Another model that would do better, for the designer to choose. */
+  better?(): { label: string; take(): void } | null;
+  /** The engine that it needs, and that has no key yet; null when there is nothing to be set up. */
+  missing(): EngineId | null;
+  /** How many pictures it buys; once it has been begun, those that are missing. */
+  toBuy(): number;
+  /** Puts its nodes on the canvas; `words` are told before and after it. Plans without it need none. */
+  place?: { words: string; run(): Promise<{ nodeIds: readonly string[]; words: string }> };
+  carryOut(run: PlanRun): Promise<PlanEnding>;
+}
+
+/** A plan in a conversation. */
+export interface PlanWork {
+  readonly plan: Plan;
+  /** What it was made for, in the designer's words. */
+  readonly request: string;
+  phase: 'ready' | 'placing' | 'running' | 'done';
+  /** Those that it has put on the canvas; null before. */
+  nodeIds: readonly string[] | null;
+  words: string;
+  hasFailed: boolean;
+  /** It has been carried out in part. */
+  isBegun: boolean;
+  steps: readonly PlanStep[];
+  stop: AbortController;
+}

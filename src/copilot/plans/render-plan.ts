@@ -1,0 +1,69 @@
+import { MAX_GENERATOR_CAMERAS } from '../../canvas/stage/constants';
+import { getRecipeSnapshot } from '../../generation/recipes/current-recipe';
+import { USUAL_ENGINE } from '../../generation/recipes/recipe';
+import { aliasOf } from '../../providers/registry/model-names';
+import type { Request } from '../intents/read-request';
+import { createRenderWorkflowFromIds } from '../workflows/make-workflows';
+import { type ImageTarget, imageTargetForSize, otherTargetForSize } from './image-target';
+import { newPlan } from './new-plan';
+import type { Detail, Plan, PlannedPicture } from './plan';
+import { runNodes } from './run-nodes';
+import { wishedParams } from './wished-params';
+
+/** Renders of pictures, `each` so many of one. */
+export function renderPlan(
+  { wishes, keep, changes }: Request,
+  pictures: readonly PlannedPicture[],
+  each: number,
+): Plan {
+  const params = wishedParams(getRecipeSnapshot(), wishes, keep);
+  const { size, styleName, weather, blocks, constraint } = params;
+  const count = pictures.length * each;
+  const batches = Math.ceil(pictures.length / MAX_GENERATOR_CAMERAS);
+  let target: ImageTarget | null = null;
+  /** The first that is found stays, unless the designer takes another. */
+  const chosen = () => {
+    target ??= imageTargetForSize(size);
+    return target;
+  };
+  const time = weather === '晴天' || blocks.time.startsWith(weather) ? blocks.time : `${weather} · ${blocks.time}`;
+  return newPlan('render', pictures, {
+    details: (): Detail[] => [
+      ['上下文图片', `${pictures.length} 张`],
+      ['生成数量', each > 1 ? `${count} 张（每张 ${each} 个结果）` : `${count} 张`],
+      ['生成批次', `${batches} 组（每组最多4机位）`],
+      ['清晰度', size === 'auto' ? '跟随原图' : size],
+      ['风格', styleName],
+      ['时段天气', time],
+      ...(constraint ? [['必须保留', constraint] as const] : []),
+      ['结构保持', '开启'],
+      ['模型', chosen()?.label ?? '未配置生图模型'],
+    ],
+    notes: () => [
+      ...(chosen()?.supports === false ? [`当前模型未声明支持 ${size}，执行后仍需校验实际尺寸。`] : []),
+      ...(changes.length ? [`「${changes.join('，')}」不会带入这次渲染，可用材质节点或标记节点来改。`] : []),
+    ],
+    better() {
+      const other = chosen()?.supports === false ? otherTargetForSize(size) : null;
+      const take = () => {
+        target = other;
+      };
+      return other && { label: `改用 ${aliasOf(other.model)}（支持 ${size}）`, take };
+    },
+    missing: () => (chosen() ? null : USUAL_ENGINE),
+    toBuy: () => count,
+    place: {
+      words: `正在画布创建 ${batches} 个生成批次…`,
+      async run() {
+        const { engineId, model } = chosen() ?? {};
+        // Pictures of graphic design are redrawn as such.
+        const { designMode: _byPicture, ...own } = params;
+        const settings = { ...own, ...(engineId && { engineId, model }), aspect: 'auto', batch: each, concurrency: 4 };
+        const ids = pictures.map(({ id }) => id);
+        const { generatorIds } = createRenderWorkflowFromIds(ids, settings);
+        return { nodeIds: generatorIds, words: `已在画布创建 ${generatorIds.length} 个生成节点，等待确认运行。` };
+      },
+    },
+    carryOut: (run) => runNodes(run, 'render'),
+  });
+}

@@ -1,0 +1,32 @@
+import { selection } from '../../canvas/stage/selection';
+import type { Unclear } from '../intents/choose-pictures';
+import { workflowNodeDescriptor } from '../workflows/steps';
+import { newPlan } from './new-plan';
+import type { Plan } from './plan';
+import { picturesToCome, runNodes } from './run-nodes';
+
+/** What is missing of the selected nodes. */
+export function workflowPlan(): Plan | Unclear {
+  const ids = selection().map(({ vdId }) => vdId);
+  const steps = ids.flatMap((id) => workflowNodeDescriptor(id, { goesOn: true }) ?? []);
+  if (!steps.length) return { error: '没有运行对象', text: '请先在画布中选中需要运行的工作流节点。' };
+  const count = (mode: string) => steps.filter(({ executionMode }) => executionMode === mode).length;
+  const [automatic, data, manual] = ['auto', 'data', 'manual'].map(count);
+  if (!automatic) {
+    return { error: '没有可执行节点', text: '当前选择只包含输入数据或人工操作节点，没有可自动执行的处理节点。' };
+  }
+  return newPlan('workflow', [], {
+    details: () => [
+      ['选中节点', `${steps.length} 个`],
+      ['自动节点', `${automatic} 个`],
+      ['数据节点', `${data} 个`],
+      ['人工关卡', manual ? `${manual} 个` : '无'],
+      ['执行方式', manual ? '运行到人工节点后暂停' : '按依赖顺序自动运行'],
+      ['将生成', `${picturesToCome(ids)} 张图片（已完成的不再购买）`],
+    ],
+    notes: () => [],
+    missing: () => null,
+    toBuy: () => picturesToCome(ids),
+    carryOut: (run) => runNodes({ ...run, nodeIds: ids }, 'workflow'),
+  });
+}

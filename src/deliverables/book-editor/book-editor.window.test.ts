@@ -1,0 +1,194 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import '../../page/styles/index.css';
+import { newGraphStore } from '../../canvas/graph/open-graph';
+import { clearScene } from '../../canvas/stage/clearing';
+import { undo } from '../../canvas/stage/history/history';
+import { nodeKind } from '../../canvas/stage/node-kinds';
+import { nodeById } from '../../canvas/stage/node-list';
+import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
+import { startGeneration } from '../../generation/start-generation';
+import { putPhotograph } from '../../generation/test-photographs';
+import { readCosts } from '../../orders/log/generation-log';
+import { openTestEngine } from '../../orders/test-engine';
+import { saveConfig } from '../../providers/engine-configs';
+import type { ChatMessage } from '../../tools/asking/vision-question';
+import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
+import { layoutPageCopy } from '../books/plan/page-copy';
+import { layoutMediaPages } from '../books/plan/page-plan';
+import { startDeliverables } from '../start-deliverables';
+import { openLayoutEditor } from './open-editor';
+
+await page.viewport(1200, 800);
+const answers = openTestNodes();
+const engine = openTestEngine(answers);
+startGeneration();
+startDeliverables();
+
+beforeEach(() => {
+  openFreshProject();
+  newGraphStore();
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  answers['draft:read'] = () => null;
+});
+
+const ROOMS = ['客厅', '主卧', '书房'];
+
+/** What a model says next, once it may. */
+function says(content: string, until: Promise<unknown> = Promise.resolve()): void {
+  engine.fates.push(async () => {
+    await until;
+    const text = JSON.stringify({ choices: [{ message: { content } }] });
+    return { ok: true, reply: { status: 200, type: 'application/json', text, pictures: [] } };
+  });
+}
+
+const copy = (title: string) => JSON.stringify({ title, body: `${title}的正文。` });
+const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
+const status = () => expect.element(page.getByRole('status'));
+const live = () => {
+  const node = nodeById('book');
+  if (!isLayoutNode(node)) throw new Error('it is not on the canvas');
+  return node;
+};
+const titles = ({ vdLayout }: LayoutNode) =>
+  layoutMediaPages(vdLayout).map((each) => layoutPageCopy(vdLayout, each).title);
+
+/** A book with a picture on each page. */
+async function putBook(layout: object = {}): Promise<LayoutNode> {
+  const items = [];
+  for (const room of ROOMS) {
+    const { vdSrc: src } = (await putPhotograph({ id: room, room, label: `${room}正视` })) as { vdSrc?: string };
+    items.push({ sourceNodeId: room, src, room, label: `${room}正视` });
+  }
+  await putNode({ id: 'book', type: 'layout', x: 0, y: 900, layout: { title: '王宅', columns: 1, items, ...layout } });
+  return live();
+}
+
+test('all texts are written in one go, which is one undo step; a page that fails keeps its own', async () => {
+  const book = await putBook({ pageCopy: [{ start: 1, title: '旧文', body: '写好的。' }] });
+  openLayoutEditor(book);
+  for (const words of ['光从湖面折入。', copy('湖光'), '{"title":"半', copy('灯下')]) says(words);
+  await press(/^生成整册文案/);
+  await status().toHaveTextContent('1/3 页文案失败；失败页保留原内容');
+  expect(titles(live())).toEqual(['湖光', '旧文', '灯下']);
+  await expect.element(page.getByLabelText('设计概念')).toHaveValue('光从湖面折入。');
+  expect(readCosts().filter(({ what }) => what === '版式文案')).toHaveLength(4);
+  const { messages = [] } = (engine.calls[1]?.body ?? {}) as { messages?: ChatMessage[] };
+  const [, { content = [] } = {}] = messages;
+  const said = Array.isArray(content) ? content.map((part) => ('text' in part ? part.text : '图')) : [];
+  expect(said[0]).toContain('1. 空间：客厅；机位：客厅正视\n请为');
+  expect(said.slice(1)).toEqual(['第 1 张：客厅正视', '图']);
+
+  await page.getByLabelText('标题', { exact: true }).fill('王宅一期');
+  await press('保存');
+  expect(toasts().at(-1)).toBe('版式输出已更新');
+  await undo();
+  expect([live().vdLayout.title, titles(live())[0]]).toEqual(['王宅', '湖光']);
+  await undo();
+  expect([live().vdLayout.concept, ...titles(live())]).toEqual(['', '客厅', '旧文', '书房']);
+});
+
+test('who stops still gets the page that has been asked for, and buys no other', async () => {
+  openLayoutEditor(await putBook());
+  let answer = () => {};
+  says('光从湖面折入。');
+  says(copy('湖光'), new Promise<void>((resolve) => (answer = resolve)));
+  await press(/^生成整册文案/);
+  await status().toHaveTextContent('正在撰写第 1/3 页文案');
+  await expect.element(page.getByRole('button', { name: '下移：客厅正视' })).toBeDisabled();
+  await press('停止');
+  answer();
+  await status().toHaveTextContent('已停止');
+  expect([engine.calls.length, ...titles(live())]).toEqual([2, '湖光', '主卧', '书房']);
+  await press('关闭');
+  // The node has all of it.
+  expect(document.querySelector('.dialog-card')).toBeNull();
+});
+
+test('texts reach a book that has left the canvas meanwhile, and the draft of its editor', async () => {
+  const book = await putBook();
+  const record = nodeKind('layout')?.write(book);
+  if (!record) throw new Error('there are books');
+  const disk: { text: string | null } = { text: null };
+  answers['draft:write'] = ({ text }: { text: string | null }) => {
+    disk.text = text;
+    return true;
+  };
+  openLayoutEditor(book);
+  await page.getByLabelText('副标题').fill('一期');
+  let answer = () => {};
+  says('光从湖面折入。', new Promise<void>((resolve) => (answer = resolve)));
+  await press(/^生成整册文案/);
+  await expect.poll(() => engine.calls.length).toBe(1);
+  clearScene();
+  openProject('公寓');
+  expect(document.querySelector('.book-editor')).toBeNull();
+  await expect.poll(() => disk.text).toContain('一期');
+  for (const title of ['湖光', '灯下', '窗前']) says(copy(title));
+  answer();
+  await expect.poll(() => engine.calls.length).toBe(4);
+
+  clearScene();
+  openProject('别墅');
+  await putNode(record);
+  dispatchEvent(new Event('project-ready'));
+  await expect.poll(() => titles(live())).toEqual(['湖光', '灯下', '窗前']);
+  answers['draft:read'] = () => disk.text;
+  openLayoutEditor(live());
+  await press('继续编辑');
+  await expect.element(page.getByLabelText('副标题')).toHaveValue('一期');
+  await expect.element(page.getByLabelText('设计概念')).toHaveValue('光从湖面折入。');
+  await press('保存');
+  expect([live().vdLayout.subtitle, ...titles(live())]).toEqual(['一期', '湖光', '灯下', '窗前']);
+});
+
+test('what is typed stays as it is typed, and goes with its picture', async () => {
+  openLayoutEditor(await putBook());
+  await press('下一页 →');
+  const body = page.getByLabelText('当前页文案');
+  await body.fill('光 ');
+  await expect.element(body).toHaveValue('光 ');
+  await body.fill('');
+  await expect.element(body).toHaveValue('');
+  await body.fill('光在墙上。');
+  await press('下移：客厅正视');
+  await press('移出画册：书房正视');
+  await expect.element(page.getByRole('img', { name: '第 2 页' })).toBeVisible();
+  await press('保存');
+  const { vdLayout: layout } = live();
+  expect(layout.items.map(({ room }) => room)).toEqual(['主卧', '客厅']);
+  expect(layout.pageCopy).toEqual([{ start: 1, title: '客厅', body: '光在墙上。' }]);
+});
+
+test('a client gets no holes that the designer has not heard of', async () => {
+  const pages: string[] = [];
+  const saved: object[] = [];
+  Object.assign(answers, {
+    'export:dropPDF': () => void pages.splice(0),
+    'export:pdf': (book: object) => {
+      saved.push(book);
+      return '/desk/王宅.pdf';
+    },
+  });
+  const { fetch } = window;
+  window.fetch = async (address, options) => {
+    if (!String(address).startsWith('book-pages/') || !(options?.body instanceof Blob)) return fetch(address, options);
+    pages.push(options.body.type);
+    return new Response();
+  };
+  const gone = { src: 'data:image/png;base64,AAAA', label: '玄关', room: '玄关' };
+  const book = await putBook();
+  book.vdLayout = { ...book.vdLayout, items: [...book.vdLayout.items, gone] };
+  openLayoutEditor(book);
+  await press('导出整套 PDF');
+  await expect.element(page.getByText('「玄关」无法读取')).toBeVisible();
+  await page.getByRole('button', { name: '取消' }).last().click();
+  await expect.poll(() => document.querySelectorAll('.dialog-card').length).toBe(1);
+  expect([pages.length, saved.length]).toEqual([0, 0]);
+  await press('导出整套 PDF');
+  await press('仍然导出');
+  await expect.poll(() => toasts().at(-1)).toBe('已导出方案册 PDF：/desk/王宅.pdf');
+  expect(pages).toEqual(Array(5).fill('image/jpeg'));
+  expect(saved).toMatchObject([{ aspect: '16:9', title: '王宅' }]);
+});

@@ -1,0 +1,109 @@
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { request } from '../../desktop/seam';
+import { askAppConfirm } from '../../shell/dialogs';
+import { printBook } from '../../storage/export/print-book';
+import { type ExportProgress, withProgress } from '../../storage/export/progress';
+import { isLayoutNode } from '../books/card/layout-node';
+import type { LayoutConfig } from '../books/config/layout-config';
+import { layoutPageFile } from '../books/pages/page-files';
+import { type Book, takeBook } from '../books/plan/book';
+import { layoutPageDimensions, layoutPagePlan } from '../books/plan/page-plan';
+import { buildLayoutWebHTML } from './book-on-web';
+
+/** So many pixels are printed for each unit of a page: enough for the smallest letters. */
+const SHARPNESS = 2;
+
+/** So many more pages are drawn while one leaves. */
+const AHEAD = 2;
+
+/** So many pictures that cannot be read are named. */
+const MOST_NAMED = 6;
+
+/** The user has changed their mind. */
+class Stopped extends Error {}
+
+/**
+ * Saves a book as PDF where the user wants it; answers the file's path, or null when they changed their mind. `layout` is the
+ * book as an editor has it.
+ */
+export function exportLayoutPdf(node: CanvasNode | null, layout?: LayoutConfig): Promise<string | null> {
+  return exportBook(node, layout, (book, progress) => {
+    const { title, aspect } = book.layout;
+    return printBook({ pages: drawnPages(book, progress), aspect, title: title.trim() || '室内设计方案' });
+  });
+}
+
+/** The same as one page of the web, which opens in any browser. */
+export function exportLayoutWeb(node: CanvasNode | null, layout?: LayoutConfig): Promise<string | null> {
+  return exportBook(node, layout, async (book, progress) => {
+    const unread: string[] = [];
+    const shown = [...book.furnishing.values()].flatMap(({ product, crop }) => [product, crop].filter(Boolean));
+    const all = book.pictures.size + shown.length;
+    let count = 0;
+    const next = () => {
+      count += 1;
+      goOn(progress, `正在读取第 ${count}/${all} 张图片`);
+    };
+    const html = await buildLayoutWebHTML(book, { unread, next });
+    await askAboutUnread(unread);
+    return request('export:webPage', { html, title: book.layout.title.trim() || '室内设计方案' });
+  });
+}
+
+async function exportBook(
+  node: CanvasNode | null,
+  layout: LayoutConfig | undefined,
+  run: (book: Book, progress: ExportProgress) => Promise<string | null>,
+): Promise<string | null> {
+  if (!isLayoutNode(node)) throw new Error('请先创建或选中一个版式输出节点');
+  const book = takeBook(node, layout);
+  // What a list without pieces says is for the designer.
+  const softs = book.softs.filter(({ items }) => items.length > 0);
+  try {
+    return await withProgress((progress) => run({ ...book, softs }, progress));
+  } catch (failure) {
+    if (failure instanceof Stopped) return null;
+    throw failure;
+  }
+}
+
+/** One page after the other. While one leaves, the next are drawn, whatever becomes of them. */
+async function* drawnPages(book: Book, progress: ExportProgress): AsyncGenerator<Blob> {
+  const count = layoutPagePlan(book.layout, book.softs).length;
+  const coming: ReturnType<typeof drawnPage>[] = [];
+  const unread: string[] = [];
+  for (let page = 0; page < count; page += 1) {
+    goOn(progress, `正在绘制第 ${page + 1}/${count} 页`);
+    const now = coming.shift() ?? drawnPage(book, page);
+    while (coming.length < AHEAD && page + coming.length + 1 < count) {
+      const next = drawnPage(book, page + coming.length + 1);
+      next.catch(() => {});
+      coming.push(next);
+    }
+    const drawn = await now;
+    unread.push(...drawn.unread);
+    yield drawn.file;
+  }
+  await askAboutUnread(unread);
+}
+
+/** A page as it is printed. */
+export function drawnPage(book: Book, page: number, type?: 'image/png') {
+  const { w, h } = layoutPageDimensions(book.layout.aspect);
+  return layoutPageFile(book, page, { width: w * SHARPNESS, height: h * SHARPNESS, type });
+}
+
+function goOn(progress: ExportProgress, words: string): void {
+  if (progress.isCancelled()) throw new Stopped();
+  progress.say(words);
+}
+
+/** A client is not to find holes that the designer has not heard of. */
+async function askAboutUnread(names: readonly string[]): Promise<void> {
+  const all = [...new Set(names)];
+  if (all.length === 0) return;
+  const named = all.slice(0, MOST_NAMED).map((name) => `「${name}」`);
+  const message = `${named.join('、')}${all.length > MOST_NAMED ? ' 等' : ''}无法读取，导出后这些位置是空的。`;
+  const goesOn = await askAppConfirm({ title: `有 ${all.length} 张图片无法读取`, message, confirmLabel: '仍然导出' });
+  if (!goesOn) throw new Stopped();
+}

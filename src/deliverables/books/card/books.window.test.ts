@@ -1,0 +1,196 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import '../../../page/styles/index.css';
+import { duplicateSelection } from '../../../canvas/editing/copies/duplicate';
+import { select, setSelection } from '../../../canvas/editing/selection/selection';
+import { createGraphEdge, removeEdges } from '../../../canvas/graph/edge-changes';
+import { newGraphStore } from '../../../canvas/graph/open-graph';
+import { afterMutation } from '../../../canvas/stage/after-mutation';
+import { redo, undo } from '../../../canvas/stage/history/history';
+import { nodeKind } from '../../../canvas/stage/node-kinds';
+import { canvasNodes } from '../../../canvas/stage/node-list';
+import { cardPictures } from '../../../canvas/stage/textures/card-pictures';
+import { setView } from '../../../canvas/stage/view/view';
+import { hands } from '../../../canvas/test-hands';
+import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
+import { startGeneration } from '../../../generation/start-generation';
+import { newSoftItem, softConfigDefaults } from '../../furnishing/items';
+import { startFurnishing } from '../../furnishing/start-furnishing';
+import { storedLayoutConfig } from '../config/layout-config';
+import { takeBook } from '../plan/book';
+import { layoutPageCopy, setLayoutPageCopy, withItems } from '../plan/page-copy';
+import { layoutMediaPages, layoutPagePlan } from '../plan/page-plan';
+import { startBooks } from '../start-books';
+import { createLayoutNode } from './create-layout';
+import { isLayoutNode, type LayoutNode } from './layout-node';
+import { registerBookEditor } from './opening';
+import { shownPage } from './shown-page';
+
+await page.viewport(1000, 800);
+openTestNodes();
+startGeneration();
+startFurnishing();
+startBooks();
+const opened = vi.fn();
+registerBookEditor(opened);
+
+beforeEach(() => {
+  openFreshProject();
+  newGraphStore();
+  opened.mockClear();
+});
+
+const putPicture = (id: string, more: object = {}) =>
+  putNode({
+    id,
+    type: 'image',
+    src: pictureURL(60, 40, `#${id.charCodeAt(0).toString(16).padStart(6, '0')}`),
+    ow: 60,
+    oh: 40,
+    label: id,
+    ...more,
+  });
+
+function makeBook(): LayoutNode {
+  const card = createLayoutNode();
+  if (!card) throw new Error('no book has been made');
+  return card;
+}
+
+const labels = ({ vdLayout }: LayoutNode) => vdLayout.items.map(({ label }) => label).join('');
+
+test('selected pictures make a book, and go with their edges; an undo brings them back with their words', async () => {
+  setSelection([await putPicture('甲'), await putPicture('乙'), await putPicture('丙')], true);
+  const card = makeBook();
+  expect([labels(card), card.vdLayout.title, toasts()]).toEqual(['甲乙丙', '别墅', ['已创建版式输出节点']]);
+  expect(opened).toHaveBeenCalledExactlyOnceWith(card);
+
+  const [page] = layoutMediaPages(card.vdLayout);
+  if (page) setLayoutPageCopy(card.vdLayout, page, { title: '湖光入室', body: '好' });
+  removeEdges(({ from }) => from === '甲');
+  expect([labels(card), card.vdLayout.pageCopy]).toEqual(['乙丙', [{ start: 0, title: '湖光入室', body: '好' }]]);
+  await undo();
+  expect(labels(card)).toBe('甲乙丙');
+
+  createGraphEdge(await putPicture('丁'), card);
+  expect(labels(card)).toBe('甲乙丙丁');
+  await undo();
+  expect(canvasNodes().some(isLayoutNode)).toBe(false);
+  await redo();
+  expect(canvasNodes().filter(isLayoutNode).map(labels)).toEqual(['甲乙丙丁']);
+});
+
+test('a book shows what its pictures have become, and calls them as the designer does', async () => {
+  const room = await putPicture('客厅', { room: '客厅' });
+  const large = await putPicture('大', {
+    label: '高清放大 2× · 短边2048 · 客厅 · 锐化版',
+    source: '客厅',
+    toolKind: 'upscale',
+  });
+  const edited = await putPicture('改', { label: '局部重绘 · 换成深棕色皮革', source: '大', toolKind: 'inpaint' });
+  setSelection([room, large, edited], true);
+  const card = makeBook();
+  expect(card.vdLayout.items.map(({ label }) => label)).toEqual(['客厅', '客厅', '客厅']);
+
+  const { version } = shownPage(card);
+  room.rotation(90);
+  room.vdLabel = '客厅 · 黄昏';
+  afterMutation();
+  const [turned] = takeBook(card).pictures.values();
+  expect(turned).toMatchObject({ name: '客厅 · 黄昏', turned: { rotation: 90 } });
+  expect(shownPage(card).version).not.toBe(version);
+});
+
+test('a card shows its page as sharp as it is seen, and turns it', async () => {
+  setSelection([await putPicture('甲'), await putPicture('乙')], true);
+  const card = makeBook();
+  // A selected card is as sharp as can be.
+  setSelection([]);
+  const shown = () => cardPictures(card)[0]?.image() as ImageBitmap;
+  await vi.waitFor(() => expect(shown().width).toBe(256));
+  setView({ x: -2 * card.x(), y: -2 * card.y(), scale: 2 });
+  await vi.waitFor(() => expect(shown().width).toBe(768));
+  const cover = shown();
+  setView({ x: -card.x(), y: -card.y(), scale: 1 });
+  hands.click({ x: 394, y: 386 });
+  await vi.waitFor(() => expect(shown()).not.toBe(cover));
+  expect(nodeKind('layout')?.write(card)).toMatchObject({ page: 1 });
+  hands.click({ x: 394, y: 386 });
+  hands.click({ x: 360, y: 386 });
+  expect(nodeKind('layout')?.write(card)).not.toHaveProperty('page');
+});
+
+test('a book is written as it was stored, and its copy shows the copies of its pictures', async () => {
+  const picture = await putPicture('甲');
+  const stored = {
+    id: 'book',
+    type: 'layout',
+    x: 10,
+    y: 20,
+    layout: { title: '旧方案', items: [{ sourceNodeId: '甲', src: 'a.png', label: '甲' }], later: 1 },
+    page: 7,
+  };
+  const card = await putNode(stored);
+  if (!isLayoutNode(card)) throw new Error('it is a book');
+  expect(nodeKind('layout')?.write(card)).toEqual(stored);
+  // Beyond the last page, that is shown.
+  expect(shownPage(card)).toMatchObject({ page: 1, pages: 2 });
+
+  setSelection([picture, card], true);
+  await duplicateSelection();
+  const copy = canvasNodes().findLast(isLayoutNode);
+  expect(copy?.vdId).not.toBe('book');
+  const source = copy?.vdLayout.items[0]?.sourceNodeId;
+  expect(source).not.toBe('甲');
+  expect(canvasNodes().map(({ vdId }) => vdId)).toContain(source);
+  select(card);
+});
+
+test('pages have as many pictures as columns allow, then the furnishing that is connected', () => {
+  const items = Array.from({ length: 7 }, (_, place) => ({ src: `${place}.png`, label: `${place}`, room: '' }));
+  const pieces = Array.from({ length: 9 }, (_, place) => newSoftItem({ name: `${place}` }));
+  const book = (columns: number, aspect: string, most = 7) => ({
+    ...storedLayoutConfig({ columns, aspect }),
+    items: items.slice(0, most),
+  });
+  const kinds = (...plan: Parameters<typeof layoutPagePlan>) =>
+    layoutPagePlan(...plan).map(({ kind, items }) => `${kind} ${items.length}`);
+  const soft = softConfigDefaults(pieces);
+  expect(kinds(book(2, '16:9', 5), [soft])).toEqual([
+    'cover 1',
+    'media 4',
+    'media 1',
+    'soft-board 4',
+    'soft-board 4',
+    'soft-board 1',
+    'soft 9',
+  ]);
+  expect(kinds(book(3, 'A4'))).toEqual(['cover 1', 'media 7']);
+  expect(kinds(book(2, 'A4'))).toEqual(['cover 1', 'media 6', 'media 1']);
+  expect(kinds(book(1, '1:1', 2))).toEqual(['cover 1', 'media 1', 'media 1']);
+  expect(kinds(book(1, '1:1', 0))).toEqual(['empty 0']);
+  expect(kinds(book(1, '1:1', 0), [softConfigDefaults()])).toEqual(['soft-board 0', 'soft 0']);
+});
+
+test('what was written for a page stays with its pictures, whatever their order and however many a page has', () => {
+  const items = [...'甲乙丙丁戊己'].map((label) => ({ src: label, label, room: '' }));
+  const book = { ...storedLayoutConfig({ columns: 2 }), items };
+  const titles = (of: typeof book) => layoutMediaPages(of).map((page) => layoutPageCopy(of, page).title);
+  const [one, two] = layoutMediaPages(book);
+  if (!one || !two) throw new Error('there are two pages');
+  setLayoutPageCopy(book, one, { title: '一', body: '一' });
+  setLayoutPageCopy(book, two, { title: '二', body: '二' });
+  expect(titles(book)).toEqual(['一', '二']);
+
+  const [first, second, ...rest] = items;
+  if (!first || !second) throw new Error('there are pictures');
+  const swapped = withItems(book, [second, first, ...rest]);
+  expect(titles(swapped)).toEqual(['一', '二']);
+  expect(titles(withItems(book, [second, ...rest]))).toEqual(['一', '二']);
+  expect(titles(withItems(book, [...rest, first, second]))).toEqual(['二', '一']);
+  const [third, fourth, fifth, sixth] = rest;
+  const mixed = [fifth, first, second, third, fourth, sixth].flatMap((item) => item ?? []);
+  expect(titles(withItems(book, mixed))).toEqual(['一', '二']);
+  const single = { ...book, columns: 1 };
+  expect(titles(single)).toEqual(['一', '乙', '丙', '丁', '二', '己']);
+});

@@ -1,0 +1,81 @@
+import { graphInputNodesForPort } from '../../../canvas/graph/connected';
+import type { CanvasNode, LostInput } from '../../../canvas/stage/node-kinds';
+import { nodeById } from '../../../canvas/stage/node-list';
+import { redrawAround } from '../../../canvas/stage/scene/redrawing-nodes';
+import type { EdgeRecord } from '../../../contract/canvas-state';
+import { standsFor } from '../../../generation/newest-results';
+import { designModeOfNode } from '../../../generation/recipes/design-modes';
+import { layoutItemFromNode } from '../config/items';
+import { type LayoutConfig, type LayoutItem, layoutConfigDefaults } from '../config/layout-config';
+import { withItems } from '../plan/page-copy';
+import type { LayoutNode } from './layout-node';
+import { bookHasChanged } from './shown-page';
+
+type Input = Readonly<Pick<EdgeRecord, 'from' | 'port'>>;
+
+/** A picture that is connected comes into the book, unless it is there already. */
+export function addConnected(card: LayoutNode, { from, port }: Input): void {
+  const source = nodeById(from);
+  if (port === 'media' && source) addItems(card, itemsOf(source.vdId));
+  else changeBook(card, card.vdLayout);
+}
+
+/** A new book of what these nodes give. */
+export function bookOf(from: readonly CanvasNode[]): LayoutConfig {
+  return layoutConfigDefaults(
+    from.flatMap(({ vdId }) => itemsOf(vdId)),
+    designModeOfNode(from[0]),
+  );
+}
+
+/** What a node gives to a book: its picture or, of a generator, those of its latest run. */
+function itemsOf(from: string): LayoutItem[] {
+  const source = nodeById(from);
+  return (source ? standsFor(source) : []).flatMap((node) => {
+    const item = layoutItemFromNode(node);
+    return item ? { ...item, ...(node !== source && { fedBy: from }) } : [];
+  });
+}
+
+/** Answers whether there was one that the book did not have. */
+export function addItems(card: LayoutNode, items: readonly LayoutItem[]): boolean {
+  const { vdLayout: layout } = card;
+  const added = items.filter((item) => !layout.items.some((other) => isSame(item, other)));
+  if (added.length > 0) changeBook(card, { ...layout, items: [...layout.items, ...added] });
+  return added.length > 0;
+}
+
+/** A picture goes with its edge; an undo brings it back to its place, with what was written for it. */
+export function removeDisconnected(card: LayoutNode, { from, port }: Input): LostInput<LayoutNode> | undefined {
+  const before = card.vdLayout;
+  const connected = graphInputNodesForPort(card, 'media').map(({ vdId }) => vdId);
+  const items = before.items.filter(
+    ({ sourceNodeId = '', fedBy = sourceNodeId }) => fedBy !== from || connected.includes(sourceNodeId),
+  );
+  changeBook(card, port === 'media' ? withItems(before, items) : before);
+  if (items.length === before.items.length || port !== 'media') return undefined;
+  const after = JSON.stringify(card.vdLayout);
+  return {
+    putBack(again) {
+      // What was changed meanwhile stays.
+      if (JSON.stringify(again.vdLayout) === after) changeBook(again, before);
+      else
+        addItems(
+          again,
+          before.items.filter((item) => !items.includes(item)),
+        );
+    },
+  };
+}
+
+/** Gives a card another book, and draws it anew. The caller ends the change. */
+export function changeBook(card: LayoutNode, layout: LayoutConfig): void {
+  redrawAround([card], () => {
+    card.vdLayout = layout;
+    bookHasChanged();
+  });
+}
+
+function isSame(one: LayoutItem, other: LayoutItem): boolean {
+  return (!!one.sourceNodeId && one.sourceNodeId === other.sourceNodeId) || (!!one.src && one.src === other.src);
+}

@@ -1,0 +1,59 @@
+import { KIND_TRAITS } from '../../../canvas/cards/kind-traits';
+import { storedUnlessChanged } from '../../../canvas/cards/stored-record';
+import { FED_WITH_PICTURES } from '../../../canvas/kinds/image/import/feed-pictures';
+import type { NodeKind } from '../../../canvas/stage/node-kinds';
+import { asRecord, isRecord } from '../../../contract/plain';
+import { designModeOfNode } from '../../../generation/recipes/design-modes';
+import { WRITING_STEP } from '../../copywriting/writing-step';
+import { addConnected, bookOf, removeDisconnected } from './connected-items';
+import { bookName, describeLayout, rebuildLayoutNode } from './layout-card';
+import type { LayoutNode } from './layout-node';
+import { openBook } from './opening';
+import { pageAsPicture } from './shown-page';
+import { takeIntoBook } from './taking-pictures';
+
+/** A proposal book for the client. */
+export const layoutKind: NodeKind<LayoutNode> = {
+  ...KIND_TRAITS.layout,
+  type: 'layout',
+  build: rebuildLayoutNode,
+  write: (card) => storedUnlessChanged(card, describeLayout(card)),
+  remapIds: (record, newId) => ({ ...record, layout: withNewIds(asRecord(record.layout), newId) }),
+  create: {
+    label: '版式输出',
+    labelFor: (source) => bookName(designModeOfNode(source)),
+    icon: 'layout',
+    takesSeveral: true,
+    besides: ['image', 'variant', 'generator', 'soft'],
+    isOpened: 'fed',
+    record: (from) => ({ layout: bookOf(from) }),
+  },
+  open: openBook,
+  takePictures: takeIntoBook,
+  hasRoomForPictures: (card, zone, nodes) =>
+    nodes.length === 0 || FED_WITH_PICTURES.hasRoomForPictures(card, zone, nodes),
+  pictures: { picture: () => '', handedOn: pageAsPicture },
+  graph: { inputAdded: addConnected, inputRemoved: removeDisconnected },
+  work: WRITING_STEP,
+  words: {
+    describe({ vdLayout: layout }) {
+      const short = `版式输出 · ${layout.items.length} 张`;
+      return {
+        short,
+        full: `${short} · ${layout.aspect} · ${layout.theme === 'dark' ? '深色' : '浅色'}`,
+        status: `${bookName(layout.designMode)}节点 · 双击进入排版`,
+      };
+    },
+  },
+};
+
+/** A copied book shows the copies of its pictures, as far as these were copied along. */
+function withNewIds(layout: Record<string, unknown>, newId: (id: unknown) => unknown): Record<string, unknown> {
+  if (!Array.isArray(layout.items)) return layout;
+  const renew = (item: unknown) => {
+    if (!isRecord(item)) return item;
+    const ids = Object.entries(item).filter(([name, value]) => value && (name === 'sourceNodeId' || name === 'fedBy'));
+    return { ...item, ...Object.fromEntries(ids.map(([name, id]) => [name, newId(id)])) };
+  };
+  return { ...layout, items: layout.items.map(renew) };
+}

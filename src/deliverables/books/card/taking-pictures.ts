@@ -1,0 +1,47 @@
+import { connectAll } from '../../../canvas/editing/connecting/pairs';
+import { storeImage } from '../../../canvas/kinds/image/store-image';
+import { afterMutation } from '../../../canvas/stage/after-mutation';
+import { arriving } from '../../../canvas/stage/arrivals';
+import { pushUndoCommand } from '../../../canvas/stage/history/history';
+import type { Incoming } from '../../../canvas/stage/media/new-pictures';
+import type { GivenPictures } from '../../../canvas/stage/node-kinds';
+import { nodeById } from '../../../canvas/stage/node-list';
+import { type ProjectScope, requireProject } from '../../../canvas/stage/project-scope';
+import { say } from '../../../canvas/stage/say';
+import { currentRoom } from '../../../canvas/stage/state-sections';
+import { failureText } from '../../../contract/plain';
+import type { LayoutConfig, LayoutItem } from '../config/layout-config';
+import { addItems, changeBook } from './connected-items';
+import { isLayoutNode, type LayoutNode } from './layout-node';
+
+/** Pictures of the canvas are connected with a book; those from outside come into it alone. */
+export async function takeIntoBook(card: LayoutNode, { nodes, incoming }: GivenPictures): Promise<void> {
+  if (nodes.length > 0) connectAll({ nodes, side: 'out' }, card);
+  const scope = incoming.length > 0 && requireProject();
+  if (scope) await arriving(scope, bring(scope, card.vdId, incoming));
+}
+
+async function bring(scope: ProjectScope, id: string, incoming: readonly Incoming[]): Promise<void> {
+  const items: LayoutItem[] = [];
+  for (const { picture, fileName = '' } of incoming) {
+    try {
+      const stored = await storeImage(scope.project, picture);
+      if (!stored.ok) throw new Error(stored.msg || '图片保存失败');
+      const label = fileName.replace(/\.[^.]*$/, '') || '拖入图片';
+      items.push({ src: stored.name, label, room: nodeById(id)?.vdRoom || currentRoom() });
+    } catch (failure) {
+      say(`拖入图片失败：${failureText(failure)}`, true);
+    }
+  }
+  const card = nodeById(id);
+  if (!scope.isOpen() || !isLayoutNode(card) || items.length === 0) return;
+  const before = card.vdLayout;
+  if (!addItems(card, items)) return;
+  const after = card.vdLayout;
+  const write = (layout: LayoutConfig) => {
+    const live = nodeById(id);
+    if (isLayoutNode(live)) changeBook(live, layout);
+  };
+  pushUndoCommand({ undo: () => write(before), redo: () => write(after) });
+  afterMutation('图片已加入版式输出');
+}

@@ -1,0 +1,159 @@
+import type { Box } from '../../../canvas/stage/view/box';
+import type { LayoutConfig } from '../config/layout-config';
+import type { Book } from '../plan/book';
+import type { LayoutPage } from '../plan/page-plan';
+import { type PagePlace, studioName, today } from './frame';
+import { shapeOf } from './loading';
+import type { PagePiece, PageText } from './pieces';
+import type { Sheet } from './sheet';
+import { setText, setTitle } from './type';
+
+/** As long as nobody has written what the design is about. */
+export const USUAL_CONCEPT = '以空间为线索，呈现材质、光影与生活方式的整体关系。';
+
+interface Cover {
+  /** The picture's place. It begins in the page's corner. */
+  hero: Box;
+  words: PagePiece[];
+  /** The text ends with the page. */
+  fits: boolean;
+  worth: number;
+}
+
+/** From a picture's edge to the words beside it. */
+const GAP = 66;
+/** What the title takes below a picture that stands in the corner. */
+const TITLE_ROOM = 216;
+
+/** The first page: a picture of the design, and what that is about. */
+export async function coverPieces(
+  { item }: Extract<LayoutPage, { kind: 'cover' }>,
+  { layout, pictures, projectPath }: Book,
+  sheet: Sheet,
+  { page, pages }: PagePlace,
+): Promise<PagePiece[]> {
+  const picture = pictures.get(item) ?? { src: item.src, name: item.label };
+  const shape = (await shapeOf(picture, projectPath)) ?? 1.5;
+  const { hero, words } = bestCover(layout, shape, sheet);
+  const { width, margin, unit, style } = sheet;
+  const foot = { size: unit * 0.0095, color: style.muted };
+  const [x, y] = [hero.width < width ? hero.width + GAP : margin, footOf(sheet) - foot.size];
+  const room = (width - margin - x) / 2;
+  return [
+    { ...hero, picture, fit: 'cover', ground: style.panel },
+    ...words,
+    setText(studioName(layout.studio), foot, { x, y, width: room }),
+    setText(`${page + 1} / ${pages}  ·  ${today()}`, foot, { x: width - margin, y, width: room, align: 'right' }),
+  ];
+}
+
+/** The picture is as large as it can be, nearly whole, and with all of the text. */
+function bestCover(layout: LayoutConfig, shape: number, sheet: Sheet): Cover {
+  const { width, height } = sheet;
+  const covers = [0.64, 0.58, 0.52, 0.46, 0.36].flatMap((share) => {
+    const beside = { x: 0, y: 0, width: Math.min(width * share, height * shape), height };
+    const above = { x: 0, y: 0, width, height: Math.min(height * share, width / shape) };
+    const wide = Math.min(width * share, (height - TITLE_ROOM) * shape);
+    const corner = { x: 0, y: 0, width: wide, height: wide / shape };
+    return [
+      coverWith(beside, shape, wordsBeside(layout, beside, sheet), sheet),
+      coverWith(above, shape, wordsBelow(layout, above, sheet), sheet),
+      coverWith(corner, shape, wordsAround(layout, corner, sheet), sheet),
+    ];
+  });
+  const fitting = covers.filter(({ fits }) => fits);
+  return (fitting.length > 0 ? fitting : covers.slice(-3)).reduce((best, next) =>
+    next.worth > best.worth ? next : best,
+  );
+}
+
+function coverWith(hero: Box, shape: number, words: PageText[], { width, height, style }: Sheet): Cover {
+  const heroShape = hero.width / hero.height;
+  const seen = Math.min(shape / heroShape, heroShape / shape);
+  const [first] = words;
+  const bar = first ? [{ x: first.x, y: first.y - 24, width: 42, height: 4, fill: style.accent }] : [];
+  return {
+    hero,
+    words: [...bar, ...words],
+    // Below a picture in the corner, the title stands beside the foot.
+    fits: words.every(
+      (text) => !isCut(text) && (endsAbove(text, height) || (text.x < hero.width && hero.width < width)),
+    ),
+    worth: hero.width * hero.height * seen ** 3,
+  };
+}
+
+/** Where the last line of a cover stands. */
+function footOf({ height }: Sheet): number {
+  return height - 52;
+}
+
+function wordsBeside(layout: LayoutConfig, hero: Box, sheet: Sheet): PageText[] {
+  const place = { x: hero.width + GAP, width: sheet.width - hero.width - GAP - sheet.margin };
+  const label = labelAt({ ...place, y: 112 }, sheet);
+  const [title, subtitle] = titleAt(layout, { ...place, y: label.y + label.height + 30 }, sheet);
+  return [label, title, subtitle, conceptAt(layout, { ...place, y: subtitle.y + subtitle.height + 46 }, sheet)];
+}
+
+function wordsBelow(layout: LayoutConfig, hero: Box, sheet: Sheet): PageText[] {
+  const { margin, width } = sheet;
+  const [y, room] = [hero.height + 84, width - 2 * margin];
+  const label = labelAt({ x: margin, y, width: room * 0.33 }, sheet);
+  const title = titleAt(layout, { x: margin, y: label.y + label.height + 30, width: room * 0.33 }, sheet);
+  return [label, ...title, conceptAt(layout, { x: margin + room * 0.38, y, width: room * 0.62 }, sheet)];
+}
+
+/** The title below the picture, and the text beside it. */
+function wordsAround(layout: LayoutConfig, hero: Box, sheet: Sheet): PageText[] {
+  const { margin, width } = sheet;
+  const place = { x: hero.width + GAP, width: width - hero.width - GAP - margin };
+  const label = labelAt({ ...place, y: 112 }, sheet);
+  const below = titleAt(layout, { x: margin, y: 0, width: hero.width - margin }, sheet, 1.15);
+  const [, { y, height }] = below;
+  const moved = below.map((text) => movedDown(text, footOf(sheet) - y - height));
+  return [label, conceptAt(layout, { ...place, y: label.y + label.height + 30 }, sheet), ...moved];
+}
+
+type Place = Omit<Box, 'height'>;
+
+function labelAt(place: Place, { unit, style }: Sheet): PageText {
+  const type = { size: unit * 0.0098, weight: 700, color: style.muted } as const;
+  return setText('DESIGN CONCEPT  /  设计概念', type, { ...place, least: 0.7 });
+}
+
+function titleAt(layout: LayoutConfig, place: Place, { unit, style }: Sheet, larger = 1): [PageText, PageText] {
+  const title = setTitle(
+    layout.title || '室内设计方案',
+    { size: unit * 0.029 * larger, isSerif: true, color: style.ink, leading: 1.2 },
+    { ...place, most: larger > 1 ? 2 : 3, least: 0.5 },
+  );
+  const type = { size: unit * 0.0125, color: style.muted, leading: 1.6 };
+  const most = larger > 1 ? 1 : 2;
+  return [title, setText(layout.subtitle, type, { ...place, y: title.y + title.height + 26, most })];
+}
+
+/** A long text is set a little smaller before anything of it is left out. */
+function conceptAt(layout: LayoutConfig, place: Place, { height, unit, style }: Sheet): PageText {
+  const words = layout.concept.trim() || USUAL_CONCEPT;
+  const setIn = (size: number) => {
+    const type = { size: unit * size, color: style.ink, leading: 1.75 };
+    const most = Math.max(2, Math.floor((height - 110 - place.y) / (type.size * type.leading)));
+    return setText(words, type, { ...place, most, isJustified: true });
+  };
+  let text = setIn(0.0118);
+  for (const size of [0.0109, 0.01]) if (isCut(text) || !endsAbove(text, height)) text = setIn(size);
+  return text;
+}
+
+/** Whether a text leaves the foot of a cover free. */
+function endsAbove({ y, height }: PageText, pageHeight: number): boolean {
+  return y + height <= pageHeight - 90;
+}
+
+function isCut({ lines }: PageText): boolean {
+  return !!lines.at(-1)?.text.endsWith('…');
+}
+
+function movedDown(text: PageText, by: number): PageText {
+  return { ...text, y: text.y + by, lines: text.lines.map((line) => ({ ...line, y: line.y + by })) };
+}

@@ -1,0 +1,22 @@
+import { bake } from '../../../canvas/stage/media/decoding/baking';
+import { pictureSize } from '../../../canvas/stage/media/pictures';
+import type { BookPicture } from '../plan/book';
+import { loadPagePicture } from './loading';
+
+const UPRIGHT = { rotation: 0, flipX: false, flipY: false };
+
+/**
+ * A picture of a book as it is seen there, as a JPEG with at most so many pixels on its longer side, and without what a
+ * camera has noted. Its project may have left the canvas. Empty when it cannot be read.
+ */
+export async function bookPictureURL(picture: BookPicture, projectPath: string, edge: number): Promise<string> {
+  try {
+    const loaded = await loadPagePicture(picture, projectPath, edge);
+    const look = { ...UPRIGHT, ...picture.turned, maxEdge: edge };
+    const wanted = { ...look, type: 'image/jpeg', quality: 0.92, background: '#ffffff' } as const;
+    return await bake(loaded.picture, pictureSize(loaded.picture), wanted).finally(loaded.letGo);
+  } catch (failure) {
+    console.warn('[book] a picture cannot be read', failure);
+    return '';
+  }
+}

@@ -1,0 +1,208 @@
+import { linesOf, type Measure } from '../../../canvas/cards/lines';
+import type { PageLine, PageText } from './pieces';
+
+/** How a text is set. */
+export interface Type {
+  size: number;
+  color: string;
+  weight?: 400 | 500 | 700;
+  isSerif?: boolean;
+  /** From one line to the next, as a multiple of the size. */
+  leading?: number;
+}
+
+interface TextPlace {
+  /** Where the first line's letters begin: their left end, or the right one with `align`, and their top. */
+  x: number;
+  y: number;
+  width: number;
+  align?: 'right';
+  /** What needs more lines ends in an ellipsis; 1 unless told otherwise. */
+  most?: number;
+  /** Down to this part of its size, a text that is too long is set smaller first. */
+  least?: number;
+  /** All lines but a paragraph's last end where the place does. */
+  isJustified?: boolean;
+}
+
+/** Of a character's height, so much stands above the line. */
+const ASCENT = 0.88;
+/** Between paragraphs, in lines. */
+const PARAGRAPH_GAP = 0.5;
+/** Lines are stretched by no more than this part of their width. */
+const MOST_STRETCH = 0.08;
+/** To take in a last line of one or two characters, a paragraph's lines are made so much longer, or shorter. */
+const TIGHTER = [1, 1.012, 1.024, 1.036, 0.95];
+const FORLORN = 3;
+
+/** So much smaller a text is set at each try. */
+const SMALLER = 0.96;
+/** A title is set smaller down to this to have one line, and narrower by these to have even ones. */
+const ONE_LINE = 0.85;
+const EVENER = [0.4, 0.45, 0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9, 0.95];
+
+const segments = new Intl.Segmenter('zh', { granularity: 'word' });
+const ENDING = /^[\s、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
+const BEGINNING = /[（［【《「『“‘([]$/u;
+
+/** How wide parts of texts are, by their font: a page is laid out in several ways before the best is taken. */
+const widths = new Map<string, Map<string, number>>();
+const MOST_FONTS = 60;
+const MOST_PARTS = 5000;
+
+let ruler: CanvasRenderingContext2D | null = null;
+
+/** Breaks a text into lines as Chinese texts are set. Its box tells where the next one can begin. */
+export function setText(text: string, type: Type, place: TextPlace): PageText {
+  const { width, most = 1, least = 1 } = place;
+  const paragraphs = paragraphsOf(text);
+  let set = linesIn(paragraphs, type, width, Number.POSITIVE_INFINITY);
+  let fitting = type;
+  while (set.length > most && fitting.size * SMALLER >= type.size * least) {
+    fitting = { ...fitting, size: fitting.size * SMALLER };
+    set = linesIn(paragraphs, fitting, width, Number.POSITIVE_INFINITY);
+  }
+  if (set.length > most) set = linesIn(paragraphs, fitting, width, most);
+  return laidOut(set, fitting, place);
+}
+
+/**
+ * Sets a title: a little smaller if it has one line then, else in lines of about the same length, which end with a word. Only
+ * what is too long for that at its smallest is cut.
+ */
+export function setTitle(text: string, type: Type, place: TextPlace): PageText {
+  const { width, most = 1, least = 1 } = place;
+  const whole = text.trim();
+  const inOneLine = setText(whole, type, { ...place, most: 1, least: most === 1 ? least : Math.max(least, ONE_LINE) });
+  if (most === 1 || inOneLine.lines[0]?.text === whole) return inOneLine;
+  for (let size = type.size; size >= type.size * least; size *= SMALLER) {
+    const sized = { ...type, size };
+    const lines = titleLines(whole, sized, width);
+    if (lines.length > most) continue;
+    const even = EVENER.map((part) => titleLines(whole, sized, width * part)).find(
+      ({ length }) => length === lines.length,
+    );
+    return setText((even ?? lines).join('\n'), sized, place);
+  }
+  return setText(whole, type, place);
+}
+
+function titleLines(text: string, type: Type, width: number): string[] {
+  const measure = measureIn(fontOf(type));
+  const lines: string[] = [];
+  let line = '';
+  for (const word of wordsOf(text)) {
+    if (line && measure((line + word).trimEnd()) > width) {
+      lines.push(line.trim());
+      line = '';
+    }
+    line += word;
+  }
+  return [...lines, line.trim()].flatMap((one) => linesOf(one, width, measure));
+}
+
+/** The words of a text, each with the signs that stand with it. */
+function wordsOf(text: string): string[] {
+  const words: string[] = [];
+  for (const { segment } of segments.segment(text)) {
+    const before = words.at(-1) ?? '';
+    if (words.length > 0 && (ENDING.test(segment) || BEGINNING.test(before)))
+      words[words.length - 1] = before + segment;
+    else words.push(segment);
+  }
+  return words;
+}
+
+/** The paragraphs of a text that blank lines part. */
+export function layoutConceptParagraphs(text: unknown): string[] {
+  return String(text ?? '')
+    .trim()
+    .split(/\n{2,}/)
+    .map((paragraph) => paragraph.trim())
+    .filter(Boolean);
+}
+
+/** Whatever is measured or drawn before the book's typefaces are there has other letters. */
+export async function loadTypefaces(): Promise<void> {
+  const faces = ['400 20px "VIRDA Sans"', '500 20px "VIRDA Sans"', '700 20px "VIRDA Sans"', '700 20px "VIRDA Serif"'];
+  await Promise.all(faces.map((face) => document.fonts.load(face, '岚筑A·')));
+}
+
+function fontOf({ size, weight = 400, isSerif }: Type): string {
+  return isSerif ? `700 ${size}px "VIRDA Serif", serif` : `${weight} ${size}px "VIRDA Sans", sans-serif`;
+}
+
+interface SetLine {
+  text: string;
+  width: number;
+  /** Whether a paragraph ends or begins with it. */
+  isLast: boolean;
+  isFirst: boolean;
+}
+
+function paragraphsOf(text: string): string[] {
+  return layoutConceptParagraphs(text.replaceAll('\r\n', '\n'));
+}
+
+function linesIn(paragraphs: readonly string[], type: Type, width: number, most: number): SetLine[] {
+  const measure = measureIn(fontOf(type));
+  const set: SetLine[] = [];
+  for (const [place, paragraph] of paragraphs.entries()) {
+    const left = most - set.length;
+    let lines = withoutForlornEnd(paragraph, width, measure);
+    const isCut = lines.length > left || (lines.length === left && place < paragraphs.length - 1);
+    if (isCut) lines = linesOf(paragraphs.slice(place).join(''), width, measure, left);
+    for (const [line, text] of lines.entries()) {
+      set.push({ text, width: measure(text), isFirst: line === 0, isLast: line === lines.length - 1 });
+    }
+    if (isCut) break;
+  }
+  return set;
+}
+
+/** No paragraph ends with a line of one character if its other lines can take that in. */
+function withoutForlornEnd(paragraph: string, width: number, measure: Measure): string[] {
+  const settings = TIGHTER.map((factor) => linesOf(paragraph, width * factor, measure).map((line) => line.trimEnd()));
+  const [usual = []] = settings;
+  return settings.find((lines) => lines.length === 1 || (lines.at(-1) ?? '').length >= FORLORN) ?? usual;
+}
+
+function laidOut(set: readonly SetLine[], type: Type, place: TextPlace): PageText {
+  const { size, leading = 1.5, color } = type;
+  const step = size * leading;
+  let top = place.y;
+  const lines = set.map(({ text, width, isFirst, isLast }, line): PageLine => {
+    if (line > 0) top += step * (isFirst ? 1 + PARAGRAPH_GAP : 1);
+    const left = place.width - width;
+    const isStretched = left < 0 || (place.isJustified && !isLast && left < place.width * MOST_STRETCH);
+    return {
+      text,
+      x: place.align === 'right' ? place.x - width : place.x,
+      y: top + size * ASCENT,
+      spacing: isStretched ? left / Math.max(1, [...text].length - 1) : 0,
+    };
+  });
+  const x = place.align === 'right' ? place.x - place.width : place.x;
+  const height = set.length > 0 ? top + size - place.y : 0;
+  return { x, y: place.y, width: place.width, height, lines, font: fontOf(type), color };
+}
+
+function measureIn(font: string): Measure {
+  if (widths.size > MOST_FONTS) widths.clear();
+  const known = widths.get(font) ?? new Map<string, number>();
+  widths.set(font, known);
+  if (known.size > MOST_PARTS) known.clear();
+  return (text) => {
+    const width = known.get(text) ?? measured(text, font);
+    known.set(text, width);
+    return width;
+  };
+}
+
+function measured(text: string, font: string): number {
+  ruler ??= document.createElement('canvas').getContext('2d');
+  if (!ruler) return 0;
+  ruler.textRendering = 'geometricPrecision';
+  ruler.font = font;
+  return ruler.measureText(text).width;
+}

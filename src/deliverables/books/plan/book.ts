@@ -1,0 +1,59 @@
+import { takeOriginal } from '../../../canvas/stage/media/outputs';
+import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
+import { nodeById } from '../../../canvas/stage/node-list';
+import { projectScope } from '../../../canvas/stage/project-scope';
+import type { SeenPicture } from '../../../canvas/stage/textures/card-pictures';
+import type { Point } from '../../../canvas/stage/view/view';
+import { copyStored } from '../../../contract/plain';
+import type { SoftConfig, SoftItem } from '../../furnishing/items';
+import { placesOn } from '../../furnishing/places';
+import { captionOf, withCurrentItems } from '../config/items';
+import type { LayoutConfig, LayoutItem } from '../config/layout-config';
+import { type FurnishingPictures, furnishingPictures } from './furnishing-pictures';
+import { softConfigsForLayout } from './page-plan';
+
+/** A picture that a book shows: a file of its project, or any address. */
+export interface BookPicture extends SeenPicture {
+  /** What to call it when it cannot be read. */
+  name: string;
+  /** Where pieces of the book's furnishing stand in it, in shares of its width and height. */
+  marks?: readonly Point[];
+  /** For one that is no file: makes it, as an address. */
+  make?(): Promise<string>;
+}
+
+/** A book as it is at one moment. It can still be drawn when its project has left the canvas, or has changed. */
+export interface Book {
+  projectPath: string;
+  layout: LayoutConfig;
+  softs: readonly SoftConfig[];
+  /** What each of the book's pictures shows. */
+  pictures: ReadonlyMap<LayoutItem, BookPicture>;
+  furnishing: ReadonlyMap<SoftItem, FurnishingPictures>;
+}
+
+/** Takes the book of a node as it is now; `layout` is what an editor has made of it. */
+export function takeBook(node: CanvasNode & { vdLayout: LayoutConfig }, layout = node.vdLayout): Book {
+  const current = copyStored(withCurrentItems(layout));
+  const softs = copyStored(softConfigsForLayout(node));
+  return {
+    projectPath: projectScope()?.project.path ?? '',
+    layout: current,
+    softs,
+    pictures: new Map(current.items.map((item, place) => [item, pictureOf(item, place, softs)])),
+    furnishing: new Map(softs.flatMap(({ items }) => items.map((item) => [item, furnishingPictures(item)]))),
+  };
+}
+
+function pictureOf(item: LayoutItem, place: number, softs: readonly SoftConfig[]): BookPicture {
+  const { src, turned, sourceNodeId } = item;
+  const name = captionOf(item) || `第 ${place + 1} 张图片`;
+  const node = nodeById(sourceNodeId);
+  if (!node) return { src, turned, name };
+  const marks = softs
+    .flatMap(({ items }) => items.flatMap((piece) => placesOn(node, piece)))
+    .map(([x1, y1, x2, y2]) => ({ x: (x1 + x2) / 2, y: (y1 + y2) / 2 }));
+  // What is drawn on a photograph belongs to its picture.
+  const isMade = !!picturesOf(node)?.handedOn?.(node);
+  return isMade ? { src: '', name, marks, make: takeOriginal(node) } : { src, turned, name, marks };
+}

@@ -1,0 +1,88 @@
+import { captionOf } from '../config/items';
+import type { LayoutConfig, LayoutItem, LayoutPageCopy } from '../config/layout-config';
+import { type LayoutPage, layoutGridSpec, layoutMediaPages, type MediaPage } from './page-plan';
+
+/** The words of a page: a title of a few characters, and a paragraph. */
+export interface PageWords {
+  title: string;
+  body: string;
+}
+
+/** What a page says as long as nobody has written anything for it. */
+export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): PageWords {
+  const rooms = distinct(items.map(({ room }) => room));
+  const labels = distinct(items.map(captionOf)).filter((label) => !rooms.includes(label));
+  const views = labels.slice(0, 3).join('、') || `${items.length} 个空间视角`;
+  return {
+    title: rooms.join(' / ') || labels[0] || '空间叙事',
+    body: `${rooms[0] ?? '这一空间'}以连续的视角展开，通过${views}呈现空间关系、材质触感与光影层次，让方案的整体气质在不同机位中保持一致。`,
+  };
+}
+
+/** What a page of pictures says. */
+export function layoutPageCopy(layout: Pick<LayoutConfig, 'pageCopy'>, page: MediaPage): PageWords {
+  const { title = '', body = '' } = writtenFor(layout, page) ?? {};
+  const usual = defaultLayoutPageCopy(page);
+  return { title: title.trim() || usual.title, body: body.trim() || usual.body };
+}
+
+/** Whether somebody has written the words of a page. */
+export function hasPageCopy(layout: Pick<LayoutConfig, 'pageCopy'>, page: MediaPage): boolean {
+  return !!writtenFor(layout, page);
+}
+
+/** Writes the words of a page of pictures; other pages have none. */
+export function setLayoutPageCopy(
+  layout: Pick<LayoutConfig, 'pageCopy'>,
+  page: LayoutPage,
+  { title, body }: PageWords,
+) {
+  if (page.kind !== 'media') return;
+  const start = writtenFor(layout, page)?.start ?? page.start;
+  const written = { start, title: title.trim(), body: body.trim() };
+  layout.pageCopy = inOrder([...layout.pageCopy.filter((copy) => copy.start !== start), written]);
+}
+
+/**
+ * The book with these pictures in place of its own. What was written for a page goes where its first picture goes; where that
+ * has gone, or comes to a page with words of its own, it stays with the next of its pictures.
+ */
+export function withItems<Book extends LayoutConfig>(book: Book, items: LayoutItem[]): Book {
+  const places = new Map(items.map((item, place) => [keyOf(item), place]));
+  const { capacity } = layoutGridSpec(book);
+  const pageOf = (place: number) => Math.floor(place / capacity);
+  const pages = layoutMediaPages(book);
+  const taken = new Set<number>();
+  const pageCopy = inOrder(book.pageCopy).flatMap((copy): LayoutPageCopy[] => {
+    const page = pages.find((page) => isOn(page, copy));
+    const isSeen = !!page && writtenFor(book, page) === copy;
+    const pictures = [...book.items.slice(copy.start, copy.start + 1), ...(isSeen ? page.items : [])];
+    const left = pictures.flatMap((item) => places.get(keyOf(item)) ?? []);
+    const start = left.find((place) => !taken.has(pageOf(place))) ?? left[0];
+    if (start === undefined) return [];
+    if (isSeen) taken.add(pageOf(start));
+    return [{ ...copy, start }];
+  });
+  return { ...book, items, pageCopy: inOrder(pageCopy) };
+}
+
+/** What was written for one of the page's pictures, the first such. */
+function writtenFor({ pageCopy }: Pick<LayoutConfig, 'pageCopy'>, page: MediaPage): LayoutPageCopy | undefined {
+  return inOrder(pageCopy).find((copy) => isOn(page, copy) && !!(copy.title.trim() || copy.body.trim()));
+}
+
+function isOn({ start, items }: MediaPage, copy: LayoutPageCopy): boolean {
+  return copy.start >= start && copy.start < start + items.length;
+}
+
+function inOrder(copies: readonly LayoutPageCopy[]): LayoutPageCopy[] {
+  return copies.toSorted((one, other) => one.start - other.start);
+}
+
+function keyOf({ sourceNodeId, src }: LayoutItem): string {
+  return sourceNodeId ? `node ${sourceNodeId}` : src;
+}
+
+function distinct(texts: readonly (string | undefined)[]): string[] {
+  return [...new Set(texts.map((text = '') => text.trim()).filter(Boolean))];
+}

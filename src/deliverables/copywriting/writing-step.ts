@@ -1,0 +1,33 @@
+import { changeFields } from '../../canvas/editing/history/fields';
+import type { NodeKind, StepWishes } from '../../canvas/stage/node-kinds';
+import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import type { LayoutNode } from '../books/card/layout-node';
+import { hasPageCopy } from '../books/plan/page-copy';
+import { layoutMediaPages } from '../books/plan/page-plan';
+import { softVisionTarget } from '../furnishing/vision-choices';
+import { generateLayoutBookCopy } from './write-book';
+
+/** What a book without pictures is about. */
+const OF_FURNISHING = '以软装选品与空间材质为线索，整理材质、色彩、灯光和生活方式的整体关系。';
+
+/** In a workflow, a book gets its words. */
+export const WRITING_STEP: NodeKind<LayoutNode>['work'] = {
+  step: writeWords,
+  ahead: () => ({ label: '撰写整册文案' }),
+};
+
+async function writeWords(card: LayoutNode, { goesOn, anew }: StepWishes = {}): Promise<WorkOutcome> {
+  const { vdLayout, vdId } = card;
+  const done = { ...newCount(), made: [vdId] };
+  const pages = layoutMediaPages(vdLayout);
+  const hasConcept = vdLayout.concept.trim() !== '';
+  if (pages.length === 0) {
+    if (!hasConcept) changeFields<LayoutNode>(card, { vdLayout: { ...vdLayout, concept: OF_FURNISHING } });
+    return outcomeOf(done, '软装选品页已更新');
+  }
+  const isWritten = hasConcept && pages.every((page) => hasPageCopy(vdLayout, page));
+  if (isWritten && !anew) return outcomeOf(done, '整册文案已存在');
+  const target = softVisionTarget();
+  if (!target) return refuse('请先配置可用的方案文案视觉模型');
+  return generateLayoutBookCopy(card, target, { onlyMissing: goesOn });
+}

@@ -1,0 +1,127 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { workOn } from '../../../canvas/stage/node-work/node-work';
+import { icon } from '../../../shell/icons';
+import { repeat } from '../../../shell/repeat';
+import type { SoftPlantConfig } from '../planting';
+import { type SoftPlantNode, softPlantPendingItems, softPlantReadyItems, softPlantSources } from '../soft-plant-node';
+import { linkedStrip } from './linked-strip';
+import { productRow } from './product-row';
+import { settingsRow } from './settings-row';
+import { type ShownSpace, spaceStage } from './space-stage';
+
+/** What is edited, for those who show parts of it. */
+export interface PlantingEditor {
+  readonly card: SoftPlantNode;
+  readonly config: SoftPlantConfig;
+  /** The id of the product that boxes are drawn for; empty without any. */
+  readonly active: string;
+  /** Changes what is edited, and shows it, with a word on it where there is one. */
+  change(write: (config: SoftPlantConfig) => void, hint?: string): void;
+  choose(id: string, hint?: string): void;
+  /** Opens the list of pictures for a product, at a button. */
+  pick(id: string, at: HTMLElement): void;
+}
+
+interface Shown {
+  /** A word on what was done last. */
+  hint: string;
+  space: ShownSpace;
+  acts: Record<'leave' | 'save' | 'addProduct' | 'sync' | 'run', () => unknown>;
+}
+
+/** The space on the left, its products on the right. */
+export function editorView(editor: PlantingEditor, { hint, space, acts }: Shown): TemplateResult {
+  const { card, config } = editor;
+  const work = workOn(card);
+  return html`
+    <header>
+      <h2>软装植入</h2>
+      <button
+        id="sp-close"
+        class="icon-button dialog-close"
+        type="button"
+        title="关闭"
+        aria-label="关闭"
+        @click=${acts.leave}
+      >${icon('close', 16)}</button>
+    </header>
+    <p>
+      指定商品，按件落进空间。每件单独生成一次，前一件的结果会作为下一件的底图；有落位框时只改框内，没有框时整张重绘。
+    </p>
+    ${settingsRow(editor)}
+    <div class="sp-columns">
+      ${spaceStage(editor, space)}
+      <section>
+        <div class="sp-head">
+          <button id="sp-add" class="button" type="button" @click=${acts.addProduct}>＋ 添加商品</button>
+          <button id="sp-sync" class="button" type="button" @click=${acts.sync}>同步连线商品</button>
+          <span id="sp-hint" class="sp-told" role="status">${work?.words ?? (hint || usualHint(config))}</span>
+        </div>
+        <div id="sp-rows">${products(editor)}</div>
+        ${linkedStrip(editor, softPlantSources(card, 'product'))}
+      </section>
+    </div>
+    <footer>
+      <span id="sp-summary">${summary(config)}</span>
+      <button id="sp-save" class="button" type="button" @click=${acts.save}>保存</button>
+      <button
+        id="sp-run"
+        class="button ${work ? '' : 'primary'}"
+        type="button"
+        ?disabled=${work ? work.signal.aborted : !countsOf(config).pending}
+        @click=${acts.run}
+      >${work ? stopWords(work.signal) : runWords(config)}</button>
+    </footer>
+  `;
+}
+
+function products(editor: PlantingEditor): unknown {
+  const { items } = editor.config;
+  if (items.length) {
+    return repeat(
+      items,
+      ({ id }) => id,
+      (item, place) => productRow(editor, item, place),
+    );
+  }
+  return html`
+    <p class="sp-none">
+      还没有要植入的商品。<br />点「添加商品」选一张商品图，或把商品图连到节点左侧第二个输入口。
+    </p>
+  `;
+}
+
+function runWords(config: SoftPlantConfig): string {
+  const { pending } = countsOf(config);
+  return `生成未植入项${pending ? `（${pending} 张）` : ''}`;
+}
+
+/** What is under way has been paid for, and comes to its end. */
+function stopWords({ aborted }: AbortSignal): string {
+  return aborted ? '这件完成后停止' : '停止';
+}
+
+function countsOf(config: SoftPlantConfig) {
+  const { items } = config;
+  return {
+    all: items.length,
+    done: items.filter(({ status }) => status === 'done').length,
+    missing: items.length - softPlantReadyItems(config).length,
+    pending: softPlantPendingItems(config).length,
+  };
+}
+
+function usualHint(config: SoftPlantConfig): string {
+  const { pending, missing } = countsOf(config);
+  if (pending) return `本次将消耗 ${pending} 张`;
+  return missing ? `给 ${missing} 件选好商品图才能生成` : '';
+}
+
+function summary(config: SoftPlantConfig): TemplateResult {
+  const { all, done, missing, pending } = countsOf(config);
+  return html`
+    共 <b>${all}</b> 件 · 已植入 ${done}
+    ${missing ? html` · 缺商品图 <b class="sp-missing">${missing}</b> 件` : nothing}
+    ${pending ? html` · 待生成 <b class="sp-pending">${pending}</b> 张` : missing ? nothing : ' · 无待生成项'}
+  `;
+}

@@ -1,0 +1,149 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import '../../../page/styles/index.css';
+import { connect } from '../../../canvas/graph/open-graph';
+import { undo } from '../../../canvas/stage/history/history';
+import { nodeById } from '../../../canvas/stage/node-list';
+import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture } from '../../../canvas/test-nodes';
+import { clonePlain } from '../../../contract/plain';
+import { startOrders } from '../../../orders/orders';
+import { startPendingVisuals } from '../../../orders/pending/pending-visuals';
+import { startErrorCards } from '../../../orders/retrying/start-error-cards';
+import { openTestEngine } from '../../../orders/test-engine';
+import { startMaskedEdits } from '../../../tools/masked-edit/prepare';
+import { makeBlue } from '../../../tools/masked-edit/test-pictures';
+import { softPlantItemDefaults } from '../planting';
+import { runSoftPlant } from '../run-planting';
+import { isSoftPlantNode, plantingOf, type SoftPlantNode } from '../soft-plant-node';
+import { startPlanting } from '../start-planting';
+import { openSoftPlantEditor } from './open-editor';
+
+await page.viewport(1280, 800);
+const answers = openTestNodes({ 'draft:read': () => null, 'draft:write': () => true });
+const engine = openTestEngine(answers);
+startErrorCards();
+startPendingVisuals();
+startOrders();
+startMaskedEdits();
+startPlanting();
+
+beforeEach(async () => {
+  document.getElementById('softplant-mask')?.remove();
+  openFreshProject();
+  answers['img:write'] = storePicture;
+  const size = { x: 0, y: 0, ow: 300, oh: 200 };
+  await putNode({ ...size, id: 'room', type: 'image', src: pictureURL(300, 200) });
+  await putNode({ ...size, id: 'sofa', type: 'image', label: '米白三人沙发', src: pictureURL(30, 20, '#a0522d') });
+  await putNode({ ...size, id: 'table', type: 'image', label: '床头柜', src: pictureURL(31, 20, '#a0522d') });
+  await putNode({ id: 'card', type: 'softplant', x: 900, y: 0, softPlant: { engine: 'custom' } });
+  connect({ from: 'room', to: 'card', port: 'source' });
+  for (const from of ['sofa', 'table']) connect({ from, to: 'card', port: 'product' });
+});
+
+function card(): SoftPlantNode {
+  const found = nodeById('card');
+  if (!isSoftPlantNode(found)) throw new Error('no card');
+  return found;
+}
+
+const items = () => card().vdSoftPlant.items;
+const rows = () => document.querySelectorAll('#sp-rows > article').length;
+const press = (name: string | RegExp, place = 0) => userEvent.click(page.getByRole('button', { name }).nth(place));
+
+/** Draws on the space, in shares of its sides. */
+async function draw(from: [number, number], to: [number, number]): Promise<void> {
+  await expect.poll(() => document.querySelector<HTMLImageElement>('#sp-image')?.naturalWidth).toBeTruthy();
+  const stage = document.querySelector('#sp-stage') as HTMLElement;
+  const { left, top, width, height } = stage.getBoundingClientRect();
+  const tell = (type: string, [x, y]: [number, number]) => {
+    const at = { clientX: left + x * width, clientY: top + y * height, bubbles: true, button: 0 };
+    stage.dispatchEvent(new PointerEvent(type, at));
+  };
+  tell('pointerdown', from);
+  tell('pointermove', to);
+  tell('pointerup', to);
+}
+
+test('what is connected stands on the list; it is the node’s once it is saved, and what was taken off stays off', async () => {
+  openSoftPlantEditor(card());
+  expect([rows(), items().length]).toEqual([2, 0]);
+  await draw([0.2, 0.5], [1.4, 0.9]);
+  await press('删除', 1);
+  await press('保存');
+  expect(items()).toMatchObject([{ category: '沙发', name: '米白三人沙发', sourceNodeId: 'sofa' }]);
+  const [x1, y1, x2, y2] = items()[0]?.box ?? [];
+  expect([x1, y1, x2, y2].map((side) => Math.round((side ?? 0) * 100))).toEqual([20, 50, 100, 90]);
+  openSoftPlantEditor(card());
+  expect(rows()).toBe(1);
+  await press('同步连线商品');
+  expect(rows()).toBe(2);
+  await press('关闭');
+  await press('不保存');
+  await undo();
+  expect(items()).toEqual([]);
+});
+
+test('the first press on the picture of another product opens the choice for that one', async () => {
+  openSoftPlantEditor(card());
+  await expect.poll(() => document.querySelectorAll('.sp-pick-button img').length).toBe(2);
+  await press('第 2 件选图');
+  await press(/^米白三人沙发 已连入/);
+  await press('保存');
+  expect(items().map(({ sourceNodeId }) => sourceNodeId)).toEqual(['sofa', 'sofa']);
+});
+
+test('a run goes on while the list is edited: neither takes anything from the other', async () => {
+  openSoftPlantEditor(card());
+  await draw([0.1, 0.1], [0.5, 0.5]);
+  await press('删除', 1);
+  let answer = () => {};
+  engine.fates.push(async (call) => {
+    await new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    return makeBlue(call);
+  });
+  await press('生成未植入项（1 张）');
+  await expect.poll(() => engine.calls.length).toBe(1);
+  await userEvent.fill(page.getByLabelText(/^位置与尺度/), '靠窗');
+  answer();
+  await expect.element(page.getByText('已植入', { exact: true })).toBeVisible();
+  await press('保存');
+  expect(items()).toMatchObject([{ note: '靠窗', status: 'done' }]);
+  // The words are taken back, and not what was paid for.
+  await undo();
+  expect(items()).toMatchObject([{ note: '', status: 'done' }]);
+});
+
+test('a product that gets another place while it is being placed is still to be placed there', async () => {
+  openSoftPlantEditor(card());
+  await draw([0.1, 0.1], [0.5, 0.5]);
+  await press('删除', 1);
+  engine.fates.push(async (call) => {
+    await draw([0.5, 0.5], [0.9, 0.9]);
+    await press('保存');
+    return makeBlue(call);
+  });
+  await press('生成未植入项（1 张）');
+  await expect.poll(() => document.getElementById('toasts')?.textContent).toContain('软装植入完成');
+  expect(plantingOf(card()).items).toMatchObject([{ status: 'pending', resultId: '' }]);
+});
+
+test('what a crash has left of the editor takes nothing back that a run has placed since', async () => {
+  const earlier = clonePlain({
+    ...card().vdSoftPlant,
+    items: [softPlantItemDefaults({ id: 'a', sourceNodeId: 'sofa' })],
+  });
+  card().vdSoftPlant = clonePlain(earlier);
+  await runSoftPlant(card());
+  answers['draft:read'] = () => JSON.stringify({ ...earlier, room: '客厅' });
+  openSoftPlantEditor(card());
+  await press('继续编辑');
+  await press('保存');
+  answers['draft:read'] = () => null;
+  expect(plantingOf(card())).toMatchObject({
+    room: '客厅',
+    items: [{ id: 'a', status: 'done' }],
+    placed: [{ item: 'a' }],
+  });
+});

@@ -1,0 +1,60 @@
+import { choosePictures } from '../../../canvas/kinds/image/import/choosing';
+import { storeImage } from '../../../canvas/kinds/image/store-image';
+import type { CanvasNode } from '../../../canvas/stage/node-kinds';
+import { canvasNodes } from '../../../canvas/stage/node-list';
+import { projectScope } from '../../../canvas/stage/project-scope';
+import type { SoftItem } from '../../furnishing/items';
+import { isSoftNode } from '../../furnishing/soft-node';
+import {
+  ANY_FURNITURE,
+  describedBy,
+  guessSoftPlantCategory,
+  NOT_PLACED,
+  type SoftPlantItem,
+  softPlantItemDefaults,
+} from '../planting';
+import { labelOf, softPlantItemHasImage } from '../soft-plant-node';
+import { softPlantFileThumb } from './thumbnails';
+
+/** The products of the furnishing lists on the canvas that have a picture. */
+export function furnishingProducts(): SoftItem[] {
+  return canvasNodes().flatMap((node) =>
+    isSoftNode(node) ? node.vdSoft.items.filter(({ productImage }) => productImage) : [],
+  );
+}
+
+/** A picture of the canvas shows the product from now on. */
+export function takeNode(item: SoftPlantItem, node: CanvasNode): void {
+  take(item, { sourceNodeId: node.vdId }, labelOf(node));
+}
+
+/** It is one of a furnishing list. */
+export function takeFurnishing(item: SoftPlantItem, { name, category, ...product }: SoftItem): void {
+  const { productImage, productThumb } = product;
+  take(item, { productImage, productThumb: productThumb.startsWith('data:') ? productThumb : '' }, name || category);
+}
+
+/** Lets the user choose a file that shows the product. Answers whether they have. */
+export async function softPlantImportProductImage(item: SoftPlantItem): Promise<boolean> {
+  const scope = projectScope();
+  if (!scope) throw new Error('请先打开项目');
+  const [file] = await choosePictures();
+  if (!file) return false;
+  const stored = await storeImage(scope.project, file);
+  if (!stored.ok) throw new Error(stored.msg || '商品图保存失败');
+  const productThumb = await softPlantFileThumb(stored.name);
+  const label = file.name.replace(/\.[^.]*$/, '');
+  // Cameras and shops call their files by numbers.
+  take(item, { productImage: stored.name, productThumb }, guessSoftPlantCategory(label) === ANY_FURNITURE ? '' : label);
+  return true;
+}
+
+type Product = Partial<Pick<SoftPlantItem, 'productImage' | 'productThumb' | 'sourceNodeId'>>;
+
+/** Another picture is another product, which is not placed yet. What it is says its label, unless the user has said it. */
+function take(item: SoftPlantItem, product: Product, label = ''): void {
+  const { category } = softPlantItemDefaults();
+  const isNew = !item.name && item.category === category && !softPlantItemHasImage(item);
+  const none = { productImage: '', productThumb: '', sourceNodeId: '' };
+  Object.assign(item, none, product, NOT_PLACED, isNew && label && describedBy(label));
+}

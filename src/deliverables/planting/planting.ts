@@ -1,0 +1,248 @@
+import { text } from '../../canvas/cards/record-fields';
+import type { ShownPicture } from '../../canvas/stage/media/outputs';
+import { randomBase36 } from '../../contract/ids';
+import { clamp } from '../../contract/numbers';
+import { isRecord } from '../../contract/plain';
+import { type SoftBox, softItemBox } from '../furnishing/items';
+
+export const SOFT_PLANT_TITLE = '软装植入';
+
+/** What belongs to no other category. */
+export const OTHER = '其他';
+
+/** What products are, as the user chooses it. */
+export const SOFT_PLANT_CATEGORIES = [
+  '沙发',
+  '单椅',
+  '茶几',
+  '边几',
+  '餐桌',
+  '餐椅',
+  '床',
+  '床头柜',
+  '柜体',
+  '落地灯',
+  '吊灯',
+  '台灯',
+  '地毯',
+  '窗帘',
+  '挂画',
+  '绿植',
+  '装饰',
+  OTHER,
+] as const;
+
+/** A product whose name says nothing of what it is. */
+export const ANY_FURNITURE = '家具';
+
+/** What the picture of the space can be. */
+export const SOFT_PLANT_SPACE_TYPES = [
+  { id: 'auto', label: '自动判断' },
+  { id: 'white', label: '白模 / SU 截图' },
+  { id: 'concept', label: '已有概念图' },
+  { id: 'plan', label: '平面图' },
+] as const;
+
+export type SpaceType = (typeof SOFT_PLANT_SPACE_TYPES)[number]['id'];
+
+export const MOST_OF_ONE = 9;
+
+/** Products that are to stand in a picture of a space. */
+export interface SoftPlantConfig {
+  title: string;
+  room: string;
+  /** Something is added to the space, or takes the place of what stands there. */
+  mode: 'implant' | 'replace';
+  spaceType: SpaceType;
+  /** Who makes the pictures; empty for the engine of the recipe, and for the model that it is set to. */
+  engine: string;
+  model: string;
+  /** In the order in which they are placed. */
+  items: SoftPlantItem[];
+  /** What the boxes lie on, and what the products stand in already; null until one of them does. */
+  space: ShownPicture | null;
+  /** What was ordered for that space, the latest last: each picture has those before it in it. */
+  placed: Placement[];
+  /** Connected products that the user has taken off the list, by their nodes. */
+  dropped: string[];
+}
+
+/** A picture that was ordered for a product. Its node has this id as soon as it has come. */
+export interface Placement {
+  id: string;
+  /** The product. */
+  item: string;
+  /** All of the space was drawn anew. */
+  isWhole: boolean;
+}
+
+export interface SoftPlantItem {
+  id: string;
+  category: string;
+  name: string;
+  qty: number;
+  /** Where it is to stand, and how large it is. */
+  note: string;
+  /** The only part of the picture that may change; null for all of it. */
+  box: SoftBox | null;
+  /** The product's picture: a file of the project with a small copy, or a node of the canvas. */
+  productImage: string;
+  productThumb: string;
+  sourceNodeId: string;
+  status: 'pending' | 'done' | 'failed';
+  /** The node of the picture in which it was placed, or is to be. */
+  resultId: string;
+  error: string;
+}
+
+/** How far a product has come. */
+export type ItemState = Pick<SoftPlantItem, 'status' | 'resultId' | 'error'>;
+
+export const NOT_PLACED: ItemState = { status: 'pending', resultId: '', error: '' };
+
+export function softPlantDefaults(room = ''): SoftPlantConfig {
+  return {
+    title: SOFT_PLANT_TITLE,
+    room,
+    mode: 'implant',
+    spaceType: 'auto',
+    engine: '',
+    model: '',
+    items: [],
+    space: null,
+    placed: [],
+    dropped: [],
+  };
+}
+
+export function softPlantItemDefaults(known: Partial<SoftPlantItem> = {}): SoftPlantItem {
+  return {
+    id: `sp${Date.now().toString(36)}${randomBase36(3)}`,
+    category: SOFT_PLANT_CATEGORIES[0],
+    name: '',
+    qty: 1,
+    note: '',
+    box: null,
+    productImage: '',
+    productThumb: '',
+    sourceNodeId: '',
+    ...NOT_PLACED,
+    ...known,
+  };
+}
+
+/** What a file says of the products. What cannot be one counts as not said; what this version does not know stays. */
+export function storedSoftPlant(stored: unknown, room = ''): SoftPlantConfig {
+  const usual = softPlantDefaults(room);
+  if (!isRecord(stored)) return usual;
+  const { mode, spaceType, space, placed, dropped, items } = stored;
+  return {
+    ...stored,
+    ...textsOf(usual, stored, ['title', 'room', 'engine', 'model']),
+    mode: mode === 'replace' ? 'replace' : 'implant',
+    spaceType: SOFT_PLANT_SPACE_TYPES.find(({ id }) => id === spaceType)?.id ?? 'auto',
+    items: storedItems(items),
+    space: isRecord(space) && text(space.source) ? (space as unknown as ShownPicture) : null,
+    placed: listOf(placed).flatMap(({ id, item, isWhole }) =>
+      text(id) ? { id: String(id), item: text(item) ?? '', isWhole: isWhole === true } : [],
+    ),
+    dropped: Array.isArray(dropped) ? dropped.filter((id) => typeof id === 'string') : [],
+  };
+}
+
+function storedItems(stored: unknown): SoftPlantItem[] {
+  const items = new Map<string, SoftPlantItem>();
+  for (const each of listOf(stored)) {
+    const usual = softPlantItemDefaults();
+    const item: SoftPlantItem = {
+      ...each,
+      ...textsOf(usual, each, ['id', 'category', 'name', 'note', 'resultId', 'error']),
+      ...textsOf(usual, each, ['productImage', 'productThumb', 'sourceNodeId']),
+      qty: quantity(each.qty),
+      box: softItemBox(each),
+      status: each.status === 'done' || each.status === 'failed' ? each.status : 'pending',
+    };
+    if (!item.id || items.has(item.id)) item.id = usual.id;
+    items.set(item.id, item);
+  }
+  return [...items.values()];
+}
+
+function listOf(stored: unknown): Record<string, unknown>[] {
+  return Array.isArray(stored) ? stored.filter(isRecord) : [];
+}
+
+function textsOf<Fields extends object, Name extends keyof Fields & string>(
+  usual: Fields,
+  stored: Record<string, unknown>,
+  names: readonly Name[],
+): Pick<Fields, Name> {
+  return Object.fromEntries(names.map((name) => [name, text(stored[name]) ?? usual[name]])) as Pick<Fields, Name>;
+}
+
+/** How many of one product there are, whatever was typed. */
+export function quantity(typed: unknown): number {
+  return clamp(Math.round(Number(typed)) || 1, 1, MOST_OF_ONE);
+}
+
+/** What a product is by its name. Of several categories in it, the longest counts: 床头柜 is no 床. */
+export function guessSoftPlantCategory(label: string): string {
+  const named = SOFT_PLANT_CATEGORIES.filter((category) => label.includes(category));
+  return named.sort((one, other) => other.length - one.length)[0] ?? ANY_FURNITURE;
+}
+
+/** What the label of a picture says of the product on it. */
+export function describedBy(label = ''): Pick<SoftPlantItem, 'category' | 'name'> {
+  const name = label.trim();
+  const category = guessSoftPlantCategory(name);
+  return { category, name: name === category ? '' : name };
+}
+
+/** A product in a line: what it is, which, and how many. */
+export function softPlantItemBrief({ category, name, qty }: Partial<SoftPlantItem>): string {
+  return [category, name, qty && qty > 1 && `数量 ${qty}`].filter(Boolean).join(' · ');
+}
+
+export function softPlantSpaceLabel({ spaceType }: Pick<SoftPlantConfig, 'spaceType'>): string {
+  const type = SOFT_PLANT_SPACE_TYPES.find(({ id }) => id === spaceType);
+  return type && type.id !== 'auto' ? type.label : '空间图';
+}
+
+/**
+ * What has been edited, where runs have gone on meanwhile: of a product that has got further since `before`, what has become
+ * of it stays as it is `now`, so that nothing is bought a second time.
+ */
+export function keepingPlacements(
+  edited: SoftPlantConfig,
+  before: SoftPlantConfig,
+  now: SoftPlantConfig,
+): SoftPlantConfig {
+  const stateIn = ({ items }: SoftPlantConfig, wanted: string) => {
+    const { status, resultId, error } = items.find(({ id }) => id === wanted) ?? NOT_PLACED;
+    return { status, resultId, error };
+  };
+  const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+  return {
+    ...edited,
+    items: edited.items.map((item) => {
+      const state = stateIn(now, item.id);
+      return isSame(state, stateIn(before, item.id)) ? item : { ...item, ...state };
+    }),
+    ...(!isSame(now.placed, before.placed) && { placed: now.placed, space: now.space }),
+  };
+}
+
+/** The same in an editor: what the user gives another place or picture there is still to be placed. */
+export function withProgress(edited: SoftPlantConfig, before: SoftPlantConfig, now: SoftPlantConfig): SoftPlantConfig {
+  const isElsewhere = (item: SoftPlantItem) => {
+    const held = now.items.find(({ id }) => id === item.id);
+    return !!held && ((item.box && `${item.box}` !== `${held.box}`) || pictureKeyOf(item) !== pictureKeyOf(held));
+  };
+  const kept = keepingPlacements(edited, before, now);
+  return { ...kept, items: kept.items.map((item) => (isElsewhere(item) ? { ...item, ...NOT_PLACED } : item)) };
+}
+
+/** The same text for the same picture of a product. */
+export function pictureKeyOf({ productImage, productThumb, sourceNodeId }: SoftPlantItem): string {
+  return [productImage, productThumb, sourceNodeId].join(' ');
+}

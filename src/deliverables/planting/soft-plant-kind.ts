@@ -1,0 +1,83 @@
+import { KIND_TRAITS } from '../../canvas/cards/kind-traits';
+import { storedUnlessChanged } from '../../canvas/cards/stored-record';
+import { isComparableNode } from '../../canvas/editing/selection/selection';
+import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
+import { FED_WITH_PICTURES } from '../../canvas/kinds/image/import/feed-pictures';
+import type { NodeKind } from '../../canvas/stage/node-kinds';
+import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
+import { currentRecipe } from '../../generation/recipes/current-recipe';
+import { USUAL_ENGINE } from '../../generation/recipes/recipe';
+import { openSoftPlantEditor } from './editor/open-editor';
+import { SOFT_PLANT_TITLE, type SoftPlantItem, storedSoftPlant } from './planting';
+import { runSoftPlant } from './run-planting';
+import { buildSoftPlantGroup, describeSoftPlant } from './soft-plant-card';
+import { pictureOnCanvas, plantingOf, type SoftPlantNode, softPlantPendingItems } from './soft-plant-node';
+
+const NOTHING_TO_PLACE = '没有待植入的商品：先在编辑器里选商品图';
+
+/** Products that are placed in the picture of a space. */
+export const softPlantKind: NodeKind<SoftPlantNode> = {
+  ...KIND_TRAITS.softplant,
+  ...FED_WITH_PICTURES,
+  type: 'softplant',
+  build: buildSoftPlantGroup,
+  write: (card) => storedUnlessChanged(card, describeSoftPlant(card)),
+  // What was placed in the original is in the copy, too, and is not bought for it again.
+  remapIds(record, newId) {
+    const { items, placed, dropped, ...config } = storedSoftPlant(record.softPlant);
+    return {
+      ...record,
+      softPlant: {
+        ...config,
+        items: items.map((item) => ({
+          ...item,
+          sourceNodeId: String(newId(item.sourceNodeId)),
+          resultId: String(newId(item.resultId)),
+        })),
+        placed: placed.map((each) => ({ ...each, id: String(newId(each.id)) })),
+        dropped: dropped.map((id) => String(newId(id))),
+      },
+    };
+  },
+  // The pictures of the canvas that show the products may stay behind.
+  carried({ softPlant }) {
+    const { items, ...config } = storedSoftPlant(softPlant);
+    const withPicture = (item: SoftPlantItem) => ({
+      ...item,
+      productImage: item.productImage || pictureOnCanvas(item.sourceNodeId),
+    });
+    return { softPlant: { ...config, items: items.map(withPicture) } };
+  },
+  create: {
+    label: SOFT_PLANT_TITLE,
+    icon: 'soft',
+    after: 'soft',
+    // Other nodes hand on pictures that nothing is placed in.
+    suits: (other) => isComparableNode(other) || !isMediaConnectionSource(other),
+    takesSeveral: true,
+    isOpened: true,
+  },
+  open: openSoftPlantEditor,
+  words: {
+    describe(card) {
+      const { items, room } = plantingOf(card);
+      const done = items.filter(({ status }) => status === 'done').length;
+      const short = `软装植入 · ${items.length} 件 · 已植入 ${done}`;
+      return { short, full: `${short} · ${room || '未指定空间'}` };
+    },
+  },
+  work: {
+    engine: ({ vdSoftPlant: { engine } }) => engine || currentRecipe()?.engineId || USUAL_ENGINE,
+    ahead(card) {
+      const { length: pictures } = softPlantPendingItems(plantingOf(card));
+      return { label: SOFT_PLANT_TITLE, pictures, awaits: pictures ? undefined : NOTHING_TO_PLACE };
+    },
+    async step(card) {
+      const { items } = plantingOf(card);
+      if (softPlantPendingItems(plantingOf(card)).length) return runSoftPlant(card);
+      const made = items.flatMap(({ status, resultId }) => (status === 'done' ? resultId : []));
+      if (made.length) return outcomeOf({ ...newCount(), made }, '没有待植入的商品');
+      return outcomeOf({ ...newCount(), waiting: [card.vdId] }, NOTHING_TO_PLACE);
+    },
+  },
+};

@@ -1,0 +1,189 @@
+import type { Card } from '../../canvas/cards/card';
+import { graphInputNodesForPort } from '../../canvas/graph/connected';
+import { groupOf, isOnCanvas } from '../../canvas/kinds/groups/group-node';
+import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
+import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
+import { isUpright, mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
+import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
+import { isRendering } from '../furnishing/sources';
+import {
+  describedBy,
+  type ItemState,
+  NOT_PLACED,
+  type Placement,
+  type SoftPlantConfig,
+  type SoftPlantItem,
+  type SpaceType,
+  softPlantItemDefaults,
+} from './planting';
+
+/** Places products in the picture of a space, one after the other. */
+export type SoftPlantNode = Card<{ vdSoftPlant: SoftPlantConfig }>;
+
+const MOST_PRODUCTS = 8;
+const MOST_OTHERS = 24;
+
+export function isSoftPlantNode(node: CanvasNode | null | undefined): node is SoftPlantNode {
+  return node?.vdType === 'softplant';
+}
+
+/** The picture of the space that is connected with a card. */
+export function softPlantSourceNode(card: CanvasNode): CanvasNode | undefined {
+  return softPlantSources(card, 'source')[0];
+}
+
+/** The pictures at an input of a card, in the order in which they were connected. */
+export function softPlantSources(card: CanvasNode, port: 'source' | 'product'): CanvasNode[] {
+  const most = port === 'source' ? 1 : MOST_PRODUCTS;
+  return graphInputNodesForPort(card, port).filter(isRendering).slice(0, most);
+}
+
+/** The node whose picture shows a product; none for anything else, and once it has gone. */
+export function softPlantSourceRecord(id: string): CanvasNode | undefined {
+  const node = id ? nodeById(id) : undefined;
+  return node && isRendering(node) ? node : undefined;
+}
+
+export function softPlantItemHasImage({ productImage, productThumb, sourceNodeId }: SoftPlantItem): boolean {
+  return !!productImage || !!productThumb || !!softPlantSourceRecord(sourceNodeId);
+}
+
+export function softPlantReadyItems({ items }: SoftPlantConfig): SoftPlantItem[] {
+  return items.filter(softPlantItemHasImage);
+}
+
+/** Those that the next run places. */
+export function softPlantPendingItems(config: SoftPlantConfig): SoftPlantItem[] {
+  return softPlantReadyItems(config).filter(({ status }) => status !== 'done');
+}
+
+/** How far a product is, for the user. */
+export function softPlantItemStatus(item: SoftPlantItem): { key: string; label: string } {
+  if (item.status === 'done') return { key: 'done', label: '已植入' };
+  if (item.status === 'failed') return { key: 'failed', label: '失败' };
+  return softPlantItemHasImage(item) ? { key: 'pending', label: '待生成' } : { key: 'empty', label: '缺商品图' };
+}
+
+/**
+ * The products of a card as they stand now. In another picture of a space nothing is placed yet, and no box means anything;
+ * when the former one is back, all is as it was.
+ */
+export function plantingOf(card: SoftPlantNode): SoftPlantConfig {
+  const { vdSoftPlant: config } = card;
+  const space = shownPicture(softPlantSourceNode(card));
+  const isOther = space && config.space && JSON.stringify(space) !== JSON.stringify(config.space);
+  if (isOther) {
+    return { ...config, items: config.items.map((item) => ({ ...item, box: null, ...NOT_PLACED })), space, placed: [] };
+  }
+  const items = config.items.map((item) => ({ ...item, ...standing(item, config.placed) }));
+  return { ...config, items, space: space ?? config.space };
+}
+
+/**
+ * What the pictures on the canvas say of a product: one can have come while nobody could take note of it, or have left with an
+ * undo. A later picture has all in it that was placed before.
+ */
+function standing({ status, resultId }: SoftPlantItem, placed: readonly Placement[]): Partial<SoftPlantItem> {
+  if (!resultId) return {};
+  if (isOnCanvas(resultId)) return { status: 'done', error: '' };
+  const ordered = placed.findIndex(({ id }) => id === resultId);
+  const isGone = status === 'done' && ordered >= 0 && !placed.slice(ordered).some(({ id }) => isOnCanvas(id));
+  return isGone ? { status: 'pending' } : {};
+}
+
+/** Changes the products of a card, which is found by its id. */
+export function changePlanting(id: string, change: (config: SoftPlantConfig) => SoftPlantConfig): void {
+  const card = nodeById(id);
+  if (!isSoftPlantNode(card)) return;
+  redrawAround([card], () => {
+    card.vdSoftPlant = change(plantingOf(card));
+  });
+}
+
+/**
+ * Notes what has become of an order, on the card as it was for that: another picture of a space can be connected by now. A
+ * product that the user wants elsewhere since then no longer waits for it.
+ */
+export function settlePlacement(cardId: string, order: string, state: ItemState): void {
+  const card = nodeById(cardId);
+  if (!isSoftPlantNode(card)) return;
+  const { vdSoftPlant: config } = card;
+  redrawAround([card], () => {
+    const items = config.items.map((item) => (item.resultId === order ? { ...item, ...state } : item));
+    card.vdSoftPlant = { ...config, items };
+  });
+}
+
+/** What the next product is placed in. */
+export interface Base {
+  picture: ShownPicture;
+  /** What it shows. */
+  type: SpaceType;
+}
+
+/**
+ * The latest picture of a space in which products were placed, or the space itself. The last of them, placed once more, would
+ * stand there twice: it begins with the picture before.
+ */
+export function softPlantBase(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Base | null {
+  const { space, spaceType } = plantingOf(card);
+  const before = placementsBefore(card, targets);
+  const source = pictureOnCanvas(before.at(-1)?.id);
+  // Turned on the canvas, it still lies as the boxes do.
+  const picture = source ? { source, rotation: 0, flipX: false, flipY: false } : space;
+  return picture && { picture, type: before.some(({ isWhole }) => isWhole) ? 'concept' : spaceType };
+}
+
+function placementsBefore(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Placement[] {
+  const chain = plantingOf(card).placed.filter(({ id }) => pictureOnCanvas(id));
+  const last = chain.findLastIndex(({ item }) => !targets.some(({ id }) => id === item));
+  return chain.slice(0, last + 1);
+}
+
+/** Whether a product still stands where it was once it has been placed anew: others were placed after it. */
+export function staysWhenPlacedAgain(card: SoftPlantNode, item: SoftPlantItem): boolean {
+  return placementsBefore(card, [item]).some((placement) => placement.item === item.id);
+}
+
+/** The stored picture of a node, also of one that is merged into a card; empty when it is not on the canvas. */
+export function pictureOnCanvas(id = ''): string {
+  const node = nodeById(id);
+  if (node) return mediaNodeSource(node);
+  const record = groupOf(id)?.vdCollapsedTemplate.nodes.find((member) => member.id === id);
+  return (record && nodeKind(record.type)?.pictures?.recorded?.(record).source) ?? '';
+}
+
+/** The node that shows the space with all that was placed in it, as the boxes lie on it. */
+export function softPlantShownNode(card: SoftPlantNode): CanvasNode | undefined {
+  const latest = nodeById(placementsBefore(card, []).at(-1)?.id);
+  return latest && isUpright(mediaNodeTransform(latest)) ? latest : softPlantSourceNode(card);
+}
+
+/** Adds a row for each connected product that has none, and that the user has not taken off the list. Answers how many. */
+export function syncSoftPlantProductSlots(card: CanvasNode, config: SoftPlantConfig): number {
+  const known = new Set([...config.items.map(({ sourceNodeId }) => sourceNodeId), ...config.dropped]);
+  const added = softPlantSources(card, 'product').filter(({ vdId }) => !known.has(vdId));
+  config.items.push(...added.map(itemShownBy));
+  return added.length;
+}
+
+/** The product that a picture of the canvas shows. */
+export function itemShownBy(node: CanvasNode): SoftPlantItem {
+  return softPlantItemDefaults({ ...describedBy(labelOf(node)), sourceNodeId: node.vdId });
+}
+
+/** What the user, or its file, calls a picture; empty where neither does. */
+export function labelOf(node: CanvasNode): string {
+  const name = pictureName(node);
+  return name.startsWith(UNNAMED_PICTURE) ? '' : name;
+}
+
+/** The pictures of the canvas that can show a product, those that are connected first. */
+export function softPlantProductCandidates(card: CanvasNode): { linked: CanvasNode[]; others: CanvasNode[] } {
+  const linked = softPlantSources(card, 'product');
+  const taken = new Set([...linked, softPlantSourceNode(card)]);
+  const others = canvasNodes().filter((node) => isRendering(node) && !taken.has(node));
+  return { linked, others: others.slice(0, MOST_OTHERS) };
+}

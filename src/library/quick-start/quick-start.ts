@@ -1,0 +1,244 @@
+import './quick-start.css';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { canvasNodes } from '../../canvas/stage/node-list';
+import { projectScope } from '../../canvas/stage/project-scope';
+import { bringIntoView } from '../../canvas/stage/view/fitting';
+import { failureText } from '../../contract/plain';
+import { icon } from '../../shell/icons';
+import { openLayer } from '../../shell/keys/layers';
+import { $ } from '../../shell/page-elements';
+import { cardPlace, spotAround } from './placing';
+import { type QuickStartState, quickStartState, saveState } from './state';
+import { STEPS, type Step } from './steps';
+
+/** In milliseconds. */
+const LOOK = 450;
+const ADVANCE = 620;
+const AUTO_SHOW = 900;
+const NOTICE = 2600;
+
+let root: HTMLElement | undefined;
+let letGo = () => {};
+let notice = '';
+let isStepComplete = false;
+/** The canvas showed what the step asks for before the user came back to it: only a press goes on. */
+let isLookedAtAgain = false;
+
+let polling: ReturnType<typeof setInterval> | undefined;
+let advancing: ReturnType<typeof setTimeout> | undefined;
+let showing: ReturnType<typeof setTimeout> | undefined;
+let noticed: ReturnType<typeof setTimeout> | undefined;
+
+/** Leads the user from the first step on. */
+export function start(): void {
+  remove();
+  saveState({ status: 'active', step: 0, generatorId: undefined });
+  renderCard();
+}
+
+/** Shows the guide where the user has left it. */
+export function resume(): void {
+  if (!projectScope()) return;
+  saveState({ status: 'active', step: Math.min(quickStartState().step, STEPS.length - 1) });
+  renderCard();
+}
+
+/** Puts it off: it comes back when the user asks for it. */
+export function pause(): void {
+  saveState({ status: 'paused' });
+  remove();
+}
+
+export function reset(): void {
+  saveState({ status: 'new', step: 0, generatorId: undefined });
+  remove();
+  maybeAutoShow();
+}
+
+export function getState(): QuickStartState {
+  return { ...quickStartState() };
+}
+
+/** Shows the guide by itself: once, on the first empty project, and where the user is in the middle of it. */
+export function maybeAutoShow(): void {
+  clearTimeout(showing);
+  showing = setTimeout(() => {
+    const { status } = quickStartState();
+    if (status === 'active' || (status === 'new' && canvasNodes().length === 0)) resume();
+  }, AUTO_SHOW);
+}
+
+/** Follows what it speaks of. */
+export function placeCard(): void {
+  const card = root?.querySelector<HTMLElement>('.qs-card');
+  const spot = root?.querySelector<HTMLElement>('.qs-spot');
+  if (!card || !spot) return;
+  const isOver = quickStartState().status === 'done';
+  const target = targetRect(currentStep());
+  if (!isOver) {
+    spot.hidden = !target;
+    if (target)
+      for (const [side, length] of Object.entries(spotAround(target))) spot.style.setProperty(side, `${length}px`);
+  }
+  const size = { width: card.offsetWidth || 340, height: card.offsetHeight || 220 };
+  const { left, top } = cardPlace(size, target, { width: innerWidth, height: innerHeight });
+  Object.assign(card.style, { left: `${left}px`, top: `${top}px` });
+}
+
+function currentStep(): Step {
+  const { step } = quickStartState();
+  return STEPS[Math.max(0, Math.min(step || 0, STEPS.length - 1))] as Step;
+}
+
+function renderCard(): void {
+  clearInterval(polling);
+  clearTimeout(advancing);
+  const area = $('canvas-wrap');
+  if (!area || !projectScope()) return;
+  if (!root?.isConnected) {
+    root = document.createElement('div');
+    Object.assign(root, { id: 'vd-quickstart', ariaLive: 'polite' });
+    for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick', 'wheel', 'contextmenu']) {
+      root.addEventListener(type, (event) => event.stopPropagation());
+    }
+    area.append(root);
+    letGo = openLayer({ element: root, kind: 'panel', close: pause });
+  }
+  isStepComplete = false;
+  draw();
+  if (quickStartState().status === 'active') polling = setInterval(look, LOOK);
+}
+
+function draw(): void {
+  if (!root) return;
+  const isOver = quickStartState().status === 'done';
+  render(
+    html`
+      <div class="qs-spot" aria-hidden="true"></div>
+      <section class=${`qs-card${isStepComplete ? ' qs-step-complete' : ''}`} role="dialog" aria-labelledby="qs-title">
+        <button class="icon-button qs-close" type="button" aria-label="关闭" title="关闭" @click=${finish}>${icon('close', 15)}</button>
+        ${isOver ? lastWords() : stepWords(currentStep())}
+      </section>
+    `,
+    root,
+  );
+  placeCard();
+}
+
+function stepWords(step: Step): TemplateResult {
+  const place = STEPS.indexOf(step);
+  const segment = (each: Step, at: number) => {
+    const [state, label] = at < place ? ['done', '已完成'] : at === place ? ['current', '当前步骤'] : ['', '未开始'];
+    return html`<i class=${state} role="img" aria-label=${`${each.title}：${label}`}></i>`;
+  };
+  const hint = isStepComplete ? '这一步完成了，继续下一步。' : notice || step.hint;
+  return html`
+    <div class="qs-progress">${STEPS.map(segment)}<span>${place + 1}/${STEPS.length}</span></div>
+    <small>${step.eyebrow}</small>
+    <h3 id="qs-title">${step.title}</h3>
+    <p>${step.body}</p>
+    <p class=${`qs-hint${notice && !isStepComplete ? ' warn' : ''}`}>${hint}</p>
+    <footer>
+      ${
+        place > 0
+          ? html`<button class="button quiet" type="button" @click=${previous}>上一步</button>`
+          : html`<button class="button quiet" type="button" @click=${pause}>稍后</button>`
+      }
+      <button class="button quiet" type="button" @click=${pause}>退出引导</button>
+      <button class="button primary" type="button" @click=${primary}>${step.action}</button>
+    </footer>
+  `;
+}
+
+function lastWords(): TemplateResult {
+  return html`
+    <b class="qs-check" aria-hidden="true">${icon('check', 18) ?? nothing}</b>
+    <small>第一次出图完成</small>
+    <h3 id="qs-title">已经走通完整流程</h3>
+    <p>你已经完成“导入结构图 → 创建生成节点 → 生成结果”的流程。后续可以继续增加材质、光影、外景和多机位。</p>
+    <footer>
+      <button class="button quiet" type="button" @click=${pause}>稍后再看</button>
+      <button class="button primary" type="button" @click=${finish}>开始使用</button>
+    </footer>
+  `;
+}
+
+/** Closed for good. */
+function finish(): void {
+  saveState({ status: 'done', step: STEPS.length });
+  remove();
+}
+
+function previous(): void {
+  goTo(STEPS.indexOf(currentStep()) - 1);
+  isLookedAtAgain = true;
+}
+
+function primary(): void {
+  const step = currentStep();
+  if (isStepComplete) return;
+  let refusal: string | undefined;
+  try {
+    refusal = step.act?.();
+  } catch (failure) {
+    refusal = failureText(failure) || '创建生成节点失败';
+  }
+  if (refusal) setNotice(refusal);
+  else if (step.coming && !step.isDone?.()) waitForIt(step.coming);
+  else completeStep();
+}
+
+/** The press has begun something. Once it is there, the step is done. */
+function waitForIt(words: string): void {
+  isLookedAtAgain = false;
+  setNotice(words);
+}
+
+function completeStep(): void {
+  clearInterval(polling);
+  clearTimeout(advancing);
+  isStepComplete = true;
+  draw();
+  advancing = setTimeout(() => goTo(STEPS.indexOf(currentStep()) + 1), ADVANCE);
+}
+
+function goTo(step: number): void {
+  notice = '';
+  isLookedAtAgain = false;
+  saveState({ status: step < STEPS.length ? 'active' : 'done', step });
+  const node = STEPS[step]?.node?.();
+  if (node) bringIntoView([node]);
+  renderCard();
+}
+
+function look(): void {
+  if (!projectScope()) remove();
+  else if (!isLookedAtAgain && currentStep().isDone?.()) completeStep();
+  else placeCard();
+}
+
+function setNotice(words: string): void {
+  notice = words;
+  draw();
+  clearTimeout(noticed);
+  noticed = setTimeout(() => {
+    notice = '';
+    draw();
+  }, NOTICE);
+}
+
+/** Null for what cannot be seen. */
+function targetRect(step: Step): DOMRect | null {
+  const target = step.target();
+  const rect = target instanceof Element ? target.getBoundingClientRect() : target;
+  return rect?.width && rect.height ? rect : null;
+}
+
+function remove(): void {
+  for (const timer of [polling, advancing, noticed, showing]) clearTimeout(timer);
+  notice = '';
+  root?.remove();
+  root = undefined;
+  letGo();
+  letGo = () => {};
+}

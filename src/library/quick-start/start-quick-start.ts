@@ -1,0 +1,27 @@
+import { projectScope } from '../../canvas/stage/project-scope';
+import { registerUserMenuItem } from '../../shell/chrome/user-menu';
+import { registerCommand } from '../../shell/keys/commands';
+import { publish } from '../../shell/publishing';
+import { getState, maybeAutoShow, pause, placeCard, reset, resume, start } from './quick-start';
+
+const OBJECTS = { VDQuickStart: { start, resume, pause, reset, getState } };
+
+declare global {
+  interface WindowObjects extends Readonly<typeof OBJECTS> {}
+}
+
+/** Leads newcomers to their first rendering. */
+export function startQuickStart(): void {
+  publish(OBJECTS);
+  registerCommand({
+    id: 'quickstart',
+    label: '快速上手',
+    icon: 'fit',
+    when: () => projectScope() !== null,
+    run: start,
+  });
+  registerUserMenuItem({ command: 'quickstart', section: 'list', hint: 'β' });
+  for (const news of ['project-opened', 'project-ready']) addEventListener(news, maybeAutoShow);
+  addEventListener('resize', placeCard);
+  maybeAutoShow();
+}
