@@ -19,7 +19,7 @@ export interface AnsweredPicture {
 
 export interface AnsweredPictures {
   pictures: AnsweredPicture[];
-  /** So many more are paid for, and cannot be fetched now. */
+  /** How many more are paid for, and cannot be fetched now. */
   missing: number;
   /** Who has made them, where another engine than the order names can have done it. */
   cost?: Cost;

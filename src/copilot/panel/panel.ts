@@ -30,7 +30,7 @@ import { thread } from './thread';
 
 const WIDTH = 'vd_copilot_panel_width';
 const [NARROWEST, WIDEST] = [340, 520];
-/** So long the panel comes and goes, in milliseconds. */
+/** How long the panel takes to come or go, in milliseconds. */
 const SLIDE = 260;
 
 let launcher: Launcher | undefined;

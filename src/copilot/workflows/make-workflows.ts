@@ -16,7 +16,7 @@ import type { GeneratorParams } from '../../generation/recipes/generator-params'
 import { batchOf } from '../../generation/recipes/recipe';
 import { resultsSize } from '../../generation/runs/result-places';
 
-/** So many pictures one furnishing node works from. */
+/** How many pictures one furnishing node works from. */
 const MOST_FURNISHED = 8;
 
 /** From the pictures to what works with them, and from one of these nodes to the next, in world units. */

@@ -10,13 +10,13 @@ import { type Book, takeBook } from '../books/plan/book';
 import { layoutPageDimensions, layoutPagePlan } from '../books/plan/page-plan';
 import { buildLayoutWebHTML } from './book-on-web';
 
-/** So many pixels are printed for each unit of a page: enough for the smallest letters. */
+/** How many pixels are printed for each unit of a page: enough for the smallest letters. */
 const SHARPNESS = 2;
 
-/** So many more pages are drawn while one leaves. */
+/** How many more pages are drawn while one leaves. */
 const AHEAD = 2;
 
-/** So many pictures that cannot be read are named. */
+/** How many pictures that cannot be read are named. */
 const MOST_NAMED = 6;
 
 /** The user has changed their mind. */

@@ -27,7 +27,7 @@ interface List<Item> {
 /** From a card's edges to what stands on it. */
 export const LIST_MARGIN = 14;
 
-/** So many rows have room on a card. */
+/** How many rows have room on a card. */
 const MOST_ROWS = 9;
 const FIRST_ROW = 62;
 const ROW = 33;

@@ -2,7 +2,7 @@ import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 
-/** So many renderings are looked at together. */
+/** How many renderings are looked at together. */
 const MOST_SOURCES = 8;
 
 /** The renderings that a list is made from, in the order in which they were connected. */

@@ -3,7 +3,7 @@ import { Parser } from 'htmlparser2';
 import { asRecord, isRecord, parseJSON } from '../../contract/plain';
 import type { ProductMeta } from '../../contract/products';
 
-/** So much of a page is read, however long it is. */
+/** How much of a page is read, however long it is. */
 export const MOST_CHARACTERS = 2_500_000;
 
 type PageMeta = Omit<ProductMeta, 'link'>;

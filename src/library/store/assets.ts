@@ -10,7 +10,7 @@ import { earlierAssets } from './earlier-assets';
 /** The library holds no more entries. */
 const MOST_ASSETS = 80;
 
-/** So many of those that go are named. */
+/** How many of those that go are named. */
 const NAMED = 3;
 
 const followers = followersOf('the asset library');

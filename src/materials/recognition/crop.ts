@@ -11,7 +11,7 @@ import type { Box } from './answer';
 /** The most pixels on the longer side. */
 const EDGE = 512;
 
-/** So much more is taken on each side: a share of the box, and of the picture at the least. */
+/** How much more is taken on each side: a share of the box, and of the picture at the least. */
 const MARGIN = { ofBox: 0.03, least: 0.004 };
 
 /** A part of a picture as a picture of its own, with its colour. */

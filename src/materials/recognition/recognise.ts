@@ -32,7 +32,7 @@ const CROPPED_EDGE = 3072;
 /** The surfaces that can be recognised. */
 const KNOWN = MATERIAL_SLOTS.filter(({ key }) => key !== 'custom');
 
-/** So long after a picture has been connected nothing else is expected to be, in milliseconds. */
+/** How long after a picture has been connected nothing else is expected to be, in milliseconds. */
 const SETTLED = 650;
 
 /** What is about to be recognised, by the ids of the nodes. */

@@ -34,7 +34,7 @@ export function startRecovery(): void {
   });
 }
 
-/** So many milliseconds after a picture had no room, there may be some. */
+/** How many milliseconds after a picture had no room there may be some. */
 const BETWEEN_TRIES = 15_000;
 
 const tried = new Set<DeliveryId>();

@@ -20,7 +20,7 @@ import { dialogWords } from './dialog-words';
 let updateDialogState: UpdateSnapshot | null = null;
 /** Tells the latest news once the designer is free. */
 let waiting: ReturnType<typeof setTimeout> | undefined;
-/** So many milliseconds lie between two looks whether the designer is free. */
+/** How many milliseconds lie between two looks at whether the designer is free. */
 const FREE_PAUSE = 1000;
 /** The designer has closed the dialog for this version, and sees it again when asking for it. */
 let updateDismissedVersion = '';
@@ -30,7 +30,7 @@ let isEndAwaited = false;
 let beginning = '';
 /** Said while the designer is asked and the installer starts. Nothing else can be done then. */
 const INSTALLING = '正在安装…';
-/** So many milliseconds a failed installation is told, before anybody knows whether there is another way. */
+/** How many milliseconds a failed installation is told of, before anybody knows whether there is another way. */
 const FAILURE_LIFE = 10_000;
 /** Pictures that could not be had. */
 const missing = new Set<string>();

@@ -25,7 +25,7 @@ const AROUND_VIEW: ThumbTier = 256;
 export const KEPT_ZOOM = 0.55;
 const KEPT_PIXELS = 512;
 
-/** So many selected nodes are as sharp as can be, ready to be worked on. More are selected to be moved. */
+/** How many selected nodes are as sharp as can be, ready to be worked on. More are selected to be moved. */
 const SHARP_SELECTED = 8;
 
 /** The nodes that should show their picture in another quality than they do now. */

@@ -72,7 +72,7 @@ const BESIDE = 56;
 const BELOW = 34;
 /** The words below pictures take no more than this part of the page. */
 const MOST_WORDS = 0.45;
-/** So much closer all stands where the pictures end at the margins then. */
+/** How much closer everything stands where the pictures end at the margins then. */
 const SQUEEZE = 22;
 
 /** The words stand where they leave more to the pictures. */

@@ -8,7 +8,7 @@ import { placesOn } from '../places';
 /** The most pixels on the longer side of a rendering in the editor. */
 const EDGE = 1500;
 
-/** So long the row that the user has looked for stands out, in milliseconds. */
+/** How long the row that the user has looked for stands out, in milliseconds. */
 const RING = 900;
 
 /** The renderings of a list, one of them in view with a mark at each piece. */
