@@ -12,7 +12,7 @@ import { imageRuntimeForProject } from '../../canvas/stage/media/runtimes';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork, refuseIfBusy } from '../../canvas/stage/node-work/node-work';
-import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import { type Counted, newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
@@ -211,6 +211,21 @@ async function plantAll(
   // Nothing has been ordered for these after all.
   for (const { id } of targets.slice(targets.length - left)) settlePlacement(card.vdId, id, NOT_PLACED);
   commitRunStep(capture, '软装植入');
+  return tellHowItWent(scope, { count, left, unwanted, firstFailure, begun });
+}
+
+interface Ended {
+  count: Counted;
+  /** How many products have not had their turn, and how many are not to be placed any more. */
+  left: number;
+  unwanted: number;
+  firstFailure: string;
+  /** When it began. */
+  begun: number;
+}
+
+/** Shows the latest picture, too, unless the user looks at something else by now. */
+function tellHowItWent(scope: ProjectScope, { count, left, unwanted, firstFailure, begun }: Ended): WorkOutcome {
   const isStopped = left > 0 && !count.waiting.length;
   const { length: made } = count.made;
   const summary = joined(

@@ -1,5 +1,5 @@
 import './library-drawer.css';
-import { html, type nothing, render, type TemplateResult } from 'lit-html';
+import { html, render, type TemplateResult } from 'lit-html';
 import { hasSelectedMediaForAsset } from '../../canvas/editing/selection/selected-media';
 import { followSelection } from '../../canvas/stage/selection';
 import type { ListedAsset } from '../../contract/library';
@@ -164,7 +164,7 @@ function saveButtons(scope: 'common' | 'workflow'): TemplateResult {
   `;
 }
 
-function exchangeButtons(): TemplateResult | typeof nothing {
+function exchangeButtons(): TemplateResult {
   return html`
     <button id="studio-export-wf" class="button quiet" type="button" @click=${whileBusy(exportAssets)}>导出</button>
     <button id="studio-import-wf" class="button quiet" type="button" @click=${whileBusy(importAssets)}>导入</button>
