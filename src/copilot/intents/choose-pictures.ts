@@ -9,7 +9,7 @@ export interface PictureAtHand {
 /** Why a request cannot become a plan. */
 export interface Unclear {
   error: string;
-  /** For the designer. */
+  /** For the user. */
   text: string;
 }
 

@@ -57,7 +57,7 @@ async function exportBook(
 ): Promise<string | null> {
   if (!isLayoutNode(node)) throw new Error('请先创建或选中一个版式输出节点');
   const book = takeBook(node, layout);
-  // What a list without pieces says is for the designer.
+  // What a list without pieces says is for the user.
   const softs = book.softs.filter(({ items }) => items.length > 0);
   try {
     return await withProgress((progress) => run({ ...book, softs }, progress));
@@ -98,7 +98,7 @@ function goOn(progress: ExportProgress, words: string): void {
   progress.say(words);
 }
 
-/** A client is not to find holes that the designer has not heard of. */
+/** A client is not to find holes that the user has not heard of. */
 async function askAboutUnread(names: readonly string[]): Promise<void> {
   const all = [...new Set(names)];
   if (all.length === 0) return;

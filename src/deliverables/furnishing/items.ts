@@ -5,7 +5,7 @@ import { randomBase36 } from '../../contract/ids';
 import { clamp } from '../../contract/numbers';
 import { asRecord, asText, isRecord, recordsIn } from '../../contract/plain';
 
-/** What is seen in the renderings of a room and can be bought, as the designer has reviewed it. */
+/** What is seen in the renderings of a room and can be bought, as the user has reviewed it. */
 export interface SoftConfig {
   title: string;
   room: string;

@@ -21,7 +21,7 @@ const BYTE_BUDGET = 256 * 1024 * 1024;
 const AROUND = 500;
 const AROUND_VIEW: ThumbTier = 256;
 
-/** From this zoom on, a picture of at least so many pixels stays as it is: a designer zooms out only to look closer again. */
+/** From this zoom on, a picture of at least so many pixels stays as it is: a user zooms out only to look closer again. */
 export const KEPT_ZOOM = 0.55;
 const KEPT_PIXELS = 512;
 
