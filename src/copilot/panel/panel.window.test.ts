@@ -14,6 +14,7 @@ import { startGeneration } from '../../generation/start-generation';
 import { putPhotograph } from '../../generation/test-photographs';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
+import { isTypingField } from '../../shell/keys/focus';
 import { contextPictures } from '../context/image-context';
 import { startPanel } from './panel';
 
@@ -104,6 +105,10 @@ test('it can be stopped, and 继续 buys only what is missing', async () => {
   expect(launcher.setBusy).toHaveBeenLastCalledWith(true);
   button('新对话').click();
   expect(toasts().at(-1)).toBe('请先等待当前群组结束或停止运行');
+  // What is typed meanwhile is the next request, and does nothing on the canvas.
+  const field = document.querySelector<HTMLTextAreaElement>('#copilot-input');
+  expect(document.activeElement).toBe(field);
+  expect(isTypingField(field)).toBe(true);
   button('停止').click();
   answer();
   await vi.waitFor(() => expect(status()).toContain('任务已取消 · 已保留完成的 5 张结果'));

@@ -1,7 +1,10 @@
 import { addToCapture } from '../../canvas/editing/history/creation';
 import { select } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
+import { cardWidth } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import { NODE_CARD_H } from '../../canvas/stage/constants';
+import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
@@ -112,7 +115,9 @@ export async function runHdUpscale(
 
 function jobFor(scope: ProjectScope, node: CanvasNode, index: number, total: number): Enlargement {
   const { x, y, width, height } = fastVisualNodeRect(node);
-  const size = { width: Math.max(180, width || 320), height: Math.max(120, height || 180) };
+  const { w, h } = mediaNodeSizeForOutput(node);
+  // It comes as large as any new picture, however small its source has been made on the canvas.
+  const size = { width: cardWidth(w || width, h || height), height: NODE_CARD_H };
   const placement = findFreeNodePlacement({ x: x + width + GAP, y }, size.width, size.height);
   const place = startPendingVisual(node, index, total, index === 0, { scope, verb: '放大中', ...size, placement });
   return { scope, source: takeSource(node), size, place };
