@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { buildCard, cardRecord } from '../../canvas/cards/card';
+import { discardNodes } from '../../canvas/editing/history/detached';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { clearScene } from '../../canvas/stage/clearing';
@@ -237,6 +238,26 @@ test('an answer is plain text in the conversation in which it was asked for; eac
   button('历史对话').click();
   button('先别渲染').click();
   expect(texts('.said > p').length).toBe(4);
+});
+
+test('after an answer, 继续 buys nothing; and a plan whose nodes have been deleted is over', async () => {
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  await putSelected(2);
+  await say('渲染');
+  const answer = JSON.stringify({ choices: [{ message: { content: '原木更耐看，另外' } }] });
+  engine.fates = [
+    async () => ({ ok: true, reply: { status: 200, type: 'application/json', text: answer, pictures: [] } }),
+  ];
+  await say('原木和大理石哪个耐看？');
+  await vi.waitFor(() => expect(lastSaid()).toContain('原木更耐看'));
+  await say('继续');
+  expect(lastSaid()).toContain('说「继续运行」');
+  button('放到画布').click();
+  await vi.waitFor(() => expect(status()).toContain('已在画布创建 1 个生成节点'));
+  discardNodes(new Set(canvasNodes().flatMap(({ vdId, vdType }) => (vdType === 'generator' ? vdId : []))));
+  await say('继续运行');
+  await vi.waitFor(() => expect(status()).toBe('计划的节点已不在画布上，没有运行'));
+  expect([engine.calls.length, all('[data-act=run]').length]).toEqual([1, 0]);
 });
 
 test('the pictures follow the selection until they are locked; those that were added stay', async () => {
