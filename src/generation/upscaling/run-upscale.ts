@@ -14,7 +14,7 @@ import { say } from '../../canvas/stage/say';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
 import { failureText } from '../../contract/plain';
-import { placeBeside, placeErrorCard } from '../../orders/failed/error-cards';
+import { placeBeside, placeErrorCard, removeErrorCards } from '../../orders/failed/error-cards';
 import type { NamedPictures } from '../../orders/kept-answers';
 import type { Placed } from '../../orders/order';
 import { orderPictures } from '../../orders/orders';
@@ -28,7 +28,14 @@ import { upscale } from '../../providers/requests/upscale';
 import { lastingJobs } from '../../shell/lasting-work';
 import { joined } from '../../shell/texts';
 import { countFailure, waitingWords } from '../runs/making';
-import { asEnlarged, takeSource, type UpscaleEngine, type UpscaleSource, type WantedUpscale } from './enlarged';
+import {
+  asEnlarged,
+  isFailedEnlargement,
+  takeSource,
+  type UpscaleEngine,
+  type UpscaleSource,
+  type WantedUpscale,
+} from './enlarged';
 import { hdEdgePixels, type Resolution } from './resolutions';
 
 interface Options {
@@ -61,6 +68,7 @@ export async function runHdUpscale(
   const scope = projectScope();
   if (!scope) return refuse('请先打开项目');
   if (!loadConfigs()[engineId]?.apiKey?.trim()) return refuse(`请先在设置中填写 ${SERVICES[engineId]} API Key`);
+  clearFailed(nodes);
   const capture = beginRunStep();
   const begun = selectionMoment();
   const jobs = nodes.map((node, index) => jobFor(scope, node, index, nodes.length));
@@ -111,6 +119,12 @@ export async function runHdUpscale(
   const result = nodeById(made[0]);
   if (result && isUntouchedSince(begun)) select(result);
   return outcome;
+}
+
+/** What has failed is asked for again: its cards would have it bought once more. */
+function clearFailed(sources: readonly CanvasNode[]): void {
+  const ids = new Set(sources.map(({ vdId }) => vdId));
+  removeErrorCards((card) => ids.has(card.vdSourceId) && isFailedEnlargement(card));
 }
 
 function jobFor(scope: ProjectScope, node: CanvasNode, index: number, total: number): Enlargement {

@@ -101,6 +101,19 @@ test('the place of an enlarged picture has room for it, however small its source
   expect(neighbour && enlarged && sharedBox(neighbour, enlarged)).toBeUndefined();
 });
 
+test('who asks again for what has failed is not offered it once more', async () => {
+  saveConfig('topaz302', { apiKey: 'any-key' });
+  answers['topaz302:upscale'] = () => ({ ok: false, message: '余额不足' });
+  await put('客厅', 0);
+  const [source] = canvasNodes();
+  const enlarge = () => runHdUpscale(source ? [source] : [], '2k', () => {}, { engineId: 'topaz302' });
+  await enlarge();
+  expect(canvasNodes().filter(isErrorNode)).toHaveLength(1);
+  answers['topaz302:upscale'] = () => ({ ok: true, dataURL: pictureURL(120, 80), taskId: '1' });
+  expect(await enlarge()).toMatchObject({ ending: 'made' });
+  expect(canvasNodes().filter(isErrorNode)).toEqual([]);
+});
+
 test('a picture whose turn comes when another project is open is read from its own', async () => {
   saveConfig('topaz302', { apiKey: 'any-key' });
   const sent: string[] = [];
