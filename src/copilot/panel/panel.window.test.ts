@@ -260,6 +260,22 @@ test('after an answer, 继续 buys nothing; and a plan whose nodes have been del
   expect([engine.calls.length, all('[data-act=run]').length]).toEqual([1, 0]);
 });
 
+test('what has been deleted in the middle of a run is told, and not ordered', async () => {
+  await putSelected(6);
+  await say('渲染');
+  let answer = () => {};
+  engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(0))))];
+  button('确认运行 · 6 张').click();
+  await vi.waitFor(() => expect(engine.calls.length).toBe(4));
+  const second = canvasNodes().findLast(({ vdType }) => vdType === 'generator');
+  discardNodes(new Set([second?.vdId ?? '']));
+  answer();
+  await vi.waitFor(() => expect(status()).toBe('运行结束 · 成功 4 张 · 1 个批次失败（节点已被删除或合并）'));
+  await say('继续');
+  await vi.waitFor(() => expect(status()).toBe('运行结束 · 成功 0 张 · 1 个批次失败（节点已被删除或合并）'));
+  expect(engine.calls.length).toBe(4);
+});
+
 test('the pictures follow the selection until they are locked; those that were added stay', async () => {
   await putSelected(3);
   await putNode({ id: 'note', type: 'note' });

@@ -2,7 +2,7 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { joined } from '../../shell/texts';
 import type { DagRunOutcome, WorkflowNodeResult } from '../workflows/dag';
-import { runWorkflowByIds } from '../workflows/run-workflow';
+import { NOT_THERE, runWorkflowByIds } from '../workflows/run-workflow';
 import { picturesAhead, workflowNodeDescriptor } from '../workflows/steps';
 import type { PlanEnding, PlanKind, PlanRun, PlanStep } from './plan';
 
@@ -30,7 +30,8 @@ export function picturesToCome(ids: readonly string[]): number {
 
 /** Carries out nodes as one workflow, and only what is missing of it. */
 export async function runNodes({ nodeIds, signal, say, sayStep }: PlanRun, kind: PlanKind): Promise<PlanEnding> {
-  if (!nodeIds.some((id) => nodeById(id))) return GONE;
+  const gone = nodeIds.filter((id) => !nodeById(id));
+  if (gone.length === nodeIds.length) return GONE;
   const names = new Map(kind === 'render' ? nodeIds.map((id, index) => [id, `批次 ${index + 1}`]) : []);
   /** With the members of groups, once they are at work. */
   const atWork = new Set(nodeIds);
@@ -63,10 +64,22 @@ export async function runNodes({ nodeIds, signal, say, sayStep }: PlanRun, kind:
         tell();
       },
     });
-    return endingOf(outcome, kind, signal.aborted);
+    return endingOf(withGone(outcome, gone), kind, signal.aborted);
   } finally {
     signal.removeEventListener('abort', stop);
   }
+}
+
+/** With those that had left the canvas before: the designer has been told that they would be carried out. */
+function withGone(outcome: DagRunOutcome, gone: readonly string[]): DagRunOutcome {
+  const { order, results, summary } = outcome;
+  const failed = gone.map((nodeId) => [nodeId, { nodeId, status: 'failed', message: NOT_THERE }]);
+  return {
+    ...outcome,
+    order: [...order, ...gone],
+    results: { ...results, ...Object.fromEntries(failed) },
+    summary: { ...summary, failed: summary.failed + gone.length },
+  };
 }
 
 function endingOf(outcome: DagRunOutcome, kind: PlanKind, isStopped: boolean): PlanEnding {
