@@ -26,10 +26,14 @@ const { page } = studio;
 await page.mouse.click(700, 700);
 await page.keyboard.press('Control+a');
 await page.evaluate(() => window.VDCanvas.createLayoutNode(null, null, { openEditor: false }));
+// The book's card shows its page, and all is saved.
+await studio.saved();
+await page.waitForTimeout(3000);
 
 const ours: number[] = [];
 const bare: number[] = [];
 const frames: number[] = [];
+const atRest: number[] = [];
 const memory: number[] = [];
 for (let round = 0; round < ROUNDS; round += 1) {
   // Each goes first as often as the other: the machine is not the same for both.
@@ -37,6 +41,7 @@ for (let round = 0; round < ROUNDS; round += 1) {
   studio.answerDialogs(join(folder, `${round}.pdf`));
   frames.push(...(await framesDuring(page, async () => ours.push(await timed(exportBook)))));
   if (round % 2 === 0) bare.push(await timed(drawBare));
+  atRest.push(...(await framesDuring(page, () => page.waitForTimeout(ours.at(-1) ?? 0))));
 }
 let isLooking = true;
 const looking = (async () => {
@@ -59,7 +64,8 @@ const [early, late] = [Math.max(...memory.slice(0, third)), Math.max(...memory.s
 console.log(
   `  the most memory during its last third: ${(late / early).toFixed(2)} × that during the first (${late.toFixed(0)} MB against ${early.toFixed(0)} MB; target: about 1)`,
 );
-console.log(`  the longest frame meanwhile: ${Math.max(...frames).toFixed(0)} ms (target: at most 50)`);
+const [longest, idle] = [Math.max(...frames).toFixed(0), Math.max(...atRest).toFixed(0)];
+console.log(`  the longest frame meanwhile: ${longest} ms (target: at most 50; while nothing happens: ${idle} ms)`);
 
 async function timed(run: () => Promise<unknown>): Promise<number> {
   const start = performance.now();

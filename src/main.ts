@@ -1,8 +1,9 @@
+import { ASSET_PICTURES, ASSET_PREVIEWS } from './contract/library';
 import { RECEIVED } from './contract/services';
 import { RELEASE_PICTURES } from './contract/updates';
 import { flushTaobaoLogin, registerDeliverableRequests, TAOBAO_QUIT_FLUSH_TIMEOUT_MS } from './deliverables/main';
 import { receiveCancels } from './desktop/main/seam';
-import { registerLibraryRequests } from './library/main';
+import { assetPreviewRoute, registerLibraryRequests } from './library/main';
 import { receivedRoute, registerServiceRequests } from './providers/main';
 import { registerAccountRequests } from './shell/main/account-requests';
 import { receiveBootLog } from './shell/main/logs';
@@ -10,6 +11,8 @@ import { startApplication } from './shell/main/start-up';
 import { registerSupportRequests } from './shell/main/support-requests';
 import { registerWindowRequests } from './shell/main/window-requests';
 import {
+  assetRoute,
+  bookPageRoute,
   pictureRoute,
   prepareFileThread,
   registerStorageRequests,
@@ -39,7 +42,10 @@ await startApplication({
     pictures: pictureRoute,
     thumbnails: thumbnailRoute,
     uploads: uploadRoute,
+    'book-pages': bookPageRoute,
     [RECEIVED]: receivedRoute,
+    [ASSET_PICTURES]: assetRoute,
+    [ASSET_PREVIEWS]: assetPreviewRoute,
     [RELEASE_PICTURES]: releasePictureRoute,
   },
   startSteps: [

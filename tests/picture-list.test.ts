@@ -24,7 +24,7 @@ test('the pictures of a project are found in the list, and leave it as files and
 
   await page.click('text=导出图片');
   await studio.told('已导出 2 张到「导出图片」');
-  expect(readdirSync(join(folder, '样板间', '导出图片')).sort()).toEqual(['参考图.jpg', '参考图.webp']);
+  expect(readdirSync(join(folder, '样板间', '导出图片')).sort()).toEqual(['卧室.webp', '客厅.jpg']);
 
   const dataURL = `data:image/webp;base64,${readFileSync(bedroom).toString('base64')}`;
   const answers = await page.evaluate(async (picture) => {

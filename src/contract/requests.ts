@@ -12,6 +12,7 @@ import type {
 import type { DiagnosticsReport } from './diagnostics';
 import type { EngineConfigs, EngineLoadAnswer, EngineSaveAnswer } from './engines';
 import type { ImageServiceRequests } from './image-services';
+import type { Asset, IncomingAsset, ListedAsset, StoredAsset } from './library';
 import type { Available, Outcome } from './outcome';
 import type { ProductRequests } from './products';
 import type { ProjectRecord } from './projects';
@@ -128,8 +129,7 @@ interface ExportRequests {
   'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
   'export:webPage': Call<{ html: string; title?: string }, string | null>;
   'export:list': Call<{ text: string; title: string; extension: 'csv' | 'json' }, string | null>;
-  /** The pages of a book come one by one; `export:pdf` ends it, unless `export:dropPDF` says that nobody wants it. */
-  'export:pdfPage': Call<{ book: string; page: string }, undefined>;
+  /** The pages of a book have come one by one, at an address. Or nobody wants them. */
   'export:dropPDF': Call<undefined, undefined>;
   'export:pdf': Call<{ book: string; aspect: string; title?: string }, string | null>;
 }
@@ -169,12 +169,29 @@ interface ImageRequests {
   'dialog:importImages': Call<undefined, Array<{ name: string; dataURL: string }>>;
   'dialog:chooseImages': Call<undefined, ChosenImage[]>;
   'img:writeChosen': Call<{ projectPath: string; place: number }, Outcome<StoredPicture>>;
-  'asset:saveImage': Call<
-    { dataURL: string; label?: string },
-    Outcome<{ name: string; thumb: string; width: number; height: number; label: string }>
-  >;
+  'asset:saveImage': Call<{ dataURL: string; label?: string }, Outcome<StoredAsset>>;
+  /** The same for a picture of a project; null where there is none. */
+  'asset:copyImage': Call<{ projectPath: string; name: string; label?: string }, StoredAsset | null>;
   'asset:readImage': Call<string, Outcome<{ dataURL: string }>>;
-  'asset:deleteImage': Call<string, { ok: boolean }>;
+}
+
+/** The entries of the asset library, which belongs to no project and no account. */
+interface LibraryRequests {
+  'library:list': Call<undefined, { assets: ListedAsset[]; unreadable: number }>;
+  /** Fails where there is no such entry. */
+  'library:read': Call<string, Asset>;
+  /** Replaces the entry with the same id. */
+  'library:save': Call<Asset, ListedAsset>;
+  'library:delete': Call<string, undefined>;
+  /** Pictures that were stored for an entry which does not come. Those that any entry names stay. */
+  'library:release': Call<string[], undefined>;
+  /** Answers how many entries have been written; null when the user chose no file. */
+  'library:export': Call<undefined, number | null>;
+  /**
+   * What the files that the user chooses bring, which are read once the window is told how many they are. Each entry is still
+   * to be saved, or its pictures to be released.
+   */
+  'library:import': Call<undefined, IncomingAsset[] | null, number>;
 }
 
 interface ThumbRequests {
@@ -237,6 +254,7 @@ export interface Requests
     ExportRequests,
     CaptureRequests,
     ImageRequests,
+    LibraryRequests,
     ThumbRequests,
     ImageFileRequests,
     ProductRequests,

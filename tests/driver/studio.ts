@@ -7,6 +7,7 @@ import { chrome } from './chrome';
 import { engines } from './engines';
 import { exporting } from './exporting';
 import { generating } from './generating';
+import { library } from './library';
 import { told } from './messages';
 import { projects } from './projects';
 import { type ApplicationOptions, runApplication } from './run-application';
@@ -41,6 +42,7 @@ export async function openStudio({ theme, ...options }: StudioOptions = {}) {
     ...versions(page),
     ...exporting(application),
     ...generating(application),
+    ...library(page),
     ...assistant(application),
 
     /** Waits for a message with these words, also for one that has gone again. */

@@ -165,13 +165,18 @@ test('a client gets no holes that the designer has not heard of', async () => {
   const pages: string[] = [];
   const saved: object[] = [];
   Object.assign(answers, {
-    'export:pdfPage': ({ page: each }: { page: string }) => void pages.push(each.slice(0, 15)),
     'export:dropPDF': () => void pages.splice(0),
     'export:pdf': (book: object) => {
       saved.push(book);
       return '/desk/王宅.pdf';
     },
   });
+  const { fetch } = window;
+  window.fetch = async (address, options) => {
+    if (!String(address).startsWith('book-pages/') || !(options?.body instanceof Blob)) return fetch(address, options);
+    pages.push(options.body.type);
+    return new Response();
+  };
   const gone = { src: 'data:image/png;base64,AAAA', label: '玄关', room: '玄关' };
   const book = await putBook();
   book.vdLayout = { ...book.vdLayout, items: [...book.vdLayout.items, gone] };
@@ -184,6 +189,6 @@ test('a client gets no holes that the designer has not heard of', async () => {
   await press('导出整套 PDF');
   await press('仍然导出');
   await expect.poll(() => toasts().at(-1)).toBe('已导出方案册 PDF：/desk/王宅.pdf');
-  expect(pages).toEqual(Array(5).fill('data:image/jpeg'));
+  expect(pages).toEqual(Array(5).fill('image/jpeg'));
   expect(saved).toMatchObject([{ aspect: '16:9', title: '王宅' }]);
 });

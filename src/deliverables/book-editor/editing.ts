@@ -1,4 +1,5 @@
 import { changeFields } from '../../canvas/editing/history/fields';
+import { followMutations } from '../../canvas/stage/after-mutation';
 import { nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
@@ -150,6 +151,11 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     take(withCopy(layout, place, copy));
   });
   const unfollowWork = followNodeWork((work) => work.nodeId === nodeId && draw());
+  // Furnishing can be found, and pictures made, while the book is being edited.
+  const unfollowCanvas = followMutations('overlays', () => {
+    taken = undefined;
+    draw();
+  });
 
   return {
     editing,
@@ -178,6 +184,7 @@ export function editBook(node: LayoutNode, { draw, changed }: { draw(): void; ch
     end() {
       unfollowCopy();
       unfollowWork();
+      unfollowCanvas();
     },
   };
 }

@@ -8,13 +8,14 @@ import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { DESIGN_MODE_VISUAL } from '../../generation/recipes/design-modes';
 import { guarded } from '../../shell/guarded';
+import { asDataURL } from '../../shell/workers/off-screen';
 import { makeEditor } from '../../tools/workbench/editor-shell';
 import { drawnPage, exportLayoutPdf, exportLayoutWeb } from '../book-export/export-book';
 import { bookName } from '../books/card/layout-card';
 import { isLayoutNode, type LayoutNode } from '../books/card/layout-node';
+import { bookThumbs } from './book-thumbs';
 import { type BookEditing, editBook } from './editing';
 import { openPreview } from './preview';
-import { smallPictures } from './small-pictures';
 import { bookLook, bookPanel, type InHand, pager } from './view';
 
 const ABOUT = '多张效果图自动成册；可生成设计概念、切换整册版式，并导出客户可看的网页版或 PDF。';
@@ -26,7 +27,7 @@ export function openLayoutEditor(node: CanvasNode | null | undefined): void {
   keepDraft(node, ({ changed, save, leave }) => {
     const state = editBook(node, { draw, changed });
     const { editing } = state;
-    const smallPicture = smallPictures();
+    const smallPicture = bookThumbs();
     let inHand: InHand | null = null;
     let isOpen = true;
 
@@ -102,8 +103,8 @@ export function openLayoutEditorById(id: string): void {
 }
 
 async function exportPage({ book, page }: BookEditing): Promise<void> {
-  const { picture } = await drawnPage(book, page, 'image/png');
-  const path = await request('export:png', picture);
+  const { file } = await drawnPage(book, page, 'image/png');
+  const path = await request('export:png', await asDataURL(file));
   if (path) say(`已导出排版：${path}`);
 }
 

@@ -4,12 +4,13 @@ import { asDataURL } from '../../shell/workers/off-screen';
 import { captionOf } from '../books/config/items';
 import type { LayoutItem } from '../books/config/layout-config';
 import { layoutStyleMeta } from '../books/config/styles';
+import { USUAL_CONCEPT } from '../books/pages/cover-page';
 import { studioName, today } from '../books/pages/frame';
 import { priceOf, surfaceOf } from '../books/pages/furnishing-pages';
 import { bookPictureURL } from '../books/pages/picture-url';
 import { layoutConceptParagraphs } from '../books/pages/type';
 import type { Book, BookPicture } from '../books/plan/book';
-import { hasPageCopy, layoutPageCopy, type PageWords } from '../books/plan/page-copy';
+import { defaultLayoutPageCopy, hasPageCopy, layoutPageCopy, type PageWords } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
 import type { SoftConfig, SoftItem } from '../furnishing/items';
 import type { WebItem, WebList, WebPicture, WebRoom } from './web/page';
@@ -20,7 +21,6 @@ const EDGE = 1800;
 const SMALL_EDGE = 600;
 
 const NO_ROOM = '空间展示';
-const NO_CONCEPT = '以空间为线索，呈现材质、光影与生活方式的整体关系。';
 
 interface Reading {
   /** Called with each picture that is about to be read. */
@@ -45,7 +45,7 @@ export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<
   return webPage({
     title: layout.title.trim() || '室内设计方案',
     subtitle: layout.subtitle.trim(),
-    concept: paragraphs.length > 0 ? paragraphs : [layout.subtitle.trim() || NO_CONCEPT],
+    concept: paragraphs.length > 0 ? paragraphs : [USUAL_CONCEPT],
     style: layoutStyleMeta(layout),
     font: await asDataURL(await (await fetch(serif)).blob()),
     hero: [...pictures.values()].find(({ url }) => url),
@@ -73,13 +73,15 @@ async function read(
 function roomsOf({ layout }: Book, pictures: ReadonlyMap<LayoutItem, WebPicture>): WebRoom[] {
   const pages = layoutMediaPages(layout);
   return [...new Set(layout.items.map(roomOf))].map((name) => {
-    const own = pages.filter((page) => roomsOn(page).every((room) => room === name));
-    const copy = own.map((page) => layoutPageCopy(layout, page));
+    const items = layout.items.filter((item) => roomOf(item) === name);
+    const own = pages.filter((page) => hasPageCopy(layout, page) && roomsOn(page).every((room) => room === name));
+    const written = saidOnce(own.map((page) => layoutPageCopy(layout, page)));
+    const copy = written.length > 0 ? written : [{ title: '', body: defaultLayoutPageCopy({ items }).body }];
     return {
       name,
-      pictures: layout.items.flatMap((item) => (roomOf(item) === name && pictures.get(item)) || []),
+      pictures: items.flatMap((item) => pictures.get(item) ?? []),
       // The room is called by its name already.
-      copy: saidOnce(copy).map(({ title, body }) => ({ title: title === name ? '' : title, body })),
+      copy: copy.map(({ title, body }) => ({ title: title === name ? '' : title, body })),
     };
   });
 }

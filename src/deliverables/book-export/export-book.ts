@@ -13,6 +13,9 @@ import { buildLayoutWebHTML } from './book-on-web';
 /** So many pixels are printed for each unit of a page: enough for the smallest letters. */
 const SHARPNESS = 2;
 
+/** So many more pages are drawn while one leaves. */
+const AHEAD = 2;
+
 /** So many pictures that cannot be read are named. */
 const MOST_NAMED = 6;
 
@@ -64,19 +67,22 @@ async function exportBook(
   }
 }
 
-/** One page after the other. While one leaves, the next is drawn. */
-async function* drawnPages(book: Book, progress: ExportProgress): AsyncGenerator<string> {
+/** One page after the other. While one leaves, the next are drawn, whatever becomes of them. */
+async function* drawnPages(book: Book, progress: ExportProgress): AsyncGenerator<Blob> {
   const count = layoutPagePlan(book.layout, book.softs).length;
+  const coming: ReturnType<typeof drawnPage>[] = [];
   const unread: string[] = [];
-  let coming = drawnPage(book, 0);
-  for (let page = 1; page <= count; page += 1) {
-    goOn(progress, `正在绘制第 ${page}/${count} 页`);
-    const drawn = await coming;
-    if (page < count) coming = drawnPage(book, page);
-    // Whoever has stopped meanwhile hears of nothing else.
-    coming.catch(() => {});
+  for (let page = 0; page < count; page += 1) {
+    goOn(progress, `正在绘制第 ${page + 1}/${count} 页`);
+    const now = coming.shift() ?? drawnPage(book, page);
+    while (coming.length < AHEAD && page + coming.length + 1 < count) {
+      const next = drawnPage(book, page + coming.length + 1);
+      next.catch(() => {});
+      coming.push(next);
+    }
+    const drawn = await now;
     unread.push(...drawn.unread);
-    yield drawn.picture;
+    yield drawn.file;
   }
   await askAboutUnread(unread);
 }

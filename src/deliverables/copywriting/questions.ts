@@ -5,7 +5,7 @@ import type { LayoutConfig, LayoutItem } from '../books/config/layout-config';
 import { layoutStyleMeta } from '../books/config/styles';
 
 /** A picture as a model gets it, and what the book says of it. */
-export interface SentPicture {
+export interface WritersPicture {
   url: string;
   item: LayoutItem;
 }
@@ -33,7 +33,7 @@ const SHOWN = {
 };
 
 /** Asks what a whole design is about. */
-export function conceptQuestion(layout: LayoutConfig, pictures: readonly SentPicture[]): ChatMessage[] {
+export function conceptQuestion(layout: LayoutConfig, pictures: readonly WritersPicture[]): ChatMessage[] {
   const { company, pictures: shown, seen, clues, title, subtitle } = shownIn(layout);
   const text = [
     `请根据以下 ${pictures.length} 张${shown}，提炼整组方案共有的${seen}逻辑与气质。`,
@@ -51,7 +51,7 @@ export function conceptQuestion(layout: LayoutConfig, pictures: readonly SentPic
 export function pageQuestion(
   layout: LayoutConfig,
   { page, pages }: { page: number; pages: number },
-  pictures: readonly SentPicture[],
+  pictures: readonly WritersPicture[],
 ): ChatMessage[] {
   const { company, pictures: shown, common, title } = shownIn(layout);
   const text = [
@@ -69,8 +69,8 @@ export function pageQuestion(
 function question(
   writer: string,
   text: readonly string[],
-  pictures: readonly SentPicture[],
-  nameOf: (picture: SentPicture, place: number) => string,
+  pictures: readonly WritersPicture[],
+  nameOf: (picture: WritersPicture, place: number) => string,
 ): ChatMessage[] {
   const shown = pictures.flatMap((picture, place) => [
     { type: 'text' as const, text: nameOf(picture, place) },

@@ -13,7 +13,7 @@ import { bookPictureURL } from '../books/pages/picture-url';
 import { type Book, takeBook } from '../books/plan/book';
 import { hasPageCopy, layoutPageCopy } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
-import { conceptQuestion, pageQuestion, type SentPicture } from './questions';
+import { conceptQuestion, pageQuestion, type WritersPicture } from './questions';
 import { COPY_JOB, COPY_STEP, type CopyPlace } from './written';
 
 const WRITING = { busy: '正在提炼整册设计概念…' };
@@ -25,10 +25,10 @@ const FOR_PAGE = { most: 6, edge: 1200 };
 /** In tokens. A text takes some 400; models that think first spend several times as many on that. */
 const BUDGET = 4096;
 
-export const NO_WRITER = '请先在设置中配置可用的视觉模型';
+const NO_WRITER = '请先在设置中配置可用的视觉模型';
 
 /** How the writing of a book has ended. */
-export interface BookCopyOutcome extends WorkOutcome {
+interface BookCopyOutcome extends WorkOutcome {
   /** How many pages of pictures the book has. */
   total: number;
 }
@@ -142,8 +142,8 @@ async function readPictures(
   { book }: Writing,
   items: readonly LayoutItem[],
   { most, edge }: { most: number; edge: number },
-): Promise<SentPicture[]> {
-  const read: SentPicture[] = [];
+): Promise<WritersPicture[]> {
+  const read: WritersPicture[] = [];
   for (const item of items.slice(0, most)) {
     const picture = book.pictures.get(item);
     const url = picture ? await bookPictureURL(picture, book.projectPath, edge) : '';

@@ -1,12 +1,11 @@
-import { mediaOutputCacheKey, mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import { mediaOutputCacheKey, mediaOutputDataURL, readShownPicture } from '../../canvas/stage/media/outputs';
 import { loadImageElement, type Picture, pictureSize } from '../../canvas/stage/media/pictures';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
-import { projectScope } from '../../canvas/stage/project-scope';
+import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { clamp } from '../../contract/numbers';
 import { fittedSize } from '../../shell/workers/off-screen';
-import { type SoftBox, type SoftItem, softItemPlacements } from './items';
-import { boxNow } from './places';
+import { type SoftBox, type SoftItem, type SoftPlacement, softItemPlacements } from './items';
+import { boxNow, isSeenOn } from './places';
 
 /** So much more is shown on each side of a box: a share of it, and of the picture at the least. */
 const MARGIN = { ofBox: 0.08, least: 0.008 };
@@ -14,6 +13,9 @@ const MARGIN = { ofBox: 0.08, least: 0.008 };
 /** The most pixels on the longer side of a rendering that is looked at, and of one from which something is cut out to be shown large. */
 export const SOURCE_EDGE = 1200;
 const SHARP_EDGE = 3072;
+
+/** The same for what a list shows of a piece. */
+export const THUMB_EDGE = 240;
 
 /** Up to so many pixels, a piece is cut out of the smaller copy. */
 const SMALL_CROP = 320;
@@ -43,13 +45,13 @@ export function cropImageDataURL(picture: Picture, box: SoftBox | null, edge: nu
 
 /** How a piece looks in its rendering, with at most `edge` pixels on the longer side. Empty when nobody knows. */
 export async function softItemCropDataURL(item: SoftItem, edge = 520): Promise<string> {
-  const place = softItemPlacements(item).find(({ sourceNodeId }) => nodeById(sourceNodeId));
-  const node = nodeById(place?.sourceNodeId);
-  if (!place || !node) return item.cropThumb;
-  const box = boxNow(node, place);
+  const scope = projectScope();
+  const seen = scope && seenIn(softItemPlacements(item), scope);
+  if (!seen) return item.cropThumb;
+  const { box, name, read } = seen;
   const cut = box.map((side) => Math.round(side * 1000));
-  const key = [projectScope()?.project.path, node.vdId, mediaOutputCacheKey(node), ...cut, edge].join('|');
-  const crop = kept.get(key) ?? cropOf(node, box, edge).catch(() => '');
+  const key = [scope.project.path, name, ...cut, edge].join('|');
+  const crop = kept.get(key) ?? cropOf(read, box, edge).catch(() => '');
   if (!kept.has(key)) kept.set(key, crop);
   for (const oldest of kept.keys()) if (kept.size > MOST_KEPT) kept.delete(oldest);
   const found = await crop;
@@ -58,8 +60,29 @@ export async function softItemCropDataURL(item: SoftItem, edge = 520): Promise<s
   return found || item.cropThumb;
 }
 
-async function cropOf(node: CanvasNode, box: SoftBox, edge: number): Promise<string> {
-  const picture = await mediaOutputDataURL(node, edge > SMALL_CROP ? SHARP_EDGE : SOURCE_EDGE);
+interface Seen {
+  box: SoftBox;
+  /** What the picture is remembered by. */
+  name: string;
+  read(maxEdge: number): Promise<string>;
+}
+
+/** The first place that can still be looked at: as the canvas shows it now, else as it was when the piece was found. */
+function seenIn(places: readonly SoftPlacement[], scope: ProjectScope): Seen | undefined {
+  for (const place of places) {
+    const node = nodeById(place.sourceNodeId);
+    if (!node || !isSeenOn(node, place)) continue;
+    const name = `${node.vdId}|${mediaOutputCacheKey(node)}`;
+    return { box: boxNow(node, place), name, read: (maxEdge) => mediaOutputDataURL(node, maxEdge) };
+  }
+  const [{ picture: source, turned, box } = {}] = places.filter(({ picture }) => picture);
+  if (!source || !turned || !box) return undefined;
+  const shown = { source, ...turned };
+  return { box, name: JSON.stringify(shown), read: (maxEdge) => readShownPicture(scope, shown, maxEdge) };
+}
+
+async function cropOf(read: Seen['read'], box: SoftBox, edge: number): Promise<string> {
+  const picture = await read(edge > SMALL_CROP ? SHARP_EDGE : SOURCE_EDGE);
   return picture && cropImageDataURL(await loadImageElement(picture), box, edge);
 }
 

@@ -34,6 +34,13 @@ interface Options {
   message?: string;
 }
 
+/** What a generator that needs no picture begins with, and what the user is told of it. */
+interface TextToImageOptions {
+  params?: Partial<GeneratorParams>;
+  prompt?: string | undefined;
+  message?: string;
+}
+
 const PLAN: Partial<GeneratorParams> = {
   designMode: 'plan',
   planProjection: 'color',
@@ -102,16 +109,17 @@ export function createConceptNode(source?: Source, at?: Point | null): Generator
 export function createTextToImageNode(
   at?: Point | null,
   from?: { prompt: string; tool: CanvasNode },
+  { params, prompt = from?.prompt, message = '已创建文生图节点' }: TextToImageOptions = {},
 ): GeneratorNode | null {
   if (!requireProject()) return null;
   return makeNode(GENERATOR, {
-    record: { params: graphParamsDefaults(), textOnly: true, prompt: from?.prompt, room: '' },
+    record: { params: { ...graphParamsDefaults(), ...params }, textOnly: true, prompt, room: '' },
     prefix: 'txt',
     at,
     step: '创建文生图节点',
     made(node) {
       if (from && !tryConnect(from.tool, node, 'prompt')) say('提示词节点未能连到文生图', true);
-      return from ? '已创建引用提示词的文生图节点' : '已创建文生图节点';
+      return from ? '已创建引用提示词的文生图节点' : message;
     },
   });
 }

@@ -11,5 +11,5 @@ export async function assignAssetImagesToLightExterior(
   const node = nodeById(nodeId);
   if (!isLightNode(node)) throw new Error('找不到目标光影节点');
   const { picture, label } = await readAssetPicture(images);
-  await applyLightExteriorDataURL(node, picture, label || '资产库外景图');
+  await applyLightExteriorDataURL(node, picture, label || '资产库外景图', '已把资产图片设为窗外外景');
 }

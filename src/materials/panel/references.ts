@@ -24,11 +24,12 @@ export async function applyMaterialReference(
   picture: NewPicture,
   label: string,
   slot?: SlotKey,
+  message = slot ? '材质参考图已更新' : '通用材质参考图已更新',
 ): Promise<ImageRef> {
   const scope = projectScope();
   if (!scope) throw new Error('请先打开项目');
   if (!picture) throw new Error('没有可用的图片');
-  return arriving(scope, bring(scope, { room, picture, label, slot }));
+  return arriving(scope, bring(scope, { room, picture, label, slot, message }));
 }
 
 interface Wanted {
@@ -36,9 +37,11 @@ interface Wanted {
   picture: NewPicture;
   label: string;
   slot: SlotKey | undefined;
+  /** What the user is told then. */
+  message: string;
 }
 
-async function bring(scope: ProjectScope, { room, picture, label, slot }: Wanted): Promise<ImageRef> {
+async function bring(scope: ProjectScope, { room, picture, label, slot, message }: Wanted): Promise<ImageRef> {
   const stored = await storeImage(scope.project, picture);
   if (!stored.ok) throw new Error(stored.msg || '参考图保存失败');
   const { name: src, w, h } = stored;
@@ -47,9 +50,9 @@ async function bring(scope: ProjectScope, { room, picture, label, slot }: Wanted
   if (!scope.isOpen()) throw new Error('项目已经切换');
   if (slot) {
     const tintStrength = materialTintStrength(materialsForRoom(room)?.[slot]);
-    changeMaterials(room, { [slot]: { ref, color, tintStrength, ...UNTINTED } }, '材质参考图已更新');
+    changeMaterials(room, { [slot]: { ref, color, tintStrength, ...UNTINTED } }, message);
   } else {
-    changeMaterials(room, { reference: ref }, '通用材质参考图已更新');
+    changeMaterials(room, { reference: ref }, message);
   }
   return ref;
 }
@@ -107,5 +110,5 @@ export async function assignAssetImagesToMaterialSlot(
   if (!isMaterialNode(node)) throw new Error('找不到目标材质节点');
   const { picture, label } = await readAssetPicture(images);
   const wanted = isSlotKey(slot) ? slot : (node.vdMaterialSlot ?? FIRST_SLOT);
-  return applyMaterialReference(roomOf(node), picture, label || '资产库材质参考', wanted);
+  return applyMaterialReference(roomOf(node), picture, label || '资产库材质参考', wanted, '已把资产图片设为材质参考');
 }

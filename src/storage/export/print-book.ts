@@ -1,8 +1,8 @@
 import { request } from '../../desktop/seam';
 
 interface PrintedBook {
-  /** A picture of each page, best as a JPEG's data URL. They can be drawn as they are asked for. */
-  pages: Iterable<string> | AsyncIterable<string>;
+  /** A picture of each page, best as a JPEG. They can be drawn as they are asked for. */
+  pages: Iterable<Blob> | AsyncIterable<Blob>;
   aspect: string;
   title?: string;
 }
@@ -14,10 +14,16 @@ interface PrintedBook {
 export async function printBook({ pages, ...paper }: PrintedBook): Promise<string | null> {
   const book = crypto.randomUUID();
   try {
-    for await (const page of pages) await request('export:pdfPage', { book, page });
+    for await (const page of pages) await send(book, page);
   } catch (failure) {
     await request('export:dropPDF');
     throw failure;
   }
   return request('export:pdf', { book, ...paper });
+}
+
+/** As a text in a request, each page would hold the window up. */
+async function send(book: string, page: Blob): Promise<void> {
+  const answer = await fetch(`book-pages/${book}`, { method: 'POST', body: page });
+  if (!answer.ok) throw new Error('方案页写入失败');
 }

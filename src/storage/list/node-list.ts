@@ -163,7 +163,7 @@ function fromTheTop(): void {
 }
 
 /** Up and down lead from row to row. The canvas would align its nodes with these keys. */
-function walkRows(event: KeyboardEvent): void {
+export function walkRows(event: KeyboardEvent): void {
   const { key, target } = event;
   if ((key !== 'ArrowUp' && key !== 'ArrowDown') || !(target instanceof Element)) return;
   event.preventDefault();

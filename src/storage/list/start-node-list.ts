@@ -42,6 +42,8 @@ export function startNodeList(): void {
     id: 'search-pictures',
     label: '搜索图片',
     keys: ['Ctrl+K'],
+    // The drawer can show something else.
+    when: () => searchField().checkVisibility(),
     run: () => {
       setCanvasDrawer('left', true);
       searchField().select();

@@ -12,9 +12,23 @@ export { removeUnfinishedCopies } from './backups/unfinished-copies';
 export { prepareFileThread } from './canvas/file-threads';
 export { startCanvasMaintenance } from './canvas/maintenance';
 export { miniature } from './decoding/decoder';
+export { fileSize } from './durable-files';
+export { chooseFile, writeChosenFiles } from './export/chosen-file';
+export { bookPageRoute } from './export/pdf';
+export { imageType } from './file-names';
+export {
+  assetPath,
+  assetRoute,
+  copyToAssets,
+  deleteAssetImage,
+  isAssetName,
+  saveAssetImage,
+  saveForeignPicture,
+} from './images/asset-images';
 export { writeImageBytes } from './images/new-images';
 export { pictureRoute } from './images/picture-route';
 export { uploadRoute } from './images/upload-route';
+export { askForPaths } from './open-dialog';
 export { projectFolder } from './projects/known-folders';
 export { thumbnailRoute } from './thumbnails/thumbnail-route';
 export { startAutomaticVersions } from './versions/automatic-versions';

@@ -5,6 +5,7 @@ import { openHdUpscale } from '../../generation/upscaling/upscale-dialog';
 import { openChat } from '../asking/chat-dialog';
 import { openReversePrompt } from '../asking/reverse-dialog';
 import { openToolFromNode } from '../card/opening';
+import { createToolNode } from '../create-tool';
 import { openMarkup } from '../marking/editor/open-editor';
 import { openPanorama } from '../panorama/viewer/open-panorama';
 import { isToolNode } from '../tool-node';
@@ -12,6 +13,14 @@ import { isToolNode } from '../tool-node';
 /** What works on the selected picture, also without a card. */
 export const ON_SELECTED = {
   openMarkup,
+  /** Without a card of its own, the selected picture gets one. */
+  openInpaint({ toolNodeId = '' } = {}) {
+    const card = nodeById(toolNodeId);
+    const source = activeMediaNode();
+    if (isToolNode(card)) openToolFromNode(card);
+    else if (source) openToolFromNode(createToolNode('inpaint', source));
+    else say('请先选中一张图片或变体卡', true);
+  },
   openPanorama: () => openPanorama(activeMediaNode()),
   openChat: () => openChat(activeMediaNode()),
   reversePrompt() {
@@ -23,6 +32,7 @@ export const ON_SELECTED = {
 
 const BY_KIND = new Map<string, () => unknown>([
   ['mark', ON_SELECTED.openMarkup],
+  ['inpaint', () => ON_SELECTED.openInpaint()],
   ['panorama', ON_SELECTED.openPanorama],
   ['chat', ON_SELECTED.openChat],
   ['reverse', ON_SELECTED.reversePrompt],

@@ -141,12 +141,12 @@ export async function prepareImage(
   scope: ProjectScope,
   src: string,
   isSeen = true,
-): Promise<(what: NewImage) => ImageNode | null> {
+): Promise<(what: NewImage, fields?: Record<string, unknown>) => ImageNode | null> {
   const shown = await display(scope, src, isSeen).catch((cause) => {
     if (isTooLarge(cause)) throw cause;
     throw new Error('图片解码失败（导入文件损坏）', { cause });
   });
-  return ({ label, fileName }) => {
+  return ({ label, fileName }, fields = {}) => {
     if (!scope.isOpen()) return null;
     const record = {
       id: newImageId(),
@@ -155,6 +155,7 @@ export async function prepareImage(
       label: label || UNNAMED_PICTURE,
       room: currentRoom(),
       fileName,
+      ...fields,
     };
     return putInFront(record, shown);
   };

@@ -1,4 +1,5 @@
 import type { ChosenImage } from '../../../contract/requests';
+import type { Size } from './pictures';
 
 /** A picture that is no file of the project yet: a data URL, a dropped or pasted file, or one from the import dialog. */
 export type NewPicture = string | File | ChosenImage;
@@ -9,6 +10,10 @@ export interface Incoming {
   fileName?: string;
   /** Its label on the canvas, asked for when its node is made. */
   label?(): string;
+  /** What its node's record says besides. */
+  record?: Record<string, unknown>;
+  /** Its full size, where whoever brings it knows it. */
+  size?: Size | undefined;
   picture: NewPicture;
 }
 

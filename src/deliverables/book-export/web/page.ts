@@ -1,7 +1,7 @@
 import script from './in-browser.js?raw';
 import { Markup, markup } from './markup';
 import styles from './page.css?raw';
-import { inRows, NARROWEST, widthOf } from './rows';
+import { galleryRows, NARROWEST, widthOf } from './rows';
 
 /** A book as one page of the web: all that stands in it, with its pictures as data URLs. */
 export interface WebBook {
@@ -32,7 +32,7 @@ export interface WebPicture {
   marks?: readonly { x: number; y: number }[] | undefined;
 }
 
-export interface WebCopy {
+interface WebCopy {
   title: string;
   body: string;
 }
@@ -138,7 +138,7 @@ function room({ name, pictures, copy }: WebRoom, place: number, { length }: read
   const shaped = pictures.map((picture) => ({ picture, shape: picture.width / picture.height || USUAL_SHAPE }));
   return markup`<section class="room" id="room-${place + 1}">
 ${heading(name, `${pictures.length} 个空间视角`, `${place + 1} / ${length}`)}
-${inRows(shaped).map((row) => {
+${galleryRows(shaped).map((row) => {
   const width = widthOf(row);
   // Upright pictures stay beside each other on a phone.
   const isWide = row.some(({ shape }) => shape > 1);
@@ -171,7 +171,7 @@ function written({ title, body }: WebCopy): Markup {
 
 function board({ name, items }: WebList, place: number): Markup {
   return markup`<section id="soft-board-${place + 1}">
-${heading(`${name} 软装选品`, `${items.length} 项 · 编号与效果图定位一致`, 'SELECT')}
+${heading(`${name} 软装选品`, `${items.length} 项`, 'SELECT')}
 <div class="board">${items.slice(0, SHOWN_ITEMS).map(card)}</div>
 </section>`;
 }
@@ -179,12 +179,12 @@ ${heading(`${name} 软装选品`, `${items.length} 项 · 编号与效果图定�
 function card(item: WebItem, place: number): Markup {
   const { name, surface, category, brand, note, product, crop, price, quantity } = item;
   const only = !(product && crop) && 'only';
-  return markup`<article class="card">
-<div class="pictures">
+  const pictures = markup`<div class="pictures">
 ${product && markup`<img class="product ${only}" src="${product}" alt="${name}">`}
 ${crop && markup`<img class="${only}" src="${crop}" alt="${name}在效果图中">`}
-${!product && !crop && markup`<div class="missing only">暂无图片</div>`}
-</div>
+</div>`;
+  return markup`<article class="card${!product && !crop && ' bare'}">
+${(product || crop) && pictures}
 <div class="facts">
 <span class="faint">${place + 1}</span>
 <h3>${name}</h3>

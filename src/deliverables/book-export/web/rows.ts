@@ -5,7 +5,7 @@ const USUAL = 2.9;
 export const NARROWEST = 1.5;
 
 /** Lays pictures in rows of even height, in their order. A shape is a picture's width for a height of 1. */
-export function inRows<Picture extends { shape: number }>(pictures: readonly Picture[]): Picture[][] {
+export function galleryRows<Picture extends { shape: number }>(pictures: readonly Picture[]): Picture[][] {
   /** The best rows for the first pictures, by how many these are. */
   const best: { cost: number; rows: Picture[][] }[] = [{ cost: 0, rows: [] }];
   for (let end = 1; end <= pictures.length; end += 1) {

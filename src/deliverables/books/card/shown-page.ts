@@ -2,6 +2,7 @@ import { followMutations } from '../../../canvas/stage/after-mutation';
 import { mediaSourceToken } from '../../../canvas/stage/media/sources';
 import type { MadePicture } from '../../../canvas/stage/node-kinds';
 import { clamp } from '../../../contract/numbers';
+import { asDataURL } from '../../../shell/workers/off-screen';
 import { canvasDataURL } from '../../../storage/export/picture-text';
 import { today } from '../pages/frame';
 import { THUMB_EDGE } from '../pages/loading';
@@ -60,7 +61,7 @@ export function pageAsPicture(card: LayoutNode): MadePicture {
     version,
     async make(pixels) {
       const room = { width: pixels, height: pixels };
-      if (!pixels || pixels > THUMB_EDGE) return (await layoutPageFile(book, page, room)).picture;
+      if (!pixels || pixels > THUMB_EDGE) return asDataURL((await layoutPageFile(book, page, room)).file);
       const { canvas } = await renderLayoutPage(book, page, room);
       const picture = await canvasDataURL(canvas, 'image/jpeg');
       canvas.width = 0;

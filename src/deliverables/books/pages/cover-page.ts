@@ -9,7 +9,7 @@ import type { Sheet } from './sheet';
 import { setText, setTitle } from './type';
 
 /** As long as nobody has written what the design is about. */
-const USUAL_CONCEPT = '以空间为线索，呈现材质、光影与生活方式的整体关系。';
+export const USUAL_CONCEPT = '以空间为线索，呈现材质、光影与生活方式的整体关系。';
 
 interface Cover {
   /** The picture's place. It begins in the page's corner. */

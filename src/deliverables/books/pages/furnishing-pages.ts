@@ -48,7 +48,8 @@ function cardPieces(item: SoftItem, place: number, card: Box, book: Book, sheet:
   const { muted, ink } = style;
   const across = card.width * PICTURES;
   const pictures = { x: card.x, y: card.y + CARD_PAD, width: across, height: card.height - CARD_PAD };
-  const x = card.x + across + 18;
+  const shown = picturePieces(item, pictures, book, sheet);
+  const x = shown.length > 0 ? card.x + across + 18 : card.x;
   const width = card.x + card.width - x;
   const end = card.y + card.height;
 
@@ -67,7 +68,7 @@ function cardPieces(item: SoftItem, place: number, card: Box, book: Book, sheet:
   );
   const pieces: PagePiece[] = [
     { x: card.x, y: card.y, width: card.width, height: 1, fill: style.hairline },
-    ...picturePieces(item, pictures, book, sheet),
+    ...shown,
     number,
     name,
   ];
@@ -103,7 +104,6 @@ function picturePieces(item: SoftItem, room: Box, book: Book, { style }: Sheet):
     ...(product ? [{ picture: product, ground: '#ffffff' }] : []),
     ...(crop ? [{ picture: crop, ground: style.panel }] : []),
   ];
-  if (shown.length === 0) return [{ ...room, fill: style.panel }];
   const between = 8;
   const height = (room.height - between * (shown.length - 1)) / shown.length;
   return shown.map((each, place) => ({

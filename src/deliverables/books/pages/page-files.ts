@@ -1,42 +1,51 @@
 import { absolute, createJobWorker } from '../../../shell/workers/job-worker';
 import { spareWorker } from '../../../shell/workers/spare-worker';
-import { canvasDataURL } from '../../../storage/export/picture-text';
+import { canvasFile } from '../../../storage/export/picture-text';
 import type { Book } from '../plan/book';
 import { addressOf } from './loading';
 import type { PageFace, PageJobs } from './page-worker';
 import type { PagePiece } from './pieces';
 import { type PageRoom, piecesOfPage, renderLayoutPage, sizeIn } from './render';
 
-const withWorker = spareWorker(() =>
-  createJobWorker<PageJobs>(() => new Worker(new URL('./page-worker.ts', import.meta.url), { type: 'module' })),
+/** Pages are drawn by turns: while one is written as a file, the pictures of the next are read. */
+const turns = Array.from({ length: 2 }, () =>
+  spareWorker(() =>
+    createJobWorker<PageJobs>(() => new Worker(new URL('./page-worker.ts', import.meta.url), { type: 'module' })),
+  ),
 );
 
 /** A page with photographs of 100 megapixels on a slow machine. */
 const PATIENCE = 120_000;
+
+/** Looked up once: the page has hundreds of other rules. */
+let faces: PageFace[] | undefined;
 
 interface PageFile extends Pick<PageRoom, 'width' | 'height'> {
   type?: 'image/jpeg' | 'image/png';
 }
 
 /**
- * One page of a book as a data URL, for a file, with what its pictures are called that could not be read. It is drawn beside
+ * One page of a book as a file, with what its pictures are called that could not be read. It is drawn beside
  * the page's own work, which paper of this size would hold up; all pages share its memory.
  */
 export async function layoutPageFile(
   book: Book,
   page: number,
   { type = 'image/jpeg', ...room }: PageFile = {},
-): Promise<{ picture: string; unread: string[] }> {
+): Promise<{ file: Blob; unread: string[] }> {
   const found = await Promise.all((await piecesOfPage(book, page)).map((piece) => withAddress(piece, book)));
   try {
-    const job = { pieces: found, ...sizeIn(book, room), type, faces: bookFaces() };
-    return await withWorker((worker) => worker.run('draw', job, [], PATIENCE));
+    faces ??= bookFaces();
+    const job = { pieces: found, ...sizeIn(book, room), type, faces };
+    const inTurn = turns[page % turns.length] ?? turns[0];
+    if (!inTurn) throw new Error('no worker');
+    return await inTurn((worker) => worker.run('draw', job, [], PATIENCE));
   } catch (failure) {
     console.warn('[book] a page is drawn by the window itself', failure);
     const { canvas, unread } = await renderLayoutPage(book, page, room);
-    const picture = await canvasDataURL(canvas, type);
+    const file = await canvasFile(canvas, type);
     canvas.width = 0;
-    return { picture, unread };
+    return { file, unread };
   }
 }
 

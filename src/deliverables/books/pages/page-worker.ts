@@ -1,5 +1,5 @@
 import { decodeAtLeast } from '../../../canvas/stage/media/decoding/decode';
-import { asDataURL, emptyCanvas } from '../../../shell/workers/off-screen';
+import { emptyCanvas } from '../../../shell/workers/off-screen';
 import { serveJobs } from '../../../shell/workers/serve-jobs';
 import { drawPieces, type ReadyPicture } from './drawing';
 import type { PagePiece } from './pieces';
@@ -13,7 +13,7 @@ export interface PageFace {
 }
 
 export interface PageJobs {
-  /** A page as a data URL, and what its pictures are called that could not be read. */
+  /** A page as a file, and what its pictures are called that could not be read. */
   draw(job: {
     /** Their pictures have addresses. */
     pieces: readonly PagePiece[];
@@ -22,7 +22,7 @@ export interface PageJobs {
     scale: number;
     type: 'image/jpeg' | 'image/png';
     faces: readonly PageFace[];
-  }): Promise<{ picture: string; unread: string[] }>;
+  }): Promise<{ file: Blob; unread: string[] }>;
 }
 
 const QUALITY = 0.94;
@@ -48,7 +48,7 @@ const draw: PageJobs['draw'] = async ({ pieces, width, height, scale, type, face
   const { canvas, context } = paper;
   context.reset();
   const unread = await drawPieces(context, pieces, { scale, read: ({ src }, pixels) => read(src, pixels) });
-  return { picture: await asDataURL(await canvas.convertToBlob({ type, quality: QUALITY })), unread };
+  return { file: await canvas.convertToBlob({ type, quality: QUALITY }), unread };
 };
 
 async function read(address: string, pixels: number): Promise<ReadyPicture> {

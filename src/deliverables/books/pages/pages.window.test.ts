@@ -3,6 +3,7 @@ import '../../../page/styles/index.css';
 import { canvasOf, loadDataURLImage } from '../../../canvas/stage/media/pictures';
 import { pictureURL } from '../../../canvas/test-nodes';
 import { openTestDesktop } from '../../../shell/test-desktop';
+import { asDataURL } from '../../../shell/workers/off-screen';
 import { type LayoutConfig, type LayoutItem, storedLayoutConfig } from '../config/layout-config';
 import type { Book } from '../plan/book';
 import { layoutPageFile } from './page-files';
@@ -135,7 +136,7 @@ test('a page is drawn at any size, with its pictures turned as the canvas shows 
 
   const file = await layoutPageFile(whole, 1, { ...room, type: 'image/png' });
   expect(file.unread).toEqual(unread);
-  const saved = canvasOf(await loadDataURLImage(file.picture));
+  const saved = canvasOf(await loadDataURLImage(await asDataURL(file.file)));
   expect([saved.width, saved.height]).toEqual([800, 450]);
   for (const drawn of [canvas, saved]) {
     const colourAt = (y: number) => {

@@ -9,7 +9,7 @@ export interface PageWords {
 }
 
 /** What a page says as long as nobody has written anything for it. */
-function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): PageWords {
+export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): PageWords {
   const rooms = distinct(items.map(({ room }) => room));
   const labels = distinct(items.map(captionOf)).filter((label) => !rooms.includes(label));
   const views = labels.slice(0, 3).join('、') || `${items.length} 个空间视角`;

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, open, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { copyFile, type FileHandle, open, rm } from 'node:fs/promises';
+import { dirname, join, parse } from 'node:path';
 import { dialog, type SaveDialogOptions } from 'electron';
 import { asFileName } from '../../../contract/file-names';
 import { mainWindow } from '../../../shell/main/window';
-import { flush, moveFile, writeFlushed } from '../durable-files';
+import { exists, flush, moveFile, writeFlushed } from '../durable-files';
 
 const LONGEST_NAME = 80;
 
@@ -28,28 +28,52 @@ export async function chooseFile(
 
 /** Writes the chosen file in one step: when the disk is full, a file that was there before stays as it was. */
 export function writeChosenFile(path: string, content: string | Uint8Array): Promise<void> {
-  return inOneStep(path, (temporary) => writeFlushed(temporary, content));
+  return inOneStep(path, [(temporary) => writeFlushed(temporary, content)]);
 }
 
 /** The same with what another file holds. */
 export function copyToChosenFile(path: string, from: string): Promise<void> {
-  return inOneStep(path, async (temporary) => {
+  const copy = async (temporary: string) => {
     await copyFile(from, temporary);
-    const copy = await open(temporary, 'r+');
-    await flush(copy).finally(() => copy.close());
-  });
+    const file = await open(temporary, 'r+');
+    await flush(file).finally(() => file.close());
+  };
+  return inOneStep(path, [copy]);
 }
 
-async function inOneStep(path: string, write: (temporary: string) => Promise<void>): Promise<void> {
+/**
+ * The same for what does not fit into one file, or into the memory: each of these writes one. Further files are numbered,
+ * and replace none. All of them come, or none does.
+ */
+export function writeChosenFiles(path: string, writers: ((file: FileHandle) => Promise<void>)[]): Promise<void> {
+  const begin = (write: (file: FileHandle) => Promise<void>) => async (temporary: string) => {
+    const file = await open(temporary, 'wx');
+    await write(file)
+      .then(() => flush(file))
+      .finally(() => file.close());
+  };
+  return inOneStep(path, writers.map(begin));
+}
+
+async function inOneStep(path: string, writers: ((temporary: string) => Promise<void>)[]): Promise<void> {
   // The folder is the user's own: no file of theirs has this name, and it is short enough wherever `path` is.
-  const temporary = join(dirname(path), `${randomUUID()}.tmp`);
+  const temporaries = writers.map(() => join(dirname(path), `${randomUUID()}.tmp`));
   try {
-    await write(temporary);
-    await moveFile(temporary, path);
+    for (const [place, write] of writers.entries()) await write(temporaries[place] ?? '');
+    for (const [place, temporary] of temporaries.entries()) {
+      await moveFile(temporary, place === 0 ? path : await freePath(path, place + 1));
+    }
   } catch (failure) {
-    await rm(temporary, { force: true });
+    for (const temporary of temporaries) await rm(temporary, { force: true });
     throw failure;
   }
+}
+
+/** The first one from this number on under which nothing lies. */
+async function freePath(path: string, number: number): Promise<string> {
+  const { dir, name, ext } = parse(path);
+  const numbered = join(dir, `${name}-${number}${ext}`);
+  return (await exists(numbered)) ? freePath(path, number + 1) : numbered;
 }
 
 /** A title as the file's name, without what file names may not hold. */

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { handle, nothing } from '../../../desktop/main/seam';
 import { exportList } from './list-file';
 import { capturePage } from './page-capture';
-import { dropBook, exportPDF, takePage } from './pdf';
+import { dropBook, exportPDF } from './pdf';
 import { exportPicture } from './picture-file';
 import { exportWebPage } from './web-page';
 
@@ -18,7 +18,6 @@ export function registerExportRequests(): void {
     z.object({ text: z.string(), title: z.string(), extension: z.enum(['csv', 'json']) }),
     exportList,
   );
-  handle('export:pdfPage', z.object({ book: z.string(), page: z.string() }), takePage);
   handle('export:dropPDF', nothing, dropBook);
   handle('export:pdf', z.object({ book: z.string(), aspect: z.string(), title: z.string().optional() }), exportPDF);
   const size = z.number().optional();

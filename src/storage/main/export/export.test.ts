@@ -26,11 +26,21 @@ beforeEach(() => {
   return userData.remove;
 });
 
+interface Picture {
+  type: string;
+  bytes: Buffer;
+}
+
+function pageOf(url: string): Picture {
+  return { type: /image\/(\w+)/.exec(url)?.[1] ?? '', bytes: Buffer.from(url.slice(url.indexOf(',') + 1), 'base64') };
+}
+
 /** As the window does. */
-async function printBook(pages: string[], paper: { aspect: string; title?: string }): Promise<string | null> {
+async function printBook(pages: Picture[], paper: { aspect: string; title?: string }): Promise<string | null> {
   const book = JSON.stringify(paper);
-  await takePage({ book: 'given up', page: png });
-  for (const page of pages) await takePage({ book, page });
+  const send = (to: string, { type, bytes }: Picture) => takePage(to, `image/${type}`, bytes);
+  await send('given up', pageOf(png));
+  for (const page of pages) await send(book, page);
   return exportPDF({ book, ...paper });
 }
 
@@ -100,7 +110,7 @@ test.each([
   mkdirSync(temporary);
   for (const name of ['TMPDIR', 'TEMP']) vi.stubEnv(name, temporary);
   userSaves();
-  const path = await printBook([png, webp, 'https://example.com/a.png', jpg], { aspect, title: '方案 & 册' });
+  const path = await printBook([pageOf(png), pageOf(webp), pageOf(jpg)], { aspect, title: '方案 & 册' });
   const boxes = readFileSync(path ?? '', 'latin1').matchAll(/\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/g);
   const inMM = (points?: string) => Number(points) / (72 / 25.4);
   const pages = Array.from(boxes, ([, right, top]) => [inMM(right), inMM(top)]);
@@ -120,7 +130,7 @@ test('a book is there though its temporary folder cannot be removed', async () =
   mkdirSync(temporary);
   for (const name of ['TMPDIR', 'TEMP']) vi.stubEnv(name, temporary);
   userSaves();
-  const path = await printBook([png], { aspect: 'A4' });
+  const path = await printBook([pageOf(png)], { aspect: 'A4' });
   expect(readFileSync(path ?? '', 'latin1')).toMatch(/^%PDF/);
   expect(readdirSync(temporary)).toEqual([expect.stringMatching(/^virda-pdf-/)]);
   vi.unstubAllEnvs();
@@ -130,7 +140,7 @@ test('readers of a book find each part of it, and its pages in their order', asy
   userSaves();
   const colours = ['#ff0000', '#00ff00', '#0000ff'];
   const pages = colours.map((background) => sharp({ create: { width: 160, height: 90, channels: 3, background } }));
-  const jpegs = await Promise.all(pages.map(async (page) => dataURL('jpeg', await page.jpeg().toBuffer())));
+  const jpegs = await Promise.all(pages.map(async (page) => ({ type: 'jpeg', bytes: await page.jpeg().toBuffer() })));
   const path = await printBook(jpegs, { aspect: '16:9', title: '王宅' });
   const file = readFileSync(path ?? '', 'latin1');
   const table = file.slice(Number(/startxref\n(\d+)/.exec(file)?.[1]));
@@ -152,8 +162,8 @@ test('readers of a book find each part of it, and its pages in their order', asy
 });
 
 test('a book without pages is refused, and a cancelled dialog prints nothing', async () => {
-  await expect(printBook([webp], { aspect: 'A4' })).rejects.toThrow('没有可导出的方案页');
+  await expect(printBook([pageOf(webp)], { aspect: 'A4' })).rejects.toThrow('没有可导出的方案页');
   userSaves(null);
-  expect(await printBook([png], { aspect: 'A4' })).toBeNull();
+  expect(await printBook([pageOf(png)], { aspect: 'A4' })).toBeNull();
   expect(existsSync(join(folder, '室内设计方案.pdf'))).toBe(false);
 });

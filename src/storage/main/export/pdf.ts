@@ -1,4 +1,6 @@
+import type { PageRoute } from '../../../desktop/main/page-protocol';
 import { jpegOf } from '../decoding/decoder';
+import { contentOf } from '../images/upload-route';
 import { chooseFile, copyToChosenFile, fileNameFor } from './chosen-file';
 import { beginPDF, type PDFFile } from './pdf-file';
 
@@ -25,9 +27,16 @@ interface Book {
 /** The book that came last. One that was begun before will not be finished. */
 let coming: { book: string; file: PDFFile } | undefined;
 
-/** Takes the next page of a book: its picture, as a data URL. */
-export async function takePage({ book, page }: { book: string; page: string }): Promise<undefined> {
-  const jpeg = await pagePicture(page);
+/** Takes the next page of a book: `<book>`. */
+export const bookPageRoute: PageRoute = async ([book = ''], request) => {
+  if (request.method !== 'POST' || !book) return new Response(null, { status: 404 });
+  await takePage(book, request.headers.get('content-type'), await contentOf(request));
+  return new Response(null, { status: 204 });
+};
+
+/** What is no picture of a page is left out. */
+export async function takePage(book: string, type: string | null, picture: Buffer): Promise<void> {
+  const jpeg = type === 'image/png' ? await jpegOf(picture) : type === 'image/jpeg' && picture;
   if (!jpeg) return;
   if (coming?.book !== book) {
     await dropBook();
@@ -58,12 +67,4 @@ export async function exportPDF({ book, aspect, title }: Book): Promise<string |
   } finally {
     await dropBook();
   }
-}
-
-/** Null for what is no picture of a page. */
-async function pagePicture(page: string): Promise<Uint8Array | null> {
-  const [start = '', type = ''] = /^data:image\/(png|jpeg);base64,/i.exec(page) ?? [];
-  if (!type) return null;
-  const bytes = Buffer.from(page.slice(start.length), 'base64');
-  return type.toLowerCase() === 'png' ? jpegOf(bytes) : bytes;
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { handle, nothing } from '../../../desktop/main/seam';
 import { projectFolder } from '../projects/known-folders';
-import { deleteAssetImage, readAssetImage, saveAssetImage } from './asset-images';
+import { copyToAssets, readAssetImage, saveAssetImage } from './asset-images';
 import { copyImage, deleteImage, listImages, readImage } from './image-store';
 import { chooseImages, importImages, writeChosenImage } from './import-dialog';
 import { writeImage } from './new-images';
@@ -33,5 +33,7 @@ export function registerImageRequests(): void {
     saveAssetImage(dataURL, label),
   );
   handle('asset:readImage', z.string(), readAssetImage);
-  handle('asset:deleteImage', z.string(), deleteAssetImage);
+  handle('asset:copyImage', storedImage.extend({ label: z.string().optional() }), ({ projectPath, name, label }) =>
+    copyToAssets(projectPath, name, label),
+  );
 }

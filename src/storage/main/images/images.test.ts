@@ -347,8 +347,8 @@ test('the asset library stores a picture with a small copy, upright', async () =
   const saved = await saveAssetImage(dataURL(sideways, 'JPEG'));
   if (!saved.ok) throw new Error(saved.msg);
   expect(saved).toMatchObject({ name: /^asset-.*\.jpg$/, width: 61, height: 90, label: '图片素材' });
-  const thumb = Buffer.from(saved.thumb.replace('data:image/png;base64,', ''), 'base64');
-  expect(imageSizeFromHeader(thumb, 'png')).toEqual({ w: 360, h: 531 });
+  const thumb = Buffer.from(saved.thumb.replace('data:image/webp;base64,', ''), 'base64');
+  expect(await sharp(thumb).metadata()).toMatchObject({ width: 61, height: 90 });
   expect(await readAssetImage(saved.name)).toEqual({ ok: true, dataURL: dataURL(sideways, 'jpeg') });
 
   expect(await saveAssetImage(dataURL(Buffer.from('no picture')), '木纹')).toMatchObject({

@@ -11,6 +11,7 @@ import { download, receivedPicture } from '../../../providers/main';
 import { flushFolder, makeFolder, writeFlushed } from '../durable-files';
 import { contentPath } from '../file-names';
 import { makeThumbnails } from '../thumbnails/make-thumbnails';
+import { assetFileAt } from './asset-images';
 import {
   type DetectedPayload,
   decodeBase64Image,
@@ -35,10 +36,12 @@ interface Refusals {
   broken(format: ImageFormat): string;
 }
 
-/** Stores the picture that a data URL holds, a web address leads to, or a service has sent. */
+/** Stores the picture that a data URL holds, a web address leads to, a service has sent, or the library has. */
 export async function writeImage(projectPath: string, source: string, withThumbs = true): Promise<Stored> {
   const received = receivedPicture(source);
   if (received) return writeImageBytes(projectPath, received, { withThumbs });
+  const asset = assetFileAt(source);
+  if (asset) return copyImageFile(projectPath, asset).catch(cannotStore);
   if (!source.startsWith('http')) return writeDataURL(projectPath, source);
   try {
     const { status, body } = await download({ url: source, limit: DOWNLOAD_LIMIT });

@@ -13,8 +13,13 @@ export async function pictureEnding(path: string): Promise<string> {
   const file = await open(path, READ);
   try {
     const { buffer } = await file.read(Buffer.alloc(LONGEST_BEGINNING), 0, LONGEST_BEGINNING, 0);
-    return imageTypeOf(buffer).replace('image/', '.').replace('jpeg', 'jpg');
+    return endingOf(buffer);
   } finally {
     await file.close();
   }
+}
+
+/** The same by the picture's first bytes. */
+export function endingOf(bytes: Uint8Array): string {
+  return imageTypeOf(bytes).replace('image/', '.').replace('jpeg', 'jpg');
 }

@@ -15,7 +15,7 @@ export const uploadRoute: PageRoute = async ([projectPath = '', ...more], reques
 };
 
 /** Part by part: `arrayBuffer()` takes as long for a photograph as all the rest. */
-async function contentOf({ body }: Request): Promise<Buffer> {
+export async function contentOf({ body }: Request): Promise<Buffer> {
   const parts: Uint8Array[] = [];
   for await (const part of body ?? []) parts.push(part);
   return Buffer.concat(parts);

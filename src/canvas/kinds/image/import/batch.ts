@@ -10,6 +10,7 @@ import {
 import { afterMutation } from '../../../stage/after-mutation';
 import { arriving } from '../../../stage/arrivals';
 import type { Incoming } from '../../../stage/media/new-pictures';
+import type { Size } from '../../../stage/media/pictures';
 import { type ProjectScope, requireProject } from '../../../stage/project-scope';
 import { say } from '../../../stage/say';
 import { isCulled } from '../../../stage/scene/scene-runtime';
@@ -72,7 +73,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   let last: ImageNode | undefined;
   const isSeen = () => !last || !isCulled(last);
   const coming = pictures.slice(0, AHEAD).map((picture) => begin(scope, picture, isSeen));
-  const sizes = await fullSizesOf(pictures.slice(0, MEASURED).map(({ picture }) => picture));
+  const sizes = await sizesOf(pictures.slice(0, MEASURED));
   const { width, height } = freeArea();
   const place = arrangeRow({ count: pictures.length, sizes, viewShape: width / height }, at);
   const failures = new Map<string, string[]>();
@@ -84,7 +85,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
     if (further) coming.push(begin(scope, further, isSeen));
     try {
       const build = await coming.shift();
-      const node = build?.({ label: picture.label?.(), fileName: picture.fileName });
+      const node = build?.({ label: picture.label?.(), fileName: picture.fileName }, picture.record);
       if (!scope.isOpen()) return made.length;
       if (!node) continue;
       made.push(node);
@@ -104,9 +105,14 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   const count = made.length;
   if (!count) return 0;
   commitCreationCapture(capture, batch.step);
-  afterMutation((count > 1 && batch.done?.(count)) || batch.doneOne || '图片已导入');
+  afterMutation((count > 1 && batch.done?.(count)) || batch.doneOne || '图片已导入', made);
   if (count > 1 && !batch.keepView && isSameView(lookedAt, shownView())) bringIntoView(made);
   return count;
+}
+
+async function sizesOf(pictures: readonly Incoming[]): Promise<Size[]> {
+  const unknown = pictures.filter(({ size }) => !size).map(({ picture }) => picture);
+  return [...pictures.flatMap(({ size }) => size ?? []), ...(await fullSizesOf(unknown))];
 }
 
 /** Whoever has moved the view meanwhile looks at something else. */

@@ -7,7 +7,7 @@ const SIZE = { width: 60, height: 40 };
 const SCALE = 3;
 
 /** Small pictures of a book, for a list. Each is drawn once, one after the other. */
-export function smallPictures() {
+export function bookThumbs() {
   const drawn = new Map<string, HTMLCanvasElement>();
   let last: Promise<unknown> = Promise.resolve();
 

@@ -1,0 +1,71 @@
+import type { EdgeRecord, NodeRecord } from '../../contract/canvas-state';
+import type { Asset, AssetImage, CarriedPicture } from '../../contract/library';
+import { isRecord } from '../../contract/plain';
+import { isAssetName } from '../../storage/main';
+
+/** What all entries have beside their ids and dates. */
+type Content = Omit<Asset, 'id' | 'createdAt'>;
+
+/** An entry as a file has it, where anything can stand. What this version does not know stays. Null for what is no entry. */
+export function readContent(stored: unknown): Content | null {
+  if (!isRecord(stored)) return null;
+  const { kind, recipe, graph, images, pictures, ...others } = stored;
+  const isSetOfPictures = Array.isArray(images) && images.some(isRecord);
+  if (!isRecord(recipe) && !isRecord(graph) && !isSetOfPictures) return null;
+  return {
+    ...others,
+    name: textOf(stored.name),
+    category: textOf(stored.category),
+    description: textOf(stored.description),
+    version: Math.max(1, Number(stored.version) || 1),
+    preview: pictureText(stored.preview),
+    ...(typeof kind === 'string' && kind && { kind }),
+    ...(isRecord(recipe) && { recipe }),
+    ...(isRecord(graph) && { graph: readGraph(graph) }),
+    ...(Array.isArray(images) && { images: images.filter(isRecord).map(readImage) }),
+    ...(Array.isArray(pictures) && { pictures: pictures.filter(isCarried) }),
+  };
+}
+
+function readGraph({ nodes, edges }: Record<string, unknown>): NonNullable<Asset['graph']> {
+  const isNode = (node: unknown): node is NodeRecord => isRecord(node) && !!node.id && typeof node.type === 'string';
+  const isEdge = (edge: unknown): edge is EdgeRecord => isRecord(edge) && !!edge.from && !!edge.to;
+  return {
+    version: 1,
+    nodes: Array.isArray(nodes) ? nodes.filter(isNode) : [],
+    edges: Array.isArray(edges) ? edges.filter(isEdge) : [],
+  };
+}
+
+function readImage(stored: Record<string, unknown>): AssetImage {
+  const { file, label, room, width, height, preview, upscale, missing } = stored;
+  return {
+    ...(typeof file === 'string' && isAssetName(file) && { file }),
+    label: textOf(label),
+    room: textOf(room),
+    width: sideOf(width),
+    height: sideOf(height),
+    preview: pictureText(preview),
+    ...(isRecord(upscale) && { upscale }),
+    ...(missing === true && { missing }),
+  };
+}
+
+function isCarried(stored: unknown): stored is CarriedPicture {
+  return (
+    isRecord(stored) && typeof stored.name === 'string' && typeof stored.file === 'string' && isAssetName(stored.file)
+  );
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
+function sideOf(value: unknown): number {
+  return Math.max(0, Math.round(Number(value) || 0));
+}
+
+/** No address, and no drawing that could hold a script: the page shows it as its own. */
+function pictureText(value: unknown): string {
+  return typeof value === 'string' && /^data:image\/(png|jpe?g|webp|gif|avif);base64,/i.test(value) ? value : '';
+}

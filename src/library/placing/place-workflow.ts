@@ -1,0 +1,47 @@
+import { instantiateTemplate } from '../../canvas/editing/copies/templates';
+import { storeImage } from '../../canvas/kinds/image/store-image';
+import { arriving } from '../../canvas/stage/arrivals';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { type ProjectScope, requireProject } from '../../canvas/stage/project-scope';
+import { say } from '../../canvas/stage/say';
+import { bringIntoView } from '../../canvas/stage/view/fitting';
+import type { Point } from '../../canvas/stage/view/view';
+import { ASSET_PICTURES, type Asset } from '../../contract/library';
+import { request } from '../../desktop/seam';
+import { filesNamedIn, withNames } from '../store/workflow-pictures';
+
+/**
+ * Puts a workflow of the library on the canvas, with its corner at a world point or in the middle of the view. Its pictures
+ * become files of the project first. Fails with the reason.
+ */
+export async function placeWorkflow({ graph, pictures = [] }: Asset, at?: Point): Promise<CanvasNode[]> {
+  const scope = requireProject();
+  if (!scope) return [];
+  if (!graph?.nodes.length) throw new Error('工作流模板为空');
+  return arriving(scope, place(scope, { graph, pictures }, at));
+}
+
+async function place(
+  scope: ProjectScope,
+  { graph, pictures }: Required<Pick<Asset, 'graph' | 'pictures'>>,
+  at: Point | undefined,
+): Promise<CanvasNode[]> {
+  await scope.loaded;
+  const { names: present } = await request('img:list', { projectPath: scope.project.path });
+  const wanted = filesNamedIn(graph).filter((name) => !present.includes(name));
+  if (wanted.length > 0) say(`正在放置工作流和 ${wanted.length} 张图片…`);
+  const names = new Map<string, string>();
+  for (const name of wanted) {
+    const file = pictures.find((picture) => picture.name === name)?.file;
+    if (!file || !scope.isOpen()) continue;
+    const stored = await storeImage(scope.project, `${ASSET_PICTURES}/${file}`);
+    if (stored.ok) names.set(name, stored.name);
+    else say(stored.msg, true);
+  }
+  if (!scope.isOpen()) return [];
+  const made = await instantiateTemplate(withNames(graph, names), at);
+  if (scope.isOpen()) bringIntoView(made);
+  const missing = wanted.length - names.size;
+  if (missing > 0) say(`${missing} 张图片没有随这个工作流保存，请在原项目中重新保存`, true);
+  return made;
+}

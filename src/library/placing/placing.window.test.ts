@@ -1,0 +1,115 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { graphStore } from '../../canvas/graph/open-graph';
+import { isImageNode } from '../../canvas/kinds/image/image-node';
+import { undo } from '../../canvas/stage/history/history';
+import { mediaNodeSource } from '../../canvas/stage/media/sources';
+import { canvasNodes } from '../../canvas/stage/node-list';
+import { selection } from '../../canvas/stage/selection';
+import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
+import type { Asset } from '../../contract/library';
+import { isGeneratorNode } from '../../generation/generator/generator-node';
+import { materialsForRoom } from '../../materials/store/store';
+import { storeAsset } from '../store/assets';
+import { emptyLibrary, openTestLibrary } from '../test-library';
+import { insertAssetImageGroup } from './place-images';
+import { applyRecipeAsset } from './recipes';
+import { applyAsset } from './use-asset';
+
+const library = openTestLibrary();
+beforeEach(async () => {
+  await emptyLibrary(library);
+  // A copy of a picture of the library can be seen under its new name.
+  library.answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({
+    ok: true,
+    name: dataURL.startsWith('library/') ? `${pictureURL(30, 20)}#${dataURL}` : dataURL,
+    w: 30,
+    h: 20,
+  });
+});
+
+const asset = (fields: Partial<Asset>): Omit<Asset, 'createdAt'> => ({
+  id: 'x',
+  name: 'x',
+  category: '',
+  description: '',
+  version: 1,
+  preview: '',
+  ...fields,
+});
+
+test('a workflow comes into another project with its pictures, and says which it has not', async () => {
+  const nodes = [
+    { id: 'a', type: 'image', src: 'content-a.png', x: 0, y: 0 },
+    { id: 'g', type: 'generator', x: 900, y: 0 },
+    { id: 'm', type: 'material', x: 1800, room: '主卧', materials: { floor: { ref: { src: 'content-b.png' } } } },
+    { id: 'old', type: 'material', x: 2600, room: '书房', materials: { wall: { ref: { src: 'content-gone.png' } } } },
+  ];
+  const edges = [{ id: 'e', from: 'a', to: 'g', port: 'structure', role: 'flow' }];
+  const pictures = ['a', 'b'].map((name) => ({ name: `content-${name}.png`, file: `asset-${name}.png` }));
+  await storeAsset(asset({ graph: { version: 1, nodes, edges }, pictures }));
+  await applyAsset({ id: 'x', kind: 'workflow' } as never);
+  expect(canvasNodes().map(({ vdType }) => vdType)).toEqual(['image', 'generator', 'material', 'material']);
+  expect(graphStore().edges.size).toBe(1);
+  const image = canvasNodes().find(isImageNode);
+  expect(mediaNodeSource(image)).toContain('#library/asset-a.png');
+  expect(materialsForRoom('主卧')?.floor?.ref?.src).toContain('#library/asset-b.png');
+  expect(toasts()).toContain('1 张图片没有随这个工作流保存，请在原项目中重新保存');
+  await undo();
+  expect(canvasNodes()).toEqual([]);
+});
+
+test('pictures come side by side from the point on, with what is known of them, as one undo step', async () => {
+  const upscale = { provider: 'topaz302', resolution: '4k' };
+  const images = Array.from({ length: 14 }, (_, place) => ({
+    file: `asset-${place}.png`,
+    label: `图 ${place}`,
+    room: place ? '' : '客厅',
+    width: 30,
+    height: 20,
+    preview: '',
+    ...(place ? {} : { upscale }),
+  }));
+  const made = await insertAssetImageGroup(images, { x: 100, y: 50 });
+  expect([made.length, selection().length, made[0]?.position()]).toEqual([14, 14, { x: 100, y: 50 }]);
+  expect(Math.min(...made.map((node) => node.x()))).toBe(100);
+  expect(made[0]).toMatchObject({ vdLabel: '图 0', vdRoom: '客厅', vdUpscale: { resolution: '4k' } });
+  expect(toasts()).toEqual(['已从通用资产放置 14 张图片']);
+  await undo();
+  expect(canvasNodes()).toEqual([]);
+
+  library.answers['img:write'] = () => ({ ok: false, msg: '文件或文件夹不存在' });
+  await expect(insertAssetImageGroup(images.slice(0, 1))).rejects.toThrow('资产图片读取失败');
+});
+
+test('a recipe changes the selected generator in one undo step, and makes a new one where that is wanted', async () => {
+  const recipe = { styleName: '侘寂', engineId: 'openai', batch: 2, prompt: '窗外有雪', designMode: 'concept' };
+  const node = await putNode({
+    id: 'gen',
+    type: 'generator',
+    params: { styleName: '奶油风', batch: 1 },
+    prompt: '晴天',
+  });
+  if (!isGeneratorNode(node)) throw new Error('no generator');
+  setSelection([node]);
+  expect(applyRecipeAsset(recipe)?.mode).toBe('updated');
+  expect([node.vdParams, node.vdPrompt, node.vdLabel]).toMatchObject([
+    { styleName: '侘寂', batch: 2 },
+    '窗外有雪',
+    '概念效果图',
+  ]);
+  await undo();
+  expect([node.vdParams, node.vdPrompt, node.vdLabel]).toMatchObject([
+    { styleName: '奶油风', batch: 1 },
+    '晴天',
+    '空间渲染',
+  ]);
+
+  setSelection([]);
+  const created = applyRecipeAsset(recipe, { x: 0, y: 0 }, { forceCreate: true });
+  expect(created).toMatchObject({ mode: 'created', node: { vdTextOnly: true, vdPrompt: '窗外有雪' } });
+  const picture = await putNode({ id: 'p', type: 'image', src: pictureURL(30, 20), x: -2000, ow: 30, oh: 20 });
+  setSelection([picture]);
+  expect(applyRecipeAsset(recipe)).toMatchObject({ mode: 'connected', node: { vdParams: { styleName: '侘寂' } } });
+  expect(() => applyRecipeAsset(null)).toThrow('通用资产没有可用参数');
+});
