@@ -9,6 +9,8 @@ import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
+import { changeParams } from '../../generation/controls/edits';
+import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
 import { startGeneration } from '../../generation/start-generation';
@@ -274,6 +276,16 @@ test('what has been deleted in the middle of a run is told, and not ordered', as
   await say('继续');
   await vi.waitFor(() => expect(status()).toBe('运行结束 · 成功 0 张 · 1 个批次失败（节点已被删除或合并）'));
   expect(engine.calls.length).toBe(4);
+});
+
+test('the button counts what it buys, also after the settings on the canvas have changed', async () => {
+  await putSelected(2);
+  await say('渲染');
+  button('放到画布').click();
+  await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
+  const generator = canvasNodes().find(isGeneratorNode);
+  if (generator) changeParams(generator, { batch: 4 });
+  expect(button('确认运行').textContent).toContain('8 张');
 });
 
 test('the pictures follow the selection until they are locked; those that were added stay', async () => {
