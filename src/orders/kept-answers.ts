@@ -55,7 +55,10 @@ export async function keptReply(id: DeliveryId): Promise<ServiceReply | null> {
 }
 
 /** The pictures in the answer. Null when there are none; fails when they cannot be fetched now. */
-export async function picturesOf({ id, order }: Left, reply: ServiceReply | null): Promise<AnsweredPictures | null> {
+export async function readAnsweredPictures(
+  { id, order }: Left,
+  reply: ServiceReply | null,
+): Promise<AnsweredPictures | null> {
   if (!reply) return null;
   try {
     const { pictures: plan } = order;

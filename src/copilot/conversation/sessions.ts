@@ -31,7 +31,7 @@ const sessions = new Map<ProjectScope, Session>();
 const followers = followersOf('the conversations');
 
 /** `run` is called whenever something in a conversation has changed. */
-export const followConversations = followers.follow;
+export const followSessions = followers.follow;
 export const tellOfConversation = followers.tell;
 
 /** That of the open project; null without one. */

@@ -22,7 +22,7 @@ import {
   isContextLocked,
   lockContext,
 } from '../context/image-context';
-import { currentSession, followConversations } from '../conversation/sessions';
+import { currentSession, followSessions } from '../conversation/sessions';
 import type { Launcher } from '../launcher/launcher';
 import { composer, input, suggestRequest } from './composer';
 import { beginAnew, toggleHistory } from './history';
@@ -59,7 +59,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
     run: togglePanel,
   });
   registerShortcut({ command: 'copilot', section: 'drawers' });
-  followConversations(draw);
+  followSessions(draw);
   followContext(draw);
   followNewKeys(draw);
   followSelection(() => letGo && followSelected());

@@ -15,7 +15,7 @@ export const SOURCE_EDGE = 1200;
 const SHARP_EDGE = 3072;
 
 /** The same for what a list shows of a piece. */
-export const THUMB_EDGE = 240;
+export const CROP_THUMB_EDGE = 240;
 
 /** Up to so many pixels, a piece is cut out of the smaller copy. */
 const SMALL_CROP = 320;

@@ -229,7 +229,7 @@ export function keepingPlacements(
 }
 
 /** The same in an editor: what the user gives another place or picture there is still to be placed. */
-export function withProgress(edited: SoftPlantConfig, before: SoftPlantConfig, now: SoftPlantConfig): SoftPlantConfig {
+export function withRunsSince(edited: SoftPlantConfig, before: SoftPlantConfig, now: SoftPlantConfig): SoftPlantConfig {
   const isElsewhere = (item: SoftPlantItem) => {
     const held = now.items.find(({ id }) => id === item.id);
     return !!held && ((item.box && `${item.box}` !== `${held.box}`) || pictureKeyOf(item) !== pictureKeyOf(held));
