@@ -273,6 +273,7 @@ export interface SyncRequests {
 export interface Messages {
   bootlog: string;
   'project:keepTabs': { accountId: string; text: string };
+  'bought:keep': string;
   /** The page has taken the close request and will answer it. */
   'window:close-taken': undefined;
   /** Brings the window to the front, for a question that the user does not expect where they are. */
