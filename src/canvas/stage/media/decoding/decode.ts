@@ -1,4 +1,5 @@
 import { imageSizeFromHeader } from '../../../../contract/image-header';
+import { fileAt } from '../../../../shell/workers/off-screen';
 import type { Size } from '../pictures';
 
 /** A picture as it can be drawn: upright, with the colours that the page shows. */
@@ -36,9 +37,9 @@ export async function decodeAtLeast(address: string, edge: number): Promise<Deco
 }
 
 async function fetchPicture(address: string): Promise<Blob> {
-  const answer = await fetch(address).catch(() => null);
-  if (!answer?.ok) throw new DOMException('There is no picture', MISSING);
-  return answer.blob();
+  const file = await fileAt(address).catch(() => null);
+  if (!file) throw new DOMException('There is no picture', MISSING);
+  return file;
 }
 
 async function isOpaque(file: Blob): Promise<boolean> {
