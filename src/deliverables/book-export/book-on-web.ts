@@ -1,6 +1,7 @@
 import serif from '@fontsource/noto-serif-sc/files/noto-serif-sc-chinese-simplified-900-normal.woff2?url';
 import { imageSizeFromDataURLHeader } from '../../providers/pictures/image-size';
 import { asDataURL } from '../../shell/workers/off-screen';
+import type { SendAhead } from '../../storage/export/save-web-page';
 import { captionOf } from '../books/config/items';
 import type { LayoutItem } from '../books/config/layout-config';
 import { layoutStyleMeta } from '../books/config/styles';
@@ -26,17 +27,18 @@ interface Reading {
   next(): void;
   /** What those are called that cannot be read. */
   unread: string[];
+  /** Takes each picture; answers what stands for it in the page. */
+  sendAhead: SendAhead;
 }
 
-/** A book as one page of the web, with all its pictures in it. They are read one after the other. */
+/** A book as one page of the web. Its pictures are read and sent ahead one after the other. */
 export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<string> {
   const { layout, softs } = book;
   const pictures = new Map<LayoutItem, WebPicture>();
   for (const [place, item] of layout.items.entries()) {
-    const url = await read(book, book.pictures.get(item), EDGE, reading);
-    const { w: width = 0, h: height = 0 } = imageSizeFromDataURLHeader(url) ?? {};
+    const picture = await read(book, book.pictures.get(item), EDGE, reading);
     const marks = book.pictures.get(item)?.marks;
-    pictures.set(item, { url, width, height, caption: captionOf(item) || '效果图', place: place + 1, marks });
+    pictures.set(item, { ...picture, caption: captionOf(item) || '效果图', place: place + 1, marks });
   }
   const lists: WebList[] = [];
   for (const soft of softs) lists.push(await listOf(soft, book, reading));
@@ -60,13 +62,18 @@ async function read(
   book: Book,
   picture: BookPicture | undefined,
   edge: number,
-  { next, unread }: Reading,
-): Promise<string> {
-  if (!picture) return '';
+  { next, unread, sendAhead }: Reading,
+): Promise<Pick<WebPicture, 'url' | 'width' | 'height'>> {
+  const nothing = { url: '', width: 0, height: 0 };
+  if (!picture) return nothing;
   next();
   const url = await bookPictureURL(picture, book.projectPath, edge);
-  if (!url) unread.push(picture.name);
-  return url;
+  if (!url) {
+    unread.push(picture.name);
+    return nothing;
+  }
+  const { w: width = 0, h: height = 0 } = imageSizeFromDataURLHeader(url) ?? {};
+  return { url: await sendAhead(url), width, height };
 }
 
 function roomsOf({ layout }: Book, pictures: ReadonlyMap<LayoutItem, WebPicture>): WebRoom[] {
@@ -121,7 +128,7 @@ async function itemOf(item: SoftItem, book: Book, reading: Reading): Promise<Web
     surface: surfaceOf(item),
     quantity: qty || 1,
     price: priceOf(item, ''),
-    product: await read(book, product, SMALL_EDGE, reading),
-    crop: await read(book, crop, SMALL_EDGE, reading),
+    product: (await read(book, product, SMALL_EDGE, reading)).url,
+    crop: (await read(book, crop, SMALL_EDGE, reading)).url,
   };
 }
