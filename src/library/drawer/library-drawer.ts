@@ -1,5 +1,5 @@
 import './library-drawer.css';
-import { html, type nothing, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { hasSelectedMediaForAsset } from '../../canvas/editing/selection/selected-media';
 import { followSelection } from '../../canvas/stage/selection';
 import type { ListedAsset } from '../../contract/library';
@@ -14,7 +14,7 @@ import { walkRows } from '../../storage/list/node-list';
 import { saveSelectedImagesAsset } from '../saving/save-images';
 import { saveCurrentAsset } from '../saving/save-recipe';
 import { saveCurrentWorkflow } from '../saving/save-workflow';
-import { followAssets, knownAssets, libraryAssets } from '../store/assets';
+import { damagedAssets, followAssets, knownAssets, libraryAssets, removeDamagedAssets } from '../store/assets';
 import { ASSET_SCOPES, type AssetScope, assetScope, followAssetScope, setAssetScope } from '../store/scope';
 import { exportAssets, importAssets } from './exchange';
 import { assetRow } from './row';
@@ -115,6 +115,7 @@ function libraryView(scope: 'common' | 'workflow'): TemplateResult {
       @input=${({ currentTarget }: Event) => search((currentTarget as HTMLInputElement).value)}
       @keydown=${leaveSearch}
     />
+    ${damagedNote()}
     <div id="studio-assets" @keydown=${walkRows}>
       ${
         found.length > 0
@@ -123,6 +124,18 @@ function libraryView(scope: 'common' | 'workflow'): TemplateResult {
       }
     </div>
     <footer>${saveButtons(scope)} ${exchangeButtons()}</footer>
+  `;
+}
+
+/** Files may say nothing any more of what they held: the note stands beside all entries. */
+function damagedNote(): TemplateResult | typeof nothing {
+  const count = damagedAssets();
+  if (count === 0) return nothing;
+  return html`
+    <p class="damaged-assets">
+      ${count} 个资产文件已损坏
+      <button class="button quiet" type="button" @click=${whileBusy(removeDamagedAssets)}>移除</button>
+    </p>
   `;
 }
 
@@ -164,7 +177,7 @@ function saveButtons(scope: 'common' | 'workflow'): TemplateResult {
   `;
 }
 
-function exchangeButtons(): TemplateResult | typeof nothing {
+function exchangeButtons(): TemplateResult {
   return html`
     <button id="studio-export-wf" class="button quiet" type="button" @click=${whileBusy(exportAssets)}>导出</button>
     <button id="studio-import-wf" class="button quiet" type="button" @click=${whileBusy(importAssets)}>导入</button>

@@ -20,8 +20,8 @@ const newEntry = z.looseObject({ id: entryId, createdAt: z.number() }).transform
 /** What the main process does for the library: its files outside of projects. */
 export function registerLibraryRequests(): void {
   handle('library:list', nothing, async () => {
-    const { assets, unreadable } = await readEntries();
-    return { assets: assets.map(listed), unreadable };
+    const { assets, ...others } = await readEntries();
+    return { assets: assets.map(listed), ...others };
   });
   handle('library:read', entryId, async (id) => {
     const asset = await readEntry(id);

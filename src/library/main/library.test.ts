@@ -83,8 +83,12 @@ test('a picture goes with the last entry that names it, and stays while any entr
   expect(pictures().sort()).toEqual([shared, next].sort());
   expect(await ask('library:list')).toMatchObject({
     assets: [{ id: 'two', kind: 'workflow', nodes: 1 }],
-    unreadable: 1,
+    damaged: ['three'],
   });
+
+  writeFileSync(inLibrary('entries', 'three.json'), `{"images":[{"file":"${shared}"},{"file":"ass`);
+  await ask('library:delete', 'three');
+  expect([await names(), pictures()]).toEqual([['two'], [next]]);
 });
 
 test('the library goes into a file and comes back from it with every picture, on another computer, too', async () => {
@@ -169,6 +173,25 @@ test('nothing that a file from a stranger says leads to a file here', async () =
   expect(pictures()).toHaveLength(2);
 
   for (const id of ['../../accounts', 'a/b', '']) await expect(ask('library:read', id)).rejects.toThrow('参数无效');
+});
+
+test('a workflow from a stranger keeps the canvas in sight, and its name the dialogs', async () => {
+  const graph = { nodes: [1e300, 5].map((x) => ({ id: `n${x}`, type: 'note', x })), edges: [] };
+  const path = join(folder, 'far.json');
+  writeFileSync(path, JSON.stringify([{ name: `客厅\n\u202egnp${'长'.repeat(9000)}`, graph }]));
+  userChooses(path);
+  const [flow] = (await ask('library:import')) as IncomingAsset[];
+  expect(flow?.graph?.nodes).toMatchObject([{ id: 'n5' }]);
+  expect(flow?.name).toMatch(/^客厅 gnp长{114}$/);
+});
+
+test('a text that only begins like a picture’s is none, however long it goes on', async () => {
+  const dataURL = `data:image/png;${'a'.repeat(2 ** 20)},${photograph.toString('base64')}`;
+  const path = join(folder, 'endless.json');
+  writeFileSync(path, JSON.stringify([{ kind: 'images', images: [{ dataURL }] }]));
+  userChooses(path);
+  expect(await ask('library:import')).toMatchObject([{ missing: 1 }]);
+  expect(pictures()).toEqual([]);
 });
 
 test('a file that is cut off leaves nothing behind', async () => {

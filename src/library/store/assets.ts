@@ -17,6 +17,8 @@ const followers = followersOf('the asset library');
 
 /** The newest first; undefined until somebody wants to see them. */
 let assets: readonly ListedAsset[] | undefined;
+/** The ids of files that hold no entry any more. */
+let damaged: readonly string[] = [];
 let loading: Promise<void> | undefined;
 
 /** `run` is called after every change of the library. */
@@ -25,6 +27,11 @@ export const followAssets = followers.follow;
 /** What is known of the library so far; undefined while it is still to be read. */
 export function knownAssets(): readonly ListedAsset[] | undefined {
   return assets;
+}
+
+/** How many files of the library hold no entry any more. */
+export function damagedAssets(): number {
+  return damaged.length;
 }
 
 /** All entries, the newest first. Fails with the reason when they cannot be read. */
@@ -39,9 +46,10 @@ export async function libraryAssets(): Promise<readonly ListedAsset[]> {
 
 async function load(): Promise<void> {
   await takeEarlierAssets().catch((failure) => say(`早期版本的资产未能全部读入：${failureText(failure)}`, true));
-  const { assets: read, unreadable } = await request('library:list');
-  if (unreadable > 0) say(`资产库有 ${unreadable} 个资产文件已损坏，无法读取`, true);
-  show(read);
+  const list = await request('library:list');
+  if (list.unreadable > 0) say(`资产库有 ${list.unreadable} 个资产文件暂时无法读取`, true);
+  damaged = list.damaged;
+  show(list.assets);
 }
 
 async function takeEarlierAssets(): Promise<void> {
@@ -65,6 +73,19 @@ export async function storeAsset(asset: Omit<Asset, 'createdAt'>): Promise<void>
 export async function removeAsset(id: string): Promise<void> {
   await request('library:delete', id);
   show((assets ?? []).filter((asset) => asset.id !== id));
+}
+
+/** Lets go of the files that hold no entry any more, if the user agrees. */
+export async function removeDamagedAssets(): Promise<void> {
+  const isMeant = await askAppConfirm({
+    title: '移除损坏的资产文件',
+    message: `${damaged.length} 个资产文件的内容已损坏，其中的资产无法恢复。其他资产不受影响。`,
+    confirmLabel: '移除',
+  });
+  if (!isMeant) return;
+  for (const id of damaged) await request('library:delete', id);
+  damaged = [];
+  followers.tell();
 }
 
 /** Whether there is room for so many new entries, or the user lets the oldest ones go. */
