@@ -72,8 +72,8 @@ export function dropEntry(id: string): Promise<void> {
   });
 }
 
-/** Deletes those of these pictures that no entry names. */
-export function releaseFiles(files: readonly string[]): Promise<void> {
+/** Deletes those of these pictures that no entry names. False while that cannot be said. */
+export function releaseFiles(files: readonly string[]): Promise<boolean> {
   return inTurn('library', () => deleteUnnamed(files));
 }
 
@@ -102,12 +102,13 @@ export function listed(asset: Asset): ListedAsset {
   };
 }
 
-async function deleteUnnamed(files: readonly string[]): Promise<void> {
-  if (files.length === 0) return;
+async function deleteUnnamed(files: readonly string[]): Promise<boolean> {
+  if (files.length === 0) return true;
   const { assets, damaged, unreadable } = await readEntries();
-  if (damaged.length + unreadable > 0) return;
+  if (damaged.length + unreadable > 0) return false;
   const named = new Set(assets.flatMap(filesOf));
   for (const file of files) if (!named.has(file)) await deleteAssetImage(file);
+  return true;
 }
 
 function entryPath(id?: string): string {

@@ -191,7 +191,18 @@ test('a text that only begins like a picture’s is none, however long it goes o
   writeFileSync(path, JSON.stringify([{ kind: 'images', images: [{ dataURL }] }]));
   userChooses(path);
   expect(await ask('library:import')).toMatchObject([{ missing: 1 }]);
-  expect(pictures()).toEqual([]);
+});
+
+test('what a crash has left of a save or an import goes at the next start', async () => {
+  const own = await keepPicture();
+  for (const name of ['asset-left.png', 'asset-kept.png', 'asset-older.png']) {
+    writeFileSync(inLibrary('images', name), photograph);
+  }
+  writeFileSync(inLibrary('arrivals.txt'), 'asset-left.png\nasset-kept.png\n');
+  await ask('library:save', entry('set', 1, { kind: 'images', images: [image('asset-kept.png')] }));
+  const here = ['asset-kept.png', 'asset-older.png', own].sort();
+  await ask('library:list');
+  await vi.waitFor(() => expect(pictures().sort()).toEqual(here));
 });
 
 test('a file that is cut off leaves nothing behind', async () => {

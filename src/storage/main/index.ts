@@ -16,6 +16,7 @@ export { fileSize } from './durable-files';
 export { chooseFile, writeChosenFiles } from './export/chosen-file';
 export { bookPageRoute } from './export/pdf';
 export { imageType } from './file-names';
+export { settleArrivals } from './images/asset-arrivals';
 export {
   assetPath,
   assetRoute,
