@@ -10,7 +10,7 @@ import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { Asset } from '../../contract/library';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { materialsForRoom } from '../../materials/store/store';
-import { storeAsset } from '../store/assets';
+import { removeAsset, storeAsset } from '../store/assets';
 import { emptyLibrary, openTestLibrary } from '../test-library';
 import { insertAssetImageGroup } from './place-images';
 import { applyRecipeAsset } from './recipes';
@@ -80,6 +80,21 @@ test('pictures come side by side from the point on, with what is known of them, 
 
   library.answers['img:write'] = () => ({ ok: false, msg: '文件或文件夹不存在' });
   await expect(insertAssetImageGroup(images.slice(0, 1))).rejects.toThrow('资产图片读取失败');
+});
+
+test('an entry that is deleted while it is placed still arrives whole', async () => {
+  const images = ['a', 'b', 'c'].map((name) => {
+    library.pictures.add(`asset-${name}.png`);
+    return { file: `asset-${name}.png`, label: name, room: '', width: 30, height: 20, preview: '' };
+  });
+  await storeAsset(asset({ kind: 'images', images }));
+  const { 'img:write': write } = library.answers;
+  library.answers['img:write'] = async (picture) => {
+    await new Promise((resolve) => setTimeout(resolve, 30));
+    return library.entries.has('x') ? write?.(picture) : { ok: false, msg: '文件或文件夹不存在' };
+  };
+  await Promise.all([applyAsset({ id: 'x', kind: 'images' } as never), removeAsset('x')]);
+  expect([canvasNodes().length, library.entries.size]).toEqual([3, 0]);
 });
 
 test('a recipe changes the selected generator in one undo step, and makes a new one where that is wanted', async () => {

@@ -20,6 +20,8 @@ let assets: readonly ListedAsset[] | undefined;
 /** The ids of files that hold no entry any more. */
 let damaged: readonly string[] = [];
 let loading: Promise<void> | undefined;
+/** What still reads the pictures of an entry. */
+const uses = new Set<{ id: string; end: Promise<unknown> }>();
 
 /** `run` is called after every change of the library. */
 export const followAssets = followers.follow;
@@ -64,13 +66,31 @@ export async function storeAsset(asset: Omit<Asset, 'createdAt'>): Promise<void>
   const [newest] = await libraryAssets();
   // Their dates tell the order of those that come together, too.
   const createdAt = Math.max(Date.now(), (newest?.createdAt ?? 0) + 1);
+  await usesEnded(asset.id);
   const stored = await request('library:save', { ...asset, createdAt });
   const others = (assets ?? []).filter(({ id }) => id !== asset.id);
   show([stored, ...others]);
   for (const { id } of others.slice(MOST_ASSETS - 1)) await removeAsset(id);
 }
 
+/** Reads an entry and puts it to work. Its pictures stay until that is done, whatever happens to the entry meanwhile. */
+export async function useAsset(id: string, run: (asset: Asset) => unknown): Promise<void> {
+  const end = request('library:read', id).then(run);
+  const use = { id, end };
+  uses.add(use);
+  try {
+    await end;
+  } finally {
+    uses.delete(use);
+  }
+}
+
+async function usesEnded(id: string): Promise<void> {
+  await Promise.allSettled([...uses].flatMap((use) => (use.id === id ? use.end : [])));
+}
+
 export async function removeAsset(id: string): Promise<void> {
+  await usesEnded(id);
   await request('library:delete', id);
   show((assets ?? []).filter((asset) => asset.id !== id));
 }
