@@ -23,13 +23,17 @@ const MOST_KEPT = 160;
 /** What was cut out, the oldest first. */
 const kept = new Map<string, Promise<string>>();
 
-/** A part of a picture with what lies around it, or all of it, as a JPEG. Empty without a picture. */
-export function cropImageDataURL(picture: Picture, box: SoftBox | null, edge: number): string {
+/**
+ * A part of a picture with what lies around it, or all of it, as a JPEG. With a shape, its width for its height, so much more
+ * is shown that it has that, as far as the picture goes. Empty without a picture.
+ */
+export function cropImageDataURL(picture: Picture, box: SoftBox | null, edge: number, shape = 0): string {
   const full = pictureSize(picture);
   if (!full.width || !full.height) return '';
   const [x1, y1, x2, y2] = box ?? [0, 0, 1, 1];
-  const [x, width] = widened(x1, x2, full.width);
-  const [y, height] = widened(y1, y2, full.height);
+  const [across, down] = [widened(x1, x2, full.width), widened(y1, y2, full.height)];
+  const [x, width] = reaching(across, down[1] * shape, full.width);
+  const [y, height] = reaching(down, shape && across[1] / shape, full.height);
   const canvas = Object.assign(document.createElement('canvas'), fittedSize({ width, height }, edge));
   const pen = canvas.getContext('2d');
   if (!pen) return '';
@@ -42,14 +46,16 @@ export function cropImageDataURL(picture: Picture, box: SoftBox | null, edge: nu
 }
 
 /** How a piece looks in its rendering, with at most `edge` pixels on the longer side. Empty when nobody knows. */
-export async function softItemCropDataURL(item: SoftItem, edge = 520): Promise<string> {
+export async function softItemCropDataURL(item: SoftItem, edge = 520, shape = 0): Promise<string> {
   const place = softItemPlacements(item).find(({ sourceNodeId }) => nodeById(sourceNodeId));
   const node = nodeById(place?.sourceNodeId);
   if (!place || !node) return item.cropThumb;
   const box = boxNow(node, place);
   const cut = box.map((side) => Math.round(side * 1000));
-  const key = [projectScope()?.project.path, node.vdId, mediaOutputCacheKey(node), ...cut, edge].join('|');
-  const crop = kept.get(key) ?? cropOf(node, box, edge).catch(() => '');
+  const key = [projectScope()?.project.path, node.vdId, mediaOutputCacheKey(node), ...cut, edge, shape.toFixed(2)].join(
+    '|',
+  );
+  const crop = kept.get(key) ?? cropOf(node, box, edge, shape).catch(() => '');
   if (!kept.has(key)) kept.set(key, crop);
   for (const oldest of kept.keys()) if (kept.size > MOST_KEPT) kept.delete(oldest);
   const found = await crop;
@@ -58,9 +64,9 @@ export async function softItemCropDataURL(item: SoftItem, edge = 520): Promise<s
   return found || item.cropThumb;
 }
 
-async function cropOf(node: CanvasNode, box: SoftBox, edge: number): Promise<string> {
+async function cropOf(node: CanvasNode, box: SoftBox, edge: number, shape: number): Promise<string> {
   const picture = await mediaOutputDataURL(node, edge > SMALL_CROP ? SHARP_EDGE : SOURCE_EDGE);
-  return picture && cropImageDataURL(await loadImageElement(picture), box, edge);
+  return picture && cropImageDataURL(await loadImageElement(picture), box, edge, shape);
 }
 
 /** Where a part of a side begins and how long it is with its margins, in pixels. */
@@ -69,4 +75,10 @@ function widened(from: number, to: number, full: number): [start: number, length
   const more = isWhole ? 0 : Math.max(MARGIN.least, (to - from) * MARGIN.ofBox);
   const start = Math.min(full - 1, Math.round(clamp(from - more, 0, 1) * full));
   return [start, clamp(Math.round(clamp(to + more, 0, 1) * full) - start, 1, full - start)];
+}
+
+/** The part of a side with as much on both ends of it as makes it so long, as far as there is more. */
+function reaching([start, length]: [start: number, length: number], wanted: number, full: number): [number, number] {
+  const longer = Math.round(clamp(wanted, length, full));
+  return [clamp(Math.round(start - (longer - length) / 2), 0, full - longer), longer];
 }

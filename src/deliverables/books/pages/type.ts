@@ -33,7 +33,7 @@ const PARAGRAPH_GAP = 0.5;
 const MOST_STRETCH = 0.08;
 /** To take in a last line of one or two characters, a paragraph's lines are made so much longer, or shorter. */
 const TIGHTER = [1, 1.012, 1.024, 1.036, 0.95];
-const FORLORN = 3;
+const FORLORN = 4;
 
 /** So much smaller a text is set at each try. */
 const SMALLER = 0.96;
