@@ -83,10 +83,15 @@ export async function askFor<Answer>(
     if (scope.isOpen()) put(id);
     return said;
   } catch (failure) {
-    if (failure instanceof EngineError && failure.mayBeBilled) count(id, place);
+    if (mayBeBilled(failure)) count(id, place);
     void forget(id);
     throw failure;
   }
+}
+
+/** A question that is cancelled has gone out by then. */
+function mayBeBilled(failure: unknown): boolean {
+  return failure instanceof EngineError ? failure.mayBeBilled : isRecord(failure) && failure.name === 'AbortError';
 }
 
 async function bringLeftAnswers(): Promise<void> {
@@ -114,6 +119,7 @@ async function bring(id: DeliveryId): Promise<void> {
     say('已取回上次的回答');
   } catch (failure) {
     console.warn('[orders] an answer cannot be used', failureText(failure));
+    count(id, left.place);
     await forget(id);
   }
 }

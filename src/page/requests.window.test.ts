@@ -27,12 +27,14 @@ import type { LightSettings } from '../materials/light/light-settings';
 import { changeMaterials } from '../materials/store/store';
 import { openRooms, openTestMaterials, putMaterials } from '../materials/test-materials';
 import { openTestEngine, refusal } from '../orders/test-engine';
+import { saveConfig } from '../providers/engine-configs';
 import { startMaskedEdits } from '../tools/masked-edit/prepare';
 
 const answers = openTestMaterials();
 const engine = openTestEngine(answers);
 startMaskedEdits();
 startPlanting();
+saveConfig('volc', { apiKey: 'any' });
 
 // The engine is spoken to, unless it takes a mask: then each picture comes with what is said of it.
 const { 'service:call': serve } = answers;
@@ -363,7 +365,9 @@ const ROWS: Record<string, () => Promise<void>> = {
   '软装植入 · 平面图，落位框': plant([{ box: [...SOFA_BOX] }], { spaceType: 'plan' }, '平面图'),
   '软装植入 · 白模，落位框': plant([{ box: [...SOFA_BOX] }], { spaceType: 'white' }),
   '软装植入 · 白模，整张，两种商品': plant([{}, { category: '茶几', name: '' }], { spaceType: 'white' }),
+  '软装植入 · 置换，整张，其他': plant([{ category: '其他', name: '藤编摇马' }], { mode: 'replace' }),
   '软装植入 · GPT Image，落位框': plant([{ box: [...SOFA_BOX] }], { model: 'gpt-image-1' }),
+  '软装植入 · 火山方舟，落位框': plant([{ box: [...SOFA_BOX] }], { engine: 'volc', model: 'doubao-seedream-4-5' }),
 };
 
 test('each request says one thing, and sends the pictures that it speaks of', async () => {
@@ -400,10 +404,16 @@ function spoken(form: ServiceField[]): Part[] {
   ];
 }
 
+/** The pictures of a request that says nothing beside them. */
+function listed(images: unknown): Part[] {
+  return [images ?? []].flat().map((url) => ({ image_url: { url: String(url) } }));
+}
+
 /** A request as its reader sees it: the pictures in their order, each with what is said of it, and the prompt. */
 async function written({ body = {}, form }: ServiceCall): Promise<string> {
   const messages = body.messages as Array<{ content: Part[] }> | undefined;
-  const [prompt, ...parts] = form ? spoken(form) : (messages?.[0]?.content ?? [{ text: String(body.prompt) }]);
+  const plain = () => [{ text: String(body.prompt) }, ...listed(body.image)];
+  const [prompt, ...parts] = form ? spoken(form) : (messages?.[0]?.content ?? plain());
   const lines: string[] = [];
   let caption = '';
   for (const { text, image_url: picture } of parts) {

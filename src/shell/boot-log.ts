@@ -1,8 +1,16 @@
 import { tell } from '../desktop/seam';
 
+/** Made once: that takes longer than all else about a line. */
+const clock = new Intl.DateTimeFormat('zh-CN', {
+  hour: 'numeric',
+  minute: 'numeric',
+  second: 'numeric',
+  hourCycle: 'h23',
+});
+
 /** Writes one line of the boot log: the local time of day and the message. Never fails. */
 export function logBoot(message: string): void {
-  const time = new Date().toLocaleTimeString('zh-CN', { hourCycle: 'h23' });
+  const time = clock.format(new Date());
   try {
     tell('bootlog', `${time}  ${message}`);
   } catch (failure) {

@@ -351,8 +351,8 @@ export interface NodeKind<Live extends CanvasNode = CanvasNode> {
    */
   remapIds?(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord;
   /**
-   * What else a record needs in another project, because it is stored beside the nodes. `build` finds it there, and takes it
-   * over where that project has none.
+   * What else a record needs in another project, because it is stored beside the nodes, or in others that may stay behind.
+   * `build` finds it there, and takes over what that project has none of.
    */
   carried?(record: NodeRecord): Record<string, unknown>;
   /** Without it, the menus offer none by themselves. */

@@ -1,12 +1,16 @@
-import { mediaOutputCacheKey, mediaOutputDataURL } from '../../canvas/stage/media/outputs';
+import {
+  mediaOutputCacheKey,
+  mediaOutputDataURL,
+  readShownPicture,
+  takeOriginal,
+} from '../../canvas/stage/media/outputs';
 import { loadImageElement, type Picture, pictureSize } from '../../canvas/stage/media/pictures';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
-import { projectScope } from '../../canvas/stage/project-scope';
+import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { clamp } from '../../contract/numbers';
 import { fittedSize } from '../../shell/workers/off-screen';
-import { type SoftBox, type SoftItem, softItemPlacements } from './items';
-import { boxNow } from './places';
+import { type SoftBox, type SoftItem, type SoftPlacement, softItemPlacements } from './items';
+import { boxNow, isSeenOn } from './places';
 
 /** So much more is shown on each side of a box: a share of it, and of the picture at the least. */
 const MARGIN = { ofBox: 0.08, least: 0.008 };
@@ -14,6 +18,9 @@ const MARGIN = { ofBox: 0.08, least: 0.008 };
 /** The most pixels on the longer side of a rendering that is looked at, and of one from which something is cut out to be shown large. */
 export const SOURCE_EDGE = 1200;
 const SHARP_EDGE = 3072;
+
+/** The same for what a list shows of a piece. */
+export const THUMB_EDGE = 240;
 
 /** Up to so many pixels, a piece is cut out of the smaller copy. */
 const SMALL_CROP = 320;
@@ -46,26 +53,58 @@ export function cropImageDataURL(picture: Picture, box: SoftBox | null, edge: nu
 }
 
 /** How a piece looks in its rendering, with at most `edge` pixels on the longer side. Empty when nobody knows. */
-export async function softItemCropDataURL(item: SoftItem, edge = 520, shape = 0): Promise<string> {
-  const place = softItemPlacements(item).find(({ sourceNodeId }) => nodeById(sourceNodeId));
-  const node = nodeById(place?.sourceNodeId);
-  if (!place || !node) return item.cropThumb;
-  const box = boxNow(node, place);
-  const cut = box.map((side) => Math.round(side * 1000));
-  const key = [projectScope()?.project.path, node.vdId, mediaOutputCacheKey(node), ...cut, edge, shape.toFixed(2)].join(
-    '|',
-  );
-  const crop = kept.get(key) ?? cropOf(node, box, edge, shape).catch(() => '');
-  if (!kept.has(key)) kept.set(key, crop);
-  for (const oldest of kept.keys()) if (kept.size > MOST_KEPT) kept.delete(oldest);
-  const found = await crop;
-  // It may be readable the next time.
-  if (!found) kept.delete(key);
-  return found || item.cropThumb;
+export function softItemCropDataURL(item: SoftItem, edge = 520): Promise<string> {
+  return takeCrop(item, edge)();
 }
 
-async function cropOf(node: CanvasNode, box: SoftBox, edge: number, shape: number): Promise<string> {
-  const picture = await mediaOutputDataURL(node, edge > SMALL_CROP ? SHARP_EDGE : SOURCE_EDGE);
+/**
+ * Takes a piece as its rendering shows it now. It is cut out when the answer is called, also when its project has left the
+ * canvas by then: with what lies around it, for a place of some shape.
+ */
+export function takeCrop(item: SoftItem, edge: number): (shape?: number) => Promise<string> {
+  const scope = projectScope();
+  const seen = scope && seenIn(softItemPlacements(item), scope, edge > SMALL_CROP ? SHARP_EDGE : SOURCE_EDGE);
+  if (!seen) return async () => item.cropThumb;
+  const { box, name, read } = seen;
+  const cut = box.map((side) => Math.round(side * 1000));
+  return async (shape = 0) => {
+    const key = [scope.project.path, name, ...cut, edge, shape.toFixed(2)].join('|');
+    const crop = kept.get(key) ?? cropOf(read, box, edge, shape).catch(() => '');
+    if (!kept.has(key)) kept.set(key, crop);
+    for (const oldest of kept.keys()) if (kept.size > MOST_KEPT) kept.delete(oldest);
+    const found = await crop;
+    // It may be readable the next time.
+    if (!found) kept.delete(key);
+    return found || item.cropThumb;
+  };
+}
+
+interface Seen {
+  box: SoftBox;
+  /** What the picture is remembered by. */
+  name: string;
+  read(): Promise<string>;
+}
+
+/** The first place that can still be looked at: as the canvas shows it now, else as it was when the piece was found. */
+function seenIn(places: readonly SoftPlacement[], scope: ProjectScope, maxEdge: number): Seen | undefined {
+  for (const place of places) {
+    const node = nodeById(place.sourceNodeId);
+    if (!node || !isSeenOn(node, place)) continue;
+    const name = `${node.vdId}|${mediaOutputCacheKey(node)}`;
+    const original = takeOriginal(node, maxEdge);
+    // Of a file that cannot be read, the canvas may still show enough.
+    const read = async () => (await original()) || (scope.isOpen() ? mediaOutputDataURL(node, maxEdge) : '');
+    return { box: boxNow(node, place), name, read };
+  }
+  const [{ picture: source, turned, box } = {}] = places.filter(({ picture }) => picture);
+  if (!source || !turned || !box) return undefined;
+  const shown = { source, ...turned };
+  return { box, name: JSON.stringify(shown), read: () => readShownPicture(scope, shown, maxEdge) };
+}
+
+async function cropOf(read: Seen['read'], box: SoftBox, edge: number, shape: number): Promise<string> {
+  const picture = await read();
   return picture && cropImageDataURL(await loadImageElement(picture), box, edge, shape);
 }
 

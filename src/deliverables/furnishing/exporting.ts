@@ -20,8 +20,8 @@ const COLUMNS: readonly [header: string, value: (item: SoftItem, place: number) 
 /** Without it, table programs take the text for one in the system's old encoding. */
 const BYTE_ORDER_MARK = '\ufeff';
 
-/** Table programs would take these for the beginning of a formula. */
-const FORMULA = /^[=+\-@\t\r]/;
+/** Table programs would take these for the beginning of a formula, some also as Chinese keyboards write them. */
+const FORMULA = /^[=+\-@＝＋－＠\t\r\n]/;
 
 /** The list as a table, a line a piece. */
 export function softCSV(items: readonly SoftItem[]): string {

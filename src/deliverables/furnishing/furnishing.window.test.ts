@@ -17,6 +17,7 @@ import { readCosts } from '../../orders/log/generation-log';
 import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { createSoftNode } from './create-soft';
+import { softItemCropDataURL } from './crops';
 import { openSoftEditor } from './editor/open-editor';
 import { softCSV } from './exporting';
 import { newSoftItem, type SoftItem, softMoney, storedSoftConfig } from './items';
@@ -106,13 +107,13 @@ test('closing asks only when something would be lost', async () => {
   await expect.poll(() => live().vdSoft.items[0]?.price).toBe(12);
 });
 
-test('after a crash the user goes on with a list that was being edited', async () => {
+test('after a crash the user goes on with a list that was being edited, and with what has been found since', async () => {
   const disk: { text: string | null } = { text: null };
   answers['draft:write'] = (draft: typeof disk) => void Object.assign(disk, draft);
   answers['draft:read'] = () => disk.text;
   const cropThumb = `data:image/jpeg;base64,${'A'.repeat(50_000)}`;
   const node = await putList({ name: '沙发', cropThumb });
-  const record = nodeKind('soft')?.write(node);
+  const [sofa] = node.vdSoft.items;
   openSoftEditor(node);
   await page.getByLabelText('品牌').fill('云朵');
   await vi.waitFor(() => expect(disk.text).toContain('云朵'), 4000);
@@ -122,10 +123,10 @@ test('after a crash the user goes on with a list that was being edited', async (
   clearScene();
   openProject('别墅');
   Object.assign(disk, left);
-  if (record) openSoftEditor((await putNode(record)) as SoftNode);
+  openSoftEditor(await putList(sofa ?? {}, { name: '落地灯' }));
   await press('继续编辑');
   await press('保存');
-  expect(live().vdSoft.items[0]).toMatchObject({ name: '沙发', brand: '云朵', cropThumb });
+  expect(live().vdSoft.items).toMatchObject([{ name: '沙发', brand: '云朵', cropThumb }, { name: '落地灯' }]);
 });
 
 test('an answer that was used up in thought is asked for once more, in short; one that comes after a crash is not lost', async () => {
@@ -175,6 +176,8 @@ test('a product reaches the piece that it was looked for, wherever that is by th
   const matched = { name: '沙发', brand: '', price: 3999, link: PRODUCT.link, productImage: 'product.jpg' };
   await vi.waitFor(() => expect(live().vdSoft.items).toMatchObject([matched]));
   expect(toasts().at(-1)).toBe('已回填淘宝商品 · ¥3,999');
+  await undo();
+  expect(live().vdSoft.items).toMatchObject([earlier]);
 });
 
 test('a link fills in what the user has not written; an answer for an earlier link changes nothing', async () => {
@@ -195,6 +198,35 @@ test('a link fills in what the user has not written; an answer for an earlier li
   expect(live().vdSoft.items[0]).toMatchObject({ link: PRODUCT.link, brand: '新牌', price: 3500 });
 });
 
+test('a product goes with its link, and what the user has written stays', async () => {
+  const product = { link: 'https://shop.example/1', productImage: 'sofa.jpg', fetched: { brand: '云朵', price: 99 } };
+  openSoftEditor(await putList({ name: '沙发', brand: '云朵', price: 88, ...product }));
+  await page.getByLabelText('商品链接').fill('');
+  await page.getByLabelText('单价').fill('１,２８０元');
+  await press('保存');
+  expect(live().vdSoft.items[0]).toMatchObject({ name: '沙发', brand: '', price: 1280, link: '', productImage: '' });
+});
+
+test('the editor cuts out of a rendering what an earlier version has not', async () => {
+  await putPhotograph({ id: 'room' });
+  openSoftEditor(await putList({ name: '沙发', sourceNodeId: 'room', box: [0.1, 0.2, 0.5, 0.6] }));
+  await expect.element(page.getByAltText('效果图裁切')).toBeVisible();
+  await press('关闭');
+  expect(document.querySelector('.soft-editor')).toBeNull();
+});
+
+test('a question that was cancelled stands in the log: the service has it', async () => {
+  setSelection([await putPhotograph({ id: 'one' })], true);
+  createSoftNode();
+  engine.fates.push(() => new Promise(() => {}));
+  await press('识图提取 (1 张)');
+  await vi.waitFor(() => expect(engine.calls).toHaveLength(1));
+  const before = readCosts().length;
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  await press('取消识图');
+  await vi.waitFor(() => expect(readCosts()).toHaveLength(before + 1));
+});
+
 test.each([
   ['turned', 'rotation', 90, [0.4, 0.1, 0.8, 0.5]],
   ['mirrored', 'scaleX', -1, [0.5, 0.2, 0.9, 0.6]],
@@ -205,6 +237,17 @@ test.each([
   room.setAttr(attribute, value);
   const now = stored && placesOn(room, stored)[0];
   expect(now?.map((side) => Number(side.toFixed(3)))).toEqual(place);
+});
+
+test('a piece has no place on another picture that its rendering shows by now, and keeps its look', async () => {
+  const room = await putPhotograph({ id: 'room' }, '#ff0000');
+  const place = { sourceNodeId: 'room', image: 0, box: [0.1, 0.2, 0.5, 0.6], picture: 'earlier.jpg' };
+  const [sofa] = storedSoftConfig({ items: [{ placements: [place], cropThumb: 'data:image/png;base64,AAAA' }] }).items;
+  if (!sofa) throw new Error('there is one');
+  expect(placesOn(room, sofa)).toEqual([]);
+  expect(await softItemCropDataURL(sofa)).toBe(sofa.cropThumb);
+  room.vdSrc = 'earlier.jpg';
+  expect(placesOn(room, sofa)).toEqual([place.box]);
 });
 
 test('a stored list opens whatever stands in it, is written back as it was, and a copy has the copied pictures', async () => {
@@ -233,5 +276,5 @@ test('a table keeps quotes, and holds no formula', () => {
     '\ufeff序号,名称,类别,品牌,数量,单价,材质,颜色,确认状态,链接,商品图',
     '"1","\'=1+1","","""云""","1","12.5","","","已确认","https://a.example",""',
   ]);
-  expect(['', null, 'x', 2000, 3.999, 12.5].map(softMoney)).toEqual(['¥0', '¥0', '¥0', '¥2,000', '¥4', '¥12.5']);
+  expect(['', null, 'x', 2000, 3.999, 12.5].map(softMoney)).toEqual(['¥0', '¥0', '¥0', '¥2,000', '¥4', '¥12.50']);
 });

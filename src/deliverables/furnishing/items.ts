@@ -27,6 +27,8 @@ export interface SoftPlacement {
   box: SoftBox;
   /** How that was turned when the piece was found in it; as it is now, where nobody has taken note of it. */
   turned?: MediaTransform;
+  /** Its file: the rendering may show another picture by now. */
+  picture?: string;
 }
 
 /** One piece of furnishing. Its texts are empty, and its price is 0, as long as nobody knows better. */
@@ -81,8 +83,8 @@ export const SOFT_STATUSES = {
 
 export type SoftStatus = keyof typeof SOFT_STATUSES;
 
-/** Of an amount with less than a yuan, both places are said. */
-const YUAN = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, trailingZeroDisplay: 'stripIfInteger' });
+const YUAN = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 0 });
+const YUAN_AND_FEN = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
 export function softConfigDefaults(items: SoftItem[] = [], room = ''): SoftConfig {
   return { title: SOFT_TITLE, room, visionEngine: '', visionModel: '', items };
@@ -181,9 +183,12 @@ export function softItemPlacements(item: SoftItem): SoftPlacement[] {
 function placedAt(places: readonly { [Field in keyof SoftPlacement]?: unknown }[]): SoftPlacement[] {
   return places.flatMap((place) => {
     const box = softItemBox(place);
-    const { sourceNodeId, image, turned } = place;
+    const { sourceNodeId, image, turned, picture } = place;
     if (!box || typeof sourceNodeId !== 'string' || !sourceNodeId) return [];
-    const view = isRecord(turned) && { turned: storedTransform(turned) ?? UPRIGHT };
+    const view = {
+      ...(isRecord(turned) && { turned: storedTransform(turned) ?? UPRIGHT }),
+      ...(text(picture) && { picture: text(picture) }),
+    };
     return [{ sourceNodeId, image: Math.max(0, Number(image) || 0), box, ...view }];
   });
 }
@@ -202,10 +207,11 @@ export function softStatusCounts(items: readonly SoftItem[] = []): Record<'total
   return counts;
 }
 
-/** A price as the client reads it. */
+/** A price as the client reads it: one decimal would look like a mistake. */
 export function softMoney(value: unknown): string {
-  const amount = Number(value);
-  return `¥${YUAN.format(Number.isFinite(amount) ? amount : 0)}`;
+  const fen = Math.round(Number(value) * 100);
+  const amount = Number.isFinite(fen) ? fen / 100 : 0;
+  return `¥${(Number.isInteger(amount) ? YUAN : YUAN_AND_FEN).format(amount)}`;
 }
 
 /** The number by which a list, its pictures and its pages call a piece, from its place. */

@@ -6,7 +6,7 @@ import type { ProductMeta } from '../../contract/products';
 import { findProduct, readProduct, saveProductPicture } from '../shops/products';
 import { SOURCE_EDGE, softItemCropDataURL } from './crops';
 import { type SoftItem, softMoney } from './items';
-import { listOf } from './lists';
+import { listOf, openList } from './lists';
 import { softInputSources } from './sources';
 
 /** A piece, wherever its list is by the time that a shop has answered. */
@@ -22,8 +22,13 @@ const SEARCHED_EDGE = 900;
 /** What the marketplace says where a product has no brand. */
 const NO_BRAND = '品牌';
 
-/** The user has entered the address of a product's page: what it says of the product is filled in. */
+const NO_PRODUCT = { fetched: undefined, productImageRemote: '', productImage: '', productThumb: '' };
+
+/** The user has entered another address of a product's page, or none: what it says of the product is filled in. */
 export async function matchByLink(place: PlacedItem, link: string): Promise<void> {
+  const changed = await itemAt(place);
+  if (!changed) return;
+  listOf(place.nodeId).change(place.itemId, { ...ownOf(changed), ...NO_PRODUCT });
   if (!/^https?:\/\//i.test(link)) return;
   tell(place, '正在读取商品页价格与品牌…');
   try {
@@ -73,29 +78,44 @@ export async function matchByPicture(place: PlacedItem): Promise<void> {
  * have picked; what an earlier product has brought goes.
  */
 async function take(place: PlacedItem, item: SoftItem, product: ProductMeta, isPicked = false): Promise<void> {
+  const { image } = product;
+  const list = listOf(place.nodeId);
+  const isEdited = !!openList(place.nodeId);
+  if (isEdited) list.change(place.itemId, productFields(item, product, isPicked));
+  if (image) list.tell('已回填商品，正在保存商品主图…', 'busy');
+  const saved = image ? await pictureOfProduct(place, image) : {};
+  const now = await itemAt(place);
+  if (!now) return;
+  // Onto the node, all of it comes as one undo step.
+  const fields = isEdited ? {} : productFields(now, product, isPicked);
+  const isStillThere = { ...now, ...fields }.productImageRemote === image;
+  if (isStillThere) listOf(place.nodeId).change(place.itemId, { ...fields, ...saved });
+}
+
+function productFields(item: SoftItem, product: ProductMeta, isPicked: boolean): Partial<SoftItem> {
   const { link, title, image, price } = product;
   const own = ownOf(item);
   const brand = product.brand === NO_BRAND ? '' : product.brand;
-  const list = listOf(place.nodeId);
-  list.change(place.itemId, {
+  return {
+    ...NO_PRODUCT,
     link: link || item.link,
     name: item.name || title,
     brand: own.brand || brand,
     price: (isPicked && price) || own.price || price,
     fetched: { brand, price },
     productImageRemote: image,
-    productImage: '',
-    productThumb: '',
-  });
-  if (!image) return;
-  list.tell('已回填商品，正在保存商品主图…', 'busy');
-  const saved = await saveProductPicture(place.scope.project.path, image).catch((failure) => {
+  };
+}
+
+/** As a file of the project; nothing where it cannot be had. */
+async function pictureOfProduct({ scope }: PlacedItem, image: string): Promise<Partial<SoftItem>> {
+  try {
+    const { name, thumb } = await saveProductPicture(scope.project.path, image);
+    return { productImage: name, productThumb: thumb };
+  } catch (failure) {
     console.warn('[furnishing] a product has no picture', failureText(failure));
-    return null;
-  });
-  const now = await itemAt(place);
-  if (!saved || now?.productImageRemote !== image) return;
-  listOf(place.nodeId).change(place.itemId, { productImage: saved.name, productThumb: saved.thumb });
+    return {};
+  }
 }
 
 /** What the user has written of a piece, and no product has brought. */

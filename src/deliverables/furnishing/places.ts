@@ -1,6 +1,6 @@
 import { turnedSize } from '../../canvas/stage/media/decoding/baking';
 import type { MediaTransform, Size } from '../../canvas/stage/media/pictures';
-import { mediaNodeTransform } from '../../canvas/stage/media/sources';
+import { mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
 import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
 import { laidDown } from '../../canvas/stage/textures/laid-down';
 import { clamp } from '../../contract/numbers';
@@ -11,7 +11,12 @@ const ALIKE = 0.4;
 
 /** Where a piece is seen on a node's picture, as the user sees that now. */
 export function placesOn(node: CanvasNode, item: SoftItem): SoftBox[] {
-  return softItemPlacements(item).flatMap((place) => (place.sourceNodeId === node.vdId ? [boxNow(node, place)] : []));
+  return softItemPlacements(item).flatMap((place) => (isSeenOn(node, place) ? [boxNow(node, place)] : []));
+}
+
+/** A node can have another result on view by now, or another picture altogether. */
+export function isSeenOn(node: CanvasNode, { sourceNodeId, picture }: SoftPlacement): boolean {
+  return sourceNodeId === node.vdId && (!picture || picture === mediaNodeSource(node));
 }
 
 /** The picture may have been turned since the piece was found. */
@@ -40,6 +45,7 @@ function seenAs(turned: MediaTransform, size: Size) {
 /** Whether two places are where one thing is seen: models do not draw a box twice alike. */
 export function isSamePlace(one: SoftPlacement, other: SoftPlacement): boolean {
   if (one.sourceNodeId !== other.sourceNodeId) return false;
+  if (one.picture && other.picture && one.picture !== other.picture) return false;
   const [small, large] = [area(one.box), area(other.box)].sort((a, b) => a - b);
   return holdsCentre(one.box, other.box) && holdsCentre(other.box, one.box) && (small ?? 0) >= ALIKE * (large ?? 0);
 }

@@ -56,11 +56,17 @@ export const softKind: NodeKind<SoftNode> = {
 
 /** A copy finds its pieces in the copies of its renderings. */
 function withNewIds(record: NodeRecord, newId: (id: unknown) => unknown): NodeRecord {
-  const moved = <Place extends Pick<SoftPlacement, 'sourceNodeId'>>(place: Place): Place => ({
-    ...place,
-    sourceNodeId: String(newId(place.sourceNodeId)),
-  });
+  const copied = (id: string) => String(newId(id));
+  const moved = ({ picture, ...place }: SoftPlacement): SoftPlacement => {
+    const sourceNodeId = copied(place.sourceNodeId);
+    // In another project, the copy of a picture has a file of its own.
+    return { ...place, sourceNodeId, ...(picture && sourceNodeId === place.sourceNodeId && { picture }) };
+  };
   const soft = storedSoftConfig(record.soft);
-  const items = soft.items.map((item) => moved({ ...item, placements: item.placements.map(moved) }));
+  const items = soft.items.map((item) => ({
+    ...item,
+    sourceNodeId: copied(item.sourceNodeId),
+    placements: item.placements.map(moved),
+  }));
   return { ...record, soft: { ...soft, items } };
 }

@@ -51,7 +51,8 @@ async function lookAtProduct(window: BrowserWindow): Promise<Omit<ProductMeta, '
     } catch {
       break;
     }
-    if (seen.price > 0 || seen.title || seen.brand) break;
+    // That comes last.
+    if (seen.price > 0) break;
   }
   return seen;
 }

@@ -206,6 +206,20 @@ describe('the marketplace', () => {
     expect(crops()).toEqual([]);
   });
 
+  test('is read until it has said its price', async () => {
+    const { result, window } = open();
+    const search = await window;
+    await vi.waitFor(() => run(search, 'document.querySelector("main").id'));
+    const late = `setTimeout(() => document.body.insertAdjacentHTML('beforeend', '<p class="price">¥880</p>'), 2000)`;
+    services.next(
+      async ({ response }) =>
+        void response.writeHead(200, { 'content-type': 'text/html' }).end(`<h1>Sofa</h1><script>${late}</script>`),
+      /item\.htm/,
+    );
+    await choose(search, SOFA);
+    expect(await result).toMatchObject({ ok: true, product: { title: 'Sofa', price: 880 } });
+  });
+
   test('answers each search by itself, and none without a choice', async () => {
     const one = open();
     const first = await one.window;

@@ -7,6 +7,9 @@ import { type SoftBox, softItemBox } from '../furnishing/items';
 
 export const SOFT_PLANT_TITLE = '软装植入';
 
+/** What belongs to no other category. */
+export const OTHER = '其他';
+
 /** What products are, as the user chooses it. */
 export const SOFT_PLANT_CATEGORIES = [
   '沙发',
@@ -26,7 +29,7 @@ export const SOFT_PLANT_CATEGORIES = [
   '挂画',
   '绿植',
   '装饰',
-  '其他',
+  OTHER,
 ] as const;
 
 /** A product whose name says nothing of what it is. */
@@ -227,4 +230,19 @@ export function keepingPlacements(
     }),
     ...(!isSame(now.placed, before.placed) && { placed: now.placed, space: now.space }),
   };
+}
+
+/** The same in an editor: what the user gives another place or picture there is still to be placed. */
+export function withProgress(edited: SoftPlantConfig, before: SoftPlantConfig, now: SoftPlantConfig): SoftPlantConfig {
+  const isElsewhere = (item: SoftPlantItem) => {
+    const held = now.items.find(({ id }) => id === item.id);
+    return !!held && ((item.box && `${item.box}` !== `${held.box}`) || pictureKeyOf(item) !== pictureKeyOf(held));
+  };
+  const kept = keepingPlacements(edited, before, now);
+  return { ...kept, items: kept.items.map((item) => (isElsewhere(item) ? { ...item, ...NOT_PLACED } : item)) };
+}
+
+/** The same text for the same picture of a product. */
+export function pictureKeyOf({ productImage, productThumb, sourceNodeId }: SoftPlantItem): string {
+  return [productImage, productThumb, sourceNodeId].join(' ');
 }

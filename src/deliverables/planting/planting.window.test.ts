@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { duplicateSelection } from '../../canvas/editing/copies/duplicate';
 import { deleteNodes } from '../../canvas/editing/history/deletion';
 import { setSelection } from '../../canvas/editing/selection/selection';
@@ -7,95 +7,20 @@ import { clearScene } from '../../canvas/stage/clearing';
 import { undo } from '../../canvas/stage/history/history';
 import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
 import { loadImageElement } from '../../canvas/stage/media/pictures';
-import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
-import {
-  openFreshProject,
-  openProject,
-  openTestNodes,
-  pictureURL,
-  putNode,
-  storePicture,
-  toasts,
-} from '../../canvas/test-nodes';
+import { openProject, pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import { readCosts } from '../../orders/log/generation-log';
-import { startOrders } from '../../orders/orders';
-import { startPendingVisuals } from '../../orders/pending/pending-visuals';
-import { startErrorCards } from '../../orders/retrying/start-error-cards';
-import { openTestEngine, refusal } from '../../orders/test-engine';
+import { refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
-import { emptyCanvas } from '../../shell/workers/off-screen';
-import { startMaskedEdits } from '../../tools/masked-edit/prepare';
 import { chart, makeBlue, pixelsOf, sentIn } from '../../tools/masked-edit/test-pictures';
-import type { SoftBox } from '../furnishing/items';
 import { type SoftPlantItem, softPlantItemDefaults, storedSoftPlant } from './planting';
 import { runSoftPlant } from './run-planting';
 import { isSoftPlantNode, plantingOf, type SoftPlantNode } from './soft-plant-node';
-import { startPlanting } from './start-planting';
+import { card, changedAround, LEFT, openTestPlanting, putCard, RIGHT, SOFA, sourceOf, states } from './test-planting';
 
-const answers = openTestNodes();
-const engine = openTestEngine(answers);
-startErrorCards();
-startPendingVisuals();
-startOrders();
-startMaskedEdits();
-startPlanting();
-
-beforeEach(() => {
-  openFreshProject();
-  localStorage.removeItem('vd_costs');
-  answers['img:write'] = storePicture;
-  saveConfig('custom', { apiKey: 'any', baseURL: 'https://own.example', model: 'flux-pro' });
-});
-
-const SOFA = pictureURL(40, 30, '#a0522d');
-const LEFT: SoftBox = [0.1, 0.4, 0.4, 0.9];
-const RIGHT: SoftBox = [0.6, 0.3, 1, 0.7];
-
-/** A card beside a room in which each place has a colour of its own. */
-async function putCard(
-  items: Partial<SoftPlantItem>[],
-  { w, h, ...turned }: { w: number; h: number; rotation?: number; sx?: number } = { w: 600, h: 400 },
-): Promise<SoftPlantNode> {
-  await putNode({ id: 'room', type: 'image', x: 0, y: 0, ow: w, oh: h, src: await chart(w, h), ...turned });
-  const softPlant = { engine: 'custom', items: items.map((item) => ({ productThumb: SOFA, ...item })) };
-  await putNode({ id: 'card', type: 'softplant', x: 900, y: 0, softPlant });
-  connect({ from: 'room', to: 'card', port: 'source' });
-  return card();
-}
-
-function card(id = 'card'): SoftPlantNode {
-  const found = nodeById(id);
-  if (!isSoftPlantNode(found)) throw new Error('no card');
-  return found;
-}
-
-const states = (of = card()) => plantingOf(of).items.map(({ status }) => status);
-const sourceOf = (id = '') => mediaNodeSource(nodeById(id));
-
-async function allPixels(address: string): Promise<{ data: Uint8ClampedArray; width: number; height: number }> {
-  const picture = await loadImageElement(address);
-  const { context } = emptyCanvas(picture);
-  context.drawImage(picture, 0, 0);
-  return context.getImageData(0, 0, picture.width, picture.height);
-}
-
-/** The pixels outside of all boxes that are not as they were. */
-async function changedAround(boxes: SoftBox[], before: string, after: string): Promise<number> {
-  const [was, is] = [await allPixels(before), await allPixels(after)];
-  expect([is.width, is.height]).toEqual([was.width, was.height]);
-  let changed = 0;
-  for (let at = 0; at < was.data.length; at += 4) {
-    const [x, y] = [(at / 4) % was.width, Math.floor(at / 4 / was.width)];
-    const isWithin = boxes.some(
-      ([x1, y1, x2, y2]) => x >= x1 * was.width && x < x2 * was.width && y >= y1 * was.height && y < y2 * was.height,
-    );
-    if (!isWithin && [0, 1, 2, 3].some((part) => was.data[at + part] !== is.data[at + part])) changed += 1;
-  }
-  return changed;
-}
+const { engine } = openTestPlanting();
 
 test.each([
   ['by a picture with the box in red', 'flux-pro', { w: 600, h: 400 }],

@@ -1,4 +1,11 @@
-import { type SoftPlantConfig, type SoftPlantItem, type SpaceType, softPlantItemBrief } from './planting';
+import {
+  ANY_FURNITURE,
+  OTHER,
+  type SoftPlantConfig,
+  type SoftPlantItem,
+  type SpaceType,
+  softPlantItemBrief,
+} from './planting';
 
 /** What an engine is sent beside the words. */
 interface PromptContext {
@@ -20,8 +27,8 @@ const WHOLE: Record<SpaceType, string> = {
 /** Around a box nothing changes: a plan stays a plan, and a bare model one. */
 const AROUND_BOX: Record<SpaceType, string> = {
   ...WHOLE,
-  plan: '图1是建筑平面图。结果仍是同一张平面图：比例、线条与画法不变，只按下面的软装要求补画家具。',
-  white: '图1是白模/SU 截图。保持它的墙体、梁柱、门窗洞口、层高、相机角度与白模外观不变，只放入下面的软装。',
+  plan: '图1是建筑平面图。结果仍是同一张平面图：比例、线条与画法不变，只按下面的软装要求画家具。',
+  white: '图1是白模/SU 截图。保持它的墙体、梁柱、门窗洞口、层高、相机角度与白模外观不变，只按下面的软装要求调整画面。',
 };
 
 const KEPT = '不得移动、缩放或替换其它家具，不得改动墙面、地面、天花与光影。';
@@ -34,15 +41,17 @@ export function softPlantPrompt(
   { hasMask = false, isMarked = false }: PromptContext = {},
 ): string {
   const { note, material, color, qty = 1 } = item;
+  // Neither says what stands there, or what is to go.
+  const category = item.category === OTHER || item.category === ANY_FURNITURE ? '' : item.category;
   const product = isMarked ? '图3' : '图2';
   const isPlan = hasMask && spaceType === 'plan';
-  const replaced = item.category ? `原有的${item.category}` : '原有的同类软装';
+  const replaced = category ? `原有的${category}` : '原有的同类软装';
   const area = isMarked ? '图2中标红的区域' : '遮罩标出的区域';
   return [
     (hasMask ? AROUND_BOX : WHOLE)[spaceType] ?? WHOLE.auto,
     hasMask && `只有${area}允许改动，区域以外的像素必须与图1完全一致：${isPlan ? KEPT_ON_PLAN : KEPT}`,
     hasMask && isMarked && '红色只是标记，不得留在画面中。',
-    `本次要${mode === 'replace' ? '换上' : '放入'}的软装：${softPlantItemBrief(item) || '软装'}。`,
+    `本次要${mode === 'replace' ? '换上' : '放入'}的软装：${softPlantItemBrief({ ...item, category }) || '软装'}。`,
     mode === 'replace' && `用它替换${hasMask ? '该区域内' : '图1中'}${replaced}，原来的不再保留。`,
     note && `位置与尺度：${note}。`,
     material && `材质：${material}。`,

@@ -10,7 +10,7 @@ import { mediaOutputDataURL, readMediaNodeSize, type ShownPicture } from '../../
 import type { Size } from '../../canvas/stage/media/pictures';
 import { imageRuntimeForProject } from '../../canvas/stage/media/runtimes';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
-import { nodeById } from '../../canvas/stage/node-list';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork, refuseIfBusy } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
@@ -18,9 +18,10 @@ import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
 import { askPatiently } from '../../orders/asking';
+import { isErrorNode } from '../../orders/failed/error-node';
 import { explainShortly } from '../../orders/failed/explanation';
 import type { Placed } from '../../orders/order';
-import { orderPicture, ordersFor } from '../../orders/orders';
+import { isAwaited, orderPicture, ordersFor } from '../../orders/orders';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import { Undelivered } from '../../orders/undelivered';
 import { beginRunStep, commitRunStep } from '../../orders/undone/run-step';
@@ -31,7 +32,7 @@ import { joined } from '../../shell/texts';
 import { type EditEngine, editEngine } from '../../tools/masked-edit/engines';
 import { prepareMaskedEdit } from '../../tools/masked-edit/prepare';
 import { areaWithin, wholeArea } from './box-mask';
-import { type ItemState, NOT_PLACED, type SoftPlantConfig, type SoftPlantItem, softPlantItemBrief } from './planting';
+import { NOT_PLACED, pictureKeyOf, type SoftPlantConfig, type SoftPlantItem, softPlantItemBrief } from './planting';
 import { softPlantPrompt } from './prompt';
 import {
   type Base,
@@ -39,6 +40,7 @@ import {
   isSoftPlantNode,
   plantingOf,
   type SoftPlantNode,
+  settlePlacement,
   softPlantBase,
   softPlantPendingItems,
   softPlantSourceNode,
@@ -65,6 +67,8 @@ interface Target {
 interface Planting {
   scope: ProjectScope;
   card: SoftPlantNode;
+  /** The picture of the space for which all this is done. */
+  space: ShownPicture | null;
   engine: EditEngine;
   /** Of the space, and so of every picture of it that follows. */
   size: Size;
@@ -75,6 +79,7 @@ interface Planting {
 
 const PRODUCT_EDGE = 1024;
 const UNREADABLE = '商品图读不到，请重新选择这张商品图';
+const COMING = '有商品的图片已经生成，还没有送到画布：送到后再继续，不会重复下单';
 
 /** Places the products of a card in its space, one after the other: each picture has those before it in it. */
 export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): Promise<WorkOutcome> {
@@ -95,13 +100,16 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
   if ('ending' in work) return work;
   const { scope } = work;
   try {
-    const [size, items] = await Promise.all([readMediaNodeSize(source), withoutComing(scope, wanted)]);
-    const base = softPlantBase(card, items);
+    const [size, isComing] = await Promise.all([readMediaNodeSize(source), hasComing(scope, wanted)]);
+    // Without the pictures that are still to come, the next one would lack their products.
+    if (isComing) return refuse(COMING);
+    const base = softPlantBase(card, wanted);
     if (!base || !size.w) return refuse('空间图读取失败，请确认它是本项目的图片');
-    if (!items.length) return refuse('这些商品的图片已经生成，正在送来，不会重复下单');
+    const items = base.type === 'plan' ? boxedFirst(wanted) : wanted;
     const planting: Planting = {
       scope,
       card,
+      space: config.space,
       engine,
       size: { width: size.w, height: size.h },
       room: source.vdRoom || config.room,
@@ -114,30 +122,49 @@ export async function runSoftPlant(card: SoftPlantNode, options: Options = {}): 
   }
 }
 
-/** Those for which nothing has been ordered that still comes. */
-async function withoutComing(scope: ProjectScope, items: readonly SoftPlantItem[]): Promise<readonly SoftPlantItem[]> {
-  const coming = new Set((await ordersFor(scope)).map(({ id }) => id));
-  return items.filter(({ resultId }) => !coming.has(resultId));
+/** Whether pictures that were ordered for these products are on their way, or wait behind a card. */
+async function hasComing(scope: ProjectScope, items: readonly SoftPlantItem[]): Promise<boolean> {
+  const orders = new Set((await ordersFor(scope)).map(({ id }) => id));
+  const told = new Set(canvasNodes().flatMap((node) => (isErrorNode(node) ? node.vdOrderId : [])));
+  return items.some(({ resultId: id }) => orders.has(id) && (isAwaited(id) || told.has(id)));
+}
+
+/** Without a box, a plan becomes a rendering, in which no place of the plan means anything. */
+function boxedFirst(items: readonly SoftPlantItem[]): SoftPlantItem[] {
+  return [...items.filter(({ box }) => box), ...items.filter(({ box }) => !box)];
 }
 
 /** Reads the pictures of the products. Those that cannot be read fail, and the user learns of it before anything is paid. */
 async function readTargets(scope: ProjectScope, cardId: string, items: readonly SoftPlantItem[]): Promise<Target[]> {
   const targets: Target[] = [];
+  const missing: SoftPlantItem[] = [];
   for (const item of items) {
-    const product = await readProduct(scope, item).catch(() => '');
+    const product = await readProduct(scope, item);
     if (product) targets.push({ item, product, id: newImageId() });
-    else settle(cardId, item, { status: 'failed', resultId: '', error: UNREADABLE });
+    else missing.push(item);
   }
-  const missing = items.filter((item) => !targets.some((target) => target.item === item));
-  if (missing.length) say(`${missing.map(nameOf).join('、')}：${UNREADABLE}`, true);
+  if (missing.length) {
+    const ids = new Set(missing.map(({ id }) => id));
+    const failed = { status: 'failed', resultId: '', error: UNREADABLE } as const;
+    changePlanting(cardId, (config) => ({
+      ...config,
+      items: config.items.map((item) => (ids.has(item.id) ? { ...item, ...failed } : item)),
+    }));
+    say(`${missing.map(nameOf).join('、')}：${UNREADABLE}`, true);
+  }
   return targets;
 }
 
+/** Empty when there is none. */
 async function readProduct({ project }: ProjectScope, item: SoftPlantItem): Promise<string> {
   const { productImage, productThumb, sourceNodeId } = item;
-  const stored = productImage && (await imageRuntimeForProject(project.path)?.readDataURL(productImage));
-  if (stored) return shrinkDataUrlForUpload(stored, PRODUCT_EDGE);
-  return (await mediaOutputDataURL(softPlantSourceRecord(sourceNodeId), PRODUCT_EDGE)) || productThumb;
+  try {
+    const stored = productImage && (await imageRuntimeForProject(project.path)?.readDataURL(productImage));
+    if (stored) return await shrinkDataUrlForUpload(stored, PRODUCT_EDGE);
+    return (await mediaOutputDataURL(softPlantSourceRecord(sourceNodeId), PRODUCT_EDGE)) || productThumb;
+  } catch {
+    return '';
+  }
 }
 
 async function plantAll(
@@ -150,37 +177,39 @@ async function plantAll(
   const { scope, card } = planting;
   const count = newCount();
   const [capture, begun] = [beginRunStep(), selectionMoment()];
-  let [base, left, firstFailure] = [first, targets.length, ''];
-  expect(card.vdId, targets);
+  let [base, left, unwanted, firstFailure] = [first, targets.length, 0, ''];
+  const place = async (target: Target, words: string) => {
+    work.say(words);
+    onStatus?.(words);
+    saveStatusText('软装植入中…', nameOf(target.item));
+    try {
+      base = await plant(planting, base, target, capture);
+      count.made.push(target.id);
+      settlePlacement(card.vdId, target.id, { status: 'done', resultId: target.id, error: '' });
+    } catch (failure) {
+      const waits = failure instanceof Undelivered;
+      if (waits) count.waiting.push(failure.order);
+      else count.failed += 1;
+      const error = waits ? '图片已经生成，还没有送到画布：在失败卡片上取回' : explainShortly(failure);
+      firstFailure ||= error;
+      settlePlacement(card.vdId, target.id, { status: 'failed', resultId: waits ? target.id : '', error });
+    }
+  };
   const carryOut = async () => {
     for (const [index, target] of targets.entries()) {
       // Without the picture that waits, the next one would lack its product.
       if (work.signal.aborted || count.waiting.length) break;
-      if (isTakenOff(work, target)) {
-        left -= 1;
-        continue;
-      }
-      const words = `正在植入 ${nameOf(target.item)}（${index + 1}/${targets.length}）…`;
-      work.say(words);
-      onStatus?.(words);
-      saveStatusText('软装植入中…', nameOf(target.item));
-      try {
-        base = await plant(planting, base, target, capture);
-        count.made.push(target.id);
-        settle(card.vdId, target.item, { status: 'done', resultId: target.id, error: '' });
-      } catch (failure) {
-        const waits = failure instanceof Undelivered;
-        if (waits) count.waiting.push(failure.order);
-        else count.failed += 1;
-        const error = waits ? '图片已经生成，还没有送到画布：在失败卡片上取回' : explainShortly(failure);
-        firstFailure ||= error;
-        settle(card.vdId, target.item, { status: 'failed', resultId: waits ? target.id : '', error });
-      }
+      const now = await asWantedNow(planting, target);
+      if (now) {
+        expect(card.vdId, [now, ...targets.slice(index + 1)]);
+        await place(now, `正在植入 ${nameOf(now.item)}（${index + 1}/${targets.length}）…`);
+      } else unwanted += 1;
       left -= 1;
     }
   };
   await lastingJobs(scope, () => left, carryOut());
-  forget(card.vdId, targets.slice(targets.length - left));
+  // Nothing has been ordered for these after all.
+  for (const { id } of targets.slice(targets.length - left)) settlePlacement(card.vdId, id, NOT_PLACED);
   commitRunStep(capture, '软装植入');
   const isStopped = left > 0 && !count.waiting.length;
   const { length: made } = count.made;
@@ -188,8 +217,9 @@ async function plantAll(
     made > 0 && `软装植入完成 · ${made} 件`,
     count.failed > 0 && `失败 ${count.failed} 件`,
     left > 0 && `还有 ${left} 件没有生成`,
+    unwanted > 0 && `清单或空间图已更改，${unwanted} 件没有生成`,
   );
-  const message = made || isStopped ? summary : firstFailure || '软装植入失败';
+  const message = made || isStopped ? summary : firstFailure || summary || UNREADABLE;
   const outcome = outcomeOf(count, message, isStopped);
   saveStatusText(made ? '软装植入完成' : '软装植入结束', message);
   if (!scope.isOpen()) say(`「${scope.project.name}」${message}`, !made);
@@ -203,10 +233,21 @@ async function plantAll(
   return outcome;
 }
 
-/** Whether the user has taken a product off the list since the run has begun. */
-function isTakenOff(work: OngoingWork, { item }: Target): boolean {
-  const card = work.node();
-  return isSoftPlantNode(card) && !card.vdSoftPlant.items.some(({ id }) => id === item.id);
+/**
+ * A product as its card has it when its turn comes. Null when it is not to be placed any more: it has been taken off the list,
+ * its card has gone, or another picture of a space is connected.
+ */
+async function asWantedNow({ scope, card, space }: Planting, target: Target): Promise<Target | null> {
+  if (scope.isOpen()) await scope.loaded;
+  // Of a project that has left the canvas, nobody changes anything.
+  if (!scope.isOpen()) return target;
+  const present = nodeById(card.vdId);
+  const planting = isSoftPlantNode(present) && plantingOf(present);
+  if (!planting || JSON.stringify(planting.space) !== JSON.stringify(space)) return null;
+  const item = planting.items.find(({ id }) => id === target.item.id);
+  if (!item) return null;
+  const isSame = pictureKeyOf(item) === pictureKeyOf(target.item);
+  return { ...target, item, product: isSame ? target.product : await readProduct(scope, item) };
 }
 
 /** Has one product placed. Answers the picture in which it stands. */
@@ -216,6 +257,7 @@ async function plant(
   { item, product, id }: Target,
   capture: CreationCapture,
 ): Promise<Base> {
+  if (!product) throw new Error(UNREADABLE);
   const { box } = item;
   const { engineId, model } = engine;
   const visualSize = { width: cardWidth(size.width, size.height), height: NODE_CARD_H };
@@ -264,25 +306,18 @@ function nameOf(item: SoftPlantItem): string {
 
 /** Takes note of what is ordered, by the ids that the pictures will have: whatever happens, it is known what they are. */
 function expect(cardId: string, targets: readonly Target[]): void {
+  const ids = new Map(targets.map(({ item, id }) => [item.id, id]));
+  const ordered = new Set(ids.values());
   changePlanting(cardId, (config) => ({
     ...config,
     items: config.items.map((item) => {
-      const target = targets.find((each) => each.item.id === item.id);
-      return target ? { ...item, ...NOT_PLACED, resultId: target.id } : item;
+      const resultId = ids.get(item.id);
+      return resultId ? { ...item, ...NOT_PLACED, resultId } : item;
     }),
-    placed: [...config.placed, ...targets.map(({ item, id }) => ({ id, item: item.id, isWhole: !item.box }))],
+    placed: [
+      ...config.placed.filter(({ id }) => !ordered.has(id)),
+      ...targets.map(({ item, id }) => ({ id, item: item.id, isWhole: !item.box })),
+    ],
   }));
   afterMutation();
-}
-
-/** Nothing has been ordered for these after all. */
-function forget(cardId: string, targets: readonly Target[]): void {
-  for (const { item } of targets) settle(cardId, item, NOT_PLACED);
-}
-
-function settle(cardId: string, { id }: SoftPlantItem, state: ItemState): void {
-  changePlanting(cardId, (config) => ({
-    ...config,
-    items: config.items.map((item) => (item.id === id ? { ...item, ...state } : item)),
-  }));
 }

@@ -8,10 +8,10 @@ import { newCount, outcomeOf } from '../../canvas/stage/node-work/work-outcome';
 import { currentRecipe } from '../../generation/recipes/current-recipe';
 import { USUAL_ENGINE } from '../../generation/recipes/recipe';
 import { openSoftPlantEditor } from './editor/open-editor';
-import { SOFT_PLANT_TITLE, storedSoftPlant } from './planting';
+import { SOFT_PLANT_TITLE, type SoftPlantItem, storedSoftPlant } from './planting';
 import { runSoftPlant } from './run-planting';
 import { buildSoftPlantGroup, describeSoftPlant } from './soft-plant-card';
-import { plantingOf, type SoftPlantNode, softPlantPendingItems } from './soft-plant-node';
+import { pictureOnCanvas, plantingOf, type SoftPlantNode, softPlantPendingItems } from './soft-plant-node';
 
 const NOTHING_TO_PLACE = '没有待植入的商品：先在编辑器里选商品图';
 
@@ -38,6 +38,15 @@ export const softPlantKind: NodeKind<SoftPlantNode> = {
         dropped: dropped.map((id) => String(newId(id))),
       },
     };
+  },
+  // The pictures of the canvas that show the products may stay behind.
+  carried({ softPlant }) {
+    const { items, ...config } = storedSoftPlant(softPlant);
+    const withPicture = (item: SoftPlantItem) => ({
+      ...item,
+      productImage: item.productImage || pictureOnCanvas(item.sourceNodeId),
+    });
+    return { softPlant: { ...config, items: items.map(withPicture) } };
   },
   create: {
     label: SOFT_PLANT_TITLE,

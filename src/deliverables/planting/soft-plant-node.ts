@@ -1,14 +1,16 @@
 import type { Card } from '../../canvas/cards/card';
 import { graphInputNodesForPort } from '../../canvas/graph/connected';
+import { groupOf, isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
 import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
 import { isUpright, mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { canvasNodes, nodeById, nodeIndex } from '../../canvas/stage/node-list';
+import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { isRendering } from '../furnishing/sources';
 import {
   describedBy,
+  type ItemState,
   NOT_PLACED,
   type Placement,
   type SoftPlantConfig,
@@ -66,7 +68,7 @@ export function softPlantItemStatus(item: SoftPlantItem): { key: string; label: 
 
 /**
  * The products of a card as they stand now. In another picture of a space nothing is placed yet, and no box means anything;
- * when the former one is back, all is as it was. What was ordered and has come while nobody could take note of it is placed.
+ * when the former one is back, all is as it was.
  */
 export function plantingOf(card: SoftPlantNode): SoftPlantConfig {
   const { vdSoftPlant: config } = card;
@@ -75,9 +77,20 @@ export function plantingOf(card: SoftPlantNode): SoftPlantConfig {
   if (isOther) {
     return { ...config, items: config.items.map((item) => ({ ...item, box: null, ...NOT_PLACED })), space, placed: [] };
   }
-  const hasCome = ({ status, resultId }: SoftPlantItem) => status !== 'done' && nodeIndex.has(resultId);
-  const items = config.items.map((item) => (hasCome(item) ? { ...item, status: 'done' as const, error: '' } : item));
+  const items = config.items.map((item) => ({ ...item, ...standing(item, config.placed) }));
   return { ...config, items, space: space ?? config.space };
+}
+
+/**
+ * What the pictures on the canvas say of a product: one can have come while nobody could take note of it, or have left with an
+ * undo. A later picture has all in it that was placed before.
+ */
+function standing({ status, resultId }: SoftPlantItem, placed: readonly Placement[]): Partial<SoftPlantItem> {
+  if (!resultId) return {};
+  if (isOnCanvas(resultId)) return { status: 'done', error: '' };
+  const ordered = placed.findIndex(({ id }) => id === resultId);
+  const isGone = status === 'done' && ordered >= 0 && !placed.slice(ordered).some(({ id }) => isOnCanvas(id));
+  return isGone ? { status: 'pending' } : {};
 }
 
 /** Changes the products of a card, which is found by its id. */
@@ -86,6 +99,20 @@ export function changePlanting(id: string, change: (config: SoftPlantConfig) => 
   if (!isSoftPlantNode(card)) return;
   redrawAround([card], () => {
     card.vdSoftPlant = change(plantingOf(card));
+  });
+}
+
+/**
+ * Notes what has become of an order, on the card as it was for that: another picture of a space can be connected by now. A
+ * product that the user wants elsewhere since then no longer waits for it.
+ */
+export function settlePlacement(cardId: string, order: string, state: ItemState): void {
+  const card = nodeById(cardId);
+  if (!isSoftPlantNode(card)) return;
+  const { vdSoftPlant: config } = card;
+  redrawAround([card], () => {
+    const items = config.items.map((item) => (item.resultId === order ? { ...item, ...state } : item));
+    card.vdSoftPlant = { ...config, items };
   });
 }
 
@@ -103,16 +130,29 @@ export interface Base {
 export function softPlantBase(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Base | null {
   const { space, spaceType } = plantingOf(card);
   const before = placementsBefore(card, targets);
-  const source = mediaNodeSource(nodeById(before.at(-1)?.id));
+  const source = pictureOnCanvas(before.at(-1)?.id);
   // Turned on the canvas, it still lies as the boxes do.
   const picture = source ? { source, rotation: 0, flipX: false, flipY: false } : space;
   return picture && { picture, type: before.some(({ isWhole }) => isWhole) ? 'concept' : spaceType };
 }
 
 function placementsBefore(card: SoftPlantNode, targets: readonly SoftPlantItem[]): Placement[] {
-  const chain = plantingOf(card).placed.filter(({ id }) => mediaNodeSource(nodeById(id)));
+  const chain = plantingOf(card).placed.filter(({ id }) => pictureOnCanvas(id));
   const last = chain.findLastIndex(({ item }) => !targets.some(({ id }) => id === item));
   return chain.slice(0, last + 1);
+}
+
+/** Whether a product still stands where it was once it has been placed anew: others were placed after it. */
+export function staysWhenPlacedAgain(card: SoftPlantNode, item: SoftPlantItem): boolean {
+  return placementsBefore(card, [item]).some((placement) => placement.item === item.id);
+}
+
+/** The stored picture of a node, also of one that is merged into a card; empty when it is not on the canvas. */
+export function pictureOnCanvas(id = ''): string {
+  const node = nodeById(id);
+  if (node) return mediaNodeSource(node);
+  const record = groupOf(id)?.vdCollapsedTemplate.nodes.find((member) => member.id === id);
+  return (record && nodeKind(record.type)?.pictures?.recorded?.(record).source) ?? '';
 }
 
 /** The node that shows the space with all that was placed in it, as the boxes lie on it. */

@@ -2,10 +2,12 @@ import type { Outcome } from '../../contract/outcome';
 import type { ProductMeta, SavedProductPicture } from '../../contract/products';
 import { request } from '../../desktop/seam';
 
+/** Of a product's name, or its brand: a page can say as much as it likes. */
+const MOST_LETTERS = 200;
+
 /** Reads a product's page in whatever shop; fails with a sentence for the user. */
 export async function readProduct(url: string): Promise<ProductMeta> {
-  const { link, title, brand, image, price } = answered(await request('product:read', { url }));
-  return { link, title, brand, image, price };
+  return inShort(answered(await request('product:read', { url })));
 }
 
 /** Makes a product's picture one of a project's; fails with a sentence for the user. */
@@ -31,7 +33,12 @@ export async function findProduct(
   { opened, signal }: Search = {},
 ): Promise<ProductMeta> {
   const waiting = { signal, progress: () => opened?.() };
-  return answered(await request('product:search', { dataURL, keyword }, waiting)).product;
+  return inShort(answered(await request('product:search', { dataURL, keyword }, waiting)).product);
+}
+
+function inShort({ link, title, brand, image, price }: ProductMeta): ProductMeta {
+  const short = (text: string) => text.replace(/\s+/g, ' ').slice(0, MOST_LETTERS);
+  return { link, title: short(title), brand: short(brand), image, price };
 }
 
 function answered<Answer extends object>(outcome: Outcome<Answer>): Answer {

@@ -1,10 +1,11 @@
 import { html, nothing } from 'lit-html';
-import { loadConfigs } from '../../providers/engine-configs';
+import { followNewKeys, loadConfigs } from '../../providers/engine-configs';
 import { isEngineId } from '../../providers/registry/engine-ids';
 import { engineOf } from '../../providers/registry/engines';
 import { engineToSetUp } from '../../providers/settings/engine-choice';
 import { openEngineSettings } from '../../providers/settings/engine-page';
 import { openDialog } from '../../shell/dialogs';
+import { toast } from '../../shell/toast';
 import { enginesWithKeys } from '../recipes/engines-with-keys';
 import { USUAL_ENGINE } from '../recipes/recipe';
 
@@ -38,8 +39,17 @@ export function askForKey(engineId: string, take: (engineId: string) => void): v
       <footer>
         <button class="button" type="button" @click=${close}>取消</button>
         ${other ? html`<button class="button" type="button" @click=${go(() => take(other))}>改用${nameOf(other)}</button>` : nothing}
-        <button class="button primary" type="button" @click=${go(() => openEngineSettings(engineToSetUp(isEngineId(engineId) ? engineId : USUAL_ENGINE, loadConfigs())))}>去填写</button>
+        <button class="button primary" type="button" @click=${go(() => leadToKeys(engineId))}>去填写</button>
       </footer>
     `,
+  });
+}
+
+/** The settings stay open when the key has been saved: whoever has come for it alone is told how to go on. */
+function leadToKeys(engineId: string): void {
+  openEngineSettings(engineToSetUp(isEngineId(engineId) ? engineId : USUAL_ENGINE, loadConfigs()));
+  const end = followNewKeys(() => {
+    end();
+    toast('密钥已填好：点设置以外的地方，回到画布继续');
   });
 }

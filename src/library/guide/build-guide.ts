@@ -16,7 +16,7 @@ import { CARD_SIZE, coverCard, infoCard } from './cards';
 import { GUIDE_CARDS, GUIDE_EDGES, GUIDE_NODES, GUIDE_NOTES, type GuideKey } from './content';
 import { guideLayout } from './layout';
 
-const FIRST_READ: readonly GuideKey[] = ['cover', 'n-how', 'n-canvas', 'n-select', 'n-edit'];
+const FIRST_READ: readonly GuideKey[] = ['cover', 'n-how'];
 
 const idOf = (key: string) => `gc-${key}`;
 
@@ -57,7 +57,7 @@ export async function buildGuideContent(): Promise<boolean> {
   // All of it at once would be too small to be read.
   fitToNodes(FIRST_READ.flatMap((key) => made.get(key) ?? []));
   if (!(await flushProjectStateForSwitch())) return false;
-  say('新手使用说明书已就绪，往下滚动逐板块阅读');
+  say('新手使用说明书已就绪，按住空格往上拖动，逐板块阅读');
   return true;
 }
 

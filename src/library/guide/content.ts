@@ -93,7 +93,7 @@ export const GUIDE_NOTES = {
       '【顺序】从上往下一共六个板块。按住空格往上拖动，就到下一块；滚动滚轮可以缩小、放大。',
       '【动手】这里的节点都能用。试坏了也没关系，按 Ctrl+Z 退回来。',
       '【出图】生成节点按张计费，按钮上写着会出几张，按下去才开始。',
-      '【恢复】应用带来新版说明书时，会自动换成新的内容；你改过的那一份会另外保留。',
+      '【恢复】想要一份全新的，就按 Ctrl+A 全选、按 Delete 删除，再从首页打开。',
     ],
   },
   'n-canvas': {
@@ -102,7 +102,7 @@ export const GUIDE_NOTES = {
       '【缩放】滚动滚轮。',
       '【移动】按住空格拖动，或按住鼠标中键拖动。',
       '【看全】没有选中任何东西时按 Shift+F，整张画布都在眼前；选中以后按，就只看选中的。',
-      '【整理】点左侧工具栏的“自动整理节点”，节点按先后关系排好。',
+      '【整理】选中几个连着的节点，点左侧工具栏的“自动整理节点”，就按先后关系排好；什么都不选，就整理整张画布。',
     ],
   },
   'n-select': {
@@ -111,7 +111,7 @@ export const GUIDE_NOTES = {
       '【单选】点一下。',
       '【多选】按住 Ctrl 再点，或在空白处拖出一个框。',
       '【全选】Ctrl+A。',
-      '【合并】选中几个节点后按 Q，收成一张卡片；选中这张卡片再按 Q，原样展开。',
+      '【合并】选中几张图片或生成节点后按 Q，收成一张卡片；选中这张卡片再按 Q，原样展开。便签不会收进去。',
       '【对齐】多选后按 ↑ 或 ←。',
     ],
   },
@@ -138,10 +138,10 @@ export const GUIDE_NOTES = {
   'n-conn3': {
     title: '连线 · 三种方式',
     text: [
-      '① 从图片右侧的端口拖线，松在另一个节点上。',
+      '① 从图片右侧的端口拖线，松在另一个节点左侧的端口上。',
       '② 把图片直接拖进生成节点的图片框里。',
       '③ 从端口拖线，松在空白处，在菜单里新建节点，线就已经连好。',
-      '【断开】把鼠标停在线中间的圆点上，点 ×；或按住 Alt，用右键划过连线。',
+      '【断开】把鼠标停在线上，点旁边的 ×；或按住 Alt，用右键划过连线。',
     ],
   },
   'n-multi': {
@@ -193,6 +193,7 @@ export const GUIDE_NOTES = {
     text: [
       '这份说明书本身就是一个普通项目，可以随便改。',
       '【再打开】首页右下角的书本图标。',
+      '【更新】应用带来新版说明书时，会自动换成新的内容；你改过的那一份会另外保留。',
       '【快捷键】随时按 ? 查看。',
     ],
   },
@@ -200,14 +201,14 @@ export const GUIDE_NOTES = {
 
 export type GuideKey = keyof typeof GUIDE_CARDS | keyof typeof GUIDE_NOTES | keyof typeof GUIDE_NODES;
 
-/** The nodes that work. */
+/** The nodes that work. Who tries one out buys no more than one picture for each camera. */
 export const GUIDE_NODES = {
-  'gen-core': { type: 'generator', params: {} },
-  'gen-multi': { type: 'generator', params: {} },
+  'gen-core': { type: 'generator', params: { batch: 1 } },
+  'gen-multi': { type: 'generator', params: { batch: 1 } },
   soft1: { type: 'soft', soft: {} },
-  layout1: { type: 'layout', layout: {} },
-  'gen-plan': { type: 'generator', params: { designMode: 'plan' } },
-  'gen-concept': { type: 'generator', params: { designMode: 'concept' } },
+  layout1: { type: 'layout', layout: { items: [{ sourceNodeId: 'gc-out-layout' }] } },
+  'gen-plan': { type: 'generator', params: { designMode: 'plan', batch: 1 } },
+  'gen-concept': { type: 'generator', params: { designMode: 'concept', batch: 1 } },
 } satisfies Record<string, Omit<NodeRecord, 'id'>>;
 
 /** What feeds what, and at which input. Pictures take what they were made by at their only one. */

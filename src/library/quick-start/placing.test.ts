@@ -12,6 +12,7 @@ test.each([
   ['on its left, near the right edge', box(1200, 200, 150, 300), { left: 842, top: 200 }],
   ['below what is as wide as the window', box(0, 100, 1400, 300), { left: 12, top: 416 }],
   ['above it where there is no room below', box(0, 500, 1400, 300), { left: 12, top: 264 }],
+  ['where it covers least of what leaves no room', box(320, 100, 760, 760), { left: 1048, top: 100 }],
   ['in the lower left corner without one', null, { left: 24, top: 628 }],
   ['whole in the window', box(100, 880, 60, 40), { left: 178, top: 644 }],
 ])('the card stands %s', (_where, target, place) => {

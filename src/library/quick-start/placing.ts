@@ -1,10 +1,15 @@
-interface Sized {
+export interface Sized {
   width: number;
   height: number;
 }
 
+interface Place {
+  left: number;
+  top: number;
+}
+
 /** The frame around what the card speaks of, in pixels of the window. */
-export function spotAround({ left, top, width, height }: DOMRect): { left: number; top: number } & Sized {
+export function spotAround({ left, top, width, height }: DOMRect): Place & Sized {
   return {
     left: Math.max(6, left - 5),
     top: Math.max(50, top - 5),
@@ -13,24 +18,27 @@ export function spotAround({ left, top, width, height }: DOMRect): { left: numbe
   };
 }
 
-/** Where the card stands: beside its target where there is room, else below or above it. */
-export function cardPlace(card: Sized, target: DOMRect | null, window: Sized): { left: number; top: number } {
-  const wished = target
-    ? besideTarget(card, target, window)
-    : { left: 24, top: Math.max(78, window.height - card.height - 52) };
-  return {
-    left: Math.max(12, Math.min(wished.left, window.width - card.width - 12)),
-    top: Math.max(54, Math.min(wished.top, window.height - card.height - 36)),
-  };
+/** Where the card stands: beside its target where there is room, else below or above it, or where it covers least of it. */
+export function cardPlace(card: Sized, target: DOMRect | null, window: Sized): Place {
+  const within = ({ left, top }: Place) => ({
+    left: Math.max(12, Math.min(left, window.width - card.width - 12)),
+    top: Math.max(54, Math.min(top, window.height - card.height - 36)),
+  });
+  if (!target) return within({ left: 24, top: Math.max(78, window.height - card.height - 52) });
+  const { left, top, right, bottom } = target;
+  const places = [
+    { left: right + 18, top },
+    { left: left - card.width - 18, top },
+    { left, top: bottom + 16 },
+    { left, top: top - card.height - 16 },
+  ].map(within);
+  const covered = places.map((place) => coveredArea({ ...place, ...card }, target));
+  return places[covered.indexOf(Math.min(...covered))] as Place;
 }
 
-function besideTarget(
-  card: Sized,
-  { left, top, right, bottom }: DOMRect,
-  window: Sized,
-): { left: number; top: number } {
-  if (right + card.width + 28 < window.width) return { left: right + 18, top };
-  if (left - card.width - 28 > 0) return { left: left - card.width - 18, top };
-  const isRoomBelow = bottom + 16 + card.height <= window.height - 36;
-  return { left, top: isRoomBelow ? bottom + 16 : top - card.height - 16 };
+/** How much of a target lies under the card. */
+function coveredArea(card: Place & Sized, { left, top, right, bottom }: DOMRect): number {
+  const width = Math.min(card.left + card.width, right) - Math.max(card.left, left);
+  const height = Math.min(card.top + card.height, bottom) - Math.max(card.top, top);
+  return Math.max(0, width) * Math.max(0, height);
 }

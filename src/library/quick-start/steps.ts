@@ -1,16 +1,19 @@
-import { fedBy } from '../../canvas/graph/connected';
-import { isMediaConnectionSource } from '../../canvas/graph/node-ports';
+import { graphInputNodeForPort } from '../../canvas/graph/connected';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { workOn } from '../../canvas/stage/node-work/node-work';
 import { seenRect } from '../../canvas/stage/scene/hand';
 import { selection } from '../../canvas/stage/selection';
 import { mount } from '../../canvas/stage/stage';
+import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { shownView } from '../../canvas/stage/view/view';
 import { createGeneratorNode } from '../../generation/generator/create-generator';
-import { isGeneratorNode } from '../../generation/generator/generator-node';
+import { type GeneratorNode, isGeneratorNode } from '../../generation/generator/generator-node';
 import { generationResultContext } from '../../generation/results/generation-context';
+import { pictureCount } from '../../generation/runs/run-size';
 import { isVariantNode } from '../../generation/variants/variant-node';
+import { type ErrorNode, isErrorNode } from '../../orders/failed/error-node';
+import { retryErrorNode } from '../../orders/retrying/retry';
 import { runCommand } from '../../shell/keys/commands';
 import { $ } from '../../shell/page-elements';
 import { quickStartState, saveState } from './state';
@@ -23,17 +26,26 @@ export interface Step {
   hint: string;
   /** What the main button says. */
   action: string;
+  /** What a press of it buys. */
+  pictures?(): number;
   /** What the card speaks of. */
   target(): Element | DOMRect | null | undefined;
   /** What the main button does beside going on. Answers what to tell the user when that cannot be done. */
   act?(): string | undefined;
   /** What the step speaks of, where it may lie out of view. */
   node?(): CanvasNode | undefined;
+  /** Whether there still is what the step goes on from; without that, the one before comes back. */
+  isPossible?(): boolean;
+  /** How it stands with what the step has begun, in place of its hint. While it goes on, there is nothing to press. */
+  news?(): { words: string; isGoingOn?: boolean } | undefined;
   /** Whether the canvas shows what the step asks for. Without it, the main button ends the step. */
   isDone?(): boolean;
   /** What is said after a press while that is still to come. */
   coming?: string;
 }
+
+/** Between the picture and its generator, in world units. */
+const GAP = 110;
 
 /** From an empty canvas to the first rendering. */
 export const STEPS: readonly Step[] = [
@@ -41,7 +53,7 @@ export const STEPS: readonly Step[] = [
     id: 'toolbar',
     eyebrow: '工具导航',
     title: '先认识三个区域',
-    body: '左侧工具栏负责导入、资产、整理、版本和视图；中央画布用来拖图、选中和连线；选中图片后，右侧会显示生成设置。',
+    body: '左侧工具栏负责导入、资产、整理、版本和视图；中央画布用来拖图、选中和连线；图片接入生成节点后，节点上会显示生成设置。',
     hint: '这次只先记住“从左侧导入图片”。',
     action: '去导入图片',
     target: () => $('vd-rail'),
@@ -69,18 +81,21 @@ export const STEPS: readonly Step[] = [
     hint: '结构图是图 1，始终优先锁定物理结构。',
     action: '创建生成节点',
     target: () => boxOf(chosenPictures()[0]) ?? $('canvas-wrap'),
+    node: onlyPicture,
+    isPossible: () => canvasNodes().some(isPicture),
     act: createGeneratorFromSelection,
-    isDone: () => canvasNodes().some(isGeneratorNode),
+    isDone: () => ownGenerator() !== undefined,
   },
   {
     id: 'configure',
     eyebrow: '第 4 步',
     title: '确认模型和出图数量',
-    body: '在生成节点右侧检查引擎、模型、清晰度和每机位数量。第一次使用建议保持 1 张，先确认结果方向和结构。',
+    body: '在生成节点上检查引擎、模型、清晰度和每机位数量。第一次使用建议保持 1 张，先确认结果方向和结构。',
     hint: '模型能力不同，实际可用尺寸以面板显示为准。',
     action: '设置好了',
     target: generatorPanel,
     node: ownGenerator,
+    isPossible: () => ownGenerator() !== undefined,
   },
   {
     id: 'references',
@@ -90,6 +105,8 @@ export const STEPS: readonly Step[] = [
     hint: '不需要这些设置也可以直接生成。',
     action: '继续生成',
     target: generatorPanel,
+    node: ownGenerator,
+    isPossible: () => ownGenerator() !== undefined,
   },
   {
     id: 'generate',
@@ -98,7 +115,14 @@ export const STEPS: readonly Step[] = [
     body: '点击高亮的生成按钮。生成结果会作为新节点出现在画布上，并自动连接到生成节点。',
     hint: '看到生成结果后，引导会自动完成这一步。',
     action: '开始生成',
-    target: findGenerateButton,
+    pictures: () =>
+      missingResult()?.vdOrderId
+        ? 1
+        : Math.max(1, ...[ownGenerator()].flatMap((own) => (own ? pictureCount(own) : []))),
+    target: () => boxOf(missingResult()) ?? findGenerateButton() ?? generatorPanel(),
+    node: () => missingResult() ?? ownGenerator(),
+    isPossible: () => ownGenerator() !== undefined || newestResult() !== undefined,
+    news: newsOfRun,
     act: clickGenerateButton,
     isDone: () => newestResult() !== undefined,
     coming: '生成开始后会自动继续。',
@@ -112,24 +136,28 @@ export const STEPS: readonly Step[] = [
     action: '完成第一次出图',
     target: () => boxOf(newestResult()),
     node: newestResult,
+    isPossible: () => newestResult() !== undefined,
   },
 ];
 
 /** The generator that the user is led through: the one made here, or else the newest that has a picture. */
-function ownGenerator(): CanvasNode | undefined {
-  const own = nodeById(quickStartState().generatorId);
-  return own ?? canvasNodes().findLast((node) => isGeneratorNode(node) && feedsIt(node));
-}
-
-function feedsIt(generator: CanvasNode): boolean {
-  return canvasNodes().some((node) => isMediaConnectionSource(node) && fedBy(node).includes(generator));
+function ownGenerator(): GeneratorNode | undefined {
+  const fed = canvasNodes()
+    .filter(isGeneratorNode)
+    .filter((node) => graphInputNodeForPort(node, 'structure'));
+  return fed.find(({ vdId }) => vdId === quickStartState().generatorId) ?? fed.at(-1);
 }
 
 /** Where there is only one, nobody has to choose it. */
 function chosenPictures(): CanvasNode[] {
   const chosen = selection().filter(isPicture);
-  const all = chosen.length > 0 ? chosen : canvasNodes().filter(isPicture);
-  return chosen.length > 0 || all.length === 1 ? all : [];
+  const only = onlyPicture();
+  return chosen.length > 0 || !only ? chosen : [only];
+}
+
+function onlyPicture(): CanvasNode | undefined {
+  const [first, ...others] = canvasNodes().filter(isPicture);
+  return others.length > 0 ? undefined : first;
 }
 
 function isPicture({ vdType }: CanvasNode): boolean {
@@ -138,34 +166,56 @@ function isPicture({ vdType }: CanvasNode): boolean {
 
 /** One picture is enough for a beginning, and each one is paid for. */
 function createGeneratorFromSelection(): string | undefined {
-  const [source, ...others] = chosenPictures();
+  const [source] = chosenPictures();
   if (!source) return '先在画布中点击一张结构图，再回到这里。';
-  const generator = createGeneratorNode(source, null, { batch: 1 }, { sources: [source, ...others] });
+  const { x, y, width } = fastVisualNodeRect(source);
+  const generator = createGeneratorNode(
+    source,
+    null,
+    { batch: 1 },
+    { sources: [source], near: { x: x + width + GAP, y } },
+  );
   saveState({ generatorId: generator.vdId });
   return undefined;
 }
 
 function generatorPanel(): Element | null {
-  const own = $(`vd-node-panel-${ownGenerator()?.vdId}`);
-  return own ?? document.querySelector('.generator-panel') ?? $('side-right');
+  return $(`vd-node-panel-${ownGenerator()?.vdId}`);
 }
 
-/** While the own generator works, there is none: its button would end the run, and another's would buy more. */
+/** While the generator works, there is none: its button would end the run. */
 function findGenerateButton(): HTMLElement | null {
-  const own = ownGenerator();
-  if (own) return document.querySelector(`#vd-node-panel-${CSS.escape(own.vdId)} [data-generate]:not(:disabled)`);
-  return (
-    document.querySelector<HTMLElement>('.generator-panel [data-generate], .generator-panel .gen-cta') ?? $('gp-gen')
-  );
+  return generatorPanel()?.querySelector<HTMLElement>('[data-generate]:not(:disabled)') ?? null;
 }
 
 function clickGenerateButton(): string | undefined {
   const own = ownGenerator();
   // What has been made, or is being made, is not bought once more.
   if (newestResult() || (own && workOn(own))) return undefined;
+  const missing = missingResult();
+  if (missing?.vdOrderId) {
+    void retryErrorNode(missing);
+    return undefined;
+  }
   const button = findGenerateButton();
   button?.click();
   return button ? undefined : '先打开生成节点的设置面板。';
+}
+
+/** Stands where the picture was to come. */
+function missingResult(): ErrorNode | undefined {
+  const own = ownGenerator();
+  return canvasNodes()
+    .filter(isErrorNode)
+    .findLast(({ vdSourceId }) => vdSourceId === own?.vdId);
+}
+
+function newsOfRun(): ReturnType<NonNullable<Step['news']>> {
+  const own = ownGenerator();
+  if (own && workOn(own)) return { words: '正在生成，完成后会自动继续。', isGoingOn: true };
+  const missing = missingResult();
+  if (missing?.vdOrderId) return { words: '图片已经生成，还没有送到。再按一次就能取回，不会重复计费。' };
+  return missing && { words: '这张没有生成，原因写在卡片上。处理好以后，再按一次。' };
 }
 
 function newestResult(): CanvasNode | undefined {

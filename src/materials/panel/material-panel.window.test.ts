@@ -2,8 +2,11 @@ import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../page/styles/index.css';
 import { captureSelectionTemplate, instantiateTemplate } from '../../canvas/editing/copies/templates';
-import { select } from '../../canvas/editing/selection/selection';
+import { select, setSelection } from '../../canvas/editing/selection/selection';
 import { givePictures } from '../../canvas/editing/taking/picture-targets';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
+import { expandCollapsedCard } from '../../canvas/kinds/groups/expand';
+import { isGroupNode } from '../../canvas/kinds/groups/group-node';
 import { historyDepth, redo, undo } from '../../canvas/stage/history/history';
 import { readSections, writeSections } from '../../canvas/stage/state-sections';
 import { setView } from '../../canvas/stage/view/view';
@@ -107,4 +110,17 @@ test('a copy brings its materials into another project, where the room has none 
   const [copy] = await instantiateTemplate(template);
   expect(materialsForRoom('客厅')?.floor?.name).toBe('大理石');
   expect(copy && materialKind.write(copy as MaterialNode)).not.toHaveProperty('materials');
+});
+
+test('merged into a card, too, they bring their materials along', async () => {
+  const both = [putMaterials(), putMaterials('主卧', 500)];
+  changeMaterials('主卧', { floor: { name: '橡木地板' } }, '');
+  setSelection(both);
+  toggleCollapseSelection();
+  const template = captureSelectionTemplate();
+  openRooms();
+  openProject('公寓');
+  const [group] = await instantiateTemplate(template);
+  if (isGroupNode(group)) await expandCollapsedCard(group);
+  expect(materialsForRoom('主卧')?.floor?.name).toBe('橡木地板');
 });

@@ -32,7 +32,7 @@ export function mkEditsForm(request: PreparedImageRequest, { hasAllImages, hasSh
   };
   return [
     { name: 'model', value: model },
-    { name: 'prompt', value: promptText(request, directive(request)) },
+    { name: 'prompt', value: promptText(request, directive(request, '文件名带 product_reference 的那张')) },
     ...images.map(({ name, url }) => imagePart(hasAllImages ? 'image[]' : 'image', name, url)),
     ...(maskDataURL ? [mask(maskDataURL)] : []),
     ...Object.entries(fields).map(([name, value]) => ({ name, value: String(value) })),

@@ -1,4 +1,4 @@
-import { PLAN_PRODUCT_DIRECTIVE, PRODUCT_REFERENCE_DIRECTIVE } from './captions';
+import { planProductDirective, productDirective } from './captions';
 import type { ChatPart } from './chat';
 import { type PreparedImageRequest, plainSizeFields, promptText, sizeFields, unmarked } from './prepared-request';
 import { sentPictures } from './sent-pictures';
@@ -12,7 +12,7 @@ export function mkBodyImages(request: PreparedImageRequest, references: 'none' |
   const sent = references === 'base64' ? images.map((url) => url.slice(url.indexOf(',') + 1)) : images;
   return {
     model,
-    prompt: promptText(request, directive(request)),
+    prompt: promptText(request, directive(request, `的图${placeOfProduct(request)}`)),
     ...inBase64(model),
     ...(request.isArk ? plainSizeFields(request) : sizeFields(request)),
     ...unmarked(request),
@@ -38,11 +38,16 @@ export function mkBodyChat(request: PreparedImageRequest): Body {
   };
 }
 
-/** The sentence about the product, where the request has one. */
-export function directive({ productReferenceDataURL, planMode, prompt }: PreparedImageRequest): string {
+/** The sentence about the product, where the request has one. `which` says which of the pictures shows it. */
+export function directive({ productReferenceDataURL, planMode, prompt }: PreparedImageRequest, which: string): string {
   if (!productReferenceDataURL) return '';
-  const sentence = planMode ? PLAN_PRODUCT_DIRECTIVE : PRODUCT_REFERENCE_DIRECTIVE;
+  const sentence = planMode ? planProductDirective(which) : productDirective(which);
   return prompt.endsWith('。') ? sentence.slice(1) : sentence;
+}
+
+/** Counted from 1, as the prompt does. */
+function placeOfProduct(request: PreparedImageRequest): number {
+  return sentPictures(request).findIndex(({ url }) => url === request.productReferenceDataURL) + 1;
 }
 
 /** Asks for the picture itself in place of an address. These models do so anyway, and refuse the field. */

@@ -18,8 +18,8 @@ export function nearView(margin = MARGIN): (node: CanvasNode) => boolean {
 }
 
 /**
- * Leaves out what stands on panels that are out of view: the browser would lay out and paint all of them in each frame of
- * a pan. They keep what is scrolled in them. Tab leads from the panel in use to those beside it, wherever they lie.
+ * Leaves out panels that are out of view: the browser would lay out and paint all of them in each frame of a pan. They
+ * keep what is scrolled in them. Tab leads from the panel in use to those beside it, wherever they lie.
  */
 export function leaveOutFarPanels(panels: Iterable<OpenPanel>): void {
   const [isNear, isStaying] = [nearView(), nearView(isMoving() ? MARGIN_ON_THE_WAY : MARGIN)];
@@ -28,6 +28,9 @@ export function leaveOutFarPanels(panels: Iterable<OpenPanel>): void {
   for (const { node, element } of panels) {
     const isLeftOut = element.style.contentVisibility === 'hidden';
     const isShown = inReach.includes(element) || (isLeftOut ? isNear : isStaying)(node);
-    if (isShown === isLeftOut) element.style.contentVisibility = isShown ? '' : 'hidden';
+    if (isShown !== isLeftOut) continue;
+    const kept = isShown ? '' : 'hidden';
+    // The one leaves out what stands on it, the other its frame.
+    Object.assign(element.style, { contentVisibility: kept, visibility: kept });
   }
 }

@@ -11,7 +11,7 @@ export function copyPanels(nodes: readonly CanvasNode[]): HTMLElement {
     if (!(copy instanceof HTMLElement)) continue;
     copy.removeAttribute('id');
     copy.removeAttribute('data-node-id');
-    copy.style.contentVisibility = '';
+    Object.assign(copy.style, { contentVisibility: '', visibility: '' });
     layer.append(copy);
   }
   panelsWorld().append(layer);

@@ -1,10 +1,11 @@
 import { pictureOn, showPictureOn } from '../../cards/cover-picture';
 import { KIND_TRAITS } from '../../cards/kind-traits';
 import { storedUnlessChanged } from '../../cards/stored-record';
+import { forOtherProjects } from '../../editing/copies/templates';
 import type { NodeKind } from '../../stage/node-kinds';
 import { expandCollapsedCard } from './expand';
 import { describeGroup, PREVIEW, rebuildCollapsedNode } from './group-card';
-import { type GroupNode, mergedPictures, withOwnMembers } from './group-node';
+import { type GroupNode, mergedPictures, templateOf, withOwnMembers } from './group-node';
 
 /** One card in the place of a group of nodes. */
 export const groupKind: NodeKind<GroupNode> = {
@@ -13,6 +14,7 @@ export const groupKind: NodeKind<GroupNode> = {
   build: rebuildCollapsedNode,
   write: (card) => storedUnlessChanged(card, describeGroup(card)),
   remapIds: withOwnMembers,
+  carried: ({ template }) => ({ template: forOtherProjects(templateOf(template)) }),
   open: expandCollapsedCard,
   badgeArea: PREVIEW,
   pictures: {

@@ -18,6 +18,9 @@ const THUMB_BUDGET = 64 * 2 ** 20;
 /** By project folder, the one that was used longest ago first. */
 const imageRuntimes = new Map<string, ImageRuntime>();
 
+/** The project folder that was used last. */
+let latest = '';
+
 let readThumbIndex: (projectPath: string) => ThumbIndex | undefined = () => undefined;
 
 /** Whoever loads projects tells here which thumbnails a project was loaded with. */
@@ -32,7 +35,11 @@ export function getImageRuntime(): ImageRuntime | null {
 
 export function imageRuntimeForProject(projectPath: string): ImageRuntime | null {
   if (!projectPath) return null;
-  const runtime = imageRuntimes.get(projectPath) ?? createProjectRuntime(projectPath);
+  const known = imageRuntimes.get(projectPath);
+  // Asked for each picture of a canvas: putting it last once more would take longer than all else that is asked.
+  if (known && projectPath === latest) return known;
+  latest = projectPath;
+  const runtime = known ?? createProjectRuntime(projectPath);
   imageRuntimes.delete(projectPath);
   imageRuntimes.set(projectPath, runtime);
   for (const path of imageRuntimes.keys()) {

@@ -73,7 +73,8 @@ export function redrawView(isOnTheWay = false, moved = ''): void {
 
 function drawLater(layer: Konva.Layer, moved: string): void {
   const { style } = layer.getNativeCanvasElement();
-  style.transform = `${moved} ${style.transform}`;
+  // An empty one is not on the page.
+  if (style.display !== 'none') style.transform = `${moved} ${style.transform}`;
   requestAnimationFrame(() => layer.batchDraw());
 }
 

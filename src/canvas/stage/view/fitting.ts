@@ -19,11 +19,14 @@ export function fitView(): void {
   else if (hasRoom()) setView({ x: 0, y: 0, scale: 1 }, 0);
 }
 
-/** Shows these nodes, centred; false when none of them is on the canvas. */
-export function fitToNodes(wanted: readonly CanvasNode[]): boolean {
+/**
+ * Shows these nodes, centred; false when none of them is on the canvas. `besides` is what something else needs on their
+ * right, in pixels.
+ */
+export function fitToNodes(wanted: readonly CanvasNode[], besides = 0): boolean {
   const bounds = unionOf(wanted.filter((node) => node.getStage()).map(visualNodeRect));
   if (!bounds || !Object.values(bounds).every(Number.isFinite)) return false;
-  showBox(bounds, (area) => clamp(zoomFor(bounds, 80, area), 0.08, 1));
+  showBox(bounds, (area) => clamp(zoomFor(bounds, 80, area), 0.08, 1), besides);
   return true;
 }
 
@@ -61,9 +64,10 @@ function zoomFor(box: Box, margin: number, { width, height }: Box): number {
  * Centres a box in the view, or beside the tool rail and what else floats there if that keeps it from being covered. A
  * canvas that is hidden keeps its view.
  */
-function showBox(box: Box, zoomIn: (area: Box) => number): void {
+function showBox(box: Box, zoomIn: (area: Box) => number, besides = 0): void {
   if (!hasRoom()) return;
-  const free = freeArea();
+  const all = freeArea();
+  const free = { ...all, width: Math.max(all.width / 2, all.width - besides) };
   const centred = centredIn(stageBox(), box, zoomIn);
   const beside = centredIn(free, box, zoomIn);
   const isClear = ({ x, y, scale }: typeof centred) =>

@@ -10,7 +10,7 @@ import { mount, stage, wrap } from '../stage';
 import { beginFastPan, commitFastPan, updateFastPan } from './fast-pan';
 import { commitFastZoom, queueZoom } from './fast-zoom';
 import { panelsWorld } from './panels-world';
-import { clientToWorld, followView, isPreview, stagePoint } from './view';
+import { clientToWorld, followView, isMoving, isPreview, stagePoint } from './view';
 import { wheelNotches } from './wheel';
 
 /** What one notch of a mouse's wheel zooms by. */
@@ -49,9 +49,11 @@ export function startNavigation(): void {
   });
   followView('preview', ({ scale }) => {
     const field = document.getElementById('st-zoom');
-    if (field) field.textContent = `${Math.round(scale * 100)}%`;
+    const percent = `${Math.round(scale * 100)}%`;
+    // Even the same text would have the whole page laid out anew, in each step of a pan.
+    if (field && field.textContent !== percent) field.textContent = percent;
     // The stage has seen nothing of the pointer meanwhile, or only where it was over the moved drawing.
-    if (lastMove && !isPreview()) stage().setPointersPositions(lastMove);
+    if (lastMove && !isMoving()) stage().setPointersPositions(lastMove);
   });
   registerShortcut({ section: 'view', action: '缩放画布', keys: html`<kbd>滚轮</kbd>` });
   registerShortcut({
@@ -121,8 +123,9 @@ function keepFromPasting(event: MouseEvent): void {
   if (event.button === 1 && (isInside(event, wrap()) || !isTypingField(event.target))) event.preventDefault();
 }
 
-/** Whether the canvas itself is meant, or what stands on it. An open list lies before both. */
+/** Whether the canvas itself is meant, or what stands on it. An open list lies before both. A pan has all of the area. */
 function isOnCanvas(event: Event): boolean {
+  if (panButton !== null) return true;
   if (event.target instanceof Element && event.target.closest('select:open')) return false;
   return isInside(event, mount()) || isInside(event, panelsWorld());
 }

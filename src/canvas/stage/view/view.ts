@@ -73,7 +73,7 @@ function takeView(next: StageView, settleIn = 160): void {
   redrawView(isGoingOn, moved);
   if (preview) {
     preview = null;
-    Object.assign(mount().style, { transform: '', willChange: '' });
+    mount().style.transform = '';
   }
   tellFollowers('preview', view());
   scheduleViewportSettle(settleIn);
@@ -94,7 +94,7 @@ export function previewView(next: StageView): void {
   isGoingOn = true;
   // The end of this gesture asks for it again; the pass of an earlier one would draw in the middle of it.
   clearTimeout(settleTimer);
-  Object.assign(mount().style, { transform: previewTransform(), willChange: 'transform' });
+  mount().style.transform = previewTransform();
   tellFollowers('preview', next);
   const now = performance.now();
   if (wayTimer === undefined && showsUndrawn()) {

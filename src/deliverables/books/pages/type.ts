@@ -55,7 +55,7 @@ let ruler: CanvasRenderingContext2D | null = null;
 /** Breaks a text into lines as Chinese texts are set. Its box tells where the next one can begin. */
 export function setText(text: string, type: Type, place: TextPlace): PageText {
   const { width, most = 1, least = 1 } = place;
-  const paragraphs = paragraphsOf(text);
+  const paragraphs = paragraphsOf(most === 1 ? text.replaceAll(/\s+/g, ' ') : text);
   let set = linesIn(paragraphs, type, width, Number.POSITIVE_INFINITY);
   let fitting = type;
   while (set.length > most && fitting.size * SMALLER >= type.size * least) {

@@ -1,5 +1,5 @@
 import { isStoredPicture } from '../../../canvas/stage/media/pictures';
-import { softItemCropDataURL } from '../../furnishing/crops';
+import { takeCrop } from '../../furnishing/crops';
 import { type SoftItem, softItemPlacements } from '../../furnishing/items';
 import type { BookPicture } from './book';
 
@@ -18,13 +18,14 @@ export function furnishingPictures(item: SoftItem): FurnishingPictures {
   const name = item.name || '未命名软装';
   const product = [productImage, productThumb].find(isKept);
   const isSeen = cropThumb !== '' || softItemPlacements(item).length > 0;
+  const cut = takeCrop(item, CROP_EDGE);
   return {
     ...(product && { product: { src: product, name: `${name}（商品图）` } }),
     ...(isSeen && {
       crop: (shape: number) => ({
         src: '',
         name: `${name}（效果图）`,
-        make: () => softItemCropDataURL(item, CROP_EDGE, shape),
+        make: () => cut(shape),
       }),
     }),
   };

@@ -2,7 +2,9 @@ import './soft-editor.css';
 import { render } from 'lit-html';
 import { keepDraft } from '../../../canvas/editing/writing/drafts';
 import { requireProject } from '../../../canvas/stage/project-scope';
+import { asRecord } from '../../../contract/plain';
 import { makeEditor } from '../../../tools/workbench/editor-shell';
+import { softItemCropDataURL, THUMB_EDGE } from '../crops';
 import { SOFT_TITLE, type SoftConfig, type SoftItem, storedSoftConfig } from '../items';
 import type { SoftNode } from '../soft-node';
 import { editingOf } from './editing';
@@ -34,16 +36,31 @@ export function openSoftEditor(node: SoftNode): void {
     shell.mask.classList.add('soft-editor');
     const renderings = openRenderings(shell.stage, () => editing.sources, draw);
     draw();
+    void cutOutMissing();
 
     function draw(): void {
       shell.update();
       render(editorBody(editing, renderings), shell.stage);
     }
 
+    /** One by one: each takes a rendering to be decoded. */
+    async function cutOutMissing(): Promise<void> {
+      for (const item of editing.list.items) {
+        const cropThumb = item.cropThumb ? '' : await softItemCropDataURL(item, THUMB_EDGE);
+        if (!shell.mask.isConnected) return;
+        if (cropThumb) editing.changeItem(item, { cropThumb });
+      }
+    }
+
+    // What the node gets after a crash, the user has not deleted.
+    const known = () => editing.held().items.map(({ id }) => id);
     return {
-      content: () => withoutThumbs(editing.list),
-      held: () => withoutThumbs(editing.held()),
-      resume: (content) => editing.change(withThumbs(storedSoftConfig(content), editing.list.items)),
+      content: () => ({ ...withoutThumbs(editing.list), known: known() }),
+      held: () => ({ ...withoutThumbs(editing.held()), known: known() }),
+      resume(content) {
+        editing.change(resumed(asRecord(content), editing.list.items));
+        void cutOutMissing();
+      },
       save: editing.write,
       close: shell.close,
     };
@@ -53,6 +70,13 @@ export function openSoftEditor(node: SoftNode): void {
 /** What lies on the disk while a list is edited. How its pieces look is known without that. */
 function withoutThumbs(list: SoftConfig): SoftConfig {
   return { ...list, items: list.items.map((item) => ({ ...item, cropThumb: '', productThumb: '' })) };
+}
+
+function resumed({ known, ...list }: Record<string, unknown>, now: readonly SoftItem[]): SoftConfig {
+  const left = withThumbs(storedSoftConfig(list), now);
+  if (!Array.isArray(known)) return left;
+  const seen = new Set([...known, ...left.items.map(({ id }) => id)]);
+  return { ...left, items: [...left.items, ...now.filter(({ id }) => !seen.has(id))] };
 }
 
 function withThumbs(list: SoftConfig, known: readonly SoftItem[]): SoftConfig {

@@ -95,7 +95,7 @@ function amount({ id }: SoftItem, { name, sign, value, write }: Amount): Templat
   const field = `${id} ${name}`;
   const take = (event: Event) => {
     writing = { field, text: written(event) };
-    write(Number(writing.text.replace(/[,，¥\s]/g, '')) || 0);
+    write(amountIn(writing.text));
   };
   const end = () => {
     if (writing?.field !== field) return;
@@ -143,6 +143,11 @@ function productPicture({ productThumb, productImage }: SoftItem): string {
   if (productThumb.startsWith('data:image/')) return productThumb;
   const project = projectScope()?.project;
   return productImage && project ? pictureAddress(project.path, productImage) : '';
+}
+
+/** Also of "1,280元", and of the wide digits of Chinese keyboards. */
+function amountIn(text: string): number {
+  return Number(/\d*\.?\d+/.exec(text.normalize('NFKC').replace(/[,\s]/g, '')) ?? 0);
 }
 
 function written({ target }: Event): string {

@@ -7,6 +7,8 @@ import { newSoftItem, type SoftItem, softItemBox } from '../items';
 export interface LookedAt extends Size {
   nodeId: string;
   turned: MediaTransform;
+  /** Its file, if it has one. */
+  file?: string;
 }
 
 /** Scales that models use for shares, beside that of 0 to 1: percent, and thousandths. Beyond them, they count pixels. */
@@ -21,16 +23,16 @@ const OVER_THE_EDGE = 1.5;
  */
 export function parseSoftExtraction(answer: string, pictures: readonly LookedAt[]): SoftItem[] {
   const { objects, isCutOff } = completeObjects(answer);
-  const named = objects.filter(({ name }) => textOf(name));
+  const named = objects.filter((object) => textOf(object.name) && !isRoom(object));
   if (named.length === 0) {
     if (isCutOff) throw new NoWordsLeft('service', '模型输出被截断，请减少图片数量后重试', true);
     throw new Error(/\[\s*]/.test(answer) ? '没有识别到明确的软装项目' : '模型没有返回可识别的软装清单');
   }
   // They are counted from 1, as they are called in the question; some count from 0 all the same.
-  const first = named.some(({ image }) => image === 0 || image === '0') ? 0 : 1;
+  const first = named.some(({ image }) => numberIn(image) === 0) ? 0 : 1;
   const scale = scaleOf(named.flatMap(({ box }) => (Array.isArray(box) ? box.map(Number) : [])));
   return named.map(({ name, category, material, color, note, description, qty, image, box }) => {
-    const place = pictures.length === 1 ? 0 : Number(image ?? Number.NaN) - first;
+    const place = pictures.length === 1 ? 0 : numberIn(image) - first;
     const picture = pictures[place];
     const found = {
       name: textOf(name),
@@ -38,33 +40,45 @@ export function parseSoftExtraction(answer: string, pictures: readonly LookedAt[
       material: textOf(material),
       color: textOf(color),
       note: textOf(note) || textOf(description),
-      qty: Math.max(1, Math.round(Number(qty) || 1)),
+      qty: Math.max(1, Math.round(numberIn(qty) || 1)),
     };
     if (!picture) return newSoftItem(found);
     const seen = softItemBox({ box: inShares(box, picture, scale) });
-    const { nodeId: sourceNodeId, turned } = picture;
-    const placements = seen ? [{ sourceNodeId, image: place, box: seen, turned }] : [];
+    const { nodeId: sourceNodeId, turned, file } = picture;
+    const placements = seen ? [{ sourceNodeId, image: place, box: seen, turned, ...(file && { picture: file }) }] : [];
     return newSoftItem({ ...found, sourceNodeId, image: place, box: seen, placements });
   });
 }
 
+/** A text ends where JSON goes on behind it. A comma behind the last of several is one too many. */
+const PART = /(?<quoted>"(?:\\.|[^\\]){0,2000}?"(?=\s*(?:[,:\]}]|$)))|(?<surplus>,(?=\s*[\]}]))/sy;
+
 /** Every object that is whole, and whether the text ends within one. */
 function completeObjects(text: string) {
   const objects: Record<string, unknown>[] = [];
-  const begun: number[] = [];
-  let isQuoted = false;
-  for (let at = 0; at < text.length; at++) {
-    const sign = text[at];
-    if (isQuoted && sign === '\\') at++;
-    else if (sign === '"') isQuoted = !isQuoted && begun.length > 0;
-    else if (isQuoted) continue;
-    else if (sign === '{') begun.push(at);
-    else if (sign === '}') {
-      const object = parseJSON(text.slice(begun.pop() ?? at, at + 1));
-      if (isRecord(object)) objects.push(object);
-    }
+  /** What has been read of each object that is open, the outermost first. */
+  const open: string[] = [];
+  for (let at = 0; at < text.length; ) {
+    PART.lastIndex = at;
+    const { quoted = null, surplus = null } = (open.length > 0 && PART.exec(text)?.groups) || {};
+    const part = quoted ?? surplus ?? text.charAt(at);
+    at += part.length;
+    if (part === '{') open.push('');
+    if (open.length === 0 || surplus) continue;
+    open.push(open.pop() + (quoted ? requoted(quoted) : part));
+    if (part !== '}') continue;
+    const whole = open.pop() ?? '';
+    const object = parseJSON(whole);
+    if (isRecord(object)) objects.push(object);
+    if (open.length > 0) open.push(open.pop() + whole);
   }
-  return { objects, isCutOff: begun.length > 0 || text.lastIndexOf('[') > text.lastIndexOf(']') };
+  return { objects, isCutOff: open.length > 0 || text.lastIndexOf('[') > text.lastIndexOf(']') };
+}
+
+/** Quotation marks and line breaks within a text, which models write as they are, take the form that they have in JSON. */
+function requoted(quoted: string): string {
+  const words = quoted.slice(1, -1).replace(/\\.|"/gs, (sign) => (sign === '"' ? '\\"' : sign));
+  return `"${words.replace(/\s/g, ' ')}"`;
 }
 
 /** What all boxes of an answer count in: what is 1 for it; 0 for pixels. */
@@ -78,6 +92,16 @@ function inShares(box: unknown, { width, height }: Size, scale: number): unknown
   return box.map((value, place) => Number(value) / (scale || (place % 2 ? height : width)));
 }
 
+/** Some models sort what they have found by rooms, which have names, too. */
+function isRoom(object: Record<string, unknown>): boolean {
+  return Object.values(object).some((value) => Array.isArray(value) && value.some(isRecord));
+}
+
+/** Also of "2 把" and "效果图 2"; not a number without any. */
+function numberIn(value: unknown): number {
+  return Number(/\d+(?:\.\d+)?/.exec(String(value))?.[0] ?? Number.NaN);
+}
+
 function textOf(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
+  return typeof value === 'string' ? value.replace(/\s+/g, ' ').trim() : '';
 }

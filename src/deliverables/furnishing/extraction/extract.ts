@@ -6,7 +6,7 @@ import {
   type ShownPicture,
   shownPicture,
 } from '../../../canvas/stage/media/outputs';
-import { loadImageElement } from '../../../canvas/stage/media/pictures';
+import { isStoredPicture, loadImageElement } from '../../../canvas/stage/media/pictures';
 import { mediaNodeTransform } from '../../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
@@ -21,7 +21,7 @@ import { chat, NoWordsLeft } from '../../../providers/requests/chat';
 import type { VisionTarget } from '../../../providers/vision';
 import { lasting } from '../../../shell/lasting-work';
 import { fittedSize } from '../../../shell/workers/off-screen';
-import { cropImageDataURL, SOURCE_EDGE } from '../crops';
+import { cropImageDataURL, SOURCE_EDGE, THUMB_EDGE } from '../crops';
 import type { SoftItem } from '../items';
 import { listOf, openList } from '../lists';
 import { isSoftNode, type SoftNode } from '../soft-node';
@@ -37,9 +37,6 @@ const STEP = 'furnishing';
 
 /** In tokens: of some 30 pieces, and of as many again. */
 const BUDGET = 4096;
-
-/** The most pixels on the longer side of what a list shows of a piece. */
-const THUMB_EDGE = 240;
 
 interface Rendering extends LookedAt {
   /** Null where that cannot be read a second time. */
@@ -136,7 +133,8 @@ async function lookAt(node: CanvasNode): Promise<{ url: string; picture: Renderi
   if (!picture) return null;
   const size = w && h ? fittedSize({ width: w, height: h }, SOURCE_EDGE) : node.size();
   const url = await shrinkDataUrlForUpload(picture, SOURCE_EDGE, 'image/jpeg');
-  return { url, picture: { nodeId: node.vdId, turned, shown, ...size } };
+  const file = shown && isStoredPicture(shown.source) ? { file: shown.source } : {};
+  return { url, picture: { nodeId: node.vdId, turned, shown, ...file, ...size } };
 }
 
 /** With what each looks like. The project may have left the canvas. */

@@ -14,6 +14,12 @@ test.each([
   ['as an object', `{"items":[${SOFA},${BED}]}`, ['沙发', '床']],
   ['cut off', `[${SOFA},${CUP},{"name":"椅`, ['沙发', '杯 {"a"}']],
   ['cut off within an object', `{"items":[${SOFA},{"name":"椅`, ['沙发']],
+  ['by rooms', `[{"name":"客厅","items":[${SOFA}]},{"name":"主卧","list":[${BED}]}]`, ['沙发', '床']],
+  [
+    'with quotes, line breaks and commas that JSON has not',
+    `"客厅"：[{"name":"55"电视","note":"挂\n墙"},${SOFA},]\n"主卧"：[{"name":"床","box":[0,0,1,1,],}]`,
+    ['55"电视', '沙发', '床'],
+  ],
   ['with nameless pieces', `[{"name":" "},${BED}]`, ['床']],
 ])('a list is read %s', (_, answer, names) => {
   expect(found(answer)).toEqual(names);
@@ -39,6 +45,11 @@ test.each([
   const [sofa] = parseSoftExtraction(JSON.stringify([{ name: '沙发', image, box }, ...first]), rooms);
   expect(sofa?.sourceNodeId).toBe('餐厅');
   expect(sofa?.box?.map((side) => side.toFixed(2))).toEqual(['0.10', '0.20', '0.50', '0.60']);
+});
+
+test('a number is read with what stands around it', () => {
+  const [chair] = parseSoftExtraction('[{"name":"餐椅","qty":"4 把","image":"效果图 2"}]', rooms);
+  expect(chair).toMatchObject({ qty: 4, sourceNodeId: '餐厅' });
 });
 
 test('what a model invents of products never reaches the list', () => {

@@ -36,7 +36,11 @@ export function mergeSoftItems(
       if (match) matches.set(piece, match);
     }
   }
-  for (const [piece, item] of matches) add(item, piece);
+  for (const [piece, item] of matches) {
+    add(item, piece);
+    // It may look otherwise in a new rendering.
+    item.cropThumb = piece.cropThumb || item.cropThumb;
+  }
   const left = pieces.filter((piece) => !matches.has(piece));
   return { items: [...known, ...left], added: left.length };
 }

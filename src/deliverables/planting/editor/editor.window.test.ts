@@ -5,13 +5,16 @@ import { connect } from '../../../canvas/graph/open-graph';
 import { undo } from '../../../canvas/stage/history/history';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture } from '../../../canvas/test-nodes';
+import { clonePlain } from '../../../contract/plain';
 import { startOrders } from '../../../orders/orders';
 import { startPendingVisuals } from '../../../orders/pending/pending-visuals';
 import { startErrorCards } from '../../../orders/retrying/start-error-cards';
 import { openTestEngine } from '../../../orders/test-engine';
 import { startMaskedEdits } from '../../../tools/masked-edit/prepare';
 import { makeBlue } from '../../../tools/masked-edit/test-pictures';
-import { isSoftPlantNode, type SoftPlantNode } from '../soft-plant-node';
+import { softPlantItemDefaults } from '../planting';
+import { runSoftPlant } from '../run-planting';
+import { isSoftPlantNode, plantingOf, type SoftPlantNode } from '../soft-plant-node';
 import { startPlanting } from '../start-planting';
 import { openSoftPlantEditor } from './open-editor';
 
@@ -80,6 +83,15 @@ test('what is connected stands on the list; it is the node’s once it is saved,
   expect(items()).toEqual([]);
 });
 
+test('the first press on the picture of another product opens the choice for that one', async () => {
+  openSoftPlantEditor(card());
+  await expect.poll(() => document.querySelectorAll('.sp-pick-button img').length).toBe(2);
+  await press('第 2 件选图');
+  await press(/^米白三人沙发 已连入/);
+  await press('保存');
+  expect(items().map(({ sourceNodeId }) => sourceNodeId)).toEqual(['sofa', 'sofa']);
+});
+
 test('a run goes on while the list is edited: neither takes anything from the other', async () => {
   openSoftPlantEditor(card());
   await draw([0.1, 0.1], [0.5, 0.5]);
@@ -101,4 +113,37 @@ test('a run goes on while the list is edited: neither takes anything from the ot
   // The words are taken back, and not what was paid for.
   await undo();
   expect(items()).toMatchObject([{ note: '', status: 'done' }]);
+});
+
+test('a product that gets another place while it is being placed is still to be placed there', async () => {
+  openSoftPlantEditor(card());
+  await draw([0.1, 0.1], [0.5, 0.5]);
+  await press('删除', 1);
+  engine.fates.push(async (call) => {
+    await draw([0.5, 0.5], [0.9, 0.9]);
+    await press('保存');
+    return makeBlue(call);
+  });
+  await press('生成未植入项（1 张）');
+  await expect.poll(() => document.getElementById('toasts')?.textContent).toContain('软装植入完成');
+  expect(plantingOf(card()).items).toMatchObject([{ status: 'pending', resultId: '' }]);
+});
+
+test('what a crash has left of the editor takes nothing back that a run has placed since', async () => {
+  const earlier = clonePlain({
+    ...card().vdSoftPlant,
+    items: [softPlantItemDefaults({ id: 'a', sourceNodeId: 'sofa' })],
+  });
+  card().vdSoftPlant = clonePlain(earlier);
+  await runSoftPlant(card());
+  answers['draft:read'] = () => JSON.stringify({ ...earlier, room: '客厅' });
+  openSoftPlantEditor(card());
+  await press('继续编辑');
+  await press('保存');
+  answers['draft:read'] = () => null;
+  expect(plantingOf(card())).toMatchObject({
+    room: '客厅',
+    items: [{ id: 'a', status: 'done' }],
+    placed: [{ item: 'a' }],
+  });
 });

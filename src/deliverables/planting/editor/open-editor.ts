@@ -10,7 +10,13 @@ import { say } from '../../../canvas/stage/say';
 import { clonePlain } from '../../../contract/plain';
 import { openDialog } from '../../../shell/dialogs';
 import { guarded } from '../../../shell/guarded';
-import { keepingPlacements, type SoftPlantConfig, softPlantItemDefaults, storedSoftPlant } from '../planting';
+import {
+  keepingPlacements,
+  type SoftPlantConfig,
+  softPlantItemDefaults,
+  storedSoftPlant,
+  withProgress,
+} from '../planting';
 import { runSoftPlant } from '../run-planting';
 import {
   changePlanting,
@@ -88,7 +94,7 @@ export function openSoftPlantEditor(card: CanvasNode): void {
     /** What a run has done meanwhile is seen at once. */
     function takeProgress(): void {
       const now = plantingOf(live());
-      config = keepingPlacements(config, base, now);
+      config = withProgress(config, base, now);
       held = keepingPlacements(held, base, now);
       base = now;
       update();
@@ -132,6 +138,8 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       }
       write();
       afterMutation();
+      // After a crash, nobody is asked about what the node has.
+      changed();
       const { ending, message, failed } = await runSoftPlant(live());
       if (failed && ending === 'made') say(`完成，${failed} 件失败`, true);
       // What has failed says so in its row.
@@ -164,7 +172,9 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       content: () => config,
       held: () => held,
       resume(content) {
-        config = storedSoftPlant(content);
+        const earlier = storedSoftPlant(content);
+        // Runs may have got further since then.
+        config = clonePlain(withProgress(earlier, earlier, base));
         active = config.items[0]?.id ?? '';
         update();
       },

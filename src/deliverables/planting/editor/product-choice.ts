@@ -1,10 +1,8 @@
 import { choosePictures } from '../../../canvas/kinds/image/import/choosing';
 import { storeImage } from '../../../canvas/kinds/image/store-image';
-import { getSourcePreviewImage } from '../../../canvas/stage/media/runtimes';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
-import { cropImageDataURL } from '../../furnishing/crops';
 import type { SoftItem } from '../../furnishing/items';
 import { isSoftNode } from '../../furnishing/soft-node';
 import {
@@ -16,8 +14,7 @@ import {
   softPlantItemDefaults,
 } from '../planting';
 import { labelOf, softPlantItemHasImage } from '../soft-plant-node';
-
-const THUMB_EDGE = 260;
+import { softPlantFileThumb } from './thumbnails';
 
 /** The products of the furnishing lists on the canvas that have a picture. */
 export function furnishingProducts(): SoftItem[] {
@@ -45,17 +42,11 @@ export async function softPlantImportProductImage(item: SoftPlantItem): Promise<
   if (!file) return false;
   const stored = await storeImage(scope.project, file);
   if (!stored.ok) throw new Error(stored.msg || '商品图保存失败');
-  const productThumb = await softPlantThumbDataURL(stored.name);
+  const productThumb = await softPlantFileThumb(stored.name);
   const label = file.name.replace(/\.[^.]*$/, '');
   // Cameras and shops call their files by numbers.
   take(item, { productImage: stored.name, productThumb }, guessSoftPlantCategory(label) === ANY_FURNITURE ? '' : label);
   return true;
-}
-
-/** A small JPEG of a stored picture; empty when it cannot be shown. */
-async function softPlantThumbDataURL(name: string): Promise<string> {
-  const picture = await getSourcePreviewImage(name, THUMB_EDGE).catch(() => null);
-  return picture ? cropImageDataURL(picture, null, THUMB_EDGE) : '';
 }
 
 type Product = Partial<Pick<SoftPlantItem, 'productImage' | 'productThumb' | 'sourceNodeId'>>;

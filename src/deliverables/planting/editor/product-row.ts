@@ -6,7 +6,7 @@ import { softNumber } from '../../furnishing/items';
 import { MOST_OF_ONE, quantity, SOFT_PLANT_CATEGORIES, type SoftPlantItem } from '../planting';
 import { softPlantItemStatus, softPlantSourceRecord, softPlantSources } from '../soft-plant-node';
 import type { PlantingEditor } from './editor-view';
-import { softPlantNodeThumb } from './thumbnails';
+import { softPlantFileThumb, softPlantNodeThumb } from './thumbnails';
 
 const CATEGORIES = SOFT_PLANT_CATEGORIES.map((value) => ({ value, label: value }));
 
@@ -78,11 +78,12 @@ export function productRow(editor: PlantingEditor, item: SoftPlantItem, place: n
   `;
 }
 
-function thumbOf({ productThumb, sourceNodeId }: SoftPlantItem) {
+function thumbOf({ productThumb, productImage, sourceNodeId }: SoftPlantItem) {
   const shown = (thumb: string) => (thumb ? html`<img src=${thumb} alt="" />` : html`<i>无图</i>`);
   const node = softPlantSourceRecord(sourceNodeId);
-  if (productThumb || !node) return shown(productThumb);
-  return until(softPlantNodeThumb(node).then(shown), html`<i>连线</i>`);
+  if (productThumb || !(node || productImage)) return shown(productThumb);
+  const thumb = node ? softPlantNodeThumb(node) : softPlantFileThumb(productImage);
+  return until(thumb.then(shown), html`<i>${node ? '连线' : '···'}</i>`);
 }
 
 /** A connected product that was taken off does not come back by itself. */

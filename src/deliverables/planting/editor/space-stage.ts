@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { createRef, ref } from 'lit-html/directives/ref.js';
 import { type SoftBox, softItemBox, softNumber } from '../../furnishing/items';
 import { NOT_PLACED, type SoftPlantItem } from '../planting';
+import { staysWhenPlacedAgain } from '../soft-plant-node';
 import { drawBox } from './box-hand';
 import type { PlantingEditor } from './editor-view';
 
@@ -70,9 +71,15 @@ function boxOf({ active }: PlantingEditor, { id, box }: SoftPlantItem, place: nu
 }
 
 /** A product that has a new place is placed once more. */
-function take({ config, active, change }: PlantingEditor, box: SoftBox): void {
+function take({ card, config, active, change }: PlantingEditor, box: SoftBox): void {
   const place = config.items.findIndex(({ id }) => id === active);
-  change(({ items }) => Object.assign(items[place] ?? {}, { box, ...NOT_PLACED }), `已给第 ${place + 1} 件指定落位`);
+  const item = config.items[place];
+  const words = `已给第 ${place + 1} 件指定落位`;
+  const remains = item && staysWhenPlacedAgain(card, item);
+  change(
+    ({ items }) => Object.assign(items[place] ?? {}, { box, ...NOT_PLACED }),
+    remains ? `${words}；图中原来那件仍会保留` : words,
+  );
 }
 
 function placeOf([x1, y1, x2, y2]: SoftBox): Record<'left' | 'top' | 'width' | 'height', string> {

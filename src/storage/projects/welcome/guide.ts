@@ -1,4 +1,6 @@
 import { html, nothing } from 'lit-html';
+import { nodes } from '../../../canvas/stage/node-list';
+import { projectScope } from '../../../canvas/stage/project-scope';
 import { failureText } from '../../../contract/plain';
 import { GUIDE_PROJECT } from '../../../contract/projects';
 import { request } from '../../../desktop/seam';
@@ -14,6 +16,13 @@ let buildContent: (() => Promise<boolean>) | null = null;
 /** `build` puts the guide's content on the open, empty canvas and answers whether that worked. Without it there is no guide. */
 export function registerGuideBuilder(build: () => Promise<boolean>): void {
   buildContent = build;
+}
+
+/** A guide that was left before it was written, or could not be, is written when it is seen again. */
+export function followGuide(): void {
+  addEventListener('project-ready', ({ detail: { id } }) => {
+    if (hasGuide() && id === GUIDE_PROJECT && nodes.length === 0) void openGuideProject();
+  });
 }
 
 export function hasGuide(): boolean {
@@ -38,7 +47,11 @@ export const openGuideProject = userAction(async () => {
   }
   if (answer.earlier) toast(`说明书已更新，你在旧版里的内容保存在：${answer.earlier}`);
   // Another project that had to stay must not get the guide's content.
-  if (!(await openProject(answer.project)) || answer.exists) return;
+  if (!(await openProject(answer.project))) return;
+  // An empty one is of no use: it was left before it was written, or its user wants a new one.
+  if (answer.exists && nodes.length > 0) return;
+  const scope = projectScope();
   const isBuilt = await buildContent?.().catch((failure) => logBoot(`ERROR: ${failureText(failure)}`));
-  if (!isBuilt) toast('说明书内容构建失败，请重启应用重试', true);
+  // Who has gone elsewhere meanwhile finds it written when they come back.
+  if (!isBuilt && scope?.isOpen()) toast('说明书内容构建失败，请重启应用重试', true);
 });

@@ -13,13 +13,14 @@ import { newProjectForm } from '../new-project-form';
 import { openProjectFiles } from '../project-actions';
 import { backupButtons } from './backups';
 import { ensureWelcomeQuote, welcomeQuote } from './daily-quote';
-import { guideButton } from './guide';
+import { followGuide, guideButton } from './guide';
 import { recentProjects, showCovers } from './recent-projects';
 import { closeWelcome, showWelcome, updateWelcome } from './welcome-dialog';
 
-/** Makes the top bar's project buttons open the dialog. */
+/** Makes the top bar's project buttons open the dialog, and keeps the guide whole. */
 export function startWelcome(): void {
   for (const id of ['btn-welcome', 'btn-project-add']) $(id)?.addEventListener('click', openWelcome);
+  followGuide();
 }
 
 /** Shows the home screen with every way into a project, or says why it cannot. */

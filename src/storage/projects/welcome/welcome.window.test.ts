@@ -3,6 +3,7 @@ import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { tellOfSave } from '../../../canvas/stage/delivery';
 import { nodes } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
+import { GUIDE_PROJECT } from '../../../contract/projects';
 import type { Requests } from '../../../contract/requests';
 import { enterApp, leaveApp } from '../../../shell/entering';
 import { beginWork, jobsInWords } from '../../../shell/lasting-work';
@@ -10,6 +11,7 @@ import { signIn } from '../../../shell/session';
 import { toasts } from '../../../shell/test-desktop';
 import { canvasOf, card, gate, openTestStorage, projectOf, putCard } from '../../canvas/test-storage';
 import {
+  activateProjectTab,
   closeProjectTab,
   openGuideProject,
   openProject,
@@ -229,6 +231,34 @@ test('the guide is offered once it can be written, and is never written into ano
   await openGuideProject();
   expect(toasts()).toContain('说明书内容构建失败，请重启应用重试');
   answers['project:guide'] = { ok: true, project: second, exists: true };
+  await openGuideProject();
+  expect(build).toHaveBeenCalledTimes(2);
+});
+
+test('a guide that is left before it is written is written when it is seen again, and nobody is alarmed', async () => {
+  const writing = gate();
+  const build = vi.fn(async () => {
+    await writing.wait;
+    return false;
+  });
+  registerGuideBuilder(build);
+  const guide = { ...projectOf('说明书'), id: GUIDE_PROJECT };
+  answers['project:guide'] = { ok: true, project: guide, exists: false };
+  const opening = openGuideProject();
+  await vi.waitFor(() => expect(build).toHaveBeenCalledTimes(1));
+  await openProject(first);
+  writing.open();
+  await opening;
+  expect(toasts()).not.toContain('说明书内容构建失败，请重启应用重试');
+
+  // Leaving it has stored it as it was.
+  answers['project:guide'] = { ok: true, project: guide, exists: true };
+  build.mockImplementation(async () => {
+    putCard('cover');
+    return true;
+  });
+  await activateProjectTab(GUIDE_PROJECT);
+  await vi.waitFor(() => expect(build).toHaveBeenCalledTimes(2));
   await openGuideProject();
   expect(build).toHaveBeenCalledTimes(2);
 });

@@ -105,7 +105,7 @@ async function bringIn(scope: ProjectScope, pictures: readonly Incoming[], batch
   const count = made.length;
   if (!count) return 0;
   commitCreationCapture(capture, batch.step);
-  afterMutation((count > 1 && batch.done?.(count)) || batch.doneOne || '图片已导入');
+  afterMutation((count > 1 && batch.done?.(count)) || batch.doneOne || '图片已导入', made);
   if (count > 1 && !batch.keepView && isSameView(lookedAt, shownView())) bringIntoView(made);
   return count;
 }

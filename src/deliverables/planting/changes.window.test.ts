@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest';
+import { captureSelectionTemplate, instantiateTemplate } from '../../canvas/editing/copies/templates';
+import { deleteNodes } from '../../canvas/editing/history/deletion';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { connect } from '../../canvas/graph/open-graph';
+import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
+import { clearScene } from '../../canvas/stage/clearing';
+import { redo, undo } from '../../canvas/stage/history/history';
+import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
+import { openProject, putNode, storePicture } from '../../canvas/test-nodes';
+import { isErrorNode } from '../../orders/failed/error-node';
+import { retryErrorNodes } from '../../orders/retrying/retry';
+import { chart, makeBlue } from '../../tools/masked-edit/test-pictures';
+import { softPlantItemDefaults } from './planting';
+import { runSoftPlant } from './run-planting';
+import { isSoftPlantNode, plantingOf } from './soft-plant-node';
+import { card, changedAround, LEFT, openTestPlanting, putCard, RIGHT, SOFA, sourceOf, states } from './test-planting';
+
+const { answers, engine } = openTestPlanting();
+
+const TWO = [
+  { id: 'a', name: '沙发', box: LEFT },
+  { id: 'b', name: '边几', box: RIGHT },
+];
+
+test('what is placed is what stands in a picture of the canvas: an undo takes it away, and a later picture keeps it', async () => {
+  await putCard(TWO);
+  engine.fates.push(makeBlue, makeBlue);
+  const { ids } = await runSoftPlant(card());
+  deleteNodes(new Set([ids[0] ?? '']));
+  expect(states()).toEqual(['done', 'done']);
+  await undo();
+  await undo();
+  expect(states()).toEqual(['pending', 'pending']);
+  await redo();
+  expect(states()).toEqual(['done', 'done']);
+});
+
+test('nothing more is bought for a card that has been deleted', async () => {
+  await putCard(TWO);
+  engine.fates.push(async (call) => {
+    deleteNodes(new Set(['card']));
+    return makeBlue(call);
+  });
+  await runSoftPlant(card());
+  expect(engine.calls).toHaveLength(1);
+  await undo();
+  expect(states()).toEqual(['done', 'pending']);
+});
+
+test('with another room connected meanwhile, nothing is placed there, and the former one keeps what it has', async () => {
+  await putCard(TWO);
+  await putNode({ id: 'other', type: 'image', x: 0, y: 900, ow: 60, oh: 40, src: await chart(60, 40) });
+  engine.fates.push(async (call) => {
+    deleteNodes(new Set(['room']));
+    connect({ from: 'other', to: 'card', port: 'source' });
+    return makeBlue(call);
+  });
+  await runSoftPlant(card());
+  expect([engine.calls.length, states()]).toEqual([1, ['pending', 'pending']]);
+  deleteNodes(new Set(['other']));
+  await putNode({ id: 'again', type: 'image', x: 0, y: 0, ow: 600, oh: 400, src: await chart(600, 400) });
+  connect({ from: 'again', to: 'card', port: 'source' });
+  expect(states()).toEqual(['done', 'pending']);
+});
+
+test('a product is placed where the user wants it when its turn comes', async () => {
+  await putCard(TWO);
+  const higher = [0.6, 0, 0.9, 0.2] as [number, number, number, number];
+  engine.fates.push(async (call) => {
+    Object.assign(card().vdSoftPlant.items[1] ?? {}, { box: higher });
+    return makeBlue(call);
+  }, makeBlue);
+  const { ids } = await runSoftPlant(card());
+  const [first = '', last = ''] = ids.map(sourceOf);
+  expect(await changedAround([higher], first, last)).toBe(0);
+});
+
+test('what is merged into a card is still on the canvas: nothing is bought again, and the next product is placed beside it', async () => {
+  await putCard(TWO.slice(0, 1));
+  await putNode({ id: 'other', type: 'image', x: 0, y: 1500, ow: 30, oh: 20, src: SOFA });
+  engine.fates.push(makeBlue);
+  const { ids } = await runSoftPlant(card());
+  const first = sourceOf(ids[0]);
+  setSelection([nodeById(ids[0]), nodeById('other')].filter((node) => node !== undefined));
+  toggleCollapseSelection();
+  expect([nodeById(ids[0]), states()]).toEqual([undefined, ['done']]);
+  card().vdSoftPlant.items.push(softPlantItemDefaults({ id: 'b', productThumb: SOFA, box: RIGHT }));
+  engine.fates.push(makeBlue);
+  const next = await runSoftPlant(card());
+  expect(await changedAround([RIGHT], first, sourceOf(next.ids[0]))).toBe(0);
+});
+
+test('in another project, a card has its products with their pictures, and nothing is placed there yet', async () => {
+  await putCard([{ id: 'a', name: '沙发', box: LEFT, productThumb: '', sourceNodeId: 'sofa' }]);
+  await putNode({ id: 'sofa', type: 'image', x: 0, y: 900, ow: 40, oh: 30, src: SOFA });
+  engine.fates.push(makeBlue, makeBlue);
+  await runSoftPlant(card());
+  setSelection([card(), nodeById('room')].filter((node) => node !== undefined));
+  const template = captureSelectionTemplate();
+  clearScene();
+  openProject('公寓');
+  const [copy] = (await instantiateTemplate(template)).filter(isSoftPlantNode);
+  if (!copy) throw new Error('no card');
+  expect(plantingOf(copy).items).toMatchObject([{ status: 'pending', box: LEFT, productImage: SOFA }]);
+  expect((await runSoftPlant(copy)).ending).toBe('made');
+});
+
+test('a picture that waits for room on the disk is fetched first: without it, the next one would lack its product', async () => {
+  await putCard(TWO);
+  engine.fates.push(makeBlue, makeBlue);
+  answers['img:write'] = () => ({ ok: false, msg: '磁盘空间不足' });
+  expect((await runSoftPlant(card())).ending).toBe('waiting');
+  answers['img:write'] = storePicture;
+  expect([(await runSoftPlant(card())).ending, engine.calls.length]).toEqual(['refused', 1]);
+  await retryErrorNodes(canvasNodes().filter(isErrorNode));
+  expect(states()).toEqual(['done', 'pending']);
+  const first = sourceOf(card().vdSoftPlant.items[0]?.resultId);
+  const { ids } = await runSoftPlant(card());
+  expect([await changedAround([RIGHT], first, sourceOf(ids[0])), engine.calls.length]).toEqual([0, 2]);
+});
