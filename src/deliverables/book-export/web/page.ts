@@ -201,7 +201,7 @@ function list({ name, items }: WebList, place: number): Markup {
   return markup`<section id="soft-${place + 1}">
 ${heading(`${name} 软装清单`, `${items.length} 项 · 金额为单价`, 'SOFT')}
 <table>
-<thead><tr><th>序号</th><th>软装</th><th class="brand">品牌</th><th class="number">数量</th><th class="number">单价</th><th class="link">链接</th></tr></thead>
+<thead><tr><th>序号</th><th>软装</th><th class="brand">品牌</th><th class="number">数量</th><th class="number">单价</th><th>链接</th></tr></thead>
 <tbody>
 ${items.map((item, row) => rowOf(item, row, isPictured))}
 </tbody>

@@ -73,7 +73,7 @@ const BELOW = 34;
 /** The words below pictures take no more than this part of the page. */
 const MOST_WORDS = 0.45;
 /** Pictures that leave more than this part of the page free stand in the middle of it. */
-const MOST_FREE = 0.2;
+const MOST_FREE = 0.3;
 /** So much closer all stands where the pictures end at the margins then. */
 const SQUEEZE = 22;
 

@@ -33,7 +33,7 @@ const PARAGRAPH_GAP = 0.5;
 const MOST_STRETCH = 0.08;
 /** To take in a last line of one or two characters, a paragraph's lines are made so much longer, or shorter. */
 const TIGHTER = [1, 1.012, 1.024, 1.036, 0.95];
-const FORLORN = 4;
+const FORLORN = 3;
 
 /** So much smaller a text is set at each try. */
 const SMALLER = 0.96;
@@ -42,7 +42,7 @@ const ONE_LINE = 0.85;
 const EVENER = [0.4, 0.45, 0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9, 0.95];
 
 const segments = new Intl.Segmenter('zh', { granularity: 'word' });
-const ENDING = /^[\s、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
+const ENDING = /^[\s/、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
 const BEGINNING = /[（［【《「『“‘([]$/u;
 
 /** How wide parts of texts are, by their font: a page is laid out in several ways before the best is taken. */
