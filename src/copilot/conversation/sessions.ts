@@ -23,6 +23,8 @@ export interface Session {
   thread: ThreadEntry[];
   /** A plan is being put on the canvas, or carried out. */
   isBusy: boolean;
+  /** What was said last is a model's answer. */
+  isTalk: boolean;
 }
 
 const sessions = new Map<ProjectScope, Session>();
@@ -36,7 +38,13 @@ export const tellOfConversation = followers.tell;
 export function currentSession(): Session | null {
   const scope = projectScope();
   if (!scope) return null;
-  const session = sessions.get(scope) ?? { scope, conversation: newConversation(scope), thread: [], isBusy: false };
+  const session = sessions.get(scope) ?? {
+    scope,
+    conversation: newConversation(scope),
+    thread: [],
+    isBusy: false,
+    isTalk: false,
+  };
   sessions.set(scope, session);
   return session;
 }
@@ -44,6 +52,7 @@ export function currentSession(): Session | null {
 /** Adds something that is seen, and is not stored. */
 export function showEntry(session: Session, entry: ThreadEntry): void {
   session.thread = [...session.thread, entry];
+  if (entry.kind !== 'message' || entry.role === 'assistant') session.isTalk = false;
   followers.tell();
 }
 
@@ -89,12 +98,14 @@ export function record(conversation: CopilotConversation, role: ConversationMess
 export function startNewConversation(session: Session): void {
   session.conversation = newConversation(session.scope);
   session.thread = [];
+  session.isTalk = false;
   followers.tell();
 }
 
 /** Goes on with a stored conversation. Its plans come back as what was said of them. */
 export function loadConversation(session: Session, stored: CopilotConversation): void {
   session.conversation = clonePlain(stored);
+  session.isTalk = false;
   session.thread = stored.messages.map(({ role, text }) => ({ kind: 'message', role, text }));
   followers.tell();
 }

@@ -1,7 +1,7 @@
 import { choosePictures, isUnclear, type PictureAtHand, resultsOfEach, type Unclear } from './choose-pictures';
-import { picturesNamed } from './pictures-named';
+import { namesSome, picturesNamed } from './pictures-named';
 import { type Request, readRequest } from './read-request';
-import { asksForSeveralStyles } from './wishes';
+import { asksForSeveralStyles, wishesIn } from './wishes';
 
 /** What a request has done, and with which pictures. */
 export interface OrderFor<Picture> {
@@ -32,18 +32,28 @@ export function orderFor<Picture extends PictureAtHand>(
 ): OrderFor<Picture> | Unclear | null {
   const request = readRequest(text);
   if (!request) return null;
-  const { task, meant, refused } = request;
+  const { task, meant, refused, about } = request;
   if (task === 'mark') return BY_HAND;
   // A book can be made of furnishing lists alone.
   const needsNone = task === 'run' || task === 'continue' || (task === 'layout' && !atHand.length);
   if (needsNone) return { request, pictures: [], each: 1 };
   const rooms = atHand.map(({ room }) => room);
-  const named = picturesNamed(meant, refused, rooms);
+  const named = picturesNamed(about, [...refused, ...meant], rooms);
   const chosen = choosePictures(named, atHand, selectedIds);
   if (isUnclear(chosen)) return chosen;
   const { pictures } = chosen;
   if (task !== 'render') return { request, pictures, each: 1 };
-  if (asksForSeveralStyles(meant)) return SEVERAL_STYLES;
+  if (asksForSeveralStyles(meant) || wantsEachOtherwise(meant)) return SEVERAL_STYLES;
   const each = resultsOfEach(named, pictures.length);
   return typeof each === 'number' ? { request, pictures, each } : each;
+}
+
+/** `客厅奶油风，主卧侘寂`: one plan makes all alike. */
+function wantsEachOtherwise(meant: readonly string[]): boolean {
+  const wished = meant.filter(namesSome).flatMap((clause) => {
+    const { scene, ...wishes } = wishesIn([clause]);
+    const all = { ...wishes, ...scene };
+    return Object.keys(all).length ? JSON.stringify(all) : [];
+  });
+  return new Set(wished).size > 1;
 }

@@ -26,7 +26,8 @@ const ANY_LOOK = new RegExp(LOOK, 'g');
 const PICTURE = '图片?|照片|相片|效果图|渲染图|白模|线稿|草图|截图|附件';
 /** What a render is described by between the verb and the word for it. */
 const OF_RENDER = `(?:(?:${NUMERAL}|几)?[张版套个组幅]|一?下|些|这|那|成|为|出|的|不同|感觉|风格?|渲染|效果(?!图)|和|、|${A_ROOM}|${A_LOOK}){0,12}`;
-const ENDS = '(?=$|[吧呗啊呀哦]$|发?给我|就行|即可|[好行]吗$|可以吗$|吗$)';
+const ENDS =
+  '(?=$|[吧呗啊呀哦]$|发?给我|给(?:客户|业主|甲方|老板)(?:看看?|过目|汇报|确认)?$|就行|即可|[好行]吗$|可以吗$|吗$)';
 
 /** The words of an order. What may follow them keeps them apart from `渲染太慢` and `渲染的图`. */
 const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
@@ -35,20 +36,20 @@ const VERBS: readonly (readonly [task: Task, words: RegExp])[] = [
     'render',
     new RegExp(
       [
-        `渲染?(?:${ENDS}|(?=了吧?$|一?下|${NUMERAL}|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d|这|那|它|第|选中|全部|所有|前|后|${A_ROOM}|${A_LOOK}))`,
+        `渲染?(?!发)(?:${ENDS}|(?=了吧?$|一?下|${NUMERAL}[张版套个组幅、到至~-]|个|成|为|出(?!来)|到|得(?!太|不|很|真|好|有)|效果图|(?<!染)图$|图片$|图\\d(?!倍)|这|那|它|第|选中|全部|所有|前|后|${A_ROOM}|${A_LOOK}))`,
         `(?<![导列指输退找选挑看认得突拿给取搬移放展派付支])出${OF_RENDER}(?:效果|渲染)?图片?(?:${ENDS}|(?=了吧?$|${A_LOOK}))`,
         `(?:生成|制作|[做来画弄整要])(?!的)${OF_RENDER}(?:效果|渲染)图${ENDS}`,
         // A picture that is given such a name is no render.
         `[变转改换][成为](?!${A_ROOM})${OF_RENDER}(?:效果|渲染)图${ENDS}`,
         `生成(?!的)${OF_RENDER}图片?${ENDS}`,
         `出第${NUMERAL}张(?:图片?)?(?=$|看看)`,
-        `(?:[出来]|生成)(?:${NUMERAL}|几)[张版套](?:${A_LOOK}|的|风格?){0,12}${ENDS}`,
+        `(?:[出来]|生成)(?:${NUMERAL}|几)(?:[张版套]|个版本)(?:${A_LOOK}|的|风格?){0,12}${ENDS}`,
       ].join('|'),
     ),
   ],
   [
     'upscale',
-    /(?:高清|无损)?放大|高清化|变高清|高清一?[点些]|(?:[变弄搞做调]得?)?更?清晰(?:一?[点些])?|(?:提高|提升|增强)(?:一下)?(?:清晰度|分辨率|画质)/,
+    /(?:高清|无损)?放大|放到(?=[248两二四八]k)|高清化|变高清|高清一?[点些]|[变弄搞做调]得?更?清晰(?:一?[点些])?|更?清晰一?[点些]|(?:提高|提升|增强)(?:一下)?(?:清晰度|分辨率|画质)/,
   ],
   [
     'soft',
@@ -83,7 +84,7 @@ const BEFORE = new RegExp(
     // What is done to the pictures first, or what they are to go by.
     '(?:把|将|给|用|按照?|照着?|根据|参考|以(?!后)|换个|加上?|保持|保留)[^，]{0,18}$',
     '[\\u4e00-\\u9fa5]{0,6}(?:换|改|变)成[^，]{1,12}$',
-    '请|麻烦|帮忙|帮我?|给我?|替我|你|您|我们?|想要?|需要?|要|可不可以|能不能|可以|可否|能否|能|vizu|ok|好[的了]?|行|嗯|那么?|而是|是',
+    '请|麻烦|帮忙|帮我?|给我?|替我|你|您|我们?(?!先|来|自己|再|去|就|马上|现在|$)|想要?|需要?|要|可不可以|能不能|可以|可否|能否|能|vizu|ok|好[的了]?|行|嗯|那么?|而是|是',
     '这批?|那|些|空间|房间|机位|它们?|选中|选择|当前|其[他余]|剩下|除了?|以外|之外|外|的|和|与|跟|、|里面?|中',
     '就|只|先|再|直接|现在|马上|立刻|赶紧|快|重新|重|然后|接着|并且|也|都|全部|所有|全|统一|批量|一起|分别|各|每|来|开始|继续|多|另外|还|得|风格?|感觉',
   ].join('|'),
@@ -119,6 +120,16 @@ export function ordersIn(said: string, isQuestion = false): Order[] {
     return match ? { task, at: match.index, end: match.index + match[0].length, isAsked } : [];
   });
   return found.filter((order) => isOrdered(clause, order)).sort((one, other) => one.at - other.at);
+}
+
+/** Whether a part of a request may order something though it reads as none: nothing in it speaks against that. */
+export function mayOrder(said: string): boolean {
+  const clause = signed(said);
+  if (QUESTION.test(clause) || TROUBLE.test(clause) || MAYBE.test(clause)) return false;
+  return VERBS.every(([, words]) => {
+    const match = words.exec(clause);
+    return !match || !(REFUSED.test(clause.slice(0, match.index)) || TOLD.test(clause.slice(match.index)));
+  });
 }
 
 /** Whether a part of a request speaks of a task in any way, such as to refuse it. */
@@ -160,11 +171,12 @@ function isOrdered(clause: string, { task, at, end }: Order): boolean {
 const BESIDE_UPSCALE = new RegExp(
   [
     `(?:第|前|后|最后)?(?:${NUMERAL}|几)?(?:[、和到至~-]第?${NUMERAL})*[张个幅倍号]`,
+    `除了?${A_ROOM}(?:以外|之外|外)|${A_ROOM}(?:的|那|这)?(?:${NUMERAL}|几)?张`,
     `(?:${A_ROOM}|[\\u4e00-\\u9fa5]{2,4})(?:的|那|这)(?:几?张)?(?:${PICTURE})`,
     `(?:[\\u4e00-\\u9fa5]{2,5}的)?(?:${PICTURE})(?:${NUMERAL}(?:[到和、至](?:图|第)?${NUMERAL})*)?`,
     `${A_LOOK}|\\d+x|短边\\d*|分辨率|清晰度|高清`,
     '请|麻烦|帮忙?我?|给我?|我|你|想|要|需要|把|将|对|这批?|那|些|几|它们?|都|全部|所有|全|一起|其[他余]|剩下|选中|当前|除了?|以外|之外',
-    '再|先|就|而?是|直接|现在|重新|然后|接着|并且|也|可以|能不能|能|得|到|成|为|至|行|即可|好|吧|了|一?下|一?[点些]|的|吗|在',
+    '再|先|只|就|而?是|直接|现在|重新|然后|接着|并且|也|可以|能不能|能|得|到|成|为|至|行|即可|好|吧|了|一?下|一?[点些]|的|吗|在',
   ].join('|'),
   'g',
 );

@@ -28,8 +28,14 @@ const NUMBERS = new RegExp(
   'g',
 );
 
+/** `把1-3张渲染` names pictures, `渲染1-3张` says how many. */
+const SPAN = new RegExp(`(^|[把将给])(${NUMERAL}[到至~-]${NUMERAL}[张幅])`);
+
 const LEFT_OUT =
-  /(?:除了?|除去|不含|不包括|跳过|不要|别用|不用|别渲染?|不渲染?)(.+?)(?:以外|之外|外|不渲|不要|不用|$)|^(.+?)(?:就|都|先)?(?:不渲|不放大|不要|不用|别渲|别动|除外|不算|跳过)/;
+  /(?:除了?|除去|不含|不包括|跳过|不要|别用|不用|别渲染?|不渲染?)(.+?)(?:以外|之外|外|不渲|不要|不用|$)|^(.+?)(?:就|都|先)?(?:不渲|不放大|不要|不用|不急|先放|先等|晚点|以后|下次|别渲|别动|(?<=[张幅号厅卧房室]都?)不动|除外|不算|跳过)/;
+
+/** How many there are, or are wanted; the smaller number of `2-3张`. */
+const AMOUNTS = new RegExp(`(${NUMERAL})(?:[到至~-]${NUMERAL})?(个?版|[张套幅])`, 'g');
 
 /** What stands before the number of pictures that are there already. */
 const AT_HAND = /(?:这|那|选中的?|选择的?|所有的?|全部的?|全部|共|上面的?|以上|[把将对给用])$/;
@@ -39,8 +45,8 @@ export const ROOMS = [
   ...['浴室', '玄关', '阳台', '衣帽间', '茶室', '影音室', '门厅', '走廊', '楼梯', '地下室', '露台', '花园'],
 ];
 
-/** What the parts of a request that are not refused say of pictures; `order` is the one that orders, up to its verb. */
-export function picturesNamed(clauses: readonly string[], refused: readonly string[], known: readonly string[]) {
+/** What parts of a request say of pictures: those `about` which ones are meant, and all from which some can be left out. */
+export function picturesNamed(about: readonly string[], all: readonly string[], known: readonly string[]) {
   const named: NamedPictures = {
     numbers: [],
     but: [],
@@ -55,13 +61,13 @@ export function picturesNamed(clauses: readonly string[], refused: readonly stri
     isEach: false,
   };
   const rooms = [...new Set([...known.filter(Boolean), ...ROOMS])].sort((one, other) => other.length - one.length);
-  for (const clause of [...refused, ...clauses]) {
+  for (const clause of all) {
     const out = LEFT_OUT.exec(clause);
     const leftOut = out?.[1] ?? out?.[2] ?? '';
     named.but.push(...numbersIn(leftOut));
     named.butRooms.push(...roomsIn(leftOut, rooms));
   }
-  for (const clause of clauses) readClause(clause.replace(LEFT_OUT, ''), rooms, named);
+  for (const clause of about) readClause(clause.replace(LEFT_OUT, '').replace(SPAN, '$1第$2'), rooms, named);
   return named;
 }
 
@@ -76,12 +82,12 @@ function readClause(clause: string, rooms: readonly string[], named: NamedPictur
   named.isSelected ||= /选中|选择的|选的/.test(clause);
   named.isOne ||= /[这那该此]一?[张个幅](?!人|月|星期)|它(?!们)/.test(clause);
   named.isEach ||= /[每各]一?[张个]?|都再?[出来渲]/.test(clause);
-  named.first ||= amount(clause, `(?:前|头)(${NUMERAL})[张个幅]`);
+  named.first ||= amount(clause, `(?:前|头)(?:${NUMERAL}[到至~-])?(${NUMERAL})[张个幅]`);
   named.last ||= amount(clause, `(?:最后|后|倒数)(${NUMERAL})[张个幅]`);
   if (/第一张/.test(clause) && !named.numbers.length) named.numbers.push(1);
-  for (const { 1: numeral = '', index, 2: what } of clause.matchAll(new RegExp(`(${NUMERAL})([张版套幅])`, 'g'))) {
+  for (const { 1: numeral = '', index, 2: what } of clause.matchAll(AMOUNTS)) {
     const before = clause.slice(0, index);
-    if (/[第前后头到至、~-]$|最后$|倒数$|每$/.test(before)) continue;
+    if (/[第前后头、]$|最后$|倒数$|每$/.test(before)) continue;
     if (AT_HAND.test(before) && what === '张') named.count ||= numberOf(numeral);
     else {
       named.wanted ||= numberOf(numeral);
@@ -91,19 +97,25 @@ function readClause(clause: string, rooms: readonly string[], named: NamedPictur
   }
 }
 
+/** `一二四` are three numbers. */
+const RUN_TOGETHER = /(?<=[一二三四五六七八九])(?=[一二三四五六七八九])/g;
+/** There are fewer pictures than that. */
+const MOST = 99;
+
 /** `第1、3、5张`, `图2到4` and `3号`. */
 function numbersIn(text: string): number[] {
   return [...text.matchAll(NUMBERS)].flatMap(({ 0: match }) => {
     const found: number[] = [];
     let isRange = false;
-    for (const [part] of match.matchAll(new RegExp(`${NUMERAL}|[到至~-]`, 'g'))) {
+    for (const [part] of match.replace(RUN_TOGETHER, '、').matchAll(new RegExp(`${NUMERAL}|[到至~-]`, 'g'))) {
       if (/[到至~-]/.test(part)) {
         isRange = true;
         continue;
       }
       const number = numberOf(part);
       const from = isRange ? (found.at(-1) ?? number) + 1 : number;
-      for (let each = from; each <= Math.min(number, 99); each += 1) found.push(each);
+      if (number > MOST) found.push(number);
+      else for (let each = from; each <= number; each += 1) found.push(each);
       isRange = false;
     }
     return found;

@@ -1,5 +1,5 @@
-import { clausesOf } from './clauses';
-import { mentionsTask, type Order, onlyDescribes, ordersIn, refusedIn, type Task } from './orders';
+import { type Clause, clausesOf } from './clauses';
+import { mayOrder, mentionsTask, type Order, onlyDescribes, ordersIn, refusedIn, type Task } from './orders';
 import { namesSome } from './pictures-named';
 import { isKept, type Wishes, wishesIn } from './wishes';
 
@@ -10,6 +10,8 @@ export interface Request extends Order {
   /** All parts that are meant, and those that refuse something. */
   meant: string[];
   refused: string[];
+  /** Those that say which pictures are meant. */
+  about: string[];
   wishes: Wishes;
   /** What has to stay as it is. */
   keep: string[];
@@ -21,14 +23,20 @@ export interface Request extends Order {
 
 /** Then what was ordered before is not meant any more. What follows in the same breath is. */
 const TAKEN_BACK =
-  /^(?:还是)?(?:算了|(?:不用了?|不要了?|别了|先不(?:要|了)?|停下?|停止|取消)(?:吧|啊)?$|等等(?!再)|等一?下(?!再)|先别|别急)/;
+  /^(?:还是)?(?:算了|(?:不用了?|不要了?|别了|先不(?:要|了)?|停下?|停止|取消)(?:吧|啊)?$|等等(?!再)|等一?下(?!再)|先别|别急|(?:打|说|发|点)错|开玩笑)/;
 const NEVER_MIND = /^(?:还是)?(?:算了|等等|等一?下|别急)(?:吧|了|啊)?/;
+/** What has to come first: what is said next is for later. */
+const CONDITION = /^(?:等(?!等|一?下|会)|如果|要是|假如|万一|一旦|若是?)(?!.*(?:可以|方便|有空|行)的话$)/;
+/** The same, said afterwards: `等我改完材质`. */
+const FIRST = /^等(?!等).*(?:[完好定]|确认|再说).{0,6}$/;
+/** A shorter piece before a blank is no part of its own. */
+const SHORTEST = 5;
 const ASKED_AFTER = /怎么样|如何|好不好|合适|可以|行吗|好吗|多少|多久|要钱|贵/;
 const CHANGE = /换|改|[加用放摆](?!班)|去掉|变|涂|刷|要/;
 
 /** What a request orders; null when it only tells, asks or refuses, so that nothing may be bought for it. */
 export function readRequest(text: string): Request | null {
-  const all = clausesOf(text);
+  const all = clausesOf(text).flatMap(apart);
   const from = all.findLastIndex(({ text: clause }) => TAKEN_BACK.test(clause));
   const parts = all.slice(Math.max(0, from)).map(({ text: said, isQuestion }) => {
     const clause = said.replace(NEVER_MIND, '');
@@ -36,26 +44,50 @@ export function readRequest(text: string): Request | null {
   });
   const isRefusedAfter = (place: number, task: Task) =>
     parts.slice(place + 1).some(({ clause }) => refusedIn(clause).includes(task) && !namesSome(clause));
+  const isForLater = (place: number) =>
+    CONDITION.test(parts[place - 1]?.clause ?? '') || FIRST.test(parts[place + 1]?.clause ?? '');
   const orders = parts.flatMap(({ clause, orders: each }, place) =>
-    each.flatMap((order) => (isRefusedAfter(place, order.task) ? [] : { ...order, clause })),
+    each.flatMap((order) => (isForLater(place) || isRefusedAfter(place, order.task) ? [] : { ...order, clause })),
   );
   const [order, ...next] = orders;
   if (!order) return null;
   const others = parts.filter((part) => !part.orders.length);
   const refused = others.filter(({ clause }) => mentionsTask(clause)).map(({ clause }) => clause);
   const told = others.filter(({ clause, asks }) => !asks && !refused.includes(clause)).map(({ clause }) => clause);
-  const meant = parts.filter(({ clause }) => !refused.includes(clause)).map(({ clause }) => clause);
+  const isOfAnother = (clause: string) =>
+    clause !== order.clause && next.some((each) => each.clause === clause && each.task !== order.task);
+  const meant = parts.flatMap(({ clause }) => (refused.includes(clause) || isOfAnother(clause) ? [] : clause));
+  // Once it is said what is to be done with which ones, others are only spoken of.
+  const isAbout = (clause: string) =>
+    !namesSome(order.clause) || onlyDescribes(clause) || orders.some((each) => each.clause === clause);
   const keep = told.filter(isKept);
   return {
     ...order,
     isAsked: order.isAsked || others.some(({ asks }) => asks),
     meant,
     refused,
+    about: meant.filter(isAbout),
     wishes: wishesIn(meant),
     keep,
     changes: told.filter((clause) => !isKept(clause) && CHANGE.test(clause) && !wishesAnything(clause)),
     next: [...new Set(next.map(({ task }) => task))].filter((task) => task !== order.task),
   };
+}
+
+/**
+ * Who types in a hurry leaves a blank for a comma. It is read as one where the whole orders nothing, though nothing in it speaks
+ * against that.
+ */
+function apart(clause: Clause): Clause[] {
+  const { text, pieces, isQuestion } = clause;
+  if (pieces.length < 2 || isQuestion || ordersIn(text).length || !mayOrder(text)) return [clause];
+  const parts: string[] = [];
+  for (const piece of pieces) {
+    const before = parts.at(-1) ?? '';
+    if (before && before.length < SHORTEST) parts.splice(-1, 1, before + piece);
+    else parts.push(piece);
+  }
+  return parts.map((part) => ({ text: part, pieces: [part], isQuestion }));
 }
 
 /** Whether a request only refuses or stops something: there is nothing to be done, and nothing to be asked. */

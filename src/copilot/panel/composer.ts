@@ -25,6 +25,7 @@ import {
   selectedPictures,
 } from '../context/image-context';
 import { currentSession, type Session } from '../conversation/sessions';
+import { WAIT_FOR_RUN } from './history';
 import { COPILOT_MODE_LABELS, type CopilotMode, copilotMode, setCopilotMode } from './modes';
 import { togglePopup } from './popup';
 import { send } from './send';
@@ -46,7 +47,6 @@ export function composer(session: Session | null, redraw: () => void): TemplateR
       rows="1"
       placeholder="描述你想完成的设计任务…"
       aria-label="描述你想完成的设计任务"
-      ?disabled=${isBusy}
       @input=${fitInput}
       @keydown=${sendOnEnter}
     ></textarea>
@@ -101,14 +101,19 @@ function fitInput(): void {
 }
 
 function sendOnEnter(event: KeyboardEvent): void {
-  if (event.key !== 'Enter' || event.shiftKey || event.isComposing || event.repeat) return;
+  if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
   event.preventDefault();
-  sendInput();
+  if (!event.repeat) sendInput();
 }
 
+/** The next request can be written during a run: a field that is not written to would leave the keys to the canvas. */
 function sendInput(): void {
   const [session, field] = [currentSession(), input()];
-  if (!session || session.isBusy || !field?.value.trim()) return;
+  if (!session || !field?.value.trim()) return;
+  if (session.isBusy) {
+    say(WAIT_FOR_RUN, true);
+    return;
+  }
   const request = field.value;
   field.value = '';
   fitInput();

@@ -4,7 +4,7 @@ import { currentSession, loadConversation, startNewConversation } from '../conve
 import { conversationsOf } from '../conversation/stored-conversations';
 import { togglePopup } from './popup';
 
-const BUSY = '请先等待当前群组结束或停止运行';
+export const WAIT_FOR_RUN = '请先等待当前群组结束或停止运行';
 
 const TIME = new Intl.DateTimeFormat('zh-CN', {
   month: '2-digit',
@@ -29,7 +29,7 @@ export function toggleHistory({ currentTarget }: MouseEvent): void {
         detail: `${TIME.format(updatedAt)} · ${messages.length} 条`,
         run() {
           const session = currentSession();
-          if (session?.isBusy) say(BUSY, true);
+          if (session?.isBusy) say(WAIT_FOR_RUN, true);
           else if (session) loadConversation(session, conversation);
         },
       };
@@ -41,7 +41,7 @@ export function beginAnew(): void {
   const session = currentSession();
   if (!session) return;
   if (session.isBusy) {
-    say(BUSY, true);
+    say(WAIT_FOR_RUN, true);
     return;
   }
   startNewConversation(session);

@@ -1,5 +1,6 @@
 import './panel.css';
 import { html, render, type TemplateResult } from 'lit-html';
+import { followMutations } from '../../canvas/stage/after-mutation';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { followSelection } from '../../canvas/stage/selection';
@@ -62,6 +63,8 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   followContext(draw);
   followNewKeys(draw);
   followSelection(() => letGo && followSelected());
+  // A generator's settings can have changed since its plan was put on the canvas, and with them what the button buys.
+  followMutations('overlays', () => letGo && hasOpenPlan() && draw());
   addEventListener('project-opened', () => {
     closePopup();
     clearPictures();
@@ -70,6 +73,10 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
   addEventListener('project-closed', closePanel);
   addEventListener('project-renamed', draw);
   draw();
+}
+
+function hasOpenPlan(): boolean {
+  return !!currentSession()?.thread.some((entry) => entry.kind === 'plan' && entry.work.phase === 'ready');
 }
 
 export function togglePanel(): void {

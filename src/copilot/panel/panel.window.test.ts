@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { buildCard, cardRecord } from '../../canvas/cards/card';
+import { discardNodes } from '../../canvas/editing/history/detached';
 import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { clearScene } from '../../canvas/stage/clearing';
@@ -8,12 +9,15 @@ import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { hands } from '../../canvas/test-hands';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
 import type { ServiceCall } from '../../contract/services';
+import { changeParams } from '../../generation/controls/edits';
+import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { replaceRecipe } from '../../generation/recipes/current-recipe';
 import { recipeDefaults } from '../../generation/recipes/recipe';
 import { startGeneration } from '../../generation/start-generation';
 import { putPhotograph } from '../../generation/test-photographs';
 import { openTestEngine, picture, refusal } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
+import { isTypingField } from '../../shell/keys/focus';
 import { contextPictures } from '../context/image-context';
 import { startPanel } from './panel';
 
@@ -104,6 +108,10 @@ test('it can be stopped, and 继续 buys only what is missing', async () => {
   expect(launcher.setBusy).toHaveBeenLastCalledWith(true);
   button('新对话').click();
   expect(toasts().at(-1)).toBe('请先等待当前群组结束或停止运行');
+  // What is typed meanwhile is the next request, and does nothing on the canvas.
+  const field = document.querySelector<HTMLTextAreaElement>('#copilot-input');
+  expect(document.activeElement).toBe(field);
+  expect(isTypingField(field)).toBe(true);
   button('停止').click();
   answer();
   await vi.waitFor(() => expect(status()).toContain('任务已取消 · 已保留完成的 5 张结果'));
@@ -232,6 +240,52 @@ test('an answer is plain text in the conversation in which it was asked for; eac
   button('历史对话').click();
   button('先别渲染').click();
   expect(texts('.said > p').length).toBe(4);
+});
+
+test('after an answer, 继续 buys nothing; and a plan whose nodes have been deleted is over', async () => {
+  saveConfig('openai', { apiKey: 'any', model: 'gpt-5' });
+  await putSelected(2);
+  await say('渲染');
+  const answer = JSON.stringify({ choices: [{ message: { content: '原木更耐看，另外' } }] });
+  engine.fates = [
+    async () => ({ ok: true, reply: { status: 200, type: 'application/json', text: answer, pictures: [] } }),
+  ];
+  await say('原木和大理石哪个耐看？');
+  await vi.waitFor(() => expect(lastSaid()).toContain('原木更耐看'));
+  await say('继续');
+  expect(lastSaid()).toContain('说「继续运行」');
+  button('放到画布').click();
+  await vi.waitFor(() => expect(status()).toContain('已在画布创建 1 个生成节点'));
+  discardNodes(new Set(canvasNodes().flatMap(({ vdId, vdType }) => (vdType === 'generator' ? vdId : []))));
+  await say('继续运行');
+  await vi.waitFor(() => expect(status()).toBe('计划的节点已不在画布上，没有运行'));
+  expect([engine.calls.length, all('[data-act=run]').length]).toEqual([1, 0]);
+});
+
+test('what has been deleted in the middle of a run is told, and not ordered', async () => {
+  await putSelected(6);
+  await say('渲染');
+  let answer = () => {};
+  engine.fates = [() => new Promise((resolve) => (answer = () => resolve(picture(0))))];
+  button('确认运行 · 6 张').click();
+  await vi.waitFor(() => expect(engine.calls.length).toBe(4));
+  const second = canvasNodes().findLast(({ vdType }) => vdType === 'generator');
+  discardNodes(new Set([second?.vdId ?? '']));
+  answer();
+  await vi.waitFor(() => expect(status()).toBe('运行结束 · 成功 4 张 · 1 个批次失败（节点已被删除或合并）'));
+  await say('继续');
+  await vi.waitFor(() => expect(status()).toBe('运行结束 · 成功 0 张 · 1 个批次失败（节点已被删除或合并）'));
+  expect(engine.calls.length).toBe(4);
+});
+
+test('the button counts what it buys, also after the settings on the canvas have changed', async () => {
+  await putSelected(2);
+  await say('渲染');
+  button('放到画布').click();
+  await vi.waitFor(() => expect(button('已放到画布')).toBeTruthy());
+  const generator = canvasNodes().find(isGeneratorNode);
+  if (generator) changeParams(generator, { batch: 4 });
+  expect(button('确认运行').textContent).toContain('8 张');
 });
 
 test('the pictures follow the selection until they are locked; those that were added stay', async () => {

@@ -1,5 +1,6 @@
 import { workOnCanvas } from '../../canvas/stage/node-work/node-work';
 import { failureText } from '../../contract/plain';
+import { loadVisionConfig } from '../../providers/vision';
 import { chatReply } from '../chat/chat-reply';
 import { appendMessage, record, type Session, showEntry, showProgress } from '../conversation/sessions';
 import { isUnclear } from '../intents/choose-pictures';
@@ -18,6 +19,9 @@ const TASKS: Record<PlanKind, string> = {
   workflow: '运行已选节点群组',
 };
 
+/** After a model's answer, it means the answer. */
+const GO_ON = /^(?:请|你)?(?:继续|接着)吧?[。.!！~～]*$/;
+
 /** Says something to the assistant, and has done what is ordered by it, as far as the mode allows. */
 export async function send(session: Session, request: string): Promise<void> {
   const text = request.trim();
@@ -26,6 +30,11 @@ export async function send(session: Session, request: string): Promise<void> {
   const before = [...conversation.messages];
   appendMessage(session, 'user', text);
   const answer = (words: string) => appendMessage(session, 'assistant', words, conversation);
+  if (session.isTalk && GO_ON.test(text)) {
+    if (lastPlan(session)?.phase === 'ready') answer('要执行上面的计划，请按卡片上的按钮，或说「继续运行」。');
+    else await talk(session, text, before);
+    return;
+  }
   const corrected = isCorrection(text) ? waitingRender(session) : null;
   const wanted = corrected ? `${corrected.request}，${text}` : text;
   const detected = await detectPlan(wanted);
@@ -88,6 +97,7 @@ async function talk(session: Session, text: string, before: Session['conversatio
   );
   progress.end();
   appendMessage(session, 'assistant', words, conversation);
+  session.isTalk = conversation === session.conversation && loadVisionConfig() !== null;
 }
 
 function refusalNoted(): string {

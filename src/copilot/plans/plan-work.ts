@@ -15,6 +15,7 @@ export function showPlan(session: Session, plan: Plan, request: string): PlanWor
     plan,
     request,
     phase: 'ready',
+    agreed: null,
     nodeIds: null,
     words: '',
     hasFailed: false,
@@ -71,9 +72,10 @@ export async function carryOutPlan(session: Session, work: PlanWork): Promise<vo
 async function carryOut(session: Session, work: PlanWork): Promise<PlanEnding> {
   const { plan, stop } = work;
   if (plan.missing()) throw new Error('请先在设置中完成该任务所需的 API 配置');
+  const agreed = work.agreed ?? plan.details();
   const nodeIds = await place(session, work);
   const begun = selectionMoment();
-  change(session, work, { phase: 'running', isBegun: true, steps: [] });
+  change(session, work, { phase: 'running', isBegun: true, agreed, steps: [] });
   const ending = await plan.carryOut({
     nodeIds,
     signal: stop.signal,

@@ -71,6 +71,8 @@ export interface PlanWork {
   /** What it was made for, in the designer's words. */
   readonly request: string;
   phase: 'ready' | 'placing' | 'running' | 'done';
+  /** What the designer has agreed to; null before. */
+  agreed: readonly Detail[] | null;
   /** Those that it has put on the canvas; null before. */
   nodeIds: readonly string[] | null;
   words: string;

@@ -1,7 +1,8 @@
+import { nodeById } from '../../canvas/stage/node-list';
 import { cancelNodeWork } from '../../canvas/stage/node-work/node-work';
 import { joined } from '../../shell/texts';
 import type { DagRunOutcome, WorkflowNodeResult } from '../workflows/dag';
-import { runWorkflowByIds } from '../workflows/run-workflow';
+import { NOT_THERE, runWorkflowByIds } from '../workflows/run-workflow';
 import { picturesAhead, workflowNodeDescriptor } from '../workflows/steps';
 import type { PlanEnding, PlanKind, PlanRun, PlanStep } from './plan';
 
@@ -13,6 +14,15 @@ const STATES: Record<string, PlanStep['state']> = {
   cancelled: 'skipped',
 };
 
+const GONE: PlanEnding = {
+  words: '计划的节点已不在画布上，没有运行',
+  message: '计划的节点已被删除或合并，没有运行任何步骤。需要时请重新告诉我。',
+  hasFailed: true,
+  isUnfinished: false,
+  madeIds: [],
+  waitingIds: [],
+};
+
 /** How many pictures nodes would order now: what they have made already is not bought again. */
 export function picturesToCome(ids: readonly string[]): number {
   return picturesAhead(ids, { goesOn: true });
@@ -20,6 +30,8 @@ export function picturesToCome(ids: readonly string[]): number {
 
 /** Carries out nodes as one workflow, and only what is missing of it. */
 export async function runNodes({ nodeIds, signal, say, sayStep }: PlanRun, kind: PlanKind): Promise<PlanEnding> {
+  const gone = nodeIds.filter((id) => !nodeById(id));
+  if (gone.length === nodeIds.length) return GONE;
   const names = new Map(kind === 'render' ? nodeIds.map((id, index) => [id, `批次 ${index + 1}`]) : []);
   /** With the members of groups, once they are at work. */
   const atWork = new Set(nodeIds);
@@ -52,10 +64,22 @@ export async function runNodes({ nodeIds, signal, say, sayStep }: PlanRun, kind:
         tell();
       },
     });
-    return endingOf(outcome, kind, signal.aborted);
+    return endingOf(withGone(outcome, gone), kind, signal.aborted);
   } finally {
     signal.removeEventListener('abort', stop);
   }
+}
+
+/** With those that had left the canvas before: the designer has been told that they would be carried out. */
+function withGone(outcome: DagRunOutcome, gone: readonly string[]): DagRunOutcome {
+  const { order, results, summary } = outcome;
+  const failed = gone.map((nodeId) => [nodeId, { nodeId, status: 'failed', message: NOT_THERE }]);
+  return {
+    ...outcome,
+    order: [...order, ...gone],
+    results: { ...results, ...Object.fromEntries(failed) },
+    summary: { ...summary, failed: summary.failed + gone.length },
+  };
 }
 
 function endingOf(outcome: DagRunOutcome, kind: PlanKind, isStopped: boolean): PlanEnding {
@@ -72,6 +96,11 @@ function endingOf(outcome: DagRunOutcome, kind: PlanKind, isStopped: boolean): P
   };
 }
 
+/** What waits is no step of the designer's: somebody else has ordered its pictures, or they could not be stored. */
+function isComing({ resultIds = [] }: WorkflowNodeResult): boolean {
+  return resultIds.some((id) => !nodeById(id));
+}
+
 type Words = Pick<PlanEnding, 'words' | 'message'>;
 
 /** What has become of batches of renders: they wait only when their pictures are paid for and cannot be stored. */
@@ -86,7 +115,7 @@ function renderWords(batches: readonly WorkflowNodeResult[], isCancelled: boolea
   const failed = batches.reduce((sum, batch) => sum + (batch.failed ?? 0), 0);
   const unbegun = batches.filter((batch) => batch.status === 'failed' && !batch.failed);
   const waiting = batches.filter(({ status }) => status === 'waiting').length;
-  const stored = waiting ? `有 ${waiting} 个批次的图片已付费、等待取回，可在画布的卡片上取回。` : '';
+  const stored = waiting ? `有 ${waiting} 个批次的图片已下单、还没有送到：会自动送来，或可在画布的卡片上取回。` : '';
   if (!failed && !unbegun.length) {
     return {
       words: joined(`运行完成 · 已生成 ${made} 张结果`, waiting > 0 && `${waiting} 个批次待取回`),
@@ -112,6 +141,12 @@ function workflowWords(
   if (isCancelled) {
     const words = `群组任务已取消 · 已完成 ${success} 个节点`;
     return { words, message: words };
+  }
+  if (waiting && steps.every((step) => step.status !== 'waiting' || isComing(step))) {
+    return {
+      words: joined('运行结束', `${waiting} 个节点的图片还没有送到`, failed > 0 && `失败 ${failed} 个`),
+      message: `${waiting} 个节点的图片已下单、还没有送到：会自动送来，或可在画布的卡片上取回。${failed ? `另有 ${failed} 个节点失败：${reason}` : ''}`,
+    };
   }
   if (waiting) {
     return {

@@ -39,7 +39,7 @@ export async function runWorkflowByIds(
     nodeIds: nodes.map(({ id }) => id),
     edges: [...graphStore().edges.values()],
     execute({ id }) {
-      if (!nodeById(id)) return { status: 'skipped', message: '节点已删除' };
+      if (!nodeById(id)) return { status: 'failed', message: NOT_THERE };
       let hasBegun = false;
       const onStatus = (words: string) => {
         // A stop that came while the node looked for what is missing.
@@ -61,6 +61,9 @@ export async function runWorkflowByIds(
   if (showing.aborted && outcome.cancelled) say(`「${scope?.project.name}」已离开画布，其余步骤没有运行`, true);
   return outcome;
 }
+
+/** Why a node is not run that has left the canvas. */
+export const NOT_THERE = '节点已被删除或合并';
 
 /** With the members of groups in place of their cards. A card that cannot be expanded stays one. */
 async function withMembers(ids: readonly string[]): Promise<ReadonlySet<string>> {

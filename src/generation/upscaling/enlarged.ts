@@ -5,6 +5,7 @@ import type { Size } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import type { Point } from '../../canvas/stage/view/view';
 import { isRecord } from '../../contract/plain';
+import type { ErrorNode } from '../../orders/failed/error-node';
 import { type NamedPictures, namedPictures, registerAnswer } from '../../orders/kept-answers';
 import type { OrderedPictures } from '../../orders/order';
 import type { Step } from '../../orders/steps';
@@ -41,6 +42,11 @@ interface ToEnlarged extends WantedUpscale, Step {
   /** What was sent. */
   input: Size;
   at: Point;
+}
+
+/** Whatever else is made from a picture leaves its recipe on the card, and what is paid for has its order there. */
+export function isFailedEnlargement({ vdRecipe, vdOrderId }: ErrorNode): boolean {
+  return !vdRecipe && !vdOrderId;
 }
 
 /** A service can send a sharpened picture along with the enlarged one. */

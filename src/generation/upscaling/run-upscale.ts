@@ -1,7 +1,10 @@
 import { addToCapture } from '../../canvas/editing/history/creation';
 import { select } from '../../canvas/editing/selection/selection';
 import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
+import { cardWidth } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import { NODE_CARD_H } from '../../canvas/stage/constants';
+import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import type { Size } from '../../canvas/stage/media/pictures';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
@@ -11,7 +14,7 @@ import { say } from '../../canvas/stage/say';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
 import { failureText } from '../../contract/plain';
-import { placeBeside, placeErrorCard } from '../../orders/failed/error-cards';
+import { placeBeside, placeErrorCard, removeErrorCards } from '../../orders/failed/error-cards';
 import type { NamedPictures } from '../../orders/kept-answers';
 import type { Placed } from '../../orders/order';
 import { orderPictures } from '../../orders/orders';
@@ -25,7 +28,14 @@ import { upscale } from '../../providers/requests/upscale';
 import { lastingJobs } from '../../shell/lasting-work';
 import { joined } from '../../shell/texts';
 import { countFailure, waitingWords } from '../runs/making';
-import { asEnlarged, takeSource, type UpscaleEngine, type UpscaleSource, type WantedUpscale } from './enlarged';
+import {
+  asEnlarged,
+  isFailedEnlargement,
+  takeSource,
+  type UpscaleEngine,
+  type UpscaleSource,
+  type WantedUpscale,
+} from './enlarged';
 import { hdEdgePixels, type Resolution } from './resolutions';
 
 interface Options {
@@ -58,6 +68,7 @@ export async function runHdUpscale(
   const scope = projectScope();
   if (!scope) return refuse('请先打开项目');
   if (!loadConfigs()[engineId]?.apiKey?.trim()) return refuse(`请先在设置中填写 ${SERVICES[engineId]} API Key`);
+  clearFailed(nodes);
   const capture = beginRunStep();
   const begun = selectionMoment();
   const jobs = nodes.map((node, index) => jobFor(scope, node, index, nodes.length));
@@ -110,9 +121,17 @@ export async function runHdUpscale(
   return outcome;
 }
 
+/** What has failed is asked for again: its cards would have it bought once more. */
+function clearFailed(sources: readonly CanvasNode[]): void {
+  const ids = new Set(sources.map(({ vdId }) => vdId));
+  removeErrorCards((card) => ids.has(card.vdSourceId) && isFailedEnlargement(card));
+}
+
 function jobFor(scope: ProjectScope, node: CanvasNode, index: number, total: number): Enlargement {
   const { x, y, width, height } = fastVisualNodeRect(node);
-  const size = { width: Math.max(180, width || 320), height: Math.max(120, height || 180) };
+  const { w, h } = mediaNodeSizeForOutput(node);
+  // It comes as large as any new picture, however small its source has been made on the canvas.
+  const size = { width: cardWidth(w || width, h || height), height: NODE_CARD_H };
   const placement = findFreeNodePlacement({ x: x + width + GAP, y }, size.width, size.height);
   const place = startPendingVisual(node, index, total, index === 0, { scope, verb: '放大中', ...size, placement });
   return { scope, source: takeSource(node), size, place };

@@ -5,7 +5,7 @@ import { isComparableNode, select } from '../../canvas/editing/selection/selecti
 import { removeErrorCards } from '../../orders/failed/error-cards';
 import { registerRetry } from '../../orders/retrying/retry';
 import { registerCommand } from '../../shell/keys/commands';
-import { startEnlargedAnswers } from './enlarged';
+import { isFailedEnlargement, startEnlargedAnswers } from './enlarged';
 import { hdUpscaleSources, openHdUpscale } from './upscale-dialog';
 
 /** Lets the user have pictures enlarged by a service. */
@@ -33,9 +33,8 @@ export function startUpscaling(): void {
       },
     },
   ]);
-  // Whatever else is made from a picture leaves its recipe on the card.
   registerRetry((card, source) => {
-    if (card.vdRecipe || !isComparableNode(source)) return null;
+    if (!isFailedEnlargement(card) || !isComparableNode(source)) return null;
     return () => {
       select(source);
       openHdUpscale(() => removeErrorCards((each) => each === card));

@@ -7,6 +7,7 @@ import { undo } from '../../canvas/stage/history/history';
 import { nodeKind, registerNodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeIndex, nodes } from '../../canvas/stage/node-list';
 import { selection } from '../../canvas/stage/selection';
+import { fastVisualNodeRect, sharedBox } from '../../canvas/stage/view/boxes';
 import {
   openFreshProject,
   openProject,
@@ -85,6 +86,32 @@ test('each picture comes enlarged beside its source, with where it is from; one 
   button('hd-upscale-run').click();
   await vi.waitFor(() => expect(nodes.some(({ sceneNode }) => sceneNode.vdSourceId === '餐厅')).toBe(true));
   expect(errors()).toEqual([]);
+});
+
+test('the place of an enlarged picture has room for it, however small its source is shown', async () => {
+  saveConfig('topaz302', { apiKey: 'any-key' });
+  answers['topaz302:upscale'] = () => ({ ok: true, dataURL: pictureURL(120, 80), taskId: '1' });
+  answers['img:write'] = (given: { dataURL: string }) => ({ ...(storePicture(given) as object), w: 120, h: 80 });
+  await putNode({ id: '客厅', type: 'image', ow: 60, oh: 40, sx: 0.4, sy: 0.4, src: pictureURL(60, 40) });
+  const source = [...canvasNodes()];
+  await put('餐厅', 600);
+  await runHdUpscale(source, '2k', () => {}, { engineId: 'topaz302' });
+  const [, neighbour, enlarged] = canvasNodes().map(fastVisualNodeRect);
+  expect(enlarged?.width).toBe(612);
+  expect(neighbour && enlarged && sharedBox(neighbour, enlarged)).toBeUndefined();
+});
+
+test('who asks again for what has failed is not offered it once more', async () => {
+  saveConfig('topaz302', { apiKey: 'any-key' });
+  answers['topaz302:upscale'] = () => ({ ok: false, message: '余额不足' });
+  await put('客厅', 0);
+  const [source] = canvasNodes();
+  const enlarge = () => runHdUpscale(source ? [source] : [], '2k', () => {}, { engineId: 'topaz302' });
+  await enlarge();
+  expect(canvasNodes().filter(isErrorNode)).toHaveLength(1);
+  answers['topaz302:upscale'] = () => ({ ok: true, dataURL: pictureURL(120, 80), taskId: '1' });
+  expect(await enlarge()).toMatchObject({ ending: 'made' });
+  expect(canvasNodes().filter(isErrorNode)).toEqual([]);
 });
 
 test('a picture whose turn comes when another project is open is read from its own', async () => {
