@@ -21,6 +21,7 @@ import {
   startCanvasMaintenance,
   thumbnailRoute,
   uploadRoute,
+  webPartRoute,
 } from './storage/main';
 import { endUpdates, registerUpdateRequests, releasePictureRoute, startUpdateService } from './update-service/main';
 
@@ -43,6 +44,7 @@ await startApplication({
     thumbnails: thumbnailRoute,
     uploads: uploadRoute,
     'book-pages': bookPageRoute,
+    'web-parts': webPartRoute,
     [RECEIVED]: receivedRoute,
     [ASSET_PICTURES]: assetRoute,
     [ASSET_PREVIEWS]: assetPreviewRoute,

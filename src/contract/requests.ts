@@ -127,7 +127,9 @@ interface BackupRequests {
 interface ExportRequests {
   /** Also null when the picture could not be saved, which the user has been told. */
   'export:png': Call<string | { dataURL: string; name?: string }, string | null>;
-  'export:webPage': Call<{ html: string; title?: string }, string | null>;
+  /** `parts` stands in the text for what has come before at an address. Or nobody wants it. */
+  'export:dropWebPage': Call<undefined, undefined>;
+  'export:webPage': Call<{ parts: string; html: string; title?: string }, string | null>;
   'export:list': Call<{ text: string; title: string; extension: 'csv' | 'json' }, string | null>;
   /** The pages of a book have come one by one, at an address. Or nobody wants them. */
   'export:dropPDF': Call<undefined, undefined>;
@@ -274,6 +276,7 @@ export interface SyncRequests {
 export interface Messages {
   bootlog: string;
   'project:keepTabs': { accountId: string; text: string };
+  'bought:keep': string;
   /** The page has taken the close request and will answer it. */
   'window:close-taken': undefined;
   /** Brings the window to the front, for a question that the user does not expect where they are. */

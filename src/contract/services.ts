@@ -93,6 +93,8 @@ export interface ServiceRequests {
   'delivery:read': Call<DeliveryId, Available<{ reply: ServiceReply }>>;
   /** It lies in its project, or nobody wants it. */
   'delivery:stored': Call<DeliveryId, undefined>;
+  /** What `bought:keep` has left of the log of what was bought. */
+  'bought:kept': Call<undefined, string | null>;
   /** Whether a service can be reached; asked without a key, any status is a yes. */
   'service:probe': Call<'openai' | 'volc', Outcome<{ status: number; milliseconds: number }>>;
 }

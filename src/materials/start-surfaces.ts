@@ -11,6 +11,7 @@ import { isMaterialNode, roomOf } from './panel/material-node';
 import { assignAssetImagesToMaterialSlot } from './panel/references';
 import { materialNames } from './pictures/prompt';
 import { sentMaterials } from './pictures/sent-materials';
+import { startRecognition } from './recognition/room-answer';
 import { namedMaterials } from './store/entries';
 import { materialsForRoom, startMaterialStore } from './store/store';
 
@@ -31,6 +32,7 @@ declare global {
 /** Lets the user say what the surfaces of rooms are made of, which generators then take over. */
 export function startSurfaces(): void {
   startMaterialStore();
+  startRecognition();
   registerNodeKind(materialKind);
   registerGeneratorInputs({
     materialRoom: (source) => (isMaterialNode(source) ? roomOf(source) : ''),

@@ -1,6 +1,7 @@
 import serif from '@fontsource/noto-serif-sc/files/noto-serif-sc-chinese-simplified-900-normal.woff2?url';
 import { imageSizeFromDataURLHeader } from '../../providers/pictures/image-size';
 import { asDataURL } from '../../shell/workers/off-screen';
+import type { SendAhead } from '../../storage/export/save-web-page';
 import { captionOf } from '../books/config/items';
 import type { LayoutItem } from '../books/config/layout-config';
 import { layoutStyleMeta } from '../books/config/styles';
@@ -12,7 +13,7 @@ import { layoutConceptParagraphs } from '../books/pages/type';
 import type { Book, BookPicture } from '../books/plan/book';
 import { defaultLayoutPageCopy, hasPageCopy, layoutPageCopy, type PageWords } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
-import type { SoftConfig, SoftItem } from '../furnishing/items';
+import { SOFT_TITLE, type SoftConfig, type SoftItem } from '../furnishing/items';
 import type { WebItem, WebList, WebPicture, WebRoom } from './web/page';
 import { webPage } from './web/page';
 
@@ -27,17 +28,18 @@ interface Reading {
   next(): void;
   /** What those are called that cannot be read. */
   unread: string[];
+  /** Takes each picture; answers what stands for it in the page. */
+  sendAhead: SendAhead;
 }
 
-/** A book as one page of the web, with all its pictures in it. They are read one after the other. */
+/** A book as one page of the web. Its pictures are read and sent ahead one after the other. */
 export async function buildLayoutWebHTML(book: Book, reading: Reading): Promise<string> {
   const { layout, softs } = book;
   const pictures = new Map<LayoutItem, WebPicture>();
   for (const [place, item] of layout.items.entries()) {
-    const url = await read(book, book.pictures.get(item), EDGE, reading);
-    const { w: width = 0, h: height = 0 } = imageSizeFromDataURLHeader(url) ?? {};
+    const picture = await read(book, book.pictures.get(item), EDGE, reading);
     const marks = book.pictures.get(item)?.marks;
-    pictures.set(item, { url, width, height, caption: captionOf(item) || '效果图', place: place + 1, marks });
+    pictures.set(item, { ...picture, caption: captionOf(item) || '效果图', place: place + 1, marks });
   }
   const lists: WebList[] = [];
   for (const soft of softs) lists.push(await listOf(soft, book, reading));
@@ -61,13 +63,18 @@ async function read(
   book: Book,
   picture: BookPicture | undefined,
   edge: number,
-  { next, unread }: Reading,
-): Promise<string> {
-  if (!picture) return '';
+  { next, unread, sendAhead }: Reading,
+): Promise<Pick<WebPicture, 'url' | 'width' | 'height'>> {
+  const nothing = { url: '', width: 0, height: 0 };
+  if (!picture) return nothing;
   next();
   const url = await bookPictureURL(picture, book.projectPath, edge);
-  if (!url) unread.push(picture.name);
-  return url;
+  if (!url) {
+    unread.push(picture.name);
+    return nothing;
+  }
+  const { w: width = 0, h: height = 0 } = imageSizeFromDataURLHeader(url) ?? {};
+  return { url: await sendAhead(url), width, height };
 }
 
 function roomsOf({ layout }: Book, pictures: ReadonlyMap<LayoutItem, WebPicture>): WebRoom[] {
@@ -107,7 +114,8 @@ function roomOf({ room }: LayoutItem): string {
 async function listOf({ room, title, items }: SoftConfig, book: Book, reading: Reading): Promise<WebList> {
   const shown: WebItem[] = [];
   for (const item of items) shown.push(await itemOf(item, book, reading));
-  return { name: room.trim() || title.trim(), items: shown };
+  // What the tool is called says nothing to a client.
+  return { name: room.trim() || (title === SOFT_TITLE ? '' : title.trim()), items: shown };
 }
 
 async function itemOf(item: SoftItem, book: Book, reading: Reading): Promise<WebItem> {
@@ -122,7 +130,7 @@ async function itemOf(item: SoftItem, book: Book, reading: Reading): Promise<Web
     surface: surfaceOf(item),
     quantity: qty || 1,
     price: priceOf(item, ''),
-    product: await read(book, product, SMALL_EDGE, reading),
-    crop: await read(book, crop, SMALL_EDGE, reading),
+    product: (await read(book, product, SMALL_EDGE, reading)).url,
+    crop: (await read(book, crop?.(product ? 5 / 4 : 1), SMALL_EDGE, reading)).url,
   };
 }

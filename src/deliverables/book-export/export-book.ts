@@ -1,8 +1,8 @@
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { request } from '../../desktop/seam';
 import { askAppConfirm } from '../../shell/dialogs';
 import { printBook } from '../../storage/export/print-book';
 import { type ExportProgress, withProgress } from '../../storage/export/progress';
+import { saveWebPage } from '../../storage/export/save-web-page';
 import { isLayoutNode } from '../books/card/layout-node';
 import type { LayoutConfig } from '../books/config/layout-config';
 import { layoutPageFile } from '../books/pages/page-files';
@@ -44,9 +44,11 @@ export function exportLayoutWeb(node: CanvasNode | null, layout?: LayoutConfig):
       count += 1;
       goOn(progress, `正在读取第 ${count}/${all} 张图片`);
     };
-    const html = await buildLayoutWebHTML(book, { unread, next });
-    await askAboutUnread(unread);
-    return request('export:webPage', { html, title: book.layout.title.trim() || '室内设计方案' });
+    return saveWebPage(book.layout.title.trim() || '室内设计方案', async (sendAhead) => {
+      const html = await buildLayoutWebHTML(book, { unread, next, sendAhead });
+      await askAboutUnread(unread);
+      return html;
+    });
   });
 }
 

@@ -9,6 +9,7 @@ import { selection } from '../../canvas/stage/selection';
 import { pictureURL, putNode, toasts } from '../../canvas/test-nodes';
 import type { Asset } from '../../contract/library';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
+import { isLightNode } from '../../materials/light/light-node';
 import { materialsForRoom } from '../../materials/store/store';
 import { removeAsset, storeAsset } from '../store/assets';
 import { emptyLibrary, openTestLibrary } from '../test-library';
@@ -44,16 +45,19 @@ test('a workflow comes into another project with its pictures, and says which it
     { id: 'g', type: 'generator', x: 900, y: 0 },
     { id: 'm', type: 'material', x: 1800, room: '主卧', materials: { floor: { ref: { src: 'content-b.png' } } } },
     { id: 'old', type: 'material', x: 2600, room: '书房', materials: { wall: { ref: { src: 'content-gone.png' } } } },
+    { id: 'l', type: 'light', x: 3400, light: { exterior: { src: 'content-c.png', name: '湖景' } } },
   ];
   const edges = [{ id: 'e', from: 'a', to: 'g', port: 'structure', role: 'flow' }];
-  const pictures = ['a', 'b'].map((name) => ({ name: `content-${name}.png`, file: `asset-${name}.png` }));
+  const pictures = ['a', 'b', 'c'].map((name) => ({ name: `content-${name}.png`, file: `asset-${name}.png` }));
   await storeAsset(asset({ graph: { version: 1, nodes, edges }, pictures }));
   await applyAsset({ id: 'x', kind: 'workflow' } as never);
-  expect(canvasNodes().map(({ vdType }) => vdType)).toEqual(['image', 'generator', 'material', 'material']);
+  expect(canvasNodes().map(({ vdType }) => vdType)).toEqual(['image', 'generator', 'material', 'material', 'light']);
   expect(graphStore().edges.size).toBe(1);
   const image = canvasNodes().find(isImageNode);
   expect(mediaNodeSource(image)).toContain('#library/asset-a.png');
   expect(materialsForRoom('主卧')?.floor?.ref?.src).toContain('#library/asset-b.png');
+  const light = canvasNodes().find(isLightNode);
+  expect(light?.vdLight.exterior?.src).toContain('#library/asset-c.png');
   expect(toasts()).toContain('1 张图片没有随这个工作流保存，请在原项目中重新保存');
   await undo();
   expect(canvasNodes()).toEqual([]);

@@ -67,7 +67,7 @@ test('all selected pictures are kept as they are seen, and none of them when the
   expect([await names(), library.pictures.size]).toEqual([['参考 1'], 12]);
 });
 
-test('a workflow takes along the pictures of its nodes and the materials of its rooms', async () => {
+test('a workflow takes along the pictures of its nodes, what lies behind the windows, and the materials of its rooms', async () => {
   await putPictures(1);
   await putNode({ id: 'gen', type: 'generator', x: 900 });
   connect({ from: 'p0', to: 'gen', port: 'structure', role: 'flow' });
@@ -78,15 +78,17 @@ test('a workflow takes along the pictures of its nodes and the materials of its 
     x: 1800,
     materials: { floor: { name: '橡木', ref: { src: 'content-floor.png' } } },
   });
+  await putNode({ id: 'l', type: 'light', x: 2600, light: { exterior: { src: 'content-lake.png', name: '湖景' } } });
   setSelection(canvasNodes(), true);
   const saving = saveCurrentWorkflow();
-  await expect.element(page.getByText('将保存 3 个节点、1 条内部连线')).toBeVisible();
+  await expect.element(page.getByText('将保存 4 个节点、1 条内部连线')).toBeVisible();
   await call('客厅流程');
   await saving;
   const [entry] = library.entries.values();
   expect(entry?.pictures?.map(({ name }) => name).filter(isStoredPicture)).toEqual([
     'content-0.png',
     'content-floor.png',
+    'content-lake.png',
   ]);
   expect(entry?.preview).toMatch(/^data:image\/jpeg/);
 });

@@ -1,13 +1,12 @@
-import { invalidatePersistentPanels } from '../../canvas/editing/panels/panels';
-import { mediaOutputDataURL } from '../../canvas/stage/media/outputs';
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { mediaOutputDataURL, type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
+import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork, workOn } from '../../canvas/stage/node-work/node-work';
 import { newCount, outcomeOf, refuse, refused, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
-import { backOnCanvas, projectScope } from '../../canvas/stage/project-scope';
+import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { failureText } from '../../contract/plain';
-import { addCost } from '../../orders/log/generation-log';
+import { askFor } from '../../orders/answers-in-words';
 import { aside } from '../../providers/aside/aside';
 import { EngineError } from '../../providers/engine-error';
 import { chat } from '../../providers/requests/chat';
@@ -15,22 +14,24 @@ import { loadVisionConfig, type VisionTarget } from '../../providers/vision';
 import { guarded } from '../../shell/guarded';
 import { lasting } from '../../shell/lasting-work';
 import { isMaterialNode, type MaterialNode, materialReferenceNodes, roomOf } from '../panel/material-node';
-import { type MaterialSet, materialSlotLabel } from '../store/entries';
-import { MATERIAL_SLOTS } from '../store/slots';
-import { changeMaterials, materialsForRoom } from '../store/store';
-import { foundMaterials } from './answer';
-import { cropMaterialReference } from './crop';
-import { filledMaterials, isAsBefore, isEmptySlot, type MayFill, type ReadyMaterial } from './filling';
+import { materialsForRoom } from '../store/store';
 import { materialQuestion } from './question';
+import {
+  CROPPED_EDGE,
+  canFill,
+  type Filling,
+  keepHint,
+  keepPictures,
+  RECOGNITION_JOB,
+  RECOGNITION_STEP,
+  type RoomAnswer,
+  type RoomQuestion,
+} from './room-answer';
 
 const RECOGNISING = { busy: '正在识别空间材质…' };
 
-/** The most pixels on the longer side: of what a model looks at, and of what is cut out for a reference. */
+/** The most pixels on the longer side of what a model looks at. */
 const SENT_EDGE = 1536;
-const CROPPED_EDGE = 3072;
-
-/** The surfaces that can be recognised. */
-const KNOWN = MATERIAL_SLOTS.filter(({ key }) => key !== 'custom');
 
 /** So long after a picture has been connected nothing else is expected to be, in milliseconds. */
 const SETTLED = 650;
@@ -38,12 +39,9 @@ const SETTLED = 650;
 /** What is about to be recognised, by the ids of the nodes. */
 const due = new Map<string, number>();
 
-interface Wanted {
+interface Wanted extends Filling {
   target: VisionTarget;
-  room: string;
-  pictures: readonly CanvasNode[];
-  before: MaterialSet;
-  mayFill: MayFill;
+  sources: readonly CanvasNode[];
 }
 
 /**
@@ -51,8 +49,8 @@ interface Wanted {
  * the user has not asked for it, only those that say nothing yet.
  */
 export async function analyzeMaterialReferences(node: MaterialNode, isAsked: boolean): Promise<WorkOutcome> {
-  const pictures = materialReferenceNodes(node);
-  if (pictures.length === 0) return refuse('先把空间参考图连到材质节点左侧');
+  const sources = materialReferenceNodes(node);
+  if (sources.length === 0) return refuse('先把空间参考图连到材质节点左侧');
   const target = loadVisionConfig();
   if (!target) {
     keepHint(node, '空间参考图已连接 · 配置视觉识别 API 后可自动识别');
@@ -60,14 +58,13 @@ export async function analyzeMaterialReferences(node: MaterialNode, isAsked: boo
     return isAsked ? refuse(message) : refused(message);
   }
   const room = roomOf(node);
-  const before = materialsForRoom(room) ?? {};
-  const mayFill = isAsked ? isAsBefore(before) : isEmptySlot;
-  if (!KNOWN.some(({ key }) => mayFill(key, before[key]))) return refused('没有需要识别的材质');
+  const filling = { room, before: materialsForRoom(room) ?? {}, isAsked };
+  if (!canFill(filling)) return refused('没有需要识别的材质');
   const work = beginNodeWork(node, RECOGNISING);
   if ('ending' in work) return work;
-  const ended = recognise(work, { target, room, pictures, before, mayFill });
+  const ended = recognise(work, { ...filling, target, sources });
   try {
-    const outcome = await lasting({ scope: work.scope, running: 1, job: '材质识别' }, ended);
+    const outcome = await lasting({ scope: work.scope, running: 1, job: RECOGNITION_JOB }, ended);
     work.end(outcome.message);
     return outcome;
   } catch (failure) {
@@ -99,49 +96,29 @@ export function recogniseSoon(node: MaterialNode): void {
   due.set(vdId, window.setTimeout(begin, SETTLED));
 }
 
-/** What a panel says of the recognition from now on. */
-function keepHint(node: MaterialNode, hint: string): void {
-  node.vdMaterialHint = hint;
-  invalidatePersistentPanels([node]);
+async function recognise(work: OngoingWork, { target, sources, ...filling }: Wanted): Promise<WorkOutcome> {
+  const looked = await Promise.all(sources.map(lookAt));
+  const readable = looked.filter(({ url }) => url);
+  if (readable.length === 0) throw new Error('参考图数据读取失败');
+  const unread = looked.length - readable.length;
+  if (unread > 0) say(`${unread} 张空间参考图读取失败，按其余图片识别`, true);
+  const urls = readable.map(({ url }) => url);
+  const sent = await Promise.all(urls.map(forModel));
+  const pictures = readable.map(({ shown }) => shown);
+  const place = { ...filling, step: RECOGNITION_STEP, nodeId: work.nodeId, pictures };
+  const { outcome } = await ask(work, target, sent, (model) => {
+    const question = { ...place, cost: { engineId: target.engineId, model, what: RECOGNITION_JOB } };
+    keepPictures(question, urls);
+    return question;
+  });
+  return outcome ?? outcomeOf({ ...newCount(), made: [work.nodeId] }, '材质已识别，打开项目后填入');
 }
 
-async function recognise(
-  { scope, signal, nodeId }: OngoingWork,
-  { target, room, pictures, before, mayFill }: Wanted,
-): Promise<WorkOutcome> {
-  const read = await Promise.all(pictures.map((picture) => mediaOutputDataURL(picture, CROPPED_EDGE).catch(() => '')));
-  const readable = read.filter(Boolean);
-  if (readable.length === 0) throw new Error('参考图数据读取失败');
-  if (readable.length < read.length) say(`${read.length - readable.length} 张空间参考图读取失败，按其余图片识别`, true);
-  const sent = await Promise.all(readable.map(forModel));
-  const found = foundMaterials(await ask(target, sent, signal), readable.length);
-  if (found.length === 0) throw new Error('没有识别到置信度足够的材质');
-  const ready: ReadyMaterial[] = [];
-  for (const material of found) {
-    const { slot, spot } = material;
-    const picture = spot && !before[slot]?.ref && mayFill(slot, before[slot]) && readable[spot.picture];
-    const label = materialSlotLabel(slot);
-    const crop = picture
-      ? await cropMaterialReference(scope.project, picture, spot.box, label).catch((failure) => {
-          console.warn('[materials] a reference could not be cut out', failure);
-          return undefined;
-        })
-      : undefined;
-    ready.push({ ...material, crop });
-  }
-  // Paid for, and of use only in its project: the answer waits until that is on the canvas.
-  await backOnCanvas(scope);
-  const filled = filledMaterials(ready, materialsForRoom(room) ?? {}, mayFill);
-  const count = Object.keys(filled).length;
-  if (count === 0) return outcomeOf(newCount(), '识别完成 · 没有需要填写的材质');
-  const crops = Object.values(filled).filter(({ ref }) => ref).length;
-  const cut = crops ? `，自动裁出 ${crops} 张参考图` : '';
-  changeMaterials(room, filled, `已识别 ${count} 项材质${cut}，可继续微调`);
-  const now = materialsForRoom(room);
-  const left = KNOWN.filter(({ key }) => !now?.[key]?.name).length;
-  const rest = left ? `${left} 项未识别，可手动补充` : '点 ✦ 可重新识别';
-  const message = [`自动识别完成：已填 ${count} 项`, crops && `自动裁图 ${crops} 张`, rest].filter(Boolean).join(' · ');
-  return outcomeOf({ ...newCount(), made: [nodeId] }, message);
+/** A picture as the user sees it now. */
+async function lookAt(node: CanvasNode): Promise<{ url: string; shown: ShownPicture | null }> {
+  const isMade = !!picturesOf(node)?.handedOn?.(node);
+  const shown = isMade ? null : shownPicture(node);
+  return { url: await mediaOutputDataURL(node, CROPPED_EDGE).catch(() => ''), shown };
 }
 
 /** Small enough for a question. */
@@ -149,20 +126,24 @@ async function forModel(url: string): Promise<string> {
   return (await aside('shrunk', { url, maxSide: SENT_EDGE, type: 'image/jpeg' }).catch(() => null)) ?? url;
 }
 
-/** The model's words. A service that has only another model of the kind names it, and is asked once more for that one. */
-async function ask({ engineId, model }: VisionTarget, pictures: readonly string[], signal: AbortSignal) {
+/** A service that has only another model of the kind names it, and is asked once more for that one. */
+async function ask(
+  { scope, signal }: OngoingWork,
+  { engineId, model }: VisionTarget,
+  pictures: readonly string[],
+  questionFor: (model: string) => RoomQuestion,
+): Promise<RoomAnswer> {
   const messages = [{ role: 'user' as const, content: materialQuestion(pictures) }];
-  const askFor = async (asked: string) => {
-    const words = await chat(engineId, { messages, signal, model: asked });
-    addCost(engineId, 0, asked, '材质识别');
-    return words;
-  };
+  const askModel = (asked: string) =>
+    askFor<RoomAnswer>(scope, questionFor(asked), (delivery) =>
+      chat(engineId, { messages, signal, model: asked, delivery }),
+    );
   try {
-    return await askFor(model);
+    return await askModel(model);
   } catch (failure) {
     const other = engineId === 'deepseek' && otherModel(failureText(failure), model);
     if (!other || signal.aborted || (failure instanceof EngineError && failure.mayBeBilled)) throw failure;
-    return askFor(other);
+    return askModel(other);
   }
 }
 

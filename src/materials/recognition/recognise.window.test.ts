@@ -102,6 +102,25 @@ test('the answer waits for its project', async () => {
   expect(materialsForRoom('客厅')?.floor?.name).toBe('水磨石');
 });
 
+test('after a crash, an answer fills what still says nothing, with references cut out anew', async () => {
+  const node = await putRoom();
+  see('one', node.vdId);
+  see('two', node.vdId);
+  engine.fates = [async () => words(FOUND)];
+  await analyzeMaterialReferences(node, false);
+  const [{ note = '' } = {}] = engine.kept.values();
+
+  openRooms();
+  changeMaterials('客厅', { floor: { name: '我的地板' } }, '');
+  engine.kept.clear();
+  engine.kept.set('left', { note, reply: words(FOUND).reply });
+  dispatchEvent(new Event('project-ready'));
+  await vi.waitFor(() => expect(materialsForRoom('客厅')?.sofa?.name).toBe('棕色皮沙发'));
+  const { floor, wall } = materialsForRoom('客厅') ?? {};
+  expect([floor, wall]).toMatchObject([{ name: '我的地板', ref: undefined }, { ref: { name: 'AI · 墙面' } }]);
+  expect(readCosts().at(-1)).toMatchObject({ engine: 'deepseek', what: '材质识别', orders: ['left'] });
+});
+
 test('a service that names another model is asked for that one; what fails is told', async () => {
   const node = await putRoom();
   see('one', node.vdId);

@@ -1,6 +1,7 @@
 import { followersOf } from '../../contract/followers';
-import { isRecord } from '../../contract/plain';
+import { isRecord, parseJSON } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
+import { request, tell } from '../../desktop/seam';
 import { readStoredJSON } from '../../providers/stored-json';
 
 const KEY = 'vd_costs';
@@ -36,7 +37,24 @@ export const followCosts = followers.follow;
 
 /** What was bought for all projects in this window, the newest last. */
 export function readCosts(): GenerationLogEntry[] {
-  const entries = readStoredJSON(KEY);
+  return entriesIn(readStoredJSON(KEY));
+}
+
+/** Brings back what a crash has taken from the page's storage. */
+export async function restoreCosts(): Promise<void> {
+  const kept = entriesIn(parseJSON(await request('bought:kept')));
+  if (kept.length === 0) return;
+  const all = new Map<unknown, GenerationLogEntry>();
+  for (const entry of [...readCosts(), ...kept].sort((one, other) => one.t - other.t)) {
+    const identity = entry.run ?? entry.orders?.[0] ?? JSON.stringify(entry);
+    // Of a run that has gone on, the later entry counts all.
+    all.delete(identity);
+    all.set(identity, entry);
+  }
+  write([...all.values()]);
+}
+
+function entriesIn(entries: unknown): GenerationLogEntry[] {
   return Array.isArray(entries) ? entries.filter(isRecord).map((entry) => entry as unknown as GenerationLogEntry) : [];
 }
 
@@ -67,9 +85,12 @@ export function logOrder(id: DeliveryId, { engineId, model = '', run = id }: Cos
   write([...entries.filter((each) => each !== begun), entry]);
 }
 
+/** The page's own storage reaches the disk up to minutes later: the main process keeps the log as well. */
 function write(entries: readonly GenerationLogEntry[]): void {
+  const text = JSON.stringify(entries.slice(-MOST));
+  tell('bought:keep', text);
   try {
-    localStorage.setItem(KEY, JSON.stringify(entries.slice(-MOST)));
+    localStorage.setItem(KEY, text);
   } catch (failure) {
     console.warn('[generation] a run is not in the log', failure);
   }

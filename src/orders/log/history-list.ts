@@ -3,10 +3,11 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { engineOf } from '../../providers/registry/engines';
 import { aliasOf } from '../../providers/registry/model-names';
 import { logBoot } from '../../shell/boot-log';
+import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { $ } from '../../shell/page-elements';
 import { fmtTime, joined } from '../../shell/texts';
-import { followCosts, type GenerationLogEntry, readCosts } from './generation-log';
+import { followCosts, type GenerationLogEntry, readCosts, restoreCosts } from './generation-log';
 
 const MOST = 20;
 
@@ -14,6 +15,7 @@ const MOST = 20;
 export function startHistoryList(): void {
   addEventListener('project-ready', renderHistory);
   followCosts(renderHistory);
+  void guarded(restoreCosts);
 }
 
 function renderHistory(): void {

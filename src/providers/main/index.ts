@@ -1,5 +1,6 @@
 import { z } from 'zod';
-import { handle, nothing } from '../../desktop/main/seam';
+import { readText, userDataPath, writeWhole } from '../../desktop/main/files';
+import { handle, nothing, receive } from '../../desktop/main/seam';
 import { dropDelivery, listDeliveries, noteDelivery, readDelivery } from './deliveries';
 import { registerImageServiceRequests } from './image-services';
 import { collectJob } from './image-services/left-jobs';
@@ -46,6 +47,12 @@ export function registerServiceRequests(): void {
     return answer ? { ok: true, reply: await replyOf(answer) } : { ok: false };
   });
   handle('delivery:stored', deliveryId, dropDelivery);
+  handle('bought:kept', nothing, () => readText(boughtPath()));
+  receive('bought:keep', z.string(), (text) => writeWhole(boughtPath(), text));
   registerImageServiceRequests();
   handle('service:probe', z.enum(['openai', 'volc']), probe);
+}
+
+function boughtPath(): string {
+  return userDataPath('bought.json');
 }

@@ -36,3 +36,20 @@ export function asDataURL(file: Blob): Promise<string> {
     reader.readAsDataURL(file);
   });
 }
+
+/** The file at an address. Fails when there is none. */
+export async function fileAt(address: string): Promise<Blob> {
+  const [head, type] = /^data:([\w/+.-]+);base64,/.exec(address) ?? [];
+  // To fetch a data URL takes ten times as long: more than a second for a photograph.
+  if (head) return new Blob([bytesOf(address.slice(head.length))], { type });
+  const answer = await fetch(address);
+  if (!answer.ok) throw new Error(`${answer.status} ${address}`);
+  return answer.blob();
+}
+
+function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
+  const letters = atob(base64);
+  const bytes = new Uint8Array(letters.length);
+  for (let at = 0; at < bytes.length; at++) bytes[at] = letters.charCodeAt(at);
+  return bytes;
+}

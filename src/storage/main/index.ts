@@ -15,6 +15,7 @@ export { miniature } from './decoding/decoder';
 export { fileSize } from './durable-files';
 export { chooseFile, writeChosenFiles } from './export/chosen-file';
 export { bookPageRoute } from './export/pdf';
+export { webPartRoute } from './export/web-page';
 export { imageType } from './file-names';
 export { settleArrivals } from './images/asset-arrivals';
 export {

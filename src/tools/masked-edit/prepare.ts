@@ -1,6 +1,7 @@
+import { isPictureMissing } from '../../canvas/stage/media/decoding/aside';
 import { bakedSize } from '../../canvas/stage/media/decoding/baking';
 import { readShownPicture, type ShownPicture } from '../../canvas/stage/media/outputs';
-import type { MediaTransform } from '../../canvas/stage/media/pictures';
+import { type MediaTransform, pictureAddress } from '../../canvas/stage/media/pictures';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { registerFinish } from '../../orders/finishing';
 import type { Step } from '../../orders/steps';
@@ -79,11 +80,13 @@ export function startMaskedEdits(): void {
   registerFinish<PasteArea>(
     'paste-area',
     async ({ picture, maskDataURL: mask, frame, feather }, { scope, address }) => {
-      const original = await readOriginalOf(scope, picture);
-      if (!original) throw new Error('原图读取失败，暂时不能把重绘的部分放回去');
       const made = absolute(address);
       if (!(await readImageSize(made))) throw new EngineError('no-picture', '服务返回的图片无法打开', true);
-      const file = await inEditWorker('composite', { address: original, turned: picture, mask, frame, made, feather });
+      const original = absolute(pictureAddress(scope.project.path, picture.source));
+      const job = { address: original, turned: picture, mask, frame, made, feather };
+      const file = await inEditWorker('composite', job).catch((failure) => {
+        throw isPictureMissing(failure) ? new Error('原图读取失败，暂时不能把重绘的部分放回去') : failure;
+      });
       return new File([file], 'inpaint.png', { type: file.type });
     },
   );

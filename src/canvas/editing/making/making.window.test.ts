@@ -125,7 +125,7 @@ test('selected nodes are connected by its menu, as by that of any other kind', a
   expect(edges()).toEqual([`photo photo ${made.vdId}`]);
 });
 
-test('one that takes several pictures gets all that are selected, or the one beside which it is made; its editor opens', async () => {
+test('one that takes several pictures gets all that are selected, unless the menu is that of another one; its editor opens', async () => {
   const [one, two] = [putCard('one', 50, 50, 100, 100, 'image'), putCard('two', 50, 300, 100, 100, 'image')];
   setSelection([one, two]);
   await rightClick(700, 300);
@@ -137,6 +137,12 @@ test('one that takes several pictures gets all that are selected, or the one bes
   await choose('新建看板节点');
   await expect.poll(() => opened).toHaveLength(2);
   expect(edges().slice(2)).toEqual([`two photos ${opened[1]}`]);
+
+  setSelection([one, two]);
+  await rightClick(100, 350);
+  await choose('新建看板节点');
+  await expect.poll(() => opened).toHaveLength(3);
+  expect(edges().slice(3)).toEqual([`one photos ${opened[2]}`, `two photos ${opened[2]}`]);
 });
 
 test('without a project nothing is made', async () => {

@@ -33,7 +33,7 @@ export function offerNewNodes(): void {
       .map((kind) => {
         const { icon, before, after } = kind.create;
         const label = labelOf(kind, node);
-        const run = () => make(kind, { beside: node, from: suits(kind, node) && takes(kind, node) ? [node] : [] });
+        const run = () => make(kind, { beside: node, from: meantWith(kind, node) });
         return { section: 'next', id: kind.type, label: `新建${label}节点`, icon, before, after, run };
       }),
   );
@@ -70,6 +70,13 @@ function selectedFor({ create }: Creatable): CanvasNode[] {
   const only = activeMediaNode();
   if (create.takesSeveral) return selection().filter(isComparableNode);
   return only ? [only] : [];
+}
+
+/** What a new node gets that is made from a node's own menu: when that is one of several selected nodes, all are meant. */
+function meantWith(kind: Creatable, node: CanvasNode): CanvasNode[] {
+  const selected = selection();
+  const meant = kind.create.takesSeveral && selected.includes(node) ? selected : [node];
+  return meant.filter((each) => suits(kind, each) && takes(kind, each));
 }
 
 /** Makes a node as the user has chosen it in a menu. */

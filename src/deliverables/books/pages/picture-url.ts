@@ -1,7 +1,7 @@
-import { bake } from '../../../canvas/stage/media/decoding/baking';
-import { pictureSize } from '../../../canvas/stage/media/pictures';
+import { oneOriginalAtATime } from '../../../canvas/stage/media/decoding/original-turns';
+import { bakeAside } from '../../../canvas/stage/media/outputs';
 import type { BookPicture } from '../plan/book';
-import { loadPagePicture } from './loading';
+import { addressOf } from './loading';
 
 const UPRIGHT = { rotation: 0, flipX: false, flipY: false };
 
@@ -11,10 +11,10 @@ const UPRIGHT = { rotation: 0, flipX: false, flipY: false };
  */
 export async function bookPictureURL(picture: BookPicture, projectPath: string, edge: number): Promise<string> {
   try {
-    const loaded = await loadPagePicture(picture, projectPath, edge);
+    const address = await addressOf(picture, projectPath);
     const look = { ...UPRIGHT, ...picture.turned, maxEdge: edge };
     const wanted = { ...look, type: 'image/jpeg', quality: 0.92, background: '#ffffff' } as const;
-    return await bake(loaded.picture, pictureSize(loaded.picture), wanted).finally(loaded.letGo);
+    return await oneOriginalAtATime(() => bakeAside(address, wanted, false));
   } catch (failure) {
     console.warn('[book] a picture cannot be read', failure);
     return '';

@@ -4,7 +4,7 @@ import { exportList } from './list-file';
 import { capturePage } from './page-capture';
 import { dropBook, exportPDF } from './pdf';
 import { exportPicture } from './picture-file';
-import { exportWebPage } from './web-page';
+import { dropWebPage, exportWebPage } from './web-page';
 
 export function registerExportRequests(): void {
   handle(
@@ -12,7 +12,12 @@ export function registerExportRequests(): void {
     z.union([z.string(), z.object({ dataURL: z.string(), name: z.string().optional() })]),
     exportPicture,
   );
-  handle('export:webPage', z.object({ html: z.string(), title: z.string().optional() }), exportWebPage);
+  handle('export:dropWebPage', nothing, dropWebPage);
+  handle(
+    'export:webPage',
+    z.object({ parts: z.string().min(1), html: z.string(), title: z.string().optional() }),
+    exportWebPage,
+  );
   handle(
     'export:list',
     z.object({ text: z.string(), title: z.string(), extension: z.enum(['csv', 'json']) }),

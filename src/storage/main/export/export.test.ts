@@ -7,7 +7,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { newUserData } from '../test-user-data';
 import { exportPDF, takePage } from './pdf';
 import { exportPicture } from './picture-file';
-import { exportWebPage } from './web-page';
+import { exportWebPage, takePart } from './web-page';
 
 vi.mock('node:fs/promises', { spy: true });
 
@@ -92,13 +92,22 @@ test('what is no picture, a cancelled dialog and a folder that has gone leave no
   expect(readdirSync(folder).filter((name) => name !== 'user-data')).toEqual(['taken.png']);
 });
 
-test('a web page is written as it is; one without content is refused', async () => {
+test('a web page is written with its parts in their places; one without content is refused', async () => {
+  const temporary = join(folder, 'temporary');
+  mkdirSync(temporary);
+  for (const name of ['TMPDIR', 'TEMP']) vi.stubEnv(name, temporary);
   userSaves();
-  const html = `<title>方案</title>${'<p>客厅</p>'.repeat(30)}`;
+  await takePart('given up', 0, Buffer.from('other'));
+  for (const [number, content] of ['卧室', png].entries()) await takePart('a-page', number, Buffer.from(content));
+  const text = (one: string, two: string) => `<title>方案</title>${two}1${one}${'<p>客厅</p>'.repeat(30)}${two}`;
   const path = join(folder, `王宅-一期${'长'.repeat(75)}-网页版.html`);
-  expect(await exportWebPage({ html, title: `王宅/一期${'长'.repeat(90)}` })).toBe(path);
-  expect(readFileSync(path, 'utf8')).toBe(html);
-  await expect(exportWebPage({ html: '<p>' })).rejects.toThrow('没有可导出的网页内容');
+  expect(
+    await exportWebPage({ parts: 'a-page', html: text('a-page/0', 'a-page/1"'), title: `王宅/一期${'长'.repeat(90)}` }),
+  ).toBe(path);
+  expect(readFileSync(path, 'utf8')).toBe(text('卧室', `${png}"`));
+  expect(readdirSync(temporary)).toEqual([]);
+  vi.unstubAllEnvs();
+  await expect(exportWebPage({ parts: 'a-page', html: '<p>' })).rejects.toThrow('没有可导出的网页内容');
 });
 
 test.each([
@@ -132,7 +141,7 @@ test('a book is there though its temporary folder cannot be removed', async () =
   userSaves();
   const path = await printBook([pageOf(png)], { aspect: 'A4' });
   expect(readFileSync(path ?? '', 'latin1')).toMatch(/^%PDF/);
-  expect(readdirSync(temporary)).toEqual([expect.stringMatching(/^virda-pdf-/)]);
+  expect(readdirSync(temporary)).toEqual([expect.stringMatching(/^virda-export-/)]);
   vi.unstubAllEnvs();
 });
 

@@ -1,8 +1,7 @@
-import { mkdtemp, open, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { imageSizeFromHeader } from '../../../contract/image-header';
-import { failureText } from '../../../contract/plain';
+import { newTemporaryFolder, removeTemporaryFolder } from './temporary-folder';
 
 /** In points, of which an inch has 72. */
 interface Paper {
@@ -24,7 +23,7 @@ const [CATALOG, PAGES, DRAWING, ABOUT] = [1, 2, 3, 4];
 
 /** Begins a PDF in a folder of its own. Each page goes to the disk as it comes: a long book takes no more memory than a short one. */
 export async function beginPDF(): Promise<PDFFile> {
-  const folder = await mkdtemp(join(tmpdir(), 'virda-pdf-'));
+  const folder = await newTemporaryFolder();
   const path = join(folder, 'book.pdf');
   const file = await open(path, 'wx');
   /** Where each part begins, by its number. */
@@ -81,10 +80,7 @@ export async function beginPDF(): Promise<PDFFile> {
     },
     async remove() {
       await file.close().catch(() => {});
-      // A virus scanner may hold it, which takes nothing from the book.
-      await rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch((failure) =>
-        console.warn(`[export] ${folder} stays: ${failureText(failure)}`),
-      );
+      await removeTemporaryFolder(folder);
     },
   };
 }

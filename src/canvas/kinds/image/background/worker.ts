@@ -1,4 +1,4 @@
-import { drawn, emptyCanvas, fittedSize } from '../../../../shell/workers/off-screen';
+import { drawn, emptyCanvas, fileAt, fittedSize } from '../../../../shell/workers/off-screen';
 import { serveJobs } from '../../../../shell/workers/serve-jobs';
 import { groundOf } from './ground';
 
@@ -11,7 +11,7 @@ const LEAST = 0.01;
 const jobs = {
   /** The picture at an address without its ground, as a PNG; null where no ground can be told from a subject. */
   async cutOut({ address }: { address: string }): Promise<Blob | null> {
-    const picture = await createImageBitmap(await (await fetch(address)).blob());
+    const picture = await createImageBitmap(await fileAt(address));
     try {
       const subject = subjectOf(picture);
       if (!subject) return null;

@@ -1,4 +1,5 @@
 import { imageSizeFromHeader } from '../../../../contract/image-header';
+import { fileAt } from '../../../../shell/workers/off-screen';
 import type { Size } from '../pictures';
 
 /** A picture as it can be drawn: upright, with the colours that the page shows. */
@@ -27,18 +28,14 @@ const MOST_PIXELS = 2 ** 28;
  * worker: no step of it may hold up the page.
  */
 export async function decodeAtLeast(address: string, edge: number): Promise<DecodedFile> {
-  const file = await fetchPicture(address);
+  const file = await fileAt(address).catch(() => {
+    throw new DOMException('There is no picture', MISSING);
+  });
   const smaller = file.type === 'image/jpeg' && (await decodeSmaller(file, edge));
   if (smaller) return smaller;
   await refuseTooLarge(file);
   const drawable = await createImageBitmap(file);
   return { drawable, full: { width: drawable.width, height: drawable.height }, isOpaque: await isOpaque(file) };
-}
-
-async function fetchPicture(address: string): Promise<Blob> {
-  const answer = await fetch(address).catch(() => null);
-  if (!answer?.ok) throw new DOMException('There is no picture', MISSING);
-  return answer.blob();
 }
 
 async function isOpaque(file: Blob): Promise<boolean> {
