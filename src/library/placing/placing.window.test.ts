@@ -20,10 +20,10 @@ import { applyAsset } from './use-asset';
 const library = openTestLibrary();
 beforeEach(async () => {
   await emptyLibrary(library);
-  // A copy of a picture of the library can be seen under its new name.
+  // A copy of a picture of the library can be seen under its new name, which says where it comes from.
   library.answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({
     ok: true,
-    name: dataURL.startsWith('library/') ? `${pictureURL(30, 20)}#${dataURL}` : dataURL,
+    name: dataURL.startsWith('library/') ? pictureURL(30, 20).replace(';', `;from=${dataURL};`) : dataURL,
     w: 30,
     h: 20,
   });
@@ -54,10 +54,10 @@ test('a workflow comes into another project with its pictures, and says which it
   expect(canvasNodes().map(({ vdType }) => vdType)).toEqual(['image', 'generator', 'material', 'material', 'light']);
   expect(graphStore().edges.size).toBe(1);
   const image = canvasNodes().find(isImageNode);
-  expect(mediaNodeSource(image)).toContain('#library/asset-a.png');
-  expect(materialsForRoom('主卧')?.floor?.ref?.src).toContain('#library/asset-b.png');
+  expect(mediaNodeSource(image)).toContain('from=library/asset-a.png');
+  expect(materialsForRoom('主卧')?.floor?.ref?.src).toContain('from=library/asset-b.png');
   const light = canvasNodes().find(isLightNode);
-  expect(light?.vdLight.exterior?.src).toContain('#library/asset-c.png');
+  expect(light?.vdLight.exterior?.src).toContain('from=library/asset-c.png');
   expect(toasts()).toContain('1 张图片没有随这个工作流保存，请在原项目中重新保存');
   await undo();
   expect(canvasNodes()).toEqual([]);
