@@ -179,7 +179,8 @@ interface ImageRequests {
 
 /** The entries of the asset library, which belongs to no project and no account. */
 interface LibraryRequests {
-  'library:list': Call<undefined, { assets: ListedAsset[]; unreadable: number }>;
+  /** With the ids of files that hold no entry any more, and how many others cannot be read at the moment. */
+  'library:list': Call<undefined, { assets: ListedAsset[]; damaged: string[]; unreadable: number }>;
   /** Fails where there is no such entry. */
   'library:read': Call<string, Asset>;
   /** Replaces the entry with the same id. */

@@ -23,7 +23,7 @@ export function openTestLibrary(): TestLibrary {
     return { name, thumb: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=', width: 30, height: 20, label };
   };
   const answers = openTestNodes({
-    'library:list': () => ({ assets: [...entries.values()].map(listed), unreadable: 0 }),
+    'library:list': () => ({ assets: [...entries.values()].map(listed), damaged: [], unreadable: 0 }),
     'library:read': (id: string) => entries.get(id),
     'library:save': (asset: Asset) => {
       entries.set(asset.id, structuredClone(asset));

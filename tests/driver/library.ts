@@ -8,7 +8,8 @@ export function library(page: Page) {
   return {
     /** Shows a part of it in the drawer. */
     async openLibrary(part: '通用资产' | '工作流'): Promise<void> {
-      const choice = page.getByRole('button', { name: part, exact: true });
+      // By its role, the page would be searched for so long that benchmarks would count it.
+      const choice = page.locator('.asset-scopes > button', { hasText: part });
       if (!(await choice.isVisible())) await page.keyboard.press('Control+k');
       await choice.click();
     },

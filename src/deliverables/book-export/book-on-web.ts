@@ -13,7 +13,7 @@ import { layoutConceptParagraphs } from '../books/pages/type';
 import type { Book, BookPicture } from '../books/plan/book';
 import { defaultLayoutPageCopy, hasPageCopy, layoutPageCopy, type PageWords } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
-import type { SoftConfig, SoftItem } from '../furnishing/items';
+import { SOFT_TITLE, type SoftConfig, type SoftItem } from '../furnishing/items';
 import { type WebItem, type WebList, type WebPicture, type WebRoom, webPage } from './web/page';
 
 /** The most pixels on the longer side: of a rendering, and of what shows a piece of furnishing. */
@@ -113,7 +113,8 @@ function roomOf({ room }: LayoutItem): string {
 async function listOf({ room, title, items }: SoftConfig, book: Book, reading: Reading): Promise<WebList> {
   const shown: WebItem[] = [];
   for (const item of items) shown.push(await itemOf(item, book, reading));
-  return { name: room.trim() || title.trim(), items: shown };
+  // What the tool is called says nothing to a client.
+  return { name: room.trim() || (title === SOFT_TITLE ? '' : title.trim()), items: shown };
 }
 
 async function itemOf(item: SoftItem, book: Book, reading: Reading): Promise<WebItem> {
@@ -129,6 +130,6 @@ async function itemOf(item: SoftItem, book: Book, reading: Reading): Promise<Web
     quantity: qty || 1,
     price: priceOf(item, ''),
     product: (await read(book, product, SMALL_EDGE, reading)).url,
-    crop: (await read(book, crop, SMALL_EDGE, reading)).url,
+    crop: (await read(book, crop?.(product ? 5 / 4 : 1), SMALL_EDGE, reading)).url,
   };
 }

@@ -1,4 +1,9 @@
-import { mediaOutputCacheKey, mediaOutputDataURL, readShownPicture } from '../../canvas/stage/media/outputs';
+import {
+  mediaOutputCacheKey,
+  mediaOutputDataURL,
+  readShownPicture,
+  takeOriginal,
+} from '../../canvas/stage/media/outputs';
 import { loadImageElement, type Picture, pictureSize } from '../../canvas/stage/media/pictures';
 import { nodeById } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
@@ -25,13 +30,17 @@ const MOST_KEPT = 160;
 /** What was cut out, the oldest first. */
 const kept = new Map<string, Promise<string>>();
 
-/** A part of a picture with what lies around it, or all of it, as a JPEG. Empty without a picture. */
-export function cropImageDataURL(picture: Picture, box: SoftBox | null, edge: number): string {
+/**
+ * A part of a picture with what lies around it, or all of it, as a JPEG. With a shape, its width for its height, so much more
+ * is shown that it has that, as far as the picture goes. Empty without a picture.
+ */
+export function cropImageDataURL(picture: Picture, box: SoftBox | null, edge: number, shape = 0): string {
   const full = pictureSize(picture);
   if (!full.width || !full.height) return '';
   const [x1, y1, x2, y2] = box ?? [0, 0, 1, 1];
-  const [x, width] = widened(x1, x2, full.width);
-  const [y, height] = widened(y1, y2, full.height);
+  const [across, down] = [widened(x1, x2, full.width), widened(y1, y2, full.height)];
+  const [x, width] = reaching(across, down[1] * shape, full.width);
+  const [y, height] = reaching(down, shape && across[1] / shape, full.height);
   const canvas = Object.assign(document.createElement('canvas'), fittedSize({ width, height }, edge));
   const pen = canvas.getContext('2d');
   if (!pen) return '';
@@ -44,46 +53,59 @@ export function cropImageDataURL(picture: Picture, box: SoftBox | null, edge: nu
 }
 
 /** How a piece looks in its rendering, with at most `edge` pixels on the longer side. Empty when nobody knows. */
-export async function softItemCropDataURL(item: SoftItem, edge = 520): Promise<string> {
+export function softItemCropDataURL(item: SoftItem, edge = 520): Promise<string> {
+  return takeCrop(item, edge)();
+}
+
+/**
+ * Takes a piece as its rendering shows it now. It is cut out when the answer is called, also when its project has left the
+ * canvas by then: with what lies around it, for a place of some shape.
+ */
+export function takeCrop(item: SoftItem, edge: number): (shape?: number) => Promise<string> {
   const scope = projectScope();
-  const seen = scope && seenIn(softItemPlacements(item), scope);
-  if (!seen) return item.cropThumb;
+  const seen = scope && seenIn(softItemPlacements(item), scope, edge > SMALL_CROP ? SHARP_EDGE : SOURCE_EDGE);
+  if (!seen) return async () => item.cropThumb;
   const { box, name, read } = seen;
   const cut = box.map((side) => Math.round(side * 1000));
-  const key = [scope.project.path, name, ...cut, edge].join('|');
-  const crop = kept.get(key) ?? cropOf(read, box, edge).catch(() => '');
-  if (!kept.has(key)) kept.set(key, crop);
-  for (const oldest of kept.keys()) if (kept.size > MOST_KEPT) kept.delete(oldest);
-  const found = await crop;
-  // It may be readable the next time.
-  if (!found) kept.delete(key);
-  return found || item.cropThumb;
+  return async (shape = 0) => {
+    const key = [scope.project.path, name, ...cut, edge, shape.toFixed(2)].join('|');
+    const crop = kept.get(key) ?? cropOf(read, box, edge, shape).catch(() => '');
+    if (!kept.has(key)) kept.set(key, crop);
+    for (const oldest of kept.keys()) if (kept.size > MOST_KEPT) kept.delete(oldest);
+    const found = await crop;
+    // It may be readable the next time.
+    if (!found) kept.delete(key);
+    return found || item.cropThumb;
+  };
 }
 
 interface Seen {
   box: SoftBox;
   /** What the picture is remembered by. */
   name: string;
-  read(maxEdge: number): Promise<string>;
+  read(): Promise<string>;
 }
 
 /** The first place that can still be looked at: as the canvas shows it now, else as it was when the piece was found. */
-function seenIn(places: readonly SoftPlacement[], scope: ProjectScope): Seen | undefined {
+function seenIn(places: readonly SoftPlacement[], scope: ProjectScope, maxEdge: number): Seen | undefined {
   for (const place of places) {
     const node = nodeById(place.sourceNodeId);
     if (!node || !isSeenOn(node, place)) continue;
     const name = `${node.vdId}|${mediaOutputCacheKey(node)}`;
-    return { box: boxNow(node, place), name, read: (maxEdge) => mediaOutputDataURL(node, maxEdge) };
+    const original = takeOriginal(node, maxEdge);
+    // Of a file that cannot be read, the canvas may still show enough.
+    const read = async () => (await original()) || (scope.isOpen() ? mediaOutputDataURL(node, maxEdge) : '');
+    return { box: boxNow(node, place), name, read };
   }
   const [{ picture: source, turned, box } = {}] = places.filter(({ picture }) => picture);
   if (!source || !turned || !box) return undefined;
   const shown = { source, ...turned };
-  return { box, name: JSON.stringify(shown), read: (maxEdge) => readShownPicture(scope, shown, maxEdge) };
+  return { box, name: JSON.stringify(shown), read: () => readShownPicture(scope, shown, maxEdge) };
 }
 
-async function cropOf(read: Seen['read'], box: SoftBox, edge: number): Promise<string> {
-  const picture = await read(edge > SMALL_CROP ? SHARP_EDGE : SOURCE_EDGE);
-  return picture && cropImageDataURL(await loadImageElement(picture), box, edge);
+async function cropOf(read: Seen['read'], box: SoftBox, edge: number, shape: number): Promise<string> {
+  const picture = await read();
+  return picture && cropImageDataURL(await loadImageElement(picture), box, edge, shape);
 }
 
 /** Where a part of a side begins and how long it is with its margins, in pixels. */
@@ -92,4 +114,10 @@ function widened(from: number, to: number, full: number): [start: number, length
   const more = isWhole ? 0 : Math.max(MARGIN.least, (to - from) * MARGIN.ofBox);
   const start = Math.min(full - 1, Math.round(clamp(from - more, 0, 1) * full));
   return [start, clamp(Math.round(clamp(to + more, 0, 1) * full) - start, 1, full - start)];
+}
+
+/** The part of a side with as much on both ends of it as makes it so long, as far as there is more. */
+function reaching([start, length]: [start: number, length: number], wanted: number, full: number): [number, number] {
+  const longer = Math.round(clamp(wanted, length, full));
+  return [clamp(Math.round(start - (longer - length) / 2), 0, full - longer), longer];
 }

@@ -6,6 +6,7 @@ import { setSelection } from '../../canvas/editing/selection/selection';
 import { newGraphStore } from '../../canvas/graph/open-graph';
 import { clearScene } from '../../canvas/stage/clearing';
 import { undo } from '../../canvas/stage/history/history';
+import { loadImageElement } from '../../canvas/stage/media/pictures';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { openFreshProject, openProject, openTestNodes, putNode, toasts } from '../../canvas/test-nodes';
@@ -17,7 +18,7 @@ import { readCosts } from '../../orders/log/generation-log';
 import { openTestEngine } from '../../orders/test-engine';
 import { saveConfig } from '../../providers/engine-configs';
 import { createSoftNode } from './create-soft';
-import { softItemCropDataURL } from './crops';
+import { softItemCropDataURL, takeCrop } from './crops';
 import { openSoftEditor } from './editor/open-editor';
 import { softCSV } from './exporting';
 import { newSoftItem, type SoftItem, softMoney, storedSoftConfig } from './items';
@@ -248,6 +249,20 @@ test('a piece has no place on another picture that its rendering shows by now, a
   expect(await softItemCropDataURL(sofa)).toBe(sofa.cropThumb);
   room.vdSrc = 'earlier.jpg';
   expect(placesOn(room, sofa)).toEqual([place.box]);
+});
+
+test('a piece is cut out for its place on a page, also when its project has left the canvas by then', async () => {
+  await putPhotograph({ id: 'room' }, '#ff0000', { width: 300, height: 200 });
+  const place = { sourceNodeId: 'room', image: 0, box: [0.8, 0.2, 0.9, 0.8] };
+  const [lamp] = storedSoftConfig({ items: [{ placements: [place] }] }).items;
+  if (!lamp) throw new Error('there is one');
+  const cut = takeCrop(lamp, 700);
+  clearScene();
+  openProject('公寓');
+  for (const shape of [1, 1.5]) {
+    const { naturalWidth, naturalHeight } = await loadImageElement(await cut(shape));
+    expect(naturalWidth / naturalHeight).toBeCloseTo(shape, 1);
+  }
 });
 
 test('a stored list opens whatever stands in it, is written back as it was, and a copy has the copied pictures', async () => {

@@ -27,6 +27,13 @@ localStorage.setItem(
   ]),
 );
 const library = openTestLibrary();
+const { 'library:list': listing, 'library:delete': remove } = library.answers;
+library.answers['library:list'] = () => ({ ...(listing as () => object)(), damaged: ['cut'] });
+const removed: string[] = [];
+library.answers['library:delete'] = (id: string) => {
+  if (id === 'cut') removed.push(id);
+  return remove?.(id as never);
+};
 wrap().append(document.getElementById('side-left') ?? '');
 document.getElementById('side-left')?.classList.add('canvas-drawer');
 startLibraryDrawer();
@@ -80,6 +87,15 @@ test('a file brings its entries beside those that are here; when they do not fit
   await vi.waitFor(() => expect(toasts()).toContain('已导入 2 个资产，2 张旧素材缺少原图，请重新保存'));
   const names = (await libraryAssets()).map(({ name }) => name);
   expect([names.length, names.slice(0, 3), names.at(-1)]).toEqual([80, ['新 · v2', '旧 78 · v2', '旧 78'], '旧 1']);
+});
+
+test('a damaged file is shown beside the entries until the user removes it', async () => {
+  await storeAsset({ ...fields, id: 'a', name: '客厅', recipe });
+  expect(page.getByText('1 个资产文件已损坏').elements()).toHaveLength(1);
+  await page.getByRole('button', { name: '移除' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '移除' }).click();
+  await vi.waitFor(() => expect(page.getByText('个资产文件已损坏').elements()).toEqual([]));
+  expect([rows(), removed]).toEqual([['客厅'], ['cut']]);
 });
 
 test('pictures are dragged to a part of a panel; a short pull, or one that ends beside the canvas, does nothing', async () => {

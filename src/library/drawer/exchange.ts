@@ -1,5 +1,5 @@
 import { say } from '../../canvas/stage/say';
-import { assetKindOf, type IncomingAsset } from '../../contract/library';
+import { type AssetImage, assetKindOf, type IncomingAsset } from '../../contract/library';
 import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { lasting } from '../../shell/lasting-work';
@@ -57,7 +57,7 @@ async function releaseAssets(assets: readonly IncomingAsset[]): Promise<void> {
 async function addAsset({ missing, ...asset }: IncomingAsset): Promise<void> {
   const kind = assetKindOf(asset);
   const name = uniqueAssetName(asset.name || '导入资产', await libraryAssets(), kind);
-  const images = asset.images?.map((image) => ({ ...image, label: image.label || asset.name || '图片素材' }));
+  const images = asset.images && (await Promise.all(asset.images.map((image) => asHere(image, asset.name))));
   const preview =
     images?.find((image) => image.preview)?.preview ||
     (await asPreview(asset.preview)) ||
@@ -65,4 +65,9 @@ async function addAsset({ missing, ...asset }: IncomingAsset): Promise<void> {
   // Several can come within a millisecond.
   const id = `wf${Date.now().toString(36)}${crypto.randomUUID().slice(0, 8)}`;
   await storeAsset({ ...asset, id, name, preview, ...(images && { images }) });
+}
+
+/** Earlier versions wrote a whole photograph as the preview of some pictures. */
+async function asHere(image: AssetImage, setName: string): Promise<AssetImage> {
+  return { ...image, label: image.label || setName || '图片素材', preview: await asPreview(image.preview) };
 }

@@ -1,5 +1,5 @@
 import './library-drawer.css';
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { hasSelectedMediaForAsset } from '../../canvas/editing/selection/selected-media';
 import { followSelection } from '../../canvas/stage/selection';
 import type { ListedAsset } from '../../contract/library';
@@ -14,7 +14,7 @@ import { walkRows } from '../../storage/list/node-list';
 import { saveSelectedImagesAsset } from '../saving/save-images';
 import { saveCurrentAsset } from '../saving/save-recipe';
 import { saveCurrentWorkflow } from '../saving/save-workflow';
-import { followAssets, knownAssets, libraryAssets } from '../store/assets';
+import { damagedAssets, followAssets, knownAssets, libraryAssets, removeDamagedAssets } from '../store/assets';
 import { ASSET_SCOPES, type AssetScope, assetScope, followAssetScope, setAssetScope } from '../store/scope';
 import { exportAssets, importAssets } from './exchange';
 import { assetRow } from './row';
@@ -27,12 +27,18 @@ const EMPTY = {
 /** Of an entry's recipe, this is searched beside its name. */
 const SEARCHED = ['styleName', 'model', 'size', 'aspect'];
 
+/** So many rows are made in a frame, about as many as are seen: all of a large library would hold the page up. */
+const ROWS_AT_ONCE = 14;
+
 const [scopes, view] = [document.createElement('div'), document.createElement('section')];
 let query = '';
 /** The entry whose preview is shown large. */
 let openId = '';
 let trouble = '';
 let isSeen = false;
+let shownScope: AssetScope = 'project';
+let made = ROWS_AT_ONCE;
+let nextRows = 0;
 
 /** Puts the library into the left drawer, beside the pictures of the open project. */
 export function startLibraryDrawer(): void {
@@ -77,6 +83,8 @@ function draw(): void {
   drawerBody('left').classList.toggle('shows-library', isLibrary);
   view.hidden = !isLibrary;
   render(scopeButtons(scope), scopes);
+  if (scope !== shownScope) made = ROWS_AT_ONCE;
+  shownScope = scope;
   if (!isLibrary) return;
   if (!knownAssets() && !trouble) read();
   render(libraryView(scope), view);
@@ -104,6 +112,7 @@ function scopeButtons(shown: AssetScope): TemplateResult[] {
 function libraryView(scope: 'common' | 'workflow'): TemplateResult {
   const all = (knownAssets() ?? []).filter(({ kind }) => (kind === 'workflow') === (scope === 'workflow'));
   const found = query ? all.filter((asset) => textOf(asset).includes(query)) : all;
+  if (found.length > made) makeMoreRows();
   return html`
     <input
       id="studio-asset-search"
@@ -115,14 +124,35 @@ function libraryView(scope: 'common' | 'workflow'): TemplateResult {
       @input=${({ currentTarget }: Event) => search((currentTarget as HTMLInputElement).value)}
       @keydown=${leaveSearch}
     />
+    ${damagedNote()}
     <div id="studio-assets" @keydown=${walkRows}>
       ${
         found.length > 0
-          ? html`<ul>${repeat(found, ({ id }) => id, row)}</ul>`
+          ? html`<ul>${repeat(found.slice(0, made), ({ id }) => id, row)}</ul>`
           : html`<p class="list-hint">${noneFound(scope)}</p>`
       }
     </div>
     <footer>${saveButtons(scope)} ${exchangeButtons()}</footer>
+  `;
+}
+
+function makeMoreRows(): void {
+  cancelAnimationFrame(nextRows);
+  nextRows = requestAnimationFrame(() => {
+    made += ROWS_AT_ONCE;
+    draw();
+  });
+}
+
+/** Files may say nothing any more of what they held: the note stands beside all entries. */
+function damagedNote(): TemplateResult | typeof nothing {
+  const count = damagedAssets();
+  if (count === 0) return nothing;
+  return html`
+    <p class="damaged-assets">
+      ${count} 个资产文件已损坏
+      <button class="button quiet" type="button" @click=${whileBusy(removeDamagedAssets)}>移除</button>
+    </p>
   `;
 }
 
@@ -173,6 +203,7 @@ function exchangeButtons(): TemplateResult {
 
 function search(words: string): void {
   query = words.trim().toLowerCase();
+  made = ROWS_AT_ONCE;
   part('studio-assets', HTMLElement).scrollTop = 0;
   draw();
 }

@@ -15,9 +15,14 @@ import { readContent } from './stored-entry';
 interface Entries {
   /** The newest first. */
   assets: Asset[];
-  /** How many files cannot be read. They stay, and so do all pictures that they may name. */
+  /** Files that hold no entry any more, by their ids. They stay until the user removes them, and so do all pictures that they may name. */
+  damaged: string[];
+  /** How many cannot be read at the moment. */
   unreadable: number;
 }
+
+/** What the library calls its pictures. */
+const PICTURE = /\basset-[a-z\d-]+\.[a-z]+\b/gi;
 
 const { inTurn } = turnsByKey();
 
@@ -27,11 +32,13 @@ export async function readEntries(): Promise<Entries> {
     throw failure;
   });
   const ids = names.flatMap((name) => (name.endsWith('.json') ? name.slice(0, -'.json'.length) : []));
-  const read = await Promise.all(ids.map((id) => readEntry(id).catch(() => null)));
-  const assets = read.filter((asset) => asset !== null);
+  const read = await Promise.all(ids.map((id) => readEntry(id).catch(() => undefined)));
+  const assets = read.filter((asset) => !!asset);
+  const damaged = ids.filter((_id, place) => read[place] === null);
   return {
     assets: assets.sort((one, other) => other.createdAt - one.createdAt || (one.id < other.id ? 1 : -1)),
-    unreadable: read.length - assets.length,
+    damaged,
+    unreadable: read.length - assets.length - damaged.length,
   };
 }
 
@@ -53,14 +60,15 @@ export function saveEntry(asset: Asset): Promise<void> {
 
 export function dropEntry(id: string): Promise<void> {
   return inTurn('library', async () => {
-    const before = await readEntry(id).catch(() => null);
+    // A damaged file may still say which pictures it had.
+    const text = await readFile(entryPath(id), 'utf8').catch(() => '');
     await rm(entryPath(id), { force: true });
-    if (before) await deleteUnnamed(filesOf(before));
+    await deleteUnnamed(text.match(PICTURE) ?? []);
   });
 }
 
-/** Deletes those of these pictures that no entry names. */
-export function releaseFiles(files: readonly string[]): Promise<void> {
+/** Deletes those of these pictures that no entry names. False while that cannot be said. */
+export function releaseFiles(files: readonly string[]): Promise<boolean> {
   return inTurn('library', () => deleteUnnamed(files));
 }
 
@@ -89,12 +97,13 @@ export function listed(asset: Asset): ListedAsset {
   };
 }
 
-async function deleteUnnamed(files: readonly string[]): Promise<void> {
-  if (files.length === 0) return;
-  const { assets, unreadable } = await readEntries();
-  if (unreadable > 0) return;
+async function deleteUnnamed(files: readonly string[]): Promise<boolean> {
+  if (files.length === 0) return true;
+  const { assets, damaged, unreadable } = await readEntries();
+  if (damaged.length + unreadable > 0) return false;
   const named = new Set(assets.flatMap(filesOf));
   for (const file of files) if (!named.has(file)) await deleteAssetImage(file);
+  return true;
 }
 
 function entryPath(id?: string): string {

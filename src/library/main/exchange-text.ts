@@ -5,6 +5,12 @@ const BACKSLASH = 0x5c;
 /** What stands before a picture, within so many letters. */
 const BEFORE_PICTURE = /"dataURL"\s*:\s*"$/;
 const LOOKED_AT = 40;
+/** Beside its pictures, no library says so much; what does would hold up the main process, which reads it as one text. */
+const LONGEST_TEXT = 2 ** 27;
+/** A larger picture counts as none. */
+const LARGEST_PICTURE = 2 ** 29;
+/** Before its first comma, a data URL has its type only. */
+const LONGEST_HEAD = 100;
 
 /**
  * What a JSON file says, however large it is. Each picture, a data URL called `dataURL`, is given to `take` as its bytes, and
@@ -13,12 +19,16 @@ const LOOKED_AT = 40;
 export async function readExchangeText(path: string, take: (picture: Buffer) => Promise<string>): Promise<unknown> {
   /** All but the pictures, and the last letters of it. */
   const rest: Buffer[] = [];
+  let length = 0;
   let last = '';
   let picture: PictureText | null = null;
   let isInText = false;
   let slashes = 0;
   const keep = (part: Buffer) => {
-    rest.push(part);
+    length += part.length;
+    if (length > LONGEST_TEXT) throw new Error('文件内容过大');
+    // A part of what was read would keep all of that in memory, pictures included.
+    rest.push(Buffer.from(part));
     last = (last + part.toString('latin1', Math.max(0, part.length - LOOKED_AT))).slice(-LOOKED_AT);
   };
   for await (const chunk of createReadStream(path, { highWaterMark: 2 ** 20 }) as AsyncIterable<Buffer>) {
@@ -46,23 +56,35 @@ type PictureText = ReturnType<typeof pictureText>;
 /** The text of a picture as it comes, decoded part by part: all at once would hold up the main process. */
 function pictureText() {
   const decoded: Buffer[] = [];
+  let size = 0;
   let isBegun = false;
+  let isPicture = true;
   let left = '';
+  const begin = () => {
+    const comma = left.indexOf(',');
+    isPicture = comma < 0 ? left.length <= LONGEST_HEAD : comma <= LONGEST_HEAD;
+    isBegun = comma >= 0;
+    left = left.slice(comma + 1);
+  };
+  const decode = () => {
+    const whole = left.length - (left.length % 4);
+    const bytes = Buffer.from(left.slice(0, whole), 'base64');
+    size += bytes.length;
+    decoded.push(bytes);
+    left = left.slice(whole);
+    isPicture = size <= LARGEST_PICTURE;
+  };
   return {
     add(part: Buffer): void {
+      if (!isPicture) return;
       // Some programs write each slash with a backslash before it.
       left += part.toString('latin1').replaceAll('\\', '');
-      if (!isBegun) {
-        const comma = left.indexOf(',');
-        if (comma < 0) return;
-        isBegun = true;
-        left = left.slice(comma + 1);
-      }
-      const whole = left.length - (left.length % 4);
-      decoded.push(Buffer.from(left.slice(0, whole), 'base64'));
-      left = left.slice(whole);
+      if (!isBegun) begin();
+      if (isBegun && isPicture) decode();
+      if (!isPicture) decoded.length = 0;
     },
-    bytes: () => Buffer.concat([...decoded, Buffer.from(isBegun ? left : '', 'base64')]),
+    /** None for what is no picture. */
+    bytes: () => (isBegun && isPicture ? Buffer.concat([...decoded, Buffer.from(left, 'base64')]) : Buffer.alloc(0)),
   };
 }
 

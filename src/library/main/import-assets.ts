@@ -6,6 +6,9 @@ import { filesOf, releaseFiles } from './entries';
 import { readExchangeText } from './exchange-text';
 import { readContent } from './stored-entry';
 
+/** In letters. A longer name would fill each dialog that names its entry. */
+const LONGEST_NAME = 120;
+
 /**
  * Lets the user choose exchange files and answers what they hold, in their order. The pictures are in the library then; what
  * the files say of names there counts for nothing. `begins` is told how many files will be read. Null when cancelled.
@@ -72,7 +75,14 @@ function adopt(entry: unknown, taken: ReadonlyMap<unknown, StoredAsset>): Incomi
   return (
     content && {
       ...content,
+      name: inOneLine(content.name),
       missing: own.filter((image) => !('file' in image)).length + carried.filter(isMissing).length,
     }
   );
+}
+
+/** A name as one can read it: none that goes on for pages, or turns the letters behind it around. */
+function inOneLine(name: string): string {
+  const line = name.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069]+/gu, ' ').trim();
+  return [...line].slice(0, LONGEST_NAME).join('');
 }

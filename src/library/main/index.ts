@@ -1,6 +1,8 @@
 import { z } from 'zod';
 import { type Asset, isAssetId } from '../../contract/library';
+import { failureText } from '../../contract/plain';
 import { handle, nothing } from '../../desktop/main/seam';
+import { settleArrivals } from '../../storage/main';
 import { dropEntry, listed, readEntries, readEntry, releaseFiles, saveEntry } from './entries';
 import { writeLibrary } from './export-assets';
 import { readChosenAssets } from './import-assets';
@@ -20,8 +22,9 @@ const newEntry = z.looseObject({ id: entryId, createdAt: z.number() }).transform
 /** What the main process does for the library: its files outside of projects. */
 export function registerLibraryRequests(): void {
   handle('library:list', nothing, async () => {
-    const { assets, unreadable } = await readEntries();
-    return { assets: assets.map(listed), unreadable };
+    const { assets, ...others } = await readEntries();
+    void settleArrivals(releaseFiles).catch((failure) => console.warn('[library]', failureText(failure)));
+    return { assets: assets.map(listed), ...others };
   });
   handle('library:read', entryId, async (id) => {
     const asset = await readEntry(id);

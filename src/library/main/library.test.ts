@@ -83,8 +83,12 @@ test('a picture goes with the last entry that names it, and stays while any entr
   expect(pictures().sort()).toEqual([shared, next].sort());
   expect(await ask('library:list')).toMatchObject({
     assets: [{ id: 'two', kind: 'workflow', nodes: 1 }],
-    unreadable: 1,
+    damaged: ['three'],
   });
+
+  writeFileSync(inLibrary('entries', 'three.json'), `{"images":[{"file":"${shared}"},{"file":"ass`);
+  await ask('library:delete', 'three');
+  expect([await names(), pictures()]).toEqual([['two'], [next]]);
 });
 
 test('the library goes into a file and comes back from it with every picture, on another computer, too', async () => {
@@ -169,6 +173,36 @@ test('nothing that a file from a stranger says leads to a file here', async () =
   expect(pictures()).toHaveLength(2);
 
   for (const id of ['../../accounts', 'a/b', '']) await expect(ask('library:read', id)).rejects.toThrow('参数无效');
+});
+
+test('a workflow from a stranger keeps the canvas in sight, and its name the dialogs', async () => {
+  const graph = { nodes: [1e300, 5].map((x) => ({ id: `n${x}`, type: 'note', x })), edges: [] };
+  const path = join(folder, 'far.json');
+  writeFileSync(path, JSON.stringify([{ name: `客厅\n\u202egnp${'长'.repeat(9000)}`, graph }]));
+  userChooses(path);
+  const [flow] = (await ask('library:import')) as IncomingAsset[];
+  expect(flow?.graph?.nodes).toMatchObject([{ id: 'n5' }]);
+  expect(flow?.name).toMatch(/^客厅 gnp长{114}$/);
+});
+
+test('a text that only begins like a picture’s is none, however long it goes on', async () => {
+  const dataURL = `data:image/png;${'a'.repeat(2 ** 20)},${photograph.toString('base64')}`;
+  const path = join(folder, 'endless.json');
+  writeFileSync(path, JSON.stringify([{ kind: 'images', images: [{ dataURL }] }]));
+  userChooses(path);
+  expect(await ask('library:import')).toMatchObject([{ missing: 1 }]);
+});
+
+test('what a crash has left of a save or an import goes at the next start', async () => {
+  const own = await keepPicture();
+  for (const name of ['asset-left.png', 'asset-kept.png', 'asset-older.png']) {
+    writeFileSync(inLibrary('images', name), photograph);
+  }
+  writeFileSync(inLibrary('arrivals.txt'), 'asset-left.png\nasset-kept.png\n');
+  await ask('library:save', entry('set', 1, { kind: 'images', images: [image('asset-kept.png')] }));
+  const here = ['asset-kept.png', 'asset-older.png', own].sort();
+  await ask('library:list');
+  await vi.waitFor(() => expect(pictures().sort()).toEqual(here));
 });
 
 test('a file that is cut off leaves nothing behind', async () => {

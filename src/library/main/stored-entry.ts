@@ -3,6 +3,9 @@ import type { Asset, AssetImage, CarriedPicture } from '../../contract/library';
 import { asText, isRecord } from '../../contract/plain';
 import { isAssetName } from '../../storage/main';
 
+/** Farther from its workflow's corner, a node would take the whole canvas out of sight. */
+const FARTHEST = 1e6;
+
 /** What all entries have beside their ids and dates. */
 type Content = Omit<Asset, 'id' | 'createdAt'>;
 
@@ -28,13 +31,18 @@ export function readContent(stored: unknown): Content | null {
 }
 
 function readGraph({ nodes, edges }: Record<string, unknown>): NonNullable<Asset['graph']> {
-  const isNode = (node: unknown): node is NodeRecord => isRecord(node) && !!node.id && typeof node.type === 'string';
+  const isNode = (node: unknown): node is NodeRecord =>
+    isRecord(node) && !!node.id && typeof node.type === 'string' && [node.x, node.y, node.w, node.h].every(isNear);
   const isEdge = (edge: unknown): edge is EdgeRecord => isRecord(edge) && !!edge.from && !!edge.to;
   return {
     version: 1,
     nodes: Array.isArray(nodes) ? nodes.filter(isNode) : [],
     edges: Array.isArray(edges) ? edges.filter(isEdge) : [],
   };
+}
+
+function isNear(measure: unknown): boolean {
+  return typeof measure !== 'number' || Math.abs(measure) <= FARTHEST;
 }
 
 function readImage(stored: Record<string, unknown>): AssetImage {

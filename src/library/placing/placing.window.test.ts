@@ -11,7 +11,7 @@ import type { Asset } from '../../contract/library';
 import { isGeneratorNode } from '../../generation/generator/generator-node';
 import { isLightNode } from '../../materials/light/light-node';
 import { materialsForRoom } from '../../materials/store/store';
-import { storeAsset } from '../store/assets';
+import { removeAsset, storeAsset } from '../store/assets';
 import { emptyLibrary, openTestLibrary } from '../test-library';
 import { insertAssetImageGroup } from './place-images';
 import { applyRecipeAsset } from './recipes';
@@ -20,10 +20,10 @@ import { applyAsset } from './use-asset';
 const library = openTestLibrary();
 beforeEach(async () => {
   await emptyLibrary(library);
-  // A copy of a picture of the library can be seen under its new name.
+  // A copy of a picture of the library can be seen under its new name, which says where it comes from.
   library.answers['img:write'] = ({ dataURL }: { dataURL: string }) => ({
     ok: true,
-    name: dataURL.startsWith('library/') ? `${pictureURL(30, 20)}#${dataURL}` : dataURL,
+    name: dataURL.startsWith('library/') ? pictureURL(30, 20).replace(';', `;from=${dataURL};`) : dataURL,
     w: 30,
     h: 20,
   });
@@ -54,10 +54,10 @@ test('a workflow comes into another project with its pictures, and says which it
   expect(canvasNodes().map(({ vdType }) => vdType)).toEqual(['image', 'generator', 'material', 'material', 'light']);
   expect(graphStore().edges.size).toBe(1);
   const image = canvasNodes().find(isImageNode);
-  expect(mediaNodeSource(image)).toContain('#library/asset-a.png');
-  expect(materialsForRoom('主卧')?.floor?.ref?.src).toContain('#library/asset-b.png');
+  expect(mediaNodeSource(image)).toContain('from=library/asset-a.png');
+  expect(materialsForRoom('主卧')?.floor?.ref?.src).toContain('from=library/asset-b.png');
   const light = canvasNodes().find(isLightNode);
-  expect(light?.vdLight.exterior?.src).toContain('#library/asset-c.png');
+  expect(light?.vdLight.exterior?.src).toContain('from=library/asset-c.png');
   expect(toasts()).toContain('1 张图片没有随这个工作流保存，请在原项目中重新保存');
   await undo();
   expect(canvasNodes()).toEqual([]);
@@ -84,6 +84,21 @@ test('pictures come side by side from the point on, with what is known of them, 
 
   library.answers['img:write'] = () => ({ ok: false, msg: '文件或文件夹不存在' });
   await expect(insertAssetImageGroup(images.slice(0, 1))).rejects.toThrow('资产图片读取失败');
+});
+
+test('an entry that is deleted while it is placed still arrives whole', async () => {
+  const images = ['a', 'b', 'c'].map((name) => {
+    library.pictures.add(`asset-${name}.png`);
+    return { file: `asset-${name}.png`, label: name, room: '', width: 30, height: 20, preview: '' };
+  });
+  await storeAsset(asset({ kind: 'images', images }));
+  const { 'img:write': write } = library.answers;
+  library.answers['img:write'] = async (picture) => {
+    await new Promise((resolve) => setTimeout(resolve, 30));
+    return library.entries.has('x') ? write?.(picture) : { ok: false, msg: '文件或文件夹不存在' };
+  };
+  await Promise.all([applyAsset({ id: 'x', kind: 'images' } as never), removeAsset('x')]);
+  expect([canvasNodes().length, library.entries.size]).toEqual([3, 0]);
 });
 
 test('a recipe changes the selected generator in one undo step, and makes a new one where that is wanted', async () => {

@@ -3,9 +3,9 @@ import { say } from '../../canvas/stage/say';
 import type { Point } from '../../canvas/stage/view/view';
 import type { ListedAsset } from '../../contract/library';
 import { failureText } from '../../contract/plain';
-import { request } from '../../desktop/seam';
 import { assignAssetImagesToLightExterior } from '../../materials/light/asset-pictures';
 import { assignAssetImagesToMaterialSlot } from '../../materials/panel/references';
+import { useAsset } from '../store/assets';
 import { incomingImages, insertAssetImageGroup } from './place-images';
 import { placeWorkflow } from './place-workflow';
 import { applyRecipeAsset } from './recipes';
@@ -17,20 +17,22 @@ const FAILED: Record<ListedAsset['kind'], string> = {
 };
 
 /** Puts an entry to work where that is done without a place. Fails with the reason. */
-export async function applyAsset({ id, kind }: ListedAsset): Promise<void> {
-  const asset = await request('library:read', id);
-  if (kind === 'workflow') await placeWorkflow(asset);
-  else if (kind === 'images') await insertAssetImageGroup(asset.images ?? []);
-  else applyRecipeAsset(asset.recipe);
+export function applyAsset({ id, kind }: ListedAsset): Promise<void> {
+  return useAsset(id, (asset) => {
+    if (kind === 'workflow') return placeWorkflow(asset);
+    if (kind === 'images') return insertAssetImageGroup(asset.images ?? []);
+    return applyRecipeAsset(asset.recipe);
+  });
 }
 
 /** Puts an entry on the canvas, its corner at a world point. The user is told of a failure. */
 export async function dropAsset({ id, kind }: ListedAsset, at: Point): Promise<void> {
   try {
-    const asset = await request('library:read', id);
-    if (kind === 'workflow') await placeWorkflow(asset, at);
-    else if (kind === 'images') await insertAssetImageGroup(asset.images ?? [], at);
-    else applyRecipeAsset(asset.recipe, at, { forceCreate: true });
+    await useAsset(id, (asset) => {
+      if (kind === 'workflow') return placeWorkflow(asset, at);
+      if (kind === 'images') return insertAssetImageGroup(asset.images ?? [], at);
+      return applyRecipeAsset(asset.recipe, at, { forceCreate: true });
+    });
   } catch (failure) {
     say(`${FAILED[kind]}${failureText(failure)}`, true);
   }
@@ -41,10 +43,11 @@ export async function dropImagesOn({ id }: ListedAsset, target: PictureTarget): 
   const { node, zone } = target;
   const [isLight, isMaterial] = [node.vdType === 'light', node.vdType === 'material'];
   try {
-    const { images = [] } = await request('library:read', id);
-    if (isLight) await assignAssetImagesToLightExterior(images, node.vdId);
-    else if (isMaterial) await assignAssetImagesToMaterialSlot(images, node.vdId, zone);
-    else await givePictures(target, { nodes: [], incoming: incomingImages(images) });
+    await useAsset(id, ({ images = [] }) => {
+      if (isLight) return assignAssetImagesToLightExterior(images, node.vdId);
+      if (isMaterial) return assignAssetImagesToMaterialSlot(images, node.vdId, zone);
+      return givePictures(target, { nodes: [], incoming: incomingImages(images) });
+    });
   } catch (failure) {
     const what = isLight ? '外景参考设置失败：' : isMaterial ? '材质参考设置失败：' : FAILED.images;
     say(`${what}${failureText(failure)}`, true);

@@ -17,7 +17,11 @@ const followers = followersOf('the asset library');
 
 /** The newest first; undefined until somebody wants to see them. */
 let assets: readonly ListedAsset[] | undefined;
+/** The ids of files that hold no entry any more. */
+let damaged: readonly string[] = [];
 let loading: Promise<void> | undefined;
+/** What still reads the pictures of an entry. */
+const uses = new Set<{ id: string; end: Promise<unknown> }>();
 
 /** `run` is called after every change of the library. */
 export const followAssets = followers.follow;
@@ -25,6 +29,11 @@ export const followAssets = followers.follow;
 /** What is known of the library so far; undefined while it is still to be read. */
 export function knownAssets(): readonly ListedAsset[] | undefined {
   return assets;
+}
+
+/** How many files of the library hold no entry any more. */
+export function damagedAssets(): number {
+  return damaged.length;
 }
 
 /** All entries, the newest first. Fails with the reason when they cannot be read. */
@@ -39,9 +48,10 @@ export async function libraryAssets(): Promise<readonly ListedAsset[]> {
 
 async function load(): Promise<void> {
   await takeEarlierAssets().catch((failure) => say(`早期版本的资产未能全部读入：${failureText(failure)}`, true));
-  const { assets: read, unreadable } = await request('library:list');
-  if (unreadable > 0) say(`资产库有 ${unreadable} 个资产文件已损坏，无法读取`, true);
-  show(read);
+  const list = await request('library:list');
+  if (list.unreadable > 0) say(`资产库有 ${list.unreadable} 个资产文件暂时无法读取`, true);
+  damaged = list.damaged;
+  show(list.assets);
 }
 
 async function takeEarlierAssets(): Promise<void> {
@@ -56,15 +66,46 @@ export async function storeAsset(asset: Omit<Asset, 'createdAt'>): Promise<void>
   const [newest] = await libraryAssets();
   // Their dates tell the order of those that come together, too.
   const createdAt = Math.max(Date.now(), (newest?.createdAt ?? 0) + 1);
+  await usesEnded(asset.id);
   const stored = await request('library:save', { ...asset, createdAt });
   const others = (assets ?? []).filter(({ id }) => id !== asset.id);
   show([stored, ...others]);
   for (const { id } of others.slice(MOST_ASSETS - 1)) await removeAsset(id);
 }
 
+/** Reads an entry and puts it to work. Its pictures stay until that is done, whatever happens to the entry meanwhile. */
+export async function useAsset(id: string, run: (asset: Asset) => unknown): Promise<void> {
+  const end = request('library:read', id).then(run);
+  const use = { id, end };
+  uses.add(use);
+  try {
+    await end;
+  } finally {
+    uses.delete(use);
+  }
+}
+
+async function usesEnded(id: string): Promise<void> {
+  await Promise.allSettled([...uses].flatMap((use) => (use.id === id ? use.end : [])));
+}
+
 export async function removeAsset(id: string): Promise<void> {
+  await usesEnded(id);
   await request('library:delete', id);
   show((assets ?? []).filter((asset) => asset.id !== id));
+}
+
+/** Lets go of the files that hold no entry any more, if the user agrees. */
+export async function removeDamagedAssets(): Promise<void> {
+  const isMeant = await askAppConfirm({
+    title: '移除损坏的资产文件',
+    message: `${damaged.length} 个资产文件的内容已损坏，其中的资产无法恢复。其他资产不受影响。`,
+    confirmLabel: '移除',
+  });
+  if (!isMeant) return;
+  for (const id of damaged) await request('library:delete', id);
+  damaged = [];
+  followers.tell();
 }
 
 /** Whether there is room for so many new entries, or the user lets the oldest ones go. */

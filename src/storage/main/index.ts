@@ -17,6 +17,7 @@ export { chooseFile, writeChosenFiles } from './export/chosen-file';
 export { bookPageRoute } from './export/pdf';
 export { webPartRoute } from './export/web-page';
 export { imageType } from './file-names';
+export { settleArrivals } from './images/asset-arrivals';
 export {
   assetPath,
   assetRoute,

@@ -159,7 +159,11 @@ async function bakeOriginal(original: string, source: string, wanted: Omit<Bakin
   return (await oneOriginalAtATime(() => bakeAside(original, baking, isJPEG || !becomesJPEG))) || original;
 }
 
-async function bakeAside(address: string, baking: Baking, mayStay: boolean): Promise<string> {
+/**
+ * The picture at an address, turned and mirrored, as a data URL; empty where it may stay as it is, and would only be encoded
+ * anew. On the page itself, the browser would put off writing each of them for a second.
+ */
+export async function bakeAside(address: string, baking: Baking, mayStay: boolean): Promise<string> {
   try {
     return await withSpareWorker((worker) =>
       worker.run('bake', { address: absolute(address), baking, mayStay }, [], BAKING_PATIENCE),

@@ -197,22 +197,27 @@ ${(product || crop) && pictures}
 }
 
 function list({ name, items }: WebList, place: number): Markup {
+  const isPictured = items.some(({ product, crop }) => product || crop);
   return markup`<section id="soft-${place + 1}">
 ${heading(`${name} 软装清单`, `${items.length} 项 · 金额为单价`, 'SOFT')}
 <table>
-<thead><tr><th>序号</th><th>软装</th><th class="brand">品牌</th><th class="number">数量</th><th class="number">单价</th><th class="link">链接</th></tr></thead>
+<thead><tr><th>序号</th><th>软装</th><th class="brand">品牌</th><th class="number">数量</th><th class="number">单价</th><th>链接</th></tr></thead>
 <tbody>
-${items.map(row)}
+${items.map((item, row) => rowOf(item, row, isPictured))}
 </tbody>
 </table>
 </section>`;
 }
 
-function row({ name, category, brand, product, quantity, price, link }: WebItem, place: number): Markup {
+function rowOf(item: WebItem, place: number, isPictured: boolean): Markup {
+  const { name, category, brand, product, crop, quantity, price, link } = item;
+  const picture = product || crop;
+  // Names stand below each other.
+  const thumb = picture ? markup`<img class="thumb" src="${picture}" alt="">` : markup`<span class="thumb"></span>`;
   const below = [category, brand && markup`<span class="brand-below">${category && ' · '}${brand}</span>`];
   return markup`<tr>
 <td class="faint">${place + 1}</td>
-<td class="name"><div>${product && markup`<img class="thumb" src="${product}" alt="">`}<span>${name}<small>${below}</small></span></div></td>
+<td class="name"><div>${isPictured && thumb}<span>${name}<small>${below}</small></span></div></td>
 <td class="brand">${brand || '—'}</td>
 <td class="number">${quantity}</td>
 <td class="number">${price || '待定'}</td>

@@ -35,7 +35,7 @@ test('what stands in a book stays text on its web page, and no link of it runs a
   const room = { name: HOSTILE, pictures: [picture(60, 40, 1)], copy: [{ title: HOSTILE, body: HOSTILE }] };
   const page = await open(bookWith({ rooms: [room], lists: [{ name: HOSTILE, items: links.map(item) }] }));
   expect(page.querySelector('h1')?.textContent).toBe(HOSTILE);
-  expect([page.querySelectorAll('img').length, page.querySelectorAll('script').length]).toEqual([5, 1]);
+  expect([page.querySelectorAll('img').length, page.querySelectorAll('script').length]).toEqual([9, 1]);
   const found = [...page.querySelectorAll<HTMLAnchorElement>('td a')].map(({ href, rel }) => [href, rel]);
   expect(found).toEqual([['https://shop.example/?a=1&b=%222%22', 'noopener noreferrer']]);
   // Its own script runs, and nothing that anybody adds.

@@ -25,6 +25,9 @@ const HOLE = 0.5;
 
 const NOTHING: Arranged = { boxes: [], width: 0, height: 0, worth: Number.NEGATIVE_INFINITY };
 
+/** Edges that are closer than this part of the whole height are to be level: beside each other, they look like a mistake. */
+const NEARLY_LEVEL = 0.09;
+
 /** No picture is so many times higher than another. In columns, one can stand beside two. */
 const MOST_UNEVEN = { rows: 2.1, columns: 2.4 };
 
@@ -40,7 +43,7 @@ export function arrangePictures(shapes: readonly number[], space: PictureSpace):
     ])
     .filter(({ boxes }) => boxes.every(({ width, height }) => width > 0 && height > 0))
     .map((placed) => ({ ...placed, worth: worthOf(placed, space) }));
-  const even = arranged.filter(({ boxes, uneven }) => unevenness(boxes) <= uneven);
+  const even = arranged.filter(({ boxes, height, uneven }) => unevenness(boxes) <= uneven && isLevel(boxes, height));
   return (even.length > 0 ? even : arranged).reduce((best, next) => (next.worth > best.worth ? next : best), NOTHING);
 }
 
@@ -99,6 +102,15 @@ function inColumns(columns: readonly number[][], { width, height, gap, strip }: 
     x += wide + gap;
   }
   return { boxes, width: x - gap, height: high };
+}
+
+/** Whether pictures beside each other begin on the same line, or on lines that are clearly apart. */
+function isLevel(boxes: readonly Box[], height: number): boolean {
+  const tops = boxes.map(({ y }) => y).toSorted((one, other) => one - other);
+  return tops.every((top, place) => {
+    const apart = top - (tops[place - 1] ?? top);
+    return apart < 0.5 || apart > height * NEARLY_LEVEL;
+  });
 }
 
 function unevenness(boxes: readonly Box[]): number {

@@ -1,4 +1,5 @@
 import type { Box } from '../../../canvas/stage/view/box';
+import { clamp } from '../../../contract/numbers';
 import type { LayoutConfig } from '../config/layout-config';
 import type { Book } from '../plan/book';
 import type { LayoutPage } from '../plan/page-plan';
@@ -20,8 +21,12 @@ interface Cover {
   worth: number;
 }
 
+/** What the foot of a cover takes. */
+const FOOT_ROOM = 90;
 /** From a picture's edge to the words beside it. */
 const GAP = 66;
+/** Of a picture that spans the page, so much is seen at the least. */
+const LEAST_SEEN = 0.9;
 /** What the title takes below a picture that stands in the corner. */
 const TITLE_ROOM = 216;
 
@@ -62,9 +67,22 @@ function bestCover(layout: LayoutConfig, shape: number, sheet: Sheet): Cover {
     ];
   });
   const fitting = covers.filter(({ fits }) => fits);
-  return (fitting.length > 0 ? fitting : covers.slice(-3)).reduce((best, next) =>
+  const best = (fitting.length > 0 ? fitting : covers.slice(-3)).reduce((best, next) =>
     next.worth > best.worth ? next : best,
   );
+  return best.hero.width === width ? filled(best, shape, sheet) : best;
+}
+
+/** The words below a picture end with the page, and the picture takes of what they leave as much as still shows nearly all of it. */
+function filled(cover: Cover, shape: number, { width, height }: Sheet): Cover {
+  const { hero, words } = cover;
+  const left = Math.max(0, height - FOOT_ROOM - Math.max(...words.map((piece) => piece.y + piece.height)));
+  const taller = clamp(width / shape / LEAST_SEEN - hero.height, 0, left);
+  return {
+    ...cover,
+    hero: { ...hero, height: hero.height + taller },
+    words: words.map((piece) => movedDown(piece, left)),
+  };
 }
 
 function coverWith(hero: Box, shape: number, words: PageText[], { width, height, style }: Sheet): Cover {
@@ -147,13 +165,14 @@ function conceptAt(layout: LayoutConfig, place: Place, { height, unit, style }: 
 
 /** Whether a text leaves the foot of a cover free. */
 function endsAbove({ y, height }: PageText, pageHeight: number): boolean {
-  return y + height <= pageHeight - 90;
+  return y + height <= pageHeight - FOOT_ROOM;
 }
 
 function isCut({ lines }: PageText): boolean {
   return !!lines.at(-1)?.text.endsWith('…');
 }
 
-function movedDown(text: PageText, by: number): PageText {
-  return { ...text, y: text.y + by, lines: text.lines.map((line) => ({ ...line, y: line.y + by })) };
+function movedDown<Piece extends PagePiece>(piece: Piece, by: number): Piece {
+  const moved = { ...piece, y: piece.y + by };
+  return 'lines' in moved ? { ...moved, lines: moved.lines.map((line) => ({ ...line, y: line.y + by })) } : moved;
 }

@@ -39,11 +39,11 @@ function headingOf(page: LayoutPage, layout: Book['layout']): { title: string; s
     return { title: layout.title || '室内设计方案', subtitle: layout.subtitle || '空间效果图方案' };
   }
   const { room, title, items } = page.soft;
-  const [name, otherwise, rest] =
-    page.kind === 'soft-board'
-      ? ['软装选品', SOFT_TITLE, `${items.length} 项`]
-      : ['软装清单', '软装清单', `${items.length} 项 · 金额为单价`];
-  return { title: room ? `${room} ${name}` : title || name, subtitle: `${title || otherwise} · ${rest}` };
+  // What the tool is called says nothing to a client.
+  const own = title === SOFT_TITLE ? '' : title;
+  const [name, rest] =
+    page.kind === 'soft-board' ? ['软装选品', `${items.length} 项`] : ['软装清单', `${items.length} 项 · 金额为单价`];
+  return { title: room ? `${room} ${name}` : own || name, subtitle: [own, rest].filter(Boolean).join(' · ') };
 }
 
 function pageCounter({ width, margin, unit, style }: Sheet, { page, pages }: PagePlace): PagePiece {

@@ -100,12 +100,13 @@ function cardPieces(item: SoftItem, place: number, card: Box, book: Book, sheet:
 /** The product above its place in the rendering, each of them whole; one alone has all of the room. */
 function picturePieces(item: SoftItem, room: Box, book: Book, { style }: Sheet): PagePiece[] {
   const { product, crop } = book.furnishing.get(item) ?? {};
+  const between = 8;
+  const height = product && crop ? (room.height - between) / 2 : room.height;
   const shown = [
     ...(product ? [{ picture: product, ground: '#ffffff' }] : []),
-    ...(crop ? [{ picture: crop, ground: style.panel }] : []),
+    ...(crop ? [{ picture: crop(room.width / height), ground: style.panel }] : []),
   ];
-  const between = 8;
-  const height = (room.height - between * (shown.length - 1)) / shown.length;
+  if (shown.length === 0) return [{ ...room, fill: style.panel }];
   return shown.map((each, place) => ({
     ...each,
     fit: 'contain',

@@ -72,6 +72,8 @@ const BESIDE = 56;
 const BELOW = 34;
 /** The words below pictures take no more than this part of the page. */
 const MOST_WORDS = 0.45;
+/** Pictures that leave more than this part of the page free stand in the middle of it. */
+const MOST_FREE = 0.3;
 /** How much closer everything stands where the pictures end at the margins then. */
 const SQUEEZE = 22;
 
@@ -103,9 +105,13 @@ function wordsBelow(shapes: readonly number[], words: PageWords, sheet: Sheet): 
   }
   const { wide, gap } = arranged;
   const place = { x: (width - wide) / 2, y: top + arranged.height + gap, width: wide, height: copyRoom };
+  // Words end where the page does, whatever the pictures leave.
+  const y = Math.max(place.y, bottom - copyPieces(words, place, sheet).height);
+  const free = y - place.y;
+  const above = free > room.height * MOST_FREE ? free / 2 : 0;
   return {
-    boxes: movedTo((width - arranged.width) / 2, top, arranged),
-    copy: copyPieces(words, place, sheet).pieces,
+    boxes: movedTo((width - arranged.width) / 2, top + above, arranged),
+    copy: copyPieces(words, { ...place, y }, sheet).pieces,
     worth: arranged.worth,
   };
 }

@@ -107,6 +107,8 @@ test('texts are set as Chinese ones are: no line begins with a full stop, none s
   const long = '云栖湖畔私宅一层客厅餐厅与二层书房整体软装设计方案（2026 年修订稿）';
   const title = setTitle(long, { ...type, size: 40 }, { x: 0, y: 0, width: 620, most: 2, least: 0.6 });
   expect(title.lines.map(({ text }) => text).join('')).toBe(long.replace(' 年', ' 年'));
+  const [line] = setText('空间\n与软装', type, { x: 0, y: 0, width: 300 }).lines;
+  expect(line?.text).toBe('空间 与软装');
   const cut = setText(SENTENCE.repeat(9), type, { x: 0, y: 0, width: 300, most: 3 });
   expect([cut.lines.length, cut.lines.at(-1)?.text.at(-1)]).toEqual([3, '…']);
 });

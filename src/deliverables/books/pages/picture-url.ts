@@ -1,7 +1,8 @@
-import { bake } from '../../../canvas/stage/media/decoding/baking';
-import { pictureSize, UPRIGHT } from '../../../canvas/stage/media/pictures';
+import { oneOriginalAtATime } from '../../../canvas/stage/media/decoding/original-turns';
+import { bakeAside } from '../../../canvas/stage/media/outputs';
+import { UPRIGHT } from '../../../canvas/stage/media/pictures';
 import type { BookPicture } from '../plan/book';
-import { loadPagePicture } from './loading';
+import { addressOf } from './loading';
 
 /**
  * A picture of a book as it is seen there, as a JPEG with at most so many pixels on its longer side, and without what a
@@ -9,10 +10,10 @@ import { loadPagePicture } from './loading';
  */
 export async function bookPictureURL(picture: BookPicture, projectPath: string, edge: number): Promise<string> {
   try {
-    const loaded = await loadPagePicture(picture, projectPath, edge);
+    const address = await addressOf(picture, projectPath);
     const look = { ...UPRIGHT, ...picture.turned, maxEdge: edge };
     const wanted = { ...look, type: 'image/jpeg', quality: 0.92, background: '#ffffff' } as const;
-    return await bake(loaded.picture, pictureSize(loaded.picture), wanted).finally(loaded.letGo);
+    return await oneOriginalAtATime(() => bakeAside(address, wanted, false));
   } catch (failure) {
     console.warn('[book] a picture cannot be read', failure);
     return '';

@@ -42,7 +42,7 @@ const ONE_LINE = 0.85;
 const EVENER = [0.4, 0.45, 0.5, 0.55, 0.6, 0.65, 0.7, 0.75, 0.8, 0.85, 0.9, 0.95];
 
 const segments = new Intl.Segmenter('zh', { granularity: 'word' });
-const ENDING = /^[\s、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
+const ENDING = /^[\s/、。，．：；！？）］】》」』”’…·,.:;!?)\]%㎡]/u;
 const BEGINNING = /[（［【《「『“‘([]$/u;
 
 /** How wide parts of texts are, by their font: a page is laid out in several ways before the best is taken. */
@@ -55,7 +55,7 @@ let ruler: CanvasRenderingContext2D | null = null;
 /** Breaks a text into lines as Chinese texts are set. Its box tells where the next one can begin. */
 export function setText(text: string, type: Type, place: TextPlace): PageText {
   const { width, most = 1, least = 1 } = place;
-  const paragraphs = paragraphsOf(text);
+  const paragraphs = paragraphsOf(most === 1 ? text.replaceAll(/\s+/g, ' ') : text);
   let set = linesIn(paragraphs, type, width, Number.POSITIVE_INFINITY);
   let fitting = type;
   while (set.length > most && fitting.size * SMALLER >= type.size * least) {

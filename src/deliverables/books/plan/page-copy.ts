@@ -8,14 +8,24 @@ export interface PageWords {
   body: string;
 }
 
+/** So many pictures are called by their names. */
+const MOST_NAMES = 3;
+
 /** What a page says as long as nobody has written anything for it. */
 export function defaultLayoutPageCopy({ items }: Pick<MediaPage, 'items'>): PageWords {
   const rooms = distinct(items.map(({ room }) => room));
-  const labels = distinct(items.map(captionOf)).filter((label) => !rooms.includes(label));
-  const views = labels.slice(0, 3).join('、') || `${items.length} 个空间视角`;
+  const labels = distinct(items.map(captionOf));
+  const views = labels.filter((label) => !rooms.includes(label));
+  // Files are often called like the room that they show: the first of several would be wrong for the others.
+  const names = labels.length <= MOST_NAMES ? labels.join(' / ') : '';
+  const title = rooms.join(' / ') || names || '空间叙事';
+  const subject = rooms.join('、') || '这一空间';
+  if (items.length === 1) return { title, body: `${subject}的空间关系、材质触感与光影层次，延续方案的整体气质。` };
+  const areNamed = views.length > 0 && views.length === labels.length;
+  const shown = areNamed ? views.slice(0, MOST_NAMES).join('、') : ` ${items.length} 个空间视角`;
   return {
-    title: rooms.join(' / ') || labels[0] || '空间叙事',
-    body: `${rooms[0] ?? '这一空间'}以连续的视角展开，通过${views}呈现空间关系、材质触感与光影层次，让方案的整体气质在不同机位中保持一致。`,
+    title,
+    body: `${subject}以连续的视角展开，通过${shown}呈现空间关系、材质触感与光影层次，让方案的整体气质在不同机位中保持一致。`,
   };
 }
 

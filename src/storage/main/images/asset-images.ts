@@ -9,6 +9,7 @@ import type { PageRoute } from '../../../desktop/main/page-protocol';
 import { reducedPictures } from '../decoding/decoder';
 import { writeFlushed } from '../durable-files';
 import { contentPath, FOR_GOOD, imageDataURL, imageType, isBareFileName } from '../file-names';
+import { noteArrival } from './asset-arrivals';
 import { endingOf, pictureEnding } from './picture-ending';
 import { copyFlushed } from './plain-pictures';
 
@@ -52,6 +53,7 @@ async function store(
   if (!isAssetName(name)) return null;
   const path = assetPath(name);
   await mkdir(assetPath(''), { recursive: true });
+  await noteArrival(name);
   await write(path);
   const { full, pictures: [small] = [] } = (await reducedPictures(path, [THUMB_EDGE])) ?? {};
   return {
