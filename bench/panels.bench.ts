@@ -73,7 +73,7 @@ async function show(name: Project): Promise<void> {
   await page.waitForTimeout(2000);
 }
 
-/** So far that none of the panels in the overview leaves the view. */
+/** So far out that none of the panels in the overview leaves the view. */
 async function pan(): Promise<void> {
   await mouse.move(900, 500);
   await mouse.down({ button: 'middle' });

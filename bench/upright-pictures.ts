@@ -4,7 +4,7 @@ import { photograph } from '../tests/driver/photograph';
 import { pictures } from './pictures';
 
 const PHOTOGRAPHS = 24;
-/** So many stand in a row. */
+/** How many stand in a row. */
 export const COLUMNS = 58;
 
 /**

@@ -86,6 +86,11 @@ export type IncomingAsset = Omit<Asset, 'id' | 'createdAt'> & {
   missing: number;
 };
 
+/** Whether a text can be the id of an entry: it names a file. */
+export function isAssetId(id: string): boolean {
+  return /^[a-z\d-]{1,80}$/i.test(id);
+}
+
 export function assetKindOf({ graph, kind }: Pick<Asset, 'graph' | 'kind'>): AssetKind {
   if (graph) return 'workflow';
   return kind === 'images' ? 'images' : 'asset';

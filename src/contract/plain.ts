@@ -30,6 +30,16 @@ export function asRecord(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {};
 }
 
+/** The objects with named fields in a list that was read from outside: none when it is no list. */
+export function recordsIn(list: unknown): Record<string, unknown>[] {
+  return Array.isArray(list) ? list.filter(isRecord) : [];
+}
+
+/** A value read from outside as a text: empty when it is none. */
+export function asText(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
 /** What to tell the user of a caught failure. */
 export function failureText(failure: unknown, otherwise = '未知错误'): string {
   if (typeof failure === 'string') return failure || otherwise;

@@ -1,6 +1,6 @@
 import type { CanvasNode } from '../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../canvas/stage/node-list';
-import { asRecord } from '../contract/plain';
+import { asRecord, asText } from '../contract/plain';
 
 /** The pictures of a generator's latest run, in the order in which they came; none before it has made any. */
 export function newestResults({ vdId }: CanvasNode): CanvasNode[] {
@@ -28,6 +28,5 @@ function runOf(node: CanvasNode, generatorId: string): string | undefined {
   if (node.vdType === 'variant') return node.vdSourceId === generatorId ? '' : undefined;
   const made = 'vdGenerationContext' in node ? asRecord(node.vdGenerationContext) : {};
   if (made.generatorId !== generatorId) return undefined;
-  const run = made.generationRunId ?? made.runId;
-  return typeof run === 'string' ? run : '';
+  return asText(made.generationRunId ?? made.runId);
 }

@@ -22,7 +22,7 @@ interface Waiter {
 interface Queue {
   label: string;
   active: number;
-  /** So many requests may be under way. */
+  /** How many requests may be under way. */
   most: number;
   pause: number;
   /** Nothing is asked just now. */

@@ -19,7 +19,7 @@ export interface AnsweredPicture {
 
 export interface AnsweredPictures {
   pictures: AnsweredPicture[];
-  /** So many more are paid for, and cannot be fetched now. */
+  /** How many more are paid for, and cannot be fetched now. */
   missing: number;
   /** Who has made them, where another engine than the order names can have done it. */
   cost?: Cost;
@@ -55,7 +55,10 @@ export async function keptReply(id: DeliveryId): Promise<ServiceReply | null> {
 }
 
 /** The pictures in the answer. Null when there are none; fails when they cannot be fetched now. */
-export async function picturesOf({ id, order }: Left, reply: ServiceReply | null): Promise<AnsweredPictures | null> {
+export async function readAnsweredPictures(
+  { id, order }: Left,
+  reply: ServiceReply | null,
+): Promise<AnsweredPictures | null> {
   if (!reply) return null;
   try {
     const { pictures: plan } = order;

@@ -12,7 +12,13 @@ import { EngineError } from '../providers/engine-error';
 import { StillComing } from '../providers/requests/cancelling';
 import { arrive } from './arriving';
 import { finished } from './finishing';
-import { type AnsweredPicture, type AnsweredPictures, describeAnswer, keptReply, picturesOf } from './kept-answers';
+import {
+  type AnsweredPicture,
+  type AnsweredPictures,
+  describeAnswer,
+  keptReply,
+  readAnsweredPictures,
+} from './kept-answers';
 import { logOrder } from './log/generation-log';
 import { type Left, nodeIdOf, type Order, type Ordered, type OrderedPictures, orderIn, type Placed } from './order';
 import { oweEdge, startOwedEdges } from './owed-edges';
@@ -218,7 +224,7 @@ async function comeAllTheSame(left: Left, failure: unknown): Promise<AnsweredPic
   if (reply && failure instanceof EngineError && failure.failure === 'broken') {
     throw new Undelivered(left.id, failure.cause ?? failure);
   }
-  const answered = await picturesOf(left, reply);
+  const answered = await readAnsweredPictures(left, reply);
   if (answered) return answered;
   void forgetOrder(left.id);
   throw failure;
@@ -230,7 +236,7 @@ async function answeredNow(left: Left): Promise<AnsweredPictures | null> {
   if (order.address) return describeAnswer(order.address, order);
   const known = begun.get(id)?.answered ?? null;
   try {
-    return (await picturesOf(left, await keptReply(id))) ?? known;
+    return (await readAnsweredPictures(left, await keptReply(id))) ?? known;
   } catch (failure) {
     if (!known) throw failure;
     return known;

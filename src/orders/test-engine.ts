@@ -1,6 +1,5 @@
 import { beforeEach } from 'vitest';
-import type { Answers } from '../canvas/test-nodes';
-import { pictureURL } from '../canvas/test-nodes';
+import { type Answers, pictureURL } from '../canvas/test-nodes';
 import type { Delivery, ServiceCall, ServiceReply } from '../contract/services';
 import { saveConfig } from '../providers/engine-configs';
 

@@ -31,10 +31,10 @@ async function handleWindowCloseRequest(): Promise<void> {
 
 /**
  * Leaves the application by `then` instead of closing the window: asks and saves as a close does, and runs it when nothing
- * holds the designer back. It has the main process end the application, and answers whether that will happen. Until it
+ * holds the user back. It has the main process end the application, and answers whether that will happen. Until it
  * does, the page can only be looked at, so that nothing new is lost; the window can still be closed.
  *
- * Answers false, and leaves everything as it was, when the designer stays or `then` answers so. What it throws is thrown.
+ * Answers false, and leaves everything as it was, when the user stays or `then` answers so. What it throws is thrown.
  */
 export async function askToLeave(then: () => Promise<boolean>): Promise<boolean> {
   const letGo = holdPage();
@@ -65,7 +65,7 @@ function holdPage(): () => void {
   };
 }
 
-/** Whether nothing is lost by an exit, or the designer wants it all the same. What can be saved has been saved then. */
+/** Whether nothing is lost by an exit, or the user wants it all the same. What can be saved has been saved then. */
 async function mayLeave(): Promise<boolean> {
   const dirtyNames = unsavedProjects();
   const jobs = jobsInWords();

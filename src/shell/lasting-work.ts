@@ -30,7 +30,7 @@ interface CanvasSaver {
   save(): Promise<boolean>;
 }
 
-/** So long whoever waits for a disk waits without a word, in milliseconds; then there is another way on. */
+/** How long whoever waits for a disk waits without a word, in milliseconds; then there is another way on. */
 export const DISK_PATIENCE = 4000;
 
 const GENERATION = '生成任务';

@@ -15,6 +15,11 @@ export function joined(...parts: (string | number | false | undefined)[]): strin
   return parts.filter(Boolean).join(' · ');
 }
 
+/** The number by which the user knows one of several, from its place: 01 for the first. */
+export function placeNumber(place: number): string {
+  return twoDigits(place + 1);
+}
+
 function twoDigits(number: number): string {
   return String(number).padStart(2, '0');
 }

@@ -6,7 +6,7 @@ import { settingRow } from '../shell/settings/rows';
 import { toast } from '../shell/toast';
 import { showAskedFor } from './dialog/update-dialog';
 
-/** How a check that the designer has asked for has ended. */
+/** How a check that the user has asked for has ended. */
 type Found = { version: string; isLatest: boolean } | { problem: string; why: string };
 
 /** Looks for a new version, and shows it or says that there is none. */
@@ -17,7 +17,7 @@ export async function checkForUpdatesManually(): Promise<Found> {
   return found;
 }
 
-/** Fills the row of the settings from which the designer looks for a new version. */
+/** Fills the row of the settings from which the user looks for a new version. */
 export function fillCheckRow(row: HTMLElement): void {
   const draw = (description: string, isChecking = false) => {
     const button = html`

@@ -213,7 +213,7 @@ test('whoever asks for a new version hears what there is', async () => {
   expect(await ask(state({ ...none, error: '没有联网' }))).toBe('检查失败：没有联网');
   expect(await ask('坏了')).toBe('检查失败：坏了');
   expect(toasts()).toEqual(['已是最新版本 v0.4.0', '没有联网', '坏了']);
-  // Also one that the designer has closed.
+  // Also one that the user has closed.
   offer();
   button('稍后')?.click();
   const { release } = state();

@@ -8,7 +8,7 @@ interface Line {
   width: number;
 }
 
-/** So many are kept at most: of texts, their lines, and of letters, how wide they are. */
+/** How many are kept at most: of texts, their lines, and of letters, how wide they are. */
 const MOST_TEXTS = 4000;
 const MOST_LETTERS = 20_000;
 

@@ -10,7 +10,7 @@ const isMaterial = isOf('material');
 
 /**
  * Where a new edge ends when nobody has named an input: at the first one that takes the source and has room. The order of
- * each list is what the designer would fill first, which is not that of the node's inputs.
+ * each list is what the user would fill first, which is not that of the node's inputs.
  */
 const CONNECTION_RULES: Readonly<Record<string, readonly ConnectionRule[]>> = Object.freeze({
   generator: [

@@ -1,5 +1,4 @@
-import type { CanvasState, EdgeRecord } from '../../contract/canvas-state';
-import { SCHEMA_VERSION } from '../../contract/canvas-state';
+import { type CanvasState, type EdgeRecord, SCHEMA_VERSION } from '../../contract/canvas-state';
 import { randomBase36 } from '../../contract/ids';
 import { copyStored, isRecord } from '../../contract/plain';
 import { nodeKind } from '../stage/node-kinds';

@@ -24,7 +24,7 @@ interface Scene {
   transformer: Konva.Transformer;
 }
 
-/** So many milliseconds after the last of them, all canvases can be drawn on again. */
+/** How many milliseconds after the last of them, all canvases can be drawn on again. */
 const RESTORED = 100;
 
 let scene: Scene | null = null;
@@ -39,7 +39,7 @@ export function wrap(): HTMLElement {
   return part('canvas-wrap', HTMLElement);
 }
 
-/** So many of the screen's pixels are drawn for each one of the stage. More than twice as many nobody sees. */
+/** How many of the screen's pixels are drawn for each one of the stage. More than twice as many nobody sees. */
 export function screenRatio(): number {
   return Math.min(2, Math.max(1, devicePixelRatio));
 }

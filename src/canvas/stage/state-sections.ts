@@ -33,7 +33,7 @@ registerSection({
   reset: () => setCurrentRoom(''),
 });
 
-/** The room that the designer works in; empty when none. */
+/** The room that the user works in; empty when none. */
 export function currentRoom(): string {
   return room;
 }

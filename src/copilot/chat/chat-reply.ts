@@ -3,9 +3,9 @@ import { nodeById } from '../../canvas/stage/node-list';
 import { addCost } from '../../orders/log/generation-log';
 import { type ChatPart, chat } from '../../providers/requests/chat';
 import { loadVisionConfig } from '../../providers/vision';
+import { placeNumber } from '../../shell/texts';
 import { type CopilotAttachment, contextPictures } from '../context/image-context';
 import type { ConversationMessage } from '../conversation/stored-conversations';
-import { chipNumber } from './chip-number';
 import { fallbackReply } from './fallback-reply';
 import { plainWords } from './plain-words';
 
@@ -77,7 +77,7 @@ function contextText(pictures: readonly CopilotAttachment[], previews: readonly 
   if (!pictures.length) return '当前没有锁定图片。';
   const lines = pictures.map(({ label, room, resultIndex }, index) =>
     [
-      `${chipNumber(index)}. ${label}`,
+      `${placeNumber(index)}. ${label}`,
       room,
       `结果版本 ${resultIndex + 1}`,
       !previews[index] && '图片读取失败，未随消息提供',
@@ -93,7 +93,7 @@ function pictureParts(pictures: readonly CopilotAttachment[], previews: readonly
     const url = previews[index];
     if (!url) return [];
     return [
-      { type: 'text', text: `附件 ${chipNumber(index)}：${label}` },
+      { type: 'text', text: `附件 ${placeNumber(index)}：${label}` },
       { type: 'image_url', image_url: { url } },
     ];
   });

@@ -1,3 +1,4 @@
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { shownPicture } from '../../canvas/stage/media/outputs';
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
@@ -5,12 +6,11 @@ import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { say } from '../../canvas/stage/say';
-import { selection } from '../../canvas/stage/selection';
 import { followersOf } from '../../contract/followers';
 import { isVariantNode } from '../../generation/variants/variant-node';
 import type { PlannedPicture } from '../plans/plan';
 
-export const MAX_ATTACHMENTS = 24;
+const MAX_ATTACHMENTS = 24;
 const THUMB = 180;
 
 /** A picture that the conversation is about. */
@@ -19,15 +19,15 @@ export interface CopilotAttachment extends PlannedPicture {
   room: string;
   /** An address; empty until it is there. */
   thumbnail: string;
-  /** The designer has added it: it stays when the selection changes. */
+  /** The user has added it: it stays when the selection changes. */
   isAdded: boolean;
 }
 
 let attachments: readonly CopilotAttachment[] = [];
-/** Who has locked them: the designer, or a plan that goes by them. */
+/** Who has locked them: the user, or a plan that goes by them. */
 let holder: object | null = null;
 
-const DESIGNER = {};
+const USER = {};
 
 const followers = followersOf('the pictures of the conversation');
 
@@ -55,11 +55,6 @@ export function nodeInfo(node: CanvasNode | undefined): Omit<CopilotAttachment, 
   };
 }
 
-/** The selected pictures, in the order in which they were selected. */
-export function selectedPictures(): CanvasNode[] {
-  return selection().filter(isComparableNode);
-}
-
 /** Adds pictures for good, as far as there is room. */
 export function addPictures(nodes: readonly CanvasNode[]): void {
   const ids = new Set(nodes.map(({ vdId }) => vdId));
@@ -71,7 +66,7 @@ export function addPictures(nodes: readonly CanvasNode[]): void {
   change([...known, ...fresh.slice(0, room).flatMap((node) => attachmentOf(node, true))]);
 }
 
-/** The pictures that are selected on the canvas are those of the conversation, after what the designer has added. */
+/** The pictures that are selected on the canvas are those of the conversation, after what the user has added. */
 export function followSelected(): void {
   if (holder) return;
   const added = attachments.filter(({ isAdded }) => isAdded);
@@ -108,13 +103,13 @@ export function clearPictures(): void {
 
 /** While they are locked, the pictures stay, whatever is selected. Without any, there is nothing to lock. */
 export function lockContext(locked: boolean): void {
-  holder = locked && attachments.length ? DESIGNER : null;
+  holder = locked && attachments.length ? USER : null;
   followers.tell();
 }
 
-/** Locks them for a plan, in the place of an earlier one. What the designer has locked stays theirs. */
+/** Locks them for a plan, in the place of an earlier one. What the user has locked stays theirs. */
 export function lockContextFor(plan: object): void {
-  if (holder === DESIGNER || !attachments.length) return;
+  if (holder === USER || !attachments.length) return;
   holder = plan;
   followers.tell();
 }

@@ -13,7 +13,7 @@ export type ThreadEntry =
   /** Something is on its way; it is not stored. */
   | { kind: 'progress'; text: string }
   | { kind: 'plan'; work: PlanWork }
-  /** A plan that would have been shown, did the designer not only want to talk. It can be shown once. */
+  /** A plan that would have been shown, did the user not only want to talk. It can be shown once. */
   | { kind: 'offer'; text: string; plan: Plan; request: string; isTaken: boolean };
 
 /** What is said and done in the assistant for one project. Other projects know nothing of it. */
@@ -31,7 +31,7 @@ const sessions = new Map<ProjectScope, Session>();
 const followers = followersOf('the conversations');
 
 /** `run` is called whenever something in a conversation has changed. */
-export const followConversations = followers.follow;
+export const followSessions = followers.follow;
 export const tellOfConversation = followers.tell;
 
 /** That of the open project; null without one. */

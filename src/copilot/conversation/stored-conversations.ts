@@ -1,4 +1,4 @@
-import { isRecord } from '../../contract/plain';
+import { asText, recordsIn } from '../../contract/plain';
 import type { ProjectRecord } from '../../contract/projects';
 import { readStoredJSON } from '../../providers/stored-json';
 
@@ -44,8 +44,7 @@ export function storeConversation(conversation: CopilotConversation): void {
 }
 
 function stored(): Record<string, unknown>[] {
-  const list = readStoredJSON(KEY);
-  return Array.isArray(list) ? list.filter(isRecord) : [];
+  return recordsIn(readStoredJSON(KEY));
 }
 
 function readConversation(record: Record<string, unknown>): CopilotConversation {
@@ -56,9 +55,9 @@ function readConversation(record: Record<string, unknown>): CopilotConversation 
     id: String(id ?? ''),
     startedAt: began,
     updatedAt: Number(updatedAt) || began,
-    title: typeof title === 'string' ? title : '',
-    projectPath: typeof projectPath === 'string' ? projectPath : '',
-    messages: (Array.isArray(messages) ? messages.filter(isRecord) : []).flatMap(({ role, text, at }) =>
+    title: asText(title),
+    projectPath: asText(projectPath),
+    messages: recordsIn(messages).flatMap(({ role, text, at }) =>
       typeof text === 'string' ? { role: role === 'user' ? 'user' : 'assistant', text, at: Number(at) || 0 } : [],
     ),
   };

@@ -9,7 +9,7 @@ export interface PictureAtHand {
 /** Why a request cannot become a plan. */
 export interface Unclear {
   error: string;
-  /** For the designer. */
+  /** For the user. */
   text: string;
 }
 
@@ -23,7 +23,7 @@ export function isUnclear(answer: object): answer is Unclear {
 }
 
 /** The pictures that a request is about; `selectedIds` are those that are selected on the canvas, in their order. */
-export function choosePictures<Picture extends PictureAtHand>(
+export function picturesMeant<Picture extends PictureAtHand>(
   named: NamedPictures,
   atHand: readonly Picture[],
   selectedIds: readonly string[],

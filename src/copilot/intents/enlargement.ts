@@ -4,7 +4,7 @@ import { NUMERAL, numberOf } from './numerals';
 export type Enlarged = '2k' | '4k';
 
 /** How much larger pictures are wanted: so many times, or of a size. */
-export type Enlargement = { factor: number } | { to: Enlarged };
+type Enlargement = { factor: number } | { to: Enlarged };
 
 const EDGES: readonly (readonly [Enlarged, number])[] = [
   ['2k', 2048],

@@ -1,4 +1,4 @@
-import { choosePictures, isUnclear, type PictureAtHand, resultsOfEach, type Unclear } from './choose-pictures';
+import { isUnclear, type PictureAtHand, picturesMeant, resultsOfEach, type Unclear } from './choose-pictures';
 import { namesSome, picturesNamed } from './pictures-named';
 import { type Request, readRequest } from './read-request';
 import { asksForSeveralStyles, wishesIn } from './wishes';
@@ -39,7 +39,7 @@ export function orderFor<Picture extends PictureAtHand>(
   if (needsNone) return { request, pictures: [], each: 1 };
   const rooms = atHand.map(({ room }) => room);
   const named = picturesNamed(about, [...refused, ...meant], rooms);
-  const chosen = choosePictures(named, atHand, selectedIds);
+  const chosen = picturesMeant(named, atHand, selectedIds);
   if (isUnclear(chosen)) return chosen;
   const { pictures } = chosen;
   if (task !== 'render') return { request, pictures, each: 1 };

@@ -2,7 +2,7 @@ import { NUMERAL } from './numerals';
 import { ROOMS } from './pictures-named';
 import { LOOK } from './wishes';
 
-/** What a sentence can order. `mark` is what only the designer's own hand can do. */
+/** What a sentence can order. `mark` is what only the user's own hand can do. */
 export type Task = 'render' | 'upscale' | 'soft' | 'layout' | 'run' | 'continue' | 'mark';
 
 /** An order in one part of a request. */

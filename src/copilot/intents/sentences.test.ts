@@ -11,7 +11,7 @@ const SELECTED = ['3', '4', '5', '6'];
 /**
  * What designers say while one, four or nine pictures are at hand, and what may be planned for it: the task, the numbers of
  * the pictures, how many are bought, and what is wished for them. `?`: it was asked, and waits for a press. `told`: the
- * designer is asked for something first. `nothing`: it buys nothing.
+ * user is asked for something first. `nothing`: it buys nothing.
  */
 const SENTENCES = {
   one: [

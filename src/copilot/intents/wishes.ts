@@ -79,7 +79,7 @@ export const LOOK = [STYLES, TIMES, WEATHERS, VIEWS, SIZES]
   .flatMap((words) => words.map(([{ source }]) => `(?:${source})`))
   .join('|');
 
-/** Behind one of these, what is named is what the designer does not want. */
+/** Behind one of these, what is named is what the user does not want. */
 const UNWANTED = /(?:不要|不想要|别用?|不用|不是|不需要|不必|从|去掉)$/;
 
 const KEPT = /(?:保留|保持|别动|不要动|不动|不改|不要改).+|.+(?:不变|保持原样|别动|不要动|不动)$/;

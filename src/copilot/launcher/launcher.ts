@@ -41,6 +41,7 @@ export function startLauncher(toggle: () => void): Launcher {
     ariaLabel: 'vizu',
     ariaExpanded: 'false',
   });
+  button.dataset.takesRoom = '';
   const canvas = document.createElement('canvas');
   canvas.id = 'copilot-cube-motion';
   button.append(canvas);
@@ -75,6 +76,7 @@ export function startLauncher(toggle: () => void): Launcher {
 
   const setOpen = (isOpen: boolean) => {
     button.ariaExpanded = String(isOpen);
+    button.toggleAttribute('data-takes-room', !isOpen);
     hold(isOpen);
     if (!isOpen) motion.turnBack();
     motion.setCovered(isOpen);

@@ -4,7 +4,7 @@ import { $ } from '../../shell/page-elements';
 import { followTheme } from '../../shell/theme';
 import { type CubeLook, drawCube } from './cube';
 
-export interface Motion {
+interface Motion {
   /** The cloud becomes a cube, or a sphere again. */
   setActive(isActive: boolean): void;
   /** The same, and the cube turns to a point of the page. */

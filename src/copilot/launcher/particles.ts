@@ -5,7 +5,7 @@ interface Point3 {
 }
 
 /** One of the many small bodies that are a loose sphere or a cube. */
-export interface CubeParticle {
+interface CubeParticle {
   /** Its place on the sphere, and on the cube. */
   loose: Point3;
   tight: Point3;

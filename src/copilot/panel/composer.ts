@@ -1,3 +1,4 @@
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import './composer.css';
 import { html, type TemplateResult } from 'lit-html';
 import { selectNodeById } from '../../canvas/editing/selection/selection';
@@ -13,8 +14,7 @@ import { loadVisionConfig } from '../../providers/vision';
 import { guarded } from '../../shell/guarded';
 import { icon } from '../../shell/icons';
 import { repeat } from '../../shell/repeat';
-import { joined } from '../../shell/texts';
-import { chipNumber } from '../chat/chip-number';
+import { joined, placeNumber } from '../../shell/texts';
 import {
   addPictures,
   type CopilotAttachment,
@@ -22,7 +22,6 @@ import {
   contextPictures,
   isContextLocked,
   removePicture,
-  selectedPictures,
 } from '../context/image-context';
 import { currentSession, type Session } from '../conversation/sessions';
 import { WAIT_FOR_RUN } from './history';
@@ -85,7 +84,7 @@ function chip({ id, label, room, resultIndex, thumbnail }: CopilotAttachment, in
   return html`
     <div class="copilot-chip" role="listitem">
       <button type="button" title=${name} aria-label=${name} @click=${look}>
-        ${thumbnail ? html`<img src=${thumbnail} alt="" />` : '图'}<small>${chipNumber(index)}</small>
+        ${thumbnail ? html`<img src=${thumbnail} alt="" />` : '图'}<small>${placeNumber(index)}</small>
       </button>
       <button class="remove" type="button" title="移除" aria-label=${`移除 ${name}`} @click=${() => removePicture(id)}>${icon('close', 10)}</button>
     </div>

@@ -22,7 +22,7 @@ import {
   isContextLocked,
   lockContext,
 } from '../context/image-context';
-import { currentSession, followConversations } from '../conversation/sessions';
+import { currentSession, followSessions } from '../conversation/sessions';
 import type { Launcher } from '../launcher/launcher';
 import { composer, input, suggestRequest } from './composer';
 import { beginAnew, toggleHistory } from './history';
@@ -31,7 +31,7 @@ import { thread } from './thread';
 
 const WIDTH = 'vd_copilot_panel_width';
 const [NARROWEST, WIDEST] = [340, 520];
-/** So long the panel comes and goes, in milliseconds. */
+/** How long the panel takes to come or go, in milliseconds. */
 const SLIDE = 260;
 
 let launcher: Launcher | undefined;
@@ -59,7 +59,7 @@ export function startPanel(putLauncher: (toggle: () => void) => Launcher): void 
     run: togglePanel,
   });
   registerShortcut({ command: 'copilot', section: 'drawers' });
-  followConversations(draw);
+  followSessions(draw);
   followContext(draw);
   followNewKeys(draw);
   followSelection(() => letGo && followSelected());
@@ -79,7 +79,7 @@ function hasOpenPlan(): boolean {
   return !!currentSession()?.thread.some((entry) => entry.kind === 'plan' && entry.work.phase === 'ready');
 }
 
-export function togglePanel(): void {
+function togglePanel(): void {
   if (letGo) closePanel();
   else openPanel();
 }
@@ -130,6 +130,7 @@ function closePanel(): void {
 
 /** What stands in the middle of the canvas is in the middle of what is left of it. */
 function takeRoom(): void {
+  panel.toggleAttribute('data-takes-room', !!letGo);
   const width = letGo ? wrap().clientWidth - panel.offsetLeft : 0;
   document.documentElement.style.setProperty('--side-panel', `${width}px`);
   // What floats beside nodes keeps clear of it, once it stands still.

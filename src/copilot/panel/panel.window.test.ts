@@ -145,7 +145,7 @@ test('pictures that have changed since are not sent', async () => {
   expect(engine.calls).toEqual([]);
 });
 
-/** Stand for furnishing, which the designer has to confirm, and for books. */
+/** Stand for furnishing, which the user has to confirm, and for books. */
 const confirmed = { soft: false };
 const opened: string[] = [];
 for (const type of ['soft', 'layout']) {

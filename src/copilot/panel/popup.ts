@@ -3,7 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { openLayer } from '../../shell/keys/layers';
 import { walkWithArrows } from '../../shell/keys/walk-with-arrows';
 
-export interface PopupEntry {
+interface PopupEntry {
   label: string;
   /** Below it, in small letters. */
   detail?: string;

@@ -19,7 +19,7 @@ type Detected =
   | 'continue'
   | null;
 
-/** What the designer orders by a sentence. Nothing is changed by it, and nothing bought. */
+/** What the user orders by a sentence. Nothing is changed by it, and nothing bought. */
 export async function detectPlan(text: string): Promise<Detected> {
   refreshPictures();
   const selectedIds = selection().map(({ vdId }) => vdId);

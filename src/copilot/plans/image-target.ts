@@ -15,7 +15,7 @@ export interface ImageTarget {
 }
 
 /**
- * The model that the designer works with, whatever the size. Only where its engine has no key, another one that has: first
+ * The model that the user works with, whatever the size. Only where its engine has no key, another one that has: first
  * one that makes the size. Null when none is set up.
  */
 export function imageTargetForSize(size: string): ImageTarget | null {
@@ -26,7 +26,7 @@ export function imageTargetForSize(size: string): ImageTarget | null {
   return targets.find(({ supports }) => supports) ?? targets[0] ?? null;
 }
 
-/** A model that makes pictures of a size, first one of the engine that the designer works with. Null when none does. */
+/** A model that makes pictures of a size, first one of the engine that the user works with. Null when none does. */
 export function otherTargetForSize(size: string): ImageTarget | null {
   const { engineId } = getRecipeSnapshot();
   const engines = enginesWithKeys().toSorted((one, other) => Number(other === engineId) - Number(one === engineId));

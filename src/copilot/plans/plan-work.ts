@@ -117,7 +117,7 @@ function refuseChanged({ pictures }: Plan): void {
   if (!isSame) throw new Error('上下文中的图片版本已变化，请解锁后重新选择图片并生成计划');
 }
 
-/** Leads to what has come, or to where the designer has something to do, unless they look at something else. */
+/** Leads to what has come, or to where the user has something to do, unless they look at something else. */
 function lookAt({ madeIds, waitingIds }: PlanEnding, begun: number): void {
   const waiting = nodeById(waitingIds[0]);
   if (!isUntouchedSince(begun)) return;

@@ -10,7 +10,7 @@ export interface PlannedPicture {
   src: string;
 }
 
-/** A line of what the designer reads before anything is ordered. */
+/** A line of what the user reads before anything is ordered. */
 export type Detail = readonly [name: string, value: string];
 
 /** How a plan has ended. */
@@ -19,9 +19,9 @@ export interface PlanEnding {
   words: string;
   message: string;
   hasFailed: boolean;
-  /** Something of it can still be done without the designer's hand. */
+  /** Something of it can still be done without the user's hand. */
   isUnfinished: boolean;
-  /** The nodes that have come, and those at which the designer has to do something. */
+  /** The nodes that have come, and those at which the user has to do something. */
   madeIds: readonly string[];
   waitingIds: readonly string[];
 }
@@ -30,7 +30,7 @@ export interface PlanEnding {
 export interface PlanRun {
   /** Those that it has put on the canvas. */
   nodeIds: readonly string[];
-  /** Aborted when the designer stops it. */
+  /** Aborted when the user stops it. */
   signal: AbortSignal;
   /** How it goes: in all, and with one of its steps. */
   say(words: string): void;
@@ -52,9 +52,9 @@ export interface Plan {
   title: string;
   pictures: readonly PlannedPicture[];
   details(): readonly Detail[];
-  /** What the designer should know first. */
+  /** What the user should know first. */
   notes(): readonly string[];
-  /** Another model that would do better, for the designer to choose. */
+  /** Another model that would do better, for the user to choose. */
   better?(): { label: string; take(): void } | null;
   /** The engine that it needs, and that has no key yet; null when there is nothing to be set up. */
   missing(): EngineId | null;
@@ -68,10 +68,10 @@ export interface Plan {
 /** A plan in a conversation. */
 export interface PlanWork {
   readonly plan: Plan;
-  /** What it was made for, in the designer's words. */
+  /** What it was made for, in the user's words. */
   readonly request: string;
   phase: 'ready' | 'placing' | 'running' | 'done';
-  /** What the designer has agreed to; null before. */
+  /** What the user has agreed to; null before. */
   agreed: readonly Detail[] | null;
   /** Those that it has put on the canvas; null before. */
   nodeIds: readonly string[] | null;

@@ -21,7 +21,7 @@ export function renderPlan(
   const count = pictures.length * each;
   const batches = Math.ceil(pictures.length / MAX_GENERATOR_CAMERAS);
   let target: ImageTarget | null = null;
-  /** The first that is found stays, unless the designer takes another. */
+  /** The first that is found stays, unless the user takes another. */
   const chosen = () => {
     target ??= imageTargetForSize(size);
     return target;

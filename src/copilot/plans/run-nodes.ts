@@ -70,7 +70,7 @@ export async function runNodes({ nodeIds, signal, say, sayStep }: PlanRun, kind:
   }
 }
 
-/** With those that had left the canvas before: the designer has been told that they would be carried out. */
+/** With those that had left the canvas before: the user has been told that they would be carried out. */
 function withGone(outcome: DagRunOutcome, gone: readonly string[]): DagRunOutcome {
   const { order, results, summary } = outcome;
   const failed = gone.map((nodeId) => [nodeId, { nodeId, status: 'failed', message: NOT_THERE }]);
@@ -96,7 +96,7 @@ function endingOf(outcome: DagRunOutcome, kind: PlanKind, isStopped: boolean): P
   };
 }
 
-/** What waits is no step of the designer's: somebody else has ordered its pictures, or they could not be stored. */
+/** What waits is no step of the user's: somebody else has ordered its pictures, or they could not be stored. */
 function isComing({ resultIds = [] }: WorkflowNodeResult): boolean {
   return resultIds.some((id) => !nodeById(id));
 }

@@ -6,7 +6,7 @@ import { applyWeather, type Recipe } from '../../generation/recipes/recipe';
 import { STYLE_PRESETS } from '../../generation/recipes/style-presets';
 import type { Wishes } from '../intents/wishes';
 
-/** The recipe that the designer works with, and in it what a request wants otherwise. */
+/** The recipe that the user works with, and in it what a request wants otherwise. */
 export function wishedParams(recipe: Recipe, wishes: Wishes, keep: readonly string[]): GeneratorParams {
   const { style, size, scene } = wishes;
   const preset = STYLE_PRESETS.find(({ name }) => name === style);

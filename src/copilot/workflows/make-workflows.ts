@@ -16,7 +16,7 @@ import type { GeneratorParams } from '../../generation/recipes/generator-params'
 import { batchOf } from '../../generation/recipes/recipe';
 import { resultsSize } from '../../generation/runs/result-places';
 
-/** So many pictures one furnishing node works from. */
+/** How many pictures one furnishing node works from. */
 const MOST_FURNISHED = 8;
 
 /** From the pictures to what works with them, and from one of these nodes to the next, in world units. */
@@ -43,7 +43,7 @@ export function createRenderWorkflowFromIds(
   { positions = [], silent = false }: RenderOptions = {},
 ): { generatorIds: string[]; sourceCount: number; batchCount: number } {
   if (!projectScope()) throw new Error('请先打开项目');
-  const sources = picturesOf(sourceIds);
+  const sources = picturesAmong(sourceIds);
   if (!sources.length) throw new Error('没有可用的图片节点');
   const batches = chunks(sources, MAX_GENERATOR_CAMERAS);
   const places = columnBeside(
@@ -66,7 +66,7 @@ export function createRenderWorkflowFromIds(
 export async function createSoftWorkflowFromIds(
   sourceIds: readonly string[],
 ): Promise<{ softIds: string[]; sourceCount: number; batchCount: number }> {
-  const sources = picturesOf(sourceIds);
+  const sources = picturesAmong(sourceIds);
   if (!sources.length) throw new Error('没有可用于软装提取的图片');
   const rooms = new Set(sources.map(({ vdRoom = '' }) => vdRoom));
   const batches = [...rooms].flatMap((room) =>
@@ -100,7 +100,7 @@ export async function createLayoutWorkflowFromIds(
   sourceIds: readonly string[],
   softIds: readonly string[] = [],
 ): Promise<{ layoutId: string; sourceCount: number; softCount: number }> {
-  const sources = picturesOf(sourceIds);
+  const sources = picturesAmong(sourceIds);
   const furnishing = liveNodes(softIds).filter(({ vdType }) => vdType === 'soft');
   const from = [...sources, ...furnishing];
   if (!from.length) throw new Error('没有可用于排版的图片或软装数据');
@@ -122,7 +122,7 @@ function liveNodes(ids: readonly string[]): CanvasNode[] {
   return [...new Set(ids)].flatMap((id) => nodeById(id) ?? []);
 }
 
-function picturesOf(ids: readonly string[]): CanvasNode[] {
+function picturesAmong(ids: readonly string[]): CanvasNode[] {
   return liveNodes(ids).filter(isMediaConnectionSource);
 }
 

@@ -14,8 +14,7 @@ import type { Book, BookPicture } from '../books/plan/book';
 import { defaultLayoutPageCopy, hasPageCopy, layoutPageCopy, type PageWords } from '../books/plan/page-copy';
 import { layoutMediaPages, type MediaPage } from '../books/plan/page-plan';
 import { SOFT_TITLE, type SoftConfig, type SoftItem } from '../furnishing/items';
-import type { WebItem, WebList, WebPicture, WebRoom } from './web/page';
-import { webPage } from './web/page';
+import { type WebItem, type WebList, type WebPicture, type WebRoom, webPage } from './web/page';
 
 /** The most pixels on the longer side: of a rendering, and of what shows a piece of furnishing. */
 const EDGE = 1800;

@@ -10,13 +10,13 @@ import { type Book, takeBook } from '../books/plan/book';
 import { layoutPageDimensions, layoutPagePlan } from '../books/plan/page-plan';
 import { buildLayoutWebHTML } from './book-on-web';
 
-/** So many pixels are printed for each unit of a page: enough for the smallest letters. */
+/** How many pixels are printed for each unit of a page: enough for the smallest letters. */
 const SHARPNESS = 2;
 
-/** So many more pages are drawn while one leaves. */
+/** How many more pages are drawn while one leaves. */
 const AHEAD = 2;
 
-/** So many pictures that cannot be read are named. */
+/** How many pictures that cannot be read are named. */
 const MOST_NAMED = 6;
 
 /** The user has changed their mind. */
@@ -59,7 +59,7 @@ async function exportBook(
 ): Promise<string | null> {
   if (!isLayoutNode(node)) throw new Error('请先创建或选中一个版式输出节点');
   const book = takeBook(node, layout);
-  // What a list without pieces says is for the designer.
+  // What a list without pieces says is for the user.
   const softs = book.softs.filter(({ items }) => items.length > 0);
   try {
     return await withProgress((progress) => run({ ...book, softs }, progress));
@@ -100,7 +100,7 @@ function goOn(progress: ExportProgress, words: string): void {
   progress.say(words);
 }
 
-/** A client is not to find holes that the designer has not heard of. */
+/** A client is not to find holes that the user has not heard of. */
 async function askAboutUnread(names: readonly string[]): Promise<void> {
   const all = [...new Set(names)];
   if (all.length === 0) return;

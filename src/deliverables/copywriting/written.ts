@@ -26,7 +26,7 @@ export interface CopyPlace extends WordsPlace {
   title?: string;
 }
 
-export type Copy = { concept: string } | { page: PageWords };
+type Copy = { concept: string } | { page: PageWords };
 
 /** What a book says, beside its pictures, and who has written it last. */
 type Words = Pick<LayoutConfig, 'concept' | 'pageCopy' | 'visionEngine' | 'visionModel'>;

@@ -1,7 +1,6 @@
 import { makeNode } from '../../canvas/editing/making/make-node';
-import { isComparableNode } from '../../canvas/editing/selection/selection';
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { requireProject } from '../../canvas/stage/project-scope';
-import { selection } from '../../canvas/stage/selection';
 import type { Point } from '../../canvas/stage/view/view';
 import { openSoftEditor } from './editor/open-editor';
 import { SOFT_TITLE } from './items';
@@ -11,7 +10,7 @@ import type { SoftNode } from './soft-node';
 /** Makes a list of furnishing from the selected pictures, at a point or beside them, and opens it. */
 export function createSoftNode(at?: Point | null, { openEditor = true } = {}): SoftNode | null {
   if (!requireProject()) return null;
-  const from = selection().filter(isComparableNode);
+  const from = selectedPictures();
   const node = makeNode(softKind, { at, from, step: `创建${SOFT_TITLE}节点`, message: `已创建${SOFT_TITLE}节点` });
   if (openEditor) openSoftEditor(node);
   return node;

@@ -12,7 +12,7 @@ import { fittedSize } from '../../shell/workers/off-screen';
 import { type SoftBox, type SoftItem, type SoftPlacement, softItemPlacements } from './items';
 import { boxNow, isSeenOn } from './places';
 
-/** So much more is shown on each side of a box: a share of it, and of the picture at the least. */
+/** How much more is shown on each side of a box: a share of it, and of the picture at the least. */
 const MARGIN = { ofBox: 0.08, least: 0.008 };
 
 /** The most pixels on the longer side of a rendering that is looked at, and of one from which something is cut out to be shown large. */
@@ -20,7 +20,7 @@ export const SOURCE_EDGE = 1200;
 const SHARP_EDGE = 3072;
 
 /** The same for what a list shows of a piece. */
-export const THUMB_EDGE = 240;
+export const CROP_THUMB_EDGE = 240;
 
 /** Up to so many pixels, a piece is cut out of the smaller copy. */
 const SMALL_CROP = 320;

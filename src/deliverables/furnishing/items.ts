@@ -1,11 +1,11 @@
 import { storedTransform, text } from '../../canvas/cards/record-fields';
 import { SELECT_BLUE } from '../../canvas/stage/constants';
-import type { MediaTransform } from '../../canvas/stage/media/pictures';
+import { type MediaTransform, UPRIGHT } from '../../canvas/stage/media/pictures';
 import { randomBase36 } from '../../contract/ids';
 import { clamp } from '../../contract/numbers';
-import { asRecord, isRecord } from '../../contract/plain';
+import { asRecord, asText, isRecord, recordsIn } from '../../contract/plain';
 
-/** What is seen in the renderings of a room and can be bought, as the designer has reviewed it. */
+/** What is seen in the renderings of a room and can be bought, as the user has reviewed it. */
 export interface SoftConfig {
   title: string;
   room: string;
@@ -71,8 +71,6 @@ const EARLIER_TITLE = '软装清单';
 /** What lies closer together in a picture shows nothing. */
 const LEAST_SIDE = 0.008;
 
-const UPRIGHT: MediaTransform = { rotation: 0, flipX: false, flipY: false };
-
 /** By their keys; each is seen in its colour wherever it is shown. */
 export const SOFT_STATUSES = {
   confirmed: { key: 'confirmed', label: '已确认', color: '#5C8A73' },
@@ -81,7 +79,7 @@ export const SOFT_STATUSES = {
   manual: { key: 'manual', label: '待完善', color: '#B08D57' },
 } as const;
 
-export type SoftStatus = keyof typeof SOFT_STATUSES;
+type SoftStatus = keyof typeof SOFT_STATUSES;
 
 const YUAN = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 0 });
 const YUAN_AND_FEN = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
@@ -125,15 +123,15 @@ export function storedSoftConfig(stored: unknown, room = ''): SoftConfig {
     ...found,
     title: title === EARLIER_TITLE ? SOFT_TITLE : title,
     room: text(found.room) ?? room,
-    visionEngine: text(found.visionEngine) ?? '',
-    visionModel: text(found.visionModel) ?? '',
+    visionEngine: asText(found.visionEngine),
+    visionModel: asText(found.visionModel),
     items: storedSoftItems(found.items),
   };
 }
 
 function storedSoftItems(stored: unknown): SoftItem[] {
   const items = new Map<string, SoftItem>();
-  for (const each of Array.isArray(stored) ? stored.filter(isRecord) : []) {
+  for (const each of recordsIn(stored)) {
     const item = storedSoftItem(each);
     if (items.has(item.id)) item.id = newSoftItem().id;
     items.set(item.id, item);
@@ -153,7 +151,7 @@ function storedSoftItem(stored: Record<string, unknown>): SoftItem {
     isCounted: stored.isCounted === true,
     confirmed: stored.confirmed === true,
     box: softItemBox(stored),
-    placements: placedAt(Array.isArray(stored.placements) ? stored.placements.filter(isRecord) : []),
+    placements: placedAt(recordsIn(stored.placements)),
   };
 }
 
@@ -212,9 +210,4 @@ export function softMoney(value: unknown): string {
   const fen = Math.round(Number(value) * 100);
   const amount = Number.isFinite(fen) ? fen / 100 : 0;
   return `¥${(Number.isInteger(amount) ? YUAN : YUAN_AND_FEN).format(amount)}`;
-}
-
-/** The number by which a list, its pictures and its pages call a piece, from its place. */
-export function softNumber(place: number): string {
-  return String(place + 1).padStart(2, '0');
 }

@@ -8,7 +8,7 @@ import { isSoftNode, type SoftNode } from './soft-node';
 export type ProgressTone = 'busy' | 'done' | 'failed';
 
 /** A list of furnishing where it is worked on now. */
-export interface SoftList {
+interface SoftList {
   items(): readonly SoftItem[];
   /** Writes these fields onto a piece, if it is still there. */
   change(itemId: string, fields: Partial<SoftItem>): void;
@@ -24,7 +24,7 @@ interface OpenList extends SoftList {
 /** By the ids of their nodes. */
 const open = new Map<string, OpenList>();
 
-/** The function that this answers ends it. */
+/** Tells that a list is open in its editor. Answers the function that ends it. */
 export function beginEditing(nodeId: string, list: OpenList): () => void {
   open.set(nodeId, list);
   return () => void open.delete(nodeId);

@@ -6,7 +6,7 @@ import type { ProductMeta } from '../../contract/products';
 import { findProduct, readProduct, saveProductPicture } from '../shops/products';
 import { SOURCE_EDGE, softItemCropDataURL } from './crops';
 import { type SoftItem, softMoney } from './items';
-import { listOf, openList } from './lists';
+import { listOf, openList, type ProgressTone } from './lists';
 import { softInputSources } from './sources';
 
 /** A piece, wherever its list is by the time that a shop has answered. */
@@ -145,6 +145,6 @@ async function itemAt({ scope, nodeId, itemId }: PlacedItem): Promise<SoftItem |
     .find(({ id }) => id === itemId);
 }
 
-function tell({ scope, nodeId }: PlacedItem, words: string, tone: 'busy' | 'done' | 'failed' = 'busy'): void {
+function tell({ scope, nodeId }: PlacedItem, words: string, tone: ProgressTone = 'busy'): void {
   if (scope.isOpen()) listOf(nodeId).tell(words, tone);
 }

@@ -1,14 +1,11 @@
+import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { graphInputNodesForPort } from '../../canvas/graph/connected';
-import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
+import type { CanvasNode } from '../../canvas/stage/node-kinds';
 
-/** So many renderings are looked at together. */
-export const MOST_SOURCES = 8;
+/** How many renderings are looked at together. */
+const MOST_SOURCES = 8;
 
 /** The renderings that a list is made from, in the order in which they were connected. */
 export function softInputSources(node: CanvasNode): CanvasNode[] {
-  return graphInputNodesForPort(node, 'image').filter(isRendering).slice(0, MOST_SOURCES);
-}
-
-export function isRendering(node: CanvasNode): boolean {
-  return !!picturesOf(node)?.isMedia;
+  return graphInputNodesForPort(node, 'image').filter(isComparableNode).slice(0, MOST_SOURCES);
 }

@@ -14,7 +14,7 @@ import { offerPicture } from './picture-search';
 
 /** Keeps the login from one search to the next, and across runs. */
 export const TAOBAO_PARTITION = 'persist:virda-taobao-search';
-/** So long the application waits for the login to be written before it ends. */
+/** How long the application waits for the login to be written before it ends. */
 export const TAOBAO_QUIT_FLUSH_TIMEOUT_MS = 1500;
 
 interface Search {
@@ -54,7 +54,7 @@ export async function searchMarketplace(
 }
 
 /** Whether an address is that of a product on the marketplace. */
-export function isTaobaoProductUrl(url: string): boolean {
+function isTaobaoProductUrl(url: string): boolean {
   const [, host = ''] = /^https?:\/\/([^/]*)\//i.exec(url) ?? [];
   return settings.marketplace.items.includes(host.toLowerCase());
 }

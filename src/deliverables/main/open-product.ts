@@ -2,14 +2,12 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { BrowserWindow } from 'electron';
 import { asRecord } from '../../contract/plain';
 import type { ProductMeta } from '../../contract/products';
-import { priceIn, productMetadataFromHtml } from './product-html';
+import { MOST_CHARACTERS, priceIn, productMetadataFromHtml } from './product-html';
 
-/** So many milliseconds before each look at the page, which fills itself little by little. */
+/** How many milliseconds before each look at the page, which fills itself little by little. */
 const LOOKS = [1200, 700, 700, 700, 700, 700];
-/** So long a page may take to answer a look; one that is being left never does. */
+/** How long a page may take to answer a look; one that is being left never does. */
 const LOOK_LIMIT = 5000;
-/** A page can say as much as it likes. */
-const MOST_CHARACTERS = 2_500_000;
 
 /** Runs in the page. Where several parts could say it, the first one counts that does. */
 const LOOK = `(() => {

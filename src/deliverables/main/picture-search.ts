@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { BrowserWindow } from 'electron';
 
-/** So long the search page takes after it has loaded, until it can be used. */
+/** How long the search page takes after it has loaded, until it can be used. */
 const SETTLING = 2200;
 
 /** Where the marketplace takes a picture. */

@@ -3,6 +3,9 @@ import { Parser } from 'htmlparser2';
 import { asRecord, isRecord, parseJSON } from '../../contract/plain';
 import type { ProductMeta } from '../../contract/products';
 
+/** How much of a page is read, however long it is. */
+export const MOST_CHARACTERS = 2_500_000;
+
 type PageMeta = Omit<ProductMeta, 'link'>;
 
 /** What a page says, before it is known what counts. */
@@ -42,7 +45,7 @@ export function productMetadataFromHtml(html: string, url: string): PageMeta {
 }
 
 /** The text with its character references replaced by what they stand for. */
-export function decodeHtmlValue(value: string): string {
+function decodeHtmlValue(value: string): string {
   return decodeHTML(value);
 }
 

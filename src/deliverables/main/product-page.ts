@@ -3,12 +3,10 @@ import { failureText } from '../../contract/plain';
 import type { ProductMeta, SavedProductPicture } from '../../contract/products';
 import settings from '../../contract/service-settings.json';
 import { miniature, writeImageBytes } from '../../storage/main';
-import { productMetadataFromHtml } from './product-html';
+import { MOST_CHARACTERS, productMetadataFromHtml } from './product-html';
 import { askShop, pageText } from './shops';
 
 const PAGE_LIMIT = 20_000;
-/** So much of a page is read. A character takes up to three bytes. */
-const MOST_CHARACTERS = 2_500_000;
 
 const PICTURE_LIMIT = 30_000;
 const MOST_PICTURE_BYTES = 20 * 1024 * 1024;
@@ -24,6 +22,7 @@ export async function readProductPage(text: string, signal?: AbortSignal): Promi
   try {
     const headers = { 'Accept-Language': 'zh-CN,zh;q=0.9,en;q=0.7' };
     const page = { url: link, headers, limit: PAGE_LIMIT, admit: (next: URL) => refuseLogin(next, link), signal };
+    // A character takes up to three bytes.
     const answer = await askShop(page, MOST_CHARACTERS * 3);
     if (!isFine(answer.status)) return { ok: false, msg: `商品页返回 HTTP ${answer.status}` };
     const product = productMetadataFromHtml(pageText(answer).slice(0, MOST_CHARACTERS), link);

@@ -16,7 +16,7 @@ interface Visit {
   signal?: AbortSignal;
 }
 
-export interface ShopAnswer extends Omit<Coming, 'parts'> {
+interface ShopAnswer extends Omit<Coming, 'parts'> {
   body: Buffer;
 }
 

@@ -7,7 +7,7 @@ import type { SoftBox } from '../furnishing/items';
 const MOST_FEATHER = 6;
 /** The softness of a small box, as a share of its shorter side. */
 const SHARE = 0.012;
-/** So far from the outline of an area, in parts of its softness, something still changes. */
+/** How far from the outline of an area something still changes, in parts of its softness. */
 const REACH = 3;
 /** What a box lies nearer to the picture's edge, in shares of the picture, reaches over it. */
 const AT_EDGE = 0.004;

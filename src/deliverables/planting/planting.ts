@@ -2,7 +2,7 @@ import { text } from '../../canvas/cards/record-fields';
 import type { ShownPicture } from '../../canvas/stage/media/outputs';
 import { randomBase36 } from '../../contract/ids';
 import { clamp } from '../../contract/numbers';
-import { isRecord } from '../../contract/plain';
+import { asText, isRecord, recordsIn } from '../../contract/plain';
 import { type SoftBox, softItemBox } from '../furnishing/items';
 
 export const SOFT_PLANT_TITLE = '软装植入';
@@ -100,7 +100,7 @@ export type ItemState = Pick<SoftPlantItem, 'status' | 'resultId' | 'error'>;
 
 export const NOT_PLACED: ItemState = { status: 'pending', resultId: '', error: '' };
 
-export function softPlantDefaults(room = ''): SoftPlantConfig {
+function softPlantDefaults(room = ''): SoftPlantConfig {
   return {
     title: SOFT_PLANT_TITLE,
     room,
@@ -143,8 +143,8 @@ export function storedSoftPlant(stored: unknown, room = ''): SoftPlantConfig {
     spaceType: SOFT_PLANT_SPACE_TYPES.find(({ id }) => id === spaceType)?.id ?? 'auto',
     items: storedItems(items),
     space: isRecord(space) && text(space.source) ? (space as unknown as ShownPicture) : null,
-    placed: listOf(placed).flatMap(({ id, item, isWhole }) =>
-      text(id) ? { id: String(id), item: text(item) ?? '', isWhole: isWhole === true } : [],
+    placed: recordsIn(placed).flatMap(({ id, item, isWhole }) =>
+      text(id) ? { id: String(id), item: asText(item), isWhole: isWhole === true } : [],
     ),
     dropped: Array.isArray(dropped) ? dropped.filter((id) => typeof id === 'string') : [],
   };
@@ -152,7 +152,7 @@ export function storedSoftPlant(stored: unknown, room = ''): SoftPlantConfig {
 
 function storedItems(stored: unknown): SoftPlantItem[] {
   const items = new Map<string, SoftPlantItem>();
-  for (const each of listOf(stored)) {
+  for (const each of recordsIn(stored)) {
     const usual = softPlantItemDefaults();
     const item: SoftPlantItem = {
       ...each,
@@ -166,10 +166,6 @@ function storedItems(stored: unknown): SoftPlantItem[] {
     items.set(item.id, item);
   }
   return [...items.values()];
-}
-
-function listOf(stored: unknown): Record<string, unknown>[] {
-  return Array.isArray(stored) ? stored.filter(isRecord) : [];
 }
 
 function textsOf<Fields extends object, Name extends keyof Fields & string>(
@@ -233,7 +229,7 @@ export function keepingPlacements(
 }
 
 /** The same in an editor: what the user gives another place or picture there is still to be placed. */
-export function withProgress(edited: SoftPlantConfig, before: SoftPlantConfig, now: SoftPlantConfig): SoftPlantConfig {
+export function withRunsSince(edited: SoftPlantConfig, before: SoftPlantConfig, now: SoftPlantConfig): SoftPlantConfig {
   const isElsewhere = (item: SoftPlantItem) => {
     const held = now.items.find(({ id }) => id === item.id);
     return !!held && ((item.box && `${item.box}` !== `${held.box}`) || pictureKeyOf(item) !== pictureKeyOf(held));

@@ -7,12 +7,12 @@ import { cardWidth, newImageId } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { NODE_CARD_H } from '../../canvas/stage/constants';
 import { mediaOutputDataURL, readMediaNodeSize, type ShownPicture } from '../../canvas/stage/media/outputs';
-import type { Size } from '../../canvas/stage/media/pictures';
+import { type Size, UPRIGHT } from '../../canvas/stage/media/pictures';
 import { imageRuntimeForProject } from '../../canvas/stage/media/runtimes';
 import { mediaNodeSource } from '../../canvas/stage/media/sources';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { beginNodeWork, type OngoingWork, refuseIfBusy } from '../../canvas/stage/node-work/node-work';
-import { newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
+import { type Counted, newCount, outcomeOf, refuse, type WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
@@ -139,7 +139,7 @@ async function readTargets(scope: ProjectScope, cardId: string, items: readonly 
   const targets: Target[] = [];
   const missing: SoftPlantItem[] = [];
   for (const item of items) {
-    const product = await readProduct(scope, item);
+    const product = await productPicture(scope, item);
     if (product) targets.push({ item, product, id: newImageId() });
     else missing.push(item);
   }
@@ -155,8 +155,8 @@ async function readTargets(scope: ProjectScope, cardId: string, items: readonly 
   return targets;
 }
 
-/** Empty when there is none. */
-async function readProduct({ project }: ProjectScope, item: SoftPlantItem): Promise<string> {
+/** Of a product, as an engine gets it. Empty when there is none. */
+async function productPicture({ project }: ProjectScope, item: SoftPlantItem): Promise<string> {
   const { productImage, productThumb, sourceNodeId } = item;
   try {
     const stored = productImage && (await imageRuntimeForProject(project.path)?.readDataURL(productImage));
@@ -211,6 +211,21 @@ async function plantAll(
   // Nothing has been ordered for these after all.
   for (const { id } of targets.slice(targets.length - left)) settlePlacement(card.vdId, id, NOT_PLACED);
   commitRunStep(capture, '软装植入');
+  return tellHowItWent(scope, { count, left, unwanted, firstFailure, begun });
+}
+
+interface Ended {
+  count: Counted;
+  /** How many products have not had their turn, and how many are not to be placed any more. */
+  left: number;
+  unwanted: number;
+  firstFailure: string;
+  /** When it began. */
+  begun: number;
+}
+
+/** Shows the latest picture, too, unless the user looks at something else by now. */
+function tellHowItWent(scope: ProjectScope, { count, left, unwanted, firstFailure, begun }: Ended): WorkOutcome {
   const isStopped = left > 0 && !count.waiting.length;
   const { length: made } = count.made;
   const summary = joined(
@@ -247,7 +262,7 @@ async function asWantedNow({ scope, card, space }: Planting, target: Target): Pr
   const item = planting.items.find(({ id }) => id === target.item.id);
   if (!item) return null;
   const isSame = pictureKeyOf(item) === pictureKeyOf(target.item);
-  return { ...target, item, product: isSame ? target.product : await readProduct(scope, item) };
+  return { ...target, item, product: isSame ? target.product : await productPicture(scope, item) };
 }
 
 /** Has one product placed. Answers the picture in which it stands. */
@@ -297,7 +312,7 @@ async function plant(
 
 function pictureOf(placed: Placed): ShownPicture {
   const source = 'name' in placed ? String(placed.name) : mediaNodeSource(placed.node);
-  return { source, rotation: 0, flipX: false, flipY: false };
+  return { source, ...UPRIGHT };
 }
 
 function nameOf(item: SoftPlantItem): string {

@@ -1,13 +1,14 @@
 import type { Card } from '../../canvas/cards/card';
+import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { graphInputNodesForPort } from '../../canvas/graph/connected';
 import { groupOf, isOnCanvas } from '../../canvas/kinds/groups/group-node';
 import { pictureName, UNNAMED_PICTURE } from '../../canvas/kinds/image/image-node';
 import { type ShownPicture, shownPicture } from '../../canvas/stage/media/outputs';
+import { UPRIGHT } from '../../canvas/stage/media/pictures';
 import { isUpright, mediaNodeSource, mediaNodeTransform } from '../../canvas/stage/media/sources';
 import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById } from '../../canvas/stage/node-list';
 import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
-import { isRendering } from '../furnishing/sources';
 import {
   describedBy,
   type ItemState,
@@ -37,13 +38,13 @@ export function softPlantSourceNode(card: CanvasNode): CanvasNode | undefined {
 /** The pictures at an input of a card, in the order in which they were connected. */
 export function softPlantSources(card: CanvasNode, port: 'source' | 'product'): CanvasNode[] {
   const most = port === 'source' ? 1 : MOST_PRODUCTS;
-  return graphInputNodesForPort(card, port).filter(isRendering).slice(0, most);
+  return graphInputNodesForPort(card, port).filter(isComparableNode).slice(0, most);
 }
 
 /** The node whose picture shows a product; none for anything else, and once it has gone. */
 export function softPlantSourceRecord(id: string): CanvasNode | undefined {
   const node = id ? nodeById(id) : undefined;
-  return node && isRendering(node) ? node : undefined;
+  return node && isComparableNode(node) ? node : undefined;
 }
 
 export function softPlantItemHasImage({ productImage, productThumb, sourceNodeId }: SoftPlantItem): boolean {
@@ -132,7 +133,7 @@ export function softPlantBase(card: SoftPlantNode, targets: readonly SoftPlantIt
   const before = placementsBefore(card, targets);
   const source = pictureOnCanvas(before.at(-1)?.id);
   // Turned on the canvas, it still lies as the boxes do.
-  const picture = source ? { source, rotation: 0, flipX: false, flipY: false } : space;
+  const picture = source ? { source, ...UPRIGHT } : space;
   return picture && { picture, type: before.some(({ isWhole }) => isWhole) ? 'concept' : spaceType };
 }
 
@@ -184,6 +185,6 @@ export function labelOf(node: CanvasNode): string {
 export function softPlantProductCandidates(card: CanvasNode): { linked: CanvasNode[]; others: CanvasNode[] } {
   const linked = softPlantSources(card, 'product');
   const taken = new Set([...linked, softPlantSourceNode(card)]);
-  const others = canvasNodes().filter((node) => isRendering(node) && !taken.has(node));
+  const others = canvasNodes().filter((node) => isComparableNode(node) && !taken.has(node));
   return { linked, others: others.slice(0, MOST_OTHERS) };
 }

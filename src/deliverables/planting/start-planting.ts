@@ -1,11 +1,10 @@
 import { makeNode } from '../../canvas/editing/making/make-node';
 import { deleteEntry } from '../../canvas/editing/menus/common-entries';
-import { isComparableNode } from '../../canvas/editing/selection/selection';
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { registerNodeMenu } from '../../canvas/stage/menu/offers';
 import { registerNodeKind } from '../../canvas/stage/node-kinds';
 import { workOn } from '../../canvas/stage/node-work/node-work';
 import { requireProject } from '../../canvas/stage/project-scope';
-import { selection } from '../../canvas/stage/selection';
 import type { Point } from '../../canvas/stage/view/view';
 import { publishOnCanvas } from '../../shell/publishing';
 import { softPlantMaskDataURL } from './box-mask';
@@ -50,9 +49,9 @@ export function startPlanting(): void {
 }
 
 /** Makes a card of the selected pictures, at a point or beside them, and opens it: the space comes first, then its products. */
-export function createSoftPlantNode(at?: Point | null, { openEditor = true } = {}): SoftPlantNode | null {
+function createSoftPlantNode(at?: Point | null, { openEditor = true } = {}): SoftPlantNode | null {
   if (!requireProject()) return null;
-  const from = selection().filter(isComparableNode);
+  const from = selectedPictures();
   const step = `创建${SOFT_PLANT_TITLE}节点`;
   const card = makeNode(softPlantKind, { at, from, step, message: `已${step}` });
   if (openEditor) openSoftPlantEditor(card);

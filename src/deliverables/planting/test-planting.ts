@@ -18,8 +18,8 @@ import { isSoftPlantNode, plantingOf, type SoftPlantNode } from './soft-plant-no
 import { startPlanting } from './start-planting';
 
 /** For tests: a canvas on which products can be planted, and the engine that draws them. */
-export function openTestPlanting() {
-  const answers = openTestNodes();
+export function openTestPlanting(own: Parameters<typeof openTestNodes>[0] = {}) {
+  const answers = openTestNodes(own);
   const engine = openTestEngine(answers);
   startErrorCards();
   startPendingVisuals();

@@ -1,4 +1,4 @@
-import type { Outcome } from '../../contract/outcome';
+import { answered } from '../../contract/outcome';
 import type { ProductMeta, SavedProductPicture } from '../../contract/products';
 import { request } from '../../desktop/seam';
 
@@ -39,9 +39,4 @@ export async function findProduct(
 function inShort({ link, title, brand, image, price }: ProductMeta): ProductMeta {
   const short = (text: string) => text.replace(/\s+/g, ' ').slice(0, MOST_LETTERS);
   return { link, title: short(title), brand: short(brand), image, price };
-}
-
-function answered<Answer extends object>(outcome: Outcome<Answer>): Answer {
-  if (!outcome.ok) throw new Error(outcome.msg);
-  return outcome;
 }

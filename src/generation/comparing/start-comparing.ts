@@ -2,6 +2,7 @@ import { registerDownstreamNodes } from '../../canvas/editing/connecting/add-nod
 import { registerIslandButton } from '../../canvas/editing/island/acts';
 import { linkEntry } from '../../canvas/editing/lineage/link-entries';
 import { deleteEntry } from '../../canvas/editing/menus/common-entries';
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { followClear } from '../../canvas/stage/clearing';
@@ -34,7 +35,7 @@ export function startComparing(): void {
   });
   registerIslandButton({ command: 'compare', section: 'choose', before: 'star' });
   registerDownstreamNodes((source) => {
-    const [reference, generated] = selection().filter(isComparableNode);
+    const [reference, generated] = selectedPictures();
     const when = isComparableNode(source) && !!generated;
     return [
       {

@@ -10,7 +10,7 @@ import { enginesWithKeys } from '../recipes/engines-with-keys';
 import { USUAL_ENGINE } from '../recipes/recipe';
 
 export function hasKey(engineId: string): boolean {
-  return !!loadConfigs()[engineId]?.apiKey;
+  return !!loadConfigs()[engineId]?.apiKey?.trim();
 }
 
 /** Leads the user to where an engine gets its key, or to another one that has a key; `take` has that one chosen. */

@@ -5,7 +5,7 @@ import { planProjectionFor, planStyleFor } from '../recipes/plan-presets';
 import { VISUAL_COMPOSITIONS } from '../recipes/style-presets';
 import type { GeneratorNode } from './generator-node';
 
-/** So much of a prompt is shown. */
+/** How much of a prompt is shown. */
 const LONGEST_PROMPT = 22;
 
 /** What a generator is set to, in a line. */

@@ -22,7 +22,7 @@ const WITH_CORNER = 400;
 /** It is never smaller than this, as a part of its size. */
 const SMALLEST = 0.68;
 const HEIGHT = 27;
-/** So high it is at least on the screen, in pixels, as long as the picture is wide enough. */
+/** How high it is at least on the screen, in pixels, as long as the picture is wide enough. */
 const LEGIBLE = 20;
 
 /** Between the bar and the lower edge of a picture; a card with several results has those there. */

@@ -5,7 +5,7 @@ import { redrawAround } from '../../canvas/stage/scene/redrawing-nodes';
 import { applyNodeQuality } from '../../canvas/stage/textures/applying';
 import type { GenerationContext } from '../results/generation-context';
 
-/** So many earlier pictures of a result are kept. */
+/** How many earlier pictures of a result are kept. */
 const MOST_VERSIONS = 12;
 
 /** As sharp as most cards are seen; the canvas then asks for what it needs. */

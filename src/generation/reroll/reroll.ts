@@ -14,6 +14,7 @@ import { saveStatusText } from '../../canvas/stage/save-indicator';
 import { say } from '../../canvas/stage/say';
 import { fastVisualNodeRect } from '../../canvas/stage/view/boxes';
 import { findFreeNodePlacement } from '../../canvas/stage/view/free-place';
+import { answered } from '../../contract/outcome';
 import { clonePlain } from '../../contract/plain';
 import { askPatiently } from '../../orders/asking';
 import { placeErrorCard } from '../../orders/failed/error-cards';
@@ -155,8 +156,7 @@ async function placeAnew(
   moment: number,
 ): Promise<AddedImage | null> {
   if (!present()) return null;
-  const stored = await storeImage(project, picture);
-  if (!stored.ok) throw new Error(stored.msg || '重绘结果保存失败');
+  const stored = answered(await storeImage(project, picture));
   const node = present();
   if (!node) return null;
   await replacePicture(node, stored, context, moment);

@@ -12,7 +12,7 @@ export type MarkTool = CanvasNode & {
 
 const TITLE = '继续标记';
 
-/** So many marks of one chain are looked at. */
+/** How many marks of one chain are looked at. */
 const LONGEST_CHAIN = 64;
 
 /** Where a mark stands among those that refine one result after the other. */

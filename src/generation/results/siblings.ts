@@ -9,7 +9,7 @@ import {
   storedContext,
 } from './generation-context';
 
-/** So many results go along with the next one of their group. */
+/** How many results go along with the next one of their group. */
 const MOST = 3;
 
 /** Results that were made within this time belong together, where no run is known of them. */

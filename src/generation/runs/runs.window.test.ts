@@ -140,7 +140,7 @@ test('a service that was asked too often is asked once more; what may have been 
   expect(card?.vdError).toContain('请求很可能已在服务端执行并计费');
   expect(generatorStatus(generator)).toBe('生成失败 · 1 张');
 
-  // The designer has looked, and wants it again: it comes where it was missing.
+  // The user has looked, and wants it again: it comes where it was missing.
   const place = card?.position();
   if (card) await retryErrorNode(card);
   expect([errors().length, results().at(-1)?.position()]).toEqual([0, place]);

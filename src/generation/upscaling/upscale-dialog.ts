@@ -1,10 +1,9 @@
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import './upscale-dialog.css';
 import { html, nothing } from 'lit-html';
-import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
 import { say } from '../../canvas/stage/say';
-import { selection } from '../../canvas/stage/selection';
 import { failureText } from '../../contract/plain';
 import { loadConfigs } from '../../providers/engine-configs';
 import { preferredUpscaleEngine } from '../../providers/registry/upscale-engine';
@@ -25,7 +24,7 @@ let dialog: Dialog | null = null;
 
 /** The pictures that can be enlarged now, in the order of their selection. */
 export function hdUpscaleSources(): CanvasNode[] {
-  return selection().filter(isComparableNode);
+  return selectedPictures();
 }
 
 /** Asks by which service, and how large. `begun` is called when the user has them enlarged. */

@@ -5,6 +5,7 @@ import { deliver } from '../../canvas/stage/delivery';
 import type { NewPicture } from '../../canvas/stage/media/new-pictures';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { raise } from '../../canvas/stage/stacking';
+import { answered } from '../../contract/outcome';
 import { registerArrival } from '../../orders/arriving';
 import type { Ordered } from '../../orders/order';
 import type { Step } from '../../orders/steps';
@@ -42,8 +43,7 @@ async function addVariant(
   describe: () => Pick<ImageFields, 'x' | 'y' | 'room'>,
   id: string,
 ): Promise<{ id: string; w: number; h: number; node: VariantNode | null }> {
-  const stored = await storeImage(scope.project, picture);
-  if (!stored.ok) throw new Error(stored.msg);
+  const stored = answered(await storeImage(scope.project, picture));
   const { name, w, h } = stored;
   const record = () => {
     const { x, y, room } = describe();

@@ -4,6 +4,7 @@ import { amount, text } from '../../canvas/cards/record-fields';
 import { storedUnlessChanged } from '../../canvas/cards/stored-record';
 import { SOURCE_LINK } from '../../canvas/graph/lineage/links';
 import { openLightbox } from '../../canvas/kinds/image/viewer/lightbox';
+import { UPRIGHT } from '../../canvas/stage/media/pictures';
 import type { NodeKind } from '../../canvas/stage/node-kinds';
 import { isAnchor } from '../../canvas/stage/node-references';
 import { describeVariant, rebuildVariant } from './variant-card';
@@ -26,7 +27,7 @@ export const variantKind: NodeKind<VariantNode> = {
       return {
         source: text(all[amount(cur) ?? 0]) ?? '',
         label: text(styleName) ?? '',
-        turned: { rotation: 0, flipX: false, flipY: false },
+        turned: UPRIGHT,
         words: [room, '变体卡'],
       };
     },

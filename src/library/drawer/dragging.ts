@@ -11,7 +11,7 @@ import { dropAsset, dropImagesOn } from '../placing/use-asset';
 const THRESHOLD = 6;
 /** From the pointer to what is seen of the entry. */
 const BESIDE = 16;
-/** So long after a drag, in milliseconds, comes the click that ends it. */
+/** How long after a drag the click that ends it can come, in milliseconds. */
 const CLICK_AFTER = 80;
 
 let endedAt = Number.NEGATIVE_INFINITY;

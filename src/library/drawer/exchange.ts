@@ -1,6 +1,5 @@
 import { say } from '../../canvas/stage/say';
-import type { AssetImage, IncomingAsset } from '../../contract/library';
-import { assetKindOf } from '../../contract/library';
+import { type AssetImage, assetKindOf, type IncomingAsset } from '../../contract/library';
 import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { lasting } from '../../shell/lasting-work';

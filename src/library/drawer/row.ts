@@ -48,7 +48,7 @@ export function assetRow(asset: ListedAsset, isOpen: boolean, toggle: () => void
 }
 
 /** What a list says of an entry beside its name. */
-export function assetWords({ kind, category, description, nodes, edges, images, recipe = {} }: ListedAsset): string {
+function assetWords({ kind, category, description, nodes, edges, images, recipe = {} }: ListedAsset): string {
   const tag = category && `[${category}]`;
   if (kind === 'workflow') {
     return joined('工作流', tag, `节点组 · ${nodes} 节点 · ${edges} 连线 · 可拖到画布`, description);

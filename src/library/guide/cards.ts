@@ -81,7 +81,7 @@ function writeLines(
 }
 
 /** Writes a text that is broken wherever it would be too wide. Answers where the next line stands. */
-export function wrapText(
+function wrapText(
   context: Pick<CanvasRenderingContext2D, 'fillText' | 'measureText'>,
   text: string,
   x: number,

@@ -26,11 +26,6 @@ const PICTURE = /\basset-[a-z\d-]+\.[a-z]+\b/gi;
 
 const { inTurn } = turnsByKey();
 
-/** It names a file. */
-export function isEntryId(id: string): boolean {
-  return /^[a-z\d-]{1,80}$/i.test(id);
-}
-
 export async function readEntries(): Promise<Entries> {
   const names = await readdir(entryPath()).catch((failure) => {
     if (isMissing(failure)) return [];

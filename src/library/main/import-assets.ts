@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { IncomingAsset, StoredAsset } from '../../contract/library';
-import { asRecord, isRecord } from '../../contract/plain';
+import { asRecord, recordsIn } from '../../contract/plain';
 import { askForPaths, saveForeignPicture } from '../../storage/main';
 import { filesOf, releaseFiles } from './entries';
 import { readExchangeText } from './exchange-text';
@@ -54,9 +54,8 @@ async function readAssets(path: string, stored: string[]): Promise<IncomingAsset
 /** An entry with its pictures as they lie here; null for what is none. */
 function adopt(entry: unknown, taken: ReadonlyMap<unknown, StoredAsset>): IncomingAsset | null {
   const { id, createdAt, images, pictures, ...others } = asRecord(entry);
-  const itemsOf = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);
-  const carried = itemsOf(pictures).map(({ name, dataURL }) => ({ name, file: taken.get(dataURL)?.name }));
-  const own = itemsOf(images).map(({ dataURL, portable, file, missing, ...image }) => {
+  const carried = recordsIn(pictures).map(({ name, dataURL }) => ({ name, file: taken.get(dataURL)?.name }));
+  const own = recordsIn(images).map(({ dataURL, portable, file, missing, ...image }) => {
     const here = taken.get(dataURL);
     if (!here) return { ...image, missing: true };
     return {

@@ -1,16 +1,16 @@
 import { z } from 'zod';
-import type { Asset } from '../../contract/library';
+import { type Asset, isAssetId } from '../../contract/library';
 import { failureText } from '../../contract/plain';
 import { handle, nothing } from '../../desktop/main/seam';
 import { settleArrivals } from '../../storage/main';
-import { dropEntry, isEntryId, listed, readEntries, readEntry, releaseFiles, saveEntry } from './entries';
+import { dropEntry, listed, readEntries, readEntry, releaseFiles, saveEntry } from './entries';
 import { writeLibrary } from './export-assets';
 import { readChosenAssets } from './import-assets';
 import { readContent } from './stored-entry';
 
 export { assetPreviewRoute } from './preview-route';
 
-const entryId = z.string().refine(isEntryId);
+const entryId = z.string().refine(isAssetId);
 
 const newEntry = z.looseObject({ id: entryId, createdAt: z.number() }).transform((entry, context): Asset => {
   const content = readContent(entry);

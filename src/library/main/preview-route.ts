@@ -1,9 +1,10 @@
+import { isAssetId } from '../../contract/library';
 import type { PageRoute } from '../../desktop/main/page-protocol';
-import { isEntryId, readEntry } from './entries';
+import { readEntry } from './entries';
 
 /** Serves the previews of entries to the page: `<id>/<when it was saved>`. In the list itself, all of them would hold the page up. */
 export const assetPreviewRoute: PageRoute = async ([id = '']) => {
-  const preview = isEntryId(id) ? (await readEntry(id))?.preview : '';
+  const preview = isAssetId(id) ? (await readEntry(id))?.preview : '';
   const [, type, digits] = /^data:([^;]+);base64,(.*)$/s.exec(preview ?? '') ?? [];
   if (!type || !digits) return new Response(null, { status: 404 });
   const headers = {

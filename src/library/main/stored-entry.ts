@@ -1,6 +1,6 @@
 import type { EdgeRecord, NodeRecord } from '../../contract/canvas-state';
 import type { Asset, AssetImage, CarriedPicture } from '../../contract/library';
-import { isRecord } from '../../contract/plain';
+import { asText, isRecord } from '../../contract/plain';
 import { isAssetName } from '../../storage/main';
 
 /** Farther from its workflow's corner, a node would take the whole canvas out of sight. */
@@ -17,9 +17,9 @@ export function readContent(stored: unknown): Content | null {
   if (!isRecord(recipe) && !isRecord(graph) && !isSetOfPictures) return null;
   return {
     ...others,
-    name: textOf(stored.name),
-    category: textOf(stored.category),
-    description: textOf(stored.description),
+    name: asText(stored.name),
+    category: asText(stored.category),
+    description: asText(stored.description),
     version: Math.max(1, Number(stored.version) || 1),
     preview: pictureText(stored.preview),
     ...(typeof kind === 'string' && kind && { kind }),
@@ -49,8 +49,8 @@ function readImage(stored: Record<string, unknown>): AssetImage {
   const { file, label, room, width, height, preview, upscale, missing } = stored;
   return {
     ...(typeof file === 'string' && isAssetName(file) && { file }),
-    label: textOf(label),
-    room: textOf(room),
+    label: asText(label),
+    room: asText(room),
     width: sideOf(width),
     height: sideOf(height),
     preview: pictureText(preview),
@@ -63,10 +63,6 @@ function isCarried(stored: unknown): stored is CarriedPicture {
   return (
     isRecord(stored) && typeof stored.name === 'string' && typeof stored.file === 'string' && isAssetName(stored.file)
   );
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
 }
 
 function sideOf(value: unknown): number {

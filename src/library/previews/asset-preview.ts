@@ -3,6 +3,7 @@ import { isComparableNode } from '../../canvas/editing/selection/selection';
 import { loadImageElement, pictureSize } from '../../canvas/stage/media/pictures';
 import { turnedMediaThumbDataURL } from '../../canvas/stage/media/previews';
 import { selection } from '../../canvas/stage/selection';
+import { asText } from '../../contract/plain';
 import { joined } from '../../shell/texts';
 import { assetPreviewPlaceholder, blankPreview, buildWorkflowPreviewDataURL, PREVIEW_SIZE } from './drawn-preview';
 import { PREVIEW_QUALITY } from './small-picture';
@@ -19,7 +20,7 @@ export async function captureAssetPreview({ kind, graph, name = '', recipe = {} 
   if (kind === 'workflow') return buildWorkflowPreviewDataURL(graph, name || '工作流资产');
   const cover = await selectedCover().catch(() => '');
   if (cover) return cover;
-  const [styleName, ...others] = ['styleName', 'model', 'size', 'aspect'].map((field) => textOf(recipe[field]));
+  const [styleName, ...others] = ['styleName', 'model', 'size', 'aspect'].map((field) => asText(recipe[field]));
   return assetPreviewPlaceholder(name || styleName || '通用资产', joined(styleName, ...others), 'asset');
 }
 
@@ -35,8 +36,4 @@ async function selectedCover(): Promise<string> {
   pen.imageSmoothingQuality = 'high';
   pen.drawImage(picture, left, top, width * scale, height * scale);
   return canvas.toDataURL('image/jpeg', PREVIEW_QUALITY);
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
 }

@@ -2,8 +2,7 @@ import { linesOf } from '../../canvas/cards/lines';
 import { number, text } from '../../canvas/cards/record-fields';
 import type { WorkflowTemplate } from '../../canvas/editing/copies/templates';
 import { SELECT_BLUE } from '../../canvas/stage/constants';
-import type { Box } from '../../canvas/stage/view/boxes';
-import { unionOf } from '../../canvas/stage/view/boxes';
+import { type Box, unionOf } from '../../canvas/stage/view/boxes';
 import type { NodeRecord } from '../../contract/canvas-state';
 import { PREVIEW_QUALITY } from './small-picture';
 

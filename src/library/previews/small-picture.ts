@@ -2,7 +2,7 @@ import { loadReduced } from '../../canvas/stage/media/decoding/aside';
 import { thumbDataURLFromElement } from '../../canvas/stage/media/previews';
 
 /** As wide as previews are, which lists show half as large at the most. */
-export const PREVIEW_EDGE = 720;
+const PREVIEW_EDGE = 720;
 export const PREVIEW_QUALITY = 0.86;
 
 /** A longer text is no small picture: earlier versions kept whole screens. */

@@ -1,7 +1,4 @@
-export interface Sized {
-  width: number;
-  height: number;
-}
+import type { Size } from '../../canvas/stage/media/pictures';
 
 interface Place {
   left: number;
@@ -9,7 +6,7 @@ interface Place {
 }
 
 /** The frame around what the card speaks of, in pixels of the window. */
-export function spotAround({ left, top, width, height }: DOMRect): Place & Sized {
+export function spotAround({ left, top, width, height }: DOMRect): Place & Size {
   return {
     left: Math.max(6, left - 5),
     top: Math.max(50, top - 5),
@@ -19,7 +16,7 @@ export function spotAround({ left, top, width, height }: DOMRect): Place & Sized
 }
 
 /** Where the card stands: beside its target where there is room, else below or above it, or where it covers least of it. */
-export function cardPlace(card: Sized, target: DOMRect | null, window: Sized): Place {
+export function cardPlace(card: Size, target: DOMRect | null, window: Size): Place {
   const within = ({ left, top }: Place) => ({
     left: Math.max(12, Math.min(left, window.width - card.width - 12)),
     top: Math.max(54, Math.min(top, window.height - card.height - 36)),
@@ -37,7 +34,7 @@ export function cardPlace(card: Sized, target: DOMRect | null, window: Sized): P
 }
 
 /** How much of a target lies under the card. */
-function coveredArea(card: Place & Sized, { left, top, right, bottom }: DOMRect): number {
+function coveredArea(card: Place & Size, { left, top, right, bottom }: DOMRect): number {
   const width = Math.min(card.left + card.width, right) - Math.max(card.left, left);
   const height = Math.min(card.top + card.height, bottom) - Math.max(card.top, top);
   return Math.max(0, width) * Math.max(0, height);

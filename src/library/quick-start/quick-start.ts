@@ -1,3 +1,4 @@
+import type { Size } from '../../canvas/stage/media/pictures';
 import './quick-start.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { canvasNodes } from '../../canvas/stage/node-list';
@@ -14,7 +15,7 @@ import { openLayer } from '../../shell/keys/layers';
 import { $ } from '../../shell/page-elements';
 import { canvasPhase } from '../../storage/canvas/canvas-phase';
 import { openWelcome } from '../../storage/projects';
-import { cardPlace, type Sized, spotAround } from './placing';
+import { cardPlace, spotAround } from './placing';
 import { type QuickStartState, quickStartState, saveState } from './state';
 import { STEPS, type Step } from './steps';
 
@@ -264,12 +265,12 @@ function showNode(step: Step | undefined): void {
   placeCard();
 }
 
-function cardSize(): Sized {
+function cardSize(): Size {
   const card = root?.querySelector<HTMLElement>('.qs-card');
   return { width: card?.offsetWidth || 340, height: card?.offsetHeight || 220 };
 }
 
-const windowSize = (): Sized => ({ width: innerWidth, height: innerHeight });
+const windowSize = (): Size => ({ width: innerWidth, height: innerHeight });
 
 /** Something fills the window. The card is not seen then, and waits. */
 function isCovered(): boolean {

@@ -31,7 +31,7 @@ export function saveState(change: Partial<QuickStartState>): void {
 }
 
 /** Reads anew what is stored. */
-export function loadState(): QuickStartState {
+function loadState(): QuickStartState {
   const stored = readStoredJSON(KEY);
   const isKnown = isRecord(stored) && stored.version === 1 && typeof stored.step === 'number';
   return isKnown

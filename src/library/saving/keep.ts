@@ -10,7 +10,7 @@ import { askWorkflowDetails, type Details, resolveAssetName } from './details';
 const PREFIXES: Record<AssetKind, string> = { workflow: 'wf', images: 'images', asset: 'asset' };
 
 /** Where an entry goes that the user has named. */
-export interface Place {
+interface Place {
   kind: AssetKind;
   details: Details;
   /** The entry that it replaces. */

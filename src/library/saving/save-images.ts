@@ -1,4 +1,4 @@
-import { isComparableNode } from '../../canvas/editing/selection/selection';
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { mediaInfoOf } from '../../canvas/kinds/image/media-info';
 import { takeOriginal } from '../../canvas/stage/media/outputs';
 import { isStoredPicture } from '../../canvas/stage/media/pictures';
@@ -6,15 +6,15 @@ import { isUpright, mediaNodeSource, mediaNodeTransform } from '../../canvas/sta
 import { type CanvasNode, picturesOf } from '../../canvas/stage/node-kinds';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
-import { selection } from '../../canvas/stage/selection';
 import type { AssetImage, StoredAsset } from '../../contract/library';
+import { answered } from '../../contract/outcome';
 import { failureText } from '../../contract/plain';
 import { request } from '../../desktop/seam';
 import { askForPlace, keepAsset } from './keep';
 
 /** Keeps the selected pictures for other projects. Answers whether they are kept. */
 export async function saveSelectedImagesAsset(): Promise<boolean> {
-  const taken = selectedPictures();
+  const taken = takeSelected();
   if (taken.length === 0) {
     say('先选中需要保存的图片', true);
     return false;
@@ -47,7 +47,7 @@ export async function saveSelectedImagesAsset(): Promise<boolean> {
 /** Copies the selected pictures into the library, for whoever makes an entry of them. Those that cannot be read are left out. */
 export async function saveSelectedImagesForAssetLibrary(): Promise<AssetImage[]> {
   const images: AssetImage[] = [];
-  for (const store of selectedPictures()) {
+  for (const store of takeSelected()) {
     const image = await store();
     if (image) images.push(image);
   }
@@ -57,8 +57,8 @@ export async function saveSelectedImagesForAssetLibrary(): Promise<AssetImage[]>
 type Store = () => Promise<AssetImage | null>;
 
 /** Takes the selected pictures as they are seen now. Each is stored when its answer is called. */
-function selectedPictures(): Store[] {
-  return selection().filter(isComparableNode).map(takePicture);
+function takeSelected(): Store[] {
+  return selectedPictures().map(takePicture);
 }
 
 function takePicture(node: CanvasNode): Store {
@@ -73,8 +73,7 @@ function takePicture(node: CanvasNode): Store {
     }
     const dataURL = await original();
     const answer = dataURL && (await request('asset:saveImage', { dataURL, label }));
-    if (answer && !answer.ok) throw new Error(answer.msg);
-    return answer || null;
+    return answer ? answered(answer) : null;
   };
   return async () => {
     const stored = await store();

@@ -8,9 +8,9 @@ import { asPreview } from '../previews/small-picture';
 import { earlierAssets } from './earlier-assets';
 
 /** The library holds no more entries. */
-export const MOST_ASSETS = 80;
+const MOST_ASSETS = 80;
 
-/** So many of those that go are named. */
+/** How many of those that go are named. */
 const NAMED = 3;
 
 const followers = followersOf('the asset library');

@@ -1,10 +1,8 @@
-import type { Asset } from '../../contract/library';
-import { isRecord, parseJSON } from '../../contract/plain';
+import { type Asset, isAssetId } from '../../contract/library';
+import { asText, isRecord, parseJSON } from '../../contract/plain';
 
 /** Where earlier versions kept the library, as a list with the newest entry first. */
 const ASSET_KEY = 'vd_workflow_assets_v1';
-
-const ID = /^[a-z\d-]{1,80}$/i;
 
 interface Earlier {
   asset: Asset;
@@ -21,10 +19,10 @@ export function* earlierAssets(): Iterable<Earlier> {
     const { id, createdAt, preview } = entry;
     const asset = {
       ...entry,
-      id: typeof id === 'string' && ID.test(id) ? id : crypto.randomUUID(),
+      id: typeof id === 'string' && isAssetId(id) ? id : crypto.randomUUID(),
       // Without a date, its place in the list says how old it is.
       createdAt: typeof createdAt === 'number' ? createdAt : left.length - place,
-      preview: typeof preview === 'string' ? preview : '',
+      preview: asText(preview),
     } as Asset;
     yield {
       asset,

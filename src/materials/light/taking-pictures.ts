@@ -6,7 +6,7 @@ import { failureText } from '../../contract/plain';
 import type { LightNode } from './light-node';
 import { applyLightExteriorDataURL } from './window-picture';
 
-/** So large a view is on its longer side at the most, in pixels. */
+/** How large a view is on its longer side at the most, in pixels. */
 const EDGE = 2048;
 
 /** Makes the first of the given pictures the view out of the windows. */

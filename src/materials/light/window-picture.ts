@@ -5,6 +5,7 @@ import { pictureAddress } from '../../canvas/stage/media/pictures';
 import { nodeById } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { clamp } from '../../contract/numbers';
+import { answered } from '../../contract/outcome';
 import type { ReferenceAppearance } from '../../providers/colours/appearance';
 import { analyze } from '../../providers/colours/reference-analysis';
 import { absolute } from '../../shell/workers/job-worker';
@@ -34,8 +35,7 @@ async function bring(
   { picture, name, message }: { picture: NewPicture; name: string; message: string },
 ): Promise<WindowPicture | null> {
   const { project } = scope;
-  const stored = await storeImage(project, picture);
-  if (!stored.ok) throw new Error(stored.msg || '外景图保存失败');
+  const stored = answered(await storeImage(project, picture));
   const { name: src, w = 0, h = 0 } = stored;
   const look = await analyze(absolute(pictureAddress(project.path, src))).catch(() => null);
   const node = nodeById(id);

@@ -32,7 +32,7 @@ export function openMaterials(room: string, at?: Point): void {
   else createMaterialNode(room, at);
 }
 
-/** The same of the room that the selected nodes are in, or of the one that the designer works in. Without any, it is asked for. */
+/** The same of the room that the selected nodes are in, or of the one that the user works in. Without any, it is asked for. */
 export async function openMaterialForSelection(): Promise<void> {
   const scope = requireProject();
   const node = activeMediaNode() ?? selection()[0];

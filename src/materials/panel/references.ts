@@ -7,6 +7,7 @@ import type { CanvasNode, GivenPictures } from '../../canvas/stage/node-kinds';
 import { nodeById } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
+import { answered } from '../../contract/outcome';
 import { failureText } from '../../contract/plain';
 import { type AssetPicture, readAssetPicture } from '../asset-pictures';
 import { sampleMaterialReferenceColor } from '../pictures/reading';
@@ -42,8 +43,7 @@ interface Wanted {
 }
 
 async function bring(scope: ProjectScope, { room, picture, label, slot, message }: Wanted): Promise<ImageRef> {
-  const stored = await storeImage(scope.project, picture);
-  if (!stored.ok) throw new Error(stored.msg || '参考图保存失败');
+  const stored = answered(await storeImage(scope.project, picture));
   const { name: src, w, h } = stored;
   const ref: ImageRef = { src, name: label || '材质参考图', w, h, at: Date.now() };
   const color = slot && scope.isOpen() ? await sampleMaterialReferenceColor(src) : '';

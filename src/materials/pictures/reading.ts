@@ -1,5 +1,4 @@
-import type { Picture } from '../../canvas/stage/media/pictures';
-import { pictureSize } from '../../canvas/stage/media/pictures';
+import { type Picture, pictureSize } from '../../canvas/stage/media/pictures';
 import { getSourcePreviewImage } from '../../canvas/stage/media/runtimes';
 import { summarizePixels } from '../../providers/colours/summary';
 import { emptyCanvas, fittedSize } from '../../shell/workers/off-screen';

@@ -12,7 +12,7 @@ import {
 } from '../store/entries';
 import { readPixels } from './reading';
 
-/** So many are kept of each, the latest ones. */
+/** How many are kept of each, the latest ones. */
 const MOST = 32;
 
 /** By all that makes them what they are. */

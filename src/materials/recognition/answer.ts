@@ -1,4 +1,4 @@
-import { asRecord, isRecord, parseJSON } from '../../contract/plain';
+import { asRecord, parseJSON, recordsIn } from '../../contract/plain';
 import { normalizeMaterialCategory } from '../store/categories';
 import { hexColour } from '../store/entries';
 import { MATERIAL_SLOTS, type SlotKey } from '../store/slots';
@@ -52,8 +52,7 @@ export function foundMaterials(answer: string, pictures: number): FoundMaterial[
 
 /** The list in a model's answer, whatever stands around it. */
 export function parseMaterialVisionJSON(text: string): unknown[] {
-  const list = parseJSON(text.slice(text.indexOf('['), text.lastIndexOf(']') + 1));
-  return Array.isArray(list) ? list.filter(isRecord) : [];
+  return recordsIn(parseJSON(text.slice(text.indexOf('['), text.lastIndexOf(']') + 1)));
 }
 
 /** The surface that a model means; it cannot mean the one that the user names. */

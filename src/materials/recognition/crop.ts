@@ -1,6 +1,7 @@
 import { storeImage } from '../../canvas/kinds/image/store-image';
 import { loadImageElement, pictureSize } from '../../canvas/stage/media/pictures';
 import { clamp } from '../../contract/numbers';
+import { answered } from '../../contract/outcome';
 import type { ProjectRecord } from '../../contract/projects';
 import { fittedSize } from '../../shell/workers/off-screen';
 import { colourOf } from '../pictures/reading';
@@ -10,7 +11,7 @@ import type { Box } from './answer';
 /** The most pixels on the longer side. */
 const EDGE = 512;
 
-/** So much more is taken on each side: a share of the box, and of the picture at the least. */
+/** How much more is taken on each side: a share of the box, and of the picture at the least. */
 const MARGIN = { ofBox: 0.03, least: 0.004 };
 
 /** A part of a picture as a picture of its own, with its colour. */
@@ -36,8 +37,7 @@ export async function cropMaterialReference(
   if (!pen) throw new Error('图片加载失败');
   pen.imageSmoothingQuality = 'high';
   pen.drawImage(image, x, y, width, height, 0, 0, size.width, size.height);
-  const stored = await storeImage(project, canvas.toDataURL('image/jpeg', 0.9));
-  if (!stored.ok) throw new Error(stored.msg || '参考图保存失败');
+  const stored = answered(await storeImage(project, canvas.toDataURL('image/jpeg', 0.9)));
   const { name: src, w, h } = stored;
   return { ref: { src, name: `AI · ${label}`, w, h, at: Date.now() }, color: colourOf(canvas) };
 }

@@ -33,7 +33,7 @@ const RECOGNISING = { busy: '正在识别空间材质…' };
 /** The most pixels on the longer side of what a model looks at. */
 const SENT_EDGE = 1536;
 
-/** So long after a picture has been connected nothing else is expected to be, in milliseconds. */
+/** How long after a picture has been connected nothing else is expected to be, in milliseconds. */
 const SETTLED = 650;
 
 /** What is about to be recognised, by the ids of the nodes. */

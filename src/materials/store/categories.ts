@@ -6,7 +6,7 @@ const LEAST = 4;
 const SIGNS = /[“”"'`·,，。；;、/\\()[\]{}]/g;
 const FILLING = /材质|材料|表面|饰面|颜色|色/g;
 
-/** What a name says of the colour. For a designer, the kind of wood and the temperature of the light are colours, too. */
+/** What a name says of the colour. For a user, the kind of wood and the temperature of the light are colours, too. */
 const COLOURS = /\d+k|胡桃|樱桃|[黑白灰红橙黄绿青蓝紫棕褐咖米银粉金茶驼杏奶墨橡柚枫榆檀浅深淡暗亮暖冷]/g;
 
 /**

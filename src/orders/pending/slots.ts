@@ -6,7 +6,7 @@ import type { Point } from '../../canvas/stage/view/view';
 const GAP = 40;
 /** Between the source and the first of its results. */
 const GAP_TO_SOURCE = 60;
-/** So many places are looked at after the first one. */
+/** How many places are looked at after the first one. */
 const MOST = 300;
 
 /** What comes from a node one by one, and lies beside it. */

@@ -2,7 +2,7 @@ import { canvasNodes, nodeById, nodeIndex } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { freePlaceAt } from '../../canvas/stage/view/free-place';
-import { asRecord, isRecord } from '../../contract/plain';
+import { asRecord, asText, isRecord } from '../../contract/plain';
 import type { DeliveryId } from '../../contract/services';
 import { request } from '../../desktop/seam';
 import { EngineError } from '../../providers/engine-error';
@@ -34,7 +34,7 @@ export function startRecovery(): void {
   });
 }
 
-/** So many milliseconds after a picture had no room, there may be some. */
+/** How many milliseconds after a picture had no room there may be some. */
 const BETWEEN_TRIES = 15_000;
 
 const tried = new Set<DeliveryId>();
@@ -160,8 +160,7 @@ function mayBePaid(failure: unknown): boolean {
 }
 
 function generatorOf(context: unknown): string {
-  const { generatorId } = asRecord(context);
-  return typeof generatorId === 'string' ? generatorId : '';
+  return asText(asRecord(context).generatorId);
 }
 
 function shotOf(context: unknown): Shot | undefined {

@@ -1,5 +1,4 @@
-import type { CanvasNode } from '../../canvas/stage/node-kinds';
-import { nodeKind } from '../../canvas/stage/node-kinds';
+import { type CanvasNode, nodeKind } from '../../canvas/stage/node-kinds';
 import { nodeIndex } from '../../canvas/stage/node-list';
 import { type ProjectScope, projectScope } from '../../canvas/stage/project-scope';
 import type { NodeRecord } from '../../contract/canvas-state';

@@ -7,7 +7,7 @@ import { withoutKeysInNotes } from './picture-notes';
 const SHORTEST = 100;
 /** From so many letters on, a picture is looked for before the answer is read. */
 const LARGE = 2 ** 16;
-/** So many letters an answer has at most beside its long texts. */
+/** How many letters an answer has at most beside its long texts. */
 const MOST_BESIDE = 2 ** 24;
 const BACKSLASH = 0x5c;
 /** So many letters show whether a text is base64. */

@@ -4,7 +4,7 @@ import { imageTypeOf } from '../../contract/image-type';
 import { RECEIVED, type ReceivedPicture } from '../../contract/services';
 import type { PageRoute } from '../../desktop/main/page-protocol';
 
-/** So many bytes of pictures are held that the page has shown or a project has taken: a dozen of the largest. */
+/** How many bytes of pictures are held that the page has shown or a project has taken: a dozen of the largest. */
 const MOST_BYTES = 2 ** 28;
 /** The others are paid for, and many can come at once. */
 const MOST_BYTES_WAITING = 2 ** 30;

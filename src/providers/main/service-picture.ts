@@ -8,9 +8,9 @@ import { type Answer, type Exchange, exchange } from './exchange';
 import { pause } from './pause';
 import { endsWhole, holdReceived } from './received-pictures';
 
-/** So many milliseconds before each further attempt. A network that comes back takes its time. */
+/** How many milliseconds before each further attempt. A network that comes back takes its time. */
 const PAUSES = [500, 1000, 2000, 4000, 8000, 15_000];
-/** So often a server may say that there is nothing, and is asked again. */
+/** How often a server may say that there is nothing, and is asked again. */
 const MOST_REFUSALS = 4;
 
 /** Fetches a picture that a service has named by its address. Fails only when the window no longer wants it. */

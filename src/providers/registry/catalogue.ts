@@ -9,7 +9,7 @@ interface ModelAvailability {
   message: string;
 }
 
-/** What a designer can choose from: the models that are known, then those that the service has listed. */
+/** What a user can choose from: the models that are known, then those that the service has listed. */
 export function modelsForEngine(engine: string): string[] {
   const offered = new Map<string, string>();
   for (const listed of [...(BUILTIN_MODELS[engine] ?? []), ...readModelCatalog(engine)]) {

@@ -1,4 +1,4 @@
-import { asRecord } from '../../contract/plain';
+import { asRecord, asText } from '../../contract/plain';
 import { isMirrorUrl } from '../addresses';
 import { loadConfigs } from '../engine-configs';
 import { readStoredJSON } from '../stored-json';
@@ -25,7 +25,7 @@ export function readModelCatalog(engine: string): string[] {
 export function modelCatalogStatus(engine: string): CatalogStatus {
   const about = readStoredJSON(`${MODEL_CATALOG_PREFIX}${engine}_meta`);
   const { syncedAt, source } = asRecord(about);
-  const known = typeof source === 'string' ? source : '';
+  const known = asText(source);
   if (isElsewhere(engine, known)) return { count: 0, syncedAt: 0, source: '', models: [] };
   const stored = readStoredJSON(MODEL_CATALOG_PREFIX + engine);
   const models = Array.isArray(stored) ? stored.map(String).filter(Boolean) : [];

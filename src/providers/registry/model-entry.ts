@@ -51,6 +51,6 @@ export interface ModelEntry extends ModelCapabilities {
   refLatencySec?: number;
   /** Sizes at which a picture with a reference does not come in time. */
   slowRefSizes?: readonly SizeTier[];
-  /** What a designer should know before choosing it. */
+  /** What a user should know before choosing it. */
   note?: string;
 }

@@ -10,7 +10,7 @@ import { SERVICE_MODELS } from './models/service-models';
  */
 export const MODEL_REGISTRY: readonly ModelEntry[] = [...RELAY_MODELS, ...SERVICE_MODELS, ...RELAY_VISION_MODELS];
 
-/** What a designer should know of a model before choosing it. */
+/** What a user should know of a model before choosing it. */
 export interface ModelNote {
   engine: ModelEntry['engine'];
   /** Its display name. */

@@ -13,7 +13,7 @@ import type { SetUpEngine } from './set-up';
 /** An attempt is given at least so many milliseconds. */
 const LEAST_LIMIT = 5000;
 
-/** So many milliseconds a call may take. A picture of 4K can take three minutes, one of Seedream Pro over four. */
+/** How many milliseconds a call may take. A picture of 4K can take three minutes, one of Seedream Pro over four. */
 function budgetFor({ model, effectiveSize }: PreparedImageRequest): number {
   if (/seedream.*pro/i.test(model)) return 300_000;
   return effectiveSize.toUpperCase() === '4K' ? 240_000 : 180_000;

@@ -19,7 +19,7 @@ export interface Layer {
 
 export interface FoundLayers {
   images: Layer[];
-  /** So many more are paid for, and cannot be fetched now. A kept answer can be read again for them. */
+  /** How many more are paid for, and cannot be fetched now. A kept answer can be read again for them. */
   missing: number;
 }
 

@@ -3,7 +3,7 @@ import type { EngineId } from '../registry/engine-ids';
 import { PROVIDERS } from '../registry/engines';
 import { CUSTOM_URL_PROVIDERS, detectCustomProvider } from './custom-vendors';
 import { RUNNINGHUB_HOSTS } from './runninghub-address';
-import { fill, type ShownEngine, typeInto } from './shown-engine';
+import { fill, type ShownEngine, typeSetting } from './shown-engine';
 
 /** Where an engine's API is reached, with the addresses that are known for it one click away. */
 export function addressField(shown: ShownEngine): TemplateResult {
@@ -19,7 +19,7 @@ export function addressField(shown: ShownEngine): TemplateResult {
         autocomplete="off"
         spellcheck="false"
         .value=${draft.baseURL}
-        @input=${typeInto(shown, 'baseURL')}
+        @input=${typeSetting(shown, 'baseURL')}
       />
       ${engine === 'custom' ? presets(shown) : nothing} ${engine === 'runninghub' ? regions(shown) : nothing}
       <p>${hintFor(engine)}</p>

@@ -5,7 +5,7 @@ import { icon } from '../../shell/icons';
 import { userAction } from '../../shell/user-action';
 import { keyStorageProblem } from '../engine-configs';
 import { PROVIDERS } from '../registry/engines';
-import { fill, type ShownEngine, typeInto } from './shown-engine';
+import { fill, type ShownEngine, typeSetting } from './shown-engine';
 
 /**
  * The key of an engine. A stored one is only dots here, until the user wants to read it; whatever is done to them is done
@@ -27,7 +27,7 @@ export function keyField(shown: ShownEngine): TemplateResult {
           spellcheck="false"
           .value=${draft.apiKey}
           @beforeinput=${() => draft.apiKey === KEPT_KEY && fill(shown, 'apiKey', '')}
-          @input=${typeInto(shown, 'apiKey')}
+          @input=${typeSetting(shown, 'apiKey')}
         />
         <button
           id="eng-eye"

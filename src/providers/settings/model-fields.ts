@@ -6,7 +6,7 @@ import { filterImageModels, type VisionModelChoice, visionModelsForEngine } from
 import { aliasOf } from '../registry/model-names';
 import { aspectsText, sizesText } from './capability-text';
 import { engineProviderLogo } from './engine-logos';
-import { type ShownEngine, typeInto } from './shown-engine';
+import { type ShownEngine, typeSetting } from './shown-engine';
 
 /**
  * The models that an engine works with. Those that make pictures are chosen where the pictures are made, and only shown
@@ -89,7 +89,7 @@ function modelField(
         autocomplete="off"
         spellcheck="false"
         .value=${draft[field]}
-        @input=${typeInto(shown, field)}
+        @input=${typeSetting(shown, field)}
         @change=${changed}
       />
       <datalist id="${id}-list">

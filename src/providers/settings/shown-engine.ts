@@ -21,7 +21,7 @@ export interface ShownEngine {
 }
 
 /** For a field whose text is kept as it is typed. */
-export function typeInto(shown: ShownEngine, field: keyof EngineDraft): (event: Event) => void {
+export function typeSetting(shown: ShownEngine, field: keyof EngineDraft): (event: Event) => void {
   return ({ target }) => {
     if (target instanceof HTMLInputElement) fill(shown, field, target.value);
   };

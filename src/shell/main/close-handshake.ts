@@ -5,7 +5,7 @@ export const TAKING_LIMIT = 15_000;
 interface ClosingWindow {
   /** Whether a page is there that could answer: loaded, and its process alive. */
   pageStands: () => boolean;
-  /** Asks the page to close the window or to ask the designer about what would be lost. */
+  /** Asks the page to close the window or to ask the user about what would be lost. */
   ask: () => void;
   /** Ends the window without a further word to its page. */
   end: () => void;
@@ -27,7 +27,7 @@ export interface CloseHandshake {
 /**
  * Every close of the window is put to the page first. A page that cannot answer must not hold the window:
  * it has no other way out. So each request has to be taken in time, also by a page that took an earlier one
- * and has hung since. How long the designer then thinks about the answer has no limit.
+ * and has hung since. How long the user then thinks about the answer has no limit.
  */
 export function closeHandshake(window: ClosingWindow): CloseHandshake {
   let allowed = false;

@@ -1,6 +1,6 @@
 import { asRecord, isRecord } from '../../contract/plain';
 
-/** So many failures of the GPU process in one run make the next one draw without hardware acceleration. */
+/** After so many failures of the GPU process in one run, the next one draws without hardware acceleration. */
 const GPU_FAILURES_FOR_SAFE_MODE = 3;
 
 /** What is known of one run from its start on. */

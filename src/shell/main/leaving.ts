@@ -7,7 +7,7 @@ let wasAskedToQuit = false;
 
 /**
  * Ends the application with its last window. On macOS it outlives its windows, unless it was told to quit; a quit that
- * the designer has taken back does not count when the window is closed later.
+ * the user has taken back does not count when the window is closed later.
  */
 export function quitWithLastWindow(): void {
   app.on('before-quit', () => {
@@ -18,7 +18,7 @@ export function quitWithLastWindow(): void {
   });
 }
 
-/** The page is asked whether the window may close: this is the designer's latest wish. */
+/** The page is asked whether the window may close: this is the user's latest wish. */
 export function noteCloseQuestion(): void {
   wasAskedToQuit = isToQuit;
   isToQuit = false;

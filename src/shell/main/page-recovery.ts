@@ -6,13 +6,13 @@ export const SOON = 60_000;
 /** What the recovery does with the window. */
 interface RecoveringWindow {
   load: () => void;
-  /** Asks the designer whether to load the page once more. */
+  /** Asks the user whether to load the page once more. */
   askToLoad: () => Promise<boolean>;
   end: () => void;
 }
 
 /**
- * Brings the page back after its process has ended: at once the first time, on the designer's word when it ends
+ * Brings the page back after its process has ended: at once the first time, on the user's word when it ends
  * again soon after. What was saved is there again once the page has loaded.
  */
 export function pageRecovery(window: RecoveringWindow): () => Promise<void> {

@@ -19,7 +19,7 @@ let lastSteps: QuitStep[] = [];
 
 /**
  * Holds the quit back once, until all steps have ended or used up their time, then runs `finish` and quits.
- * It waits for the moment when every window has closed: before that the designer may still decide to stay.
+ * It waits for the moment when every window has closed: before that the user may still decide to stay.
  */
 export function holdQuitFor(steps: QuitStep[], finish: () => void): void {
   lastSteps = steps;

@@ -68,7 +68,7 @@ export function bodyWithoutKeys(
   return hasKey(text, keys) ? Buffer.from(text.replace(keys, shown), 'latin1') : body;
 }
 
-/** The folders of projects, which are called like the designer's clients, the longest first. */
+/** The folders of projects, which are called like the user's clients, the longest first. */
 let folders: string[] = [];
 
 /** From now on, this folder is not named in what is written for others. */

@@ -72,7 +72,7 @@ function follow(window: BrowserWindow, options: SideWindow): void {
 }
 
 /**
- * The platform closes all windows as soon as it is told to quit, while the main one still asks the designer, who may stay.
+ * The platform closes all windows as soon as it is told to quit, while the main one still asks the user, who may stay.
  * When that one closes, this one does.
  */
 function stayWhileAsked(window: BrowserWindow): void {

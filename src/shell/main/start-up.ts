@@ -85,7 +85,7 @@ function followPlatform(): void {
   });
   app.on('second-instance', () => {
     if (mainWindow()) showWindow();
-    // The main window has closed while a book is still being printed in another: the designer goes on here.
+    // The main window has closed while a book is still being printed in another: the user goes on here.
     else if (BrowserWindow.getAllWindows().length > 0) createWindow();
   });
 }

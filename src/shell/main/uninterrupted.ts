@@ -21,7 +21,7 @@ export async function uninterrupted<Result>(work: Promise<Result>): Promise<Resu
 
 /**
  * When it shuts down, Windows ends the application without closing its window. While something lasts, it is asked to wait,
- * and the designer is asked as at any other close.
+ * and the user is asked as at any other close.
  */
 export function followShutdown(window: BrowserWindow): void {
   window.on('query-session-end', (event) => {

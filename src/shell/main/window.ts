@@ -18,7 +18,7 @@ interface MainWindow {
   closing: CloseHandshake;
 }
 
-/** So many milliseconds the window waits for its page to be drawn. */
+/** How many milliseconds the window waits for its page to be drawn. */
 const READY_LIMIT = 3000;
 
 let open: MainWindow | null = null;

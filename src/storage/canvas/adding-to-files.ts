@@ -1,5 +1,6 @@
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import type { NewRecords } from '../../contract/canvas-state';
+import { answered } from '../../contract/outcome';
 import { request } from '../../desktop/seam';
 import { doubtProjectState } from './project-cache';
 import { inTurn } from './turns';
@@ -12,8 +13,7 @@ export async function addToFiles(scope: ProjectScope, records: () => NewRecords)
   const { id: projectId, path: projectPath } = scope.project;
   return inTurn(projectPath, async () => {
     if (scope.isOpen()) return false;
-    const answer = await request('canvas:add', { projectPath, projectId, ...records() });
-    if (!answer.ok) throw new Error(answer.msg);
+    answered(await request('canvas:add', { projectPath, projectId, ...records() }));
     doubtProjectState(scope.project);
     return true;
   });

@@ -59,7 +59,7 @@ interface Choice {
   by: number;
 }
 
-/** So long a test tries sequences, and so long altogether when one has failed, to find the shortest that does. */
+/** How long a test tries sequences, and how long altogether when one has failed, to find the shortest that does. */
 const TIME = 10_000;
 const TIME_TO_SHRINK = 60_000;
 

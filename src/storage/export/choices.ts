@@ -3,7 +3,7 @@ export type ExportRange = 'view' | 'sel' | 'all';
 
 export interface ExportChoices {
   range: ExportRange;
-  /** So many pixels for each pixel that the canvas has on the screen. */
+  /** How many pixels for each pixel that the canvas has on the screen. */
   size: 1 | 2;
   /** `pdf` exports a book of the canvas; the other choices do not matter then. */
   format: 'png' | 'jpg' | 'pdf';

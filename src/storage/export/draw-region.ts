@@ -13,7 +13,7 @@ import { view } from '../../canvas/stage/view/view';
 import type { Quality } from './quality';
 import { isSeenIn } from './region';
 
-/** So many pictures are loaded at the same time. */
+/** How many pictures are loaded at the same time. */
 const LOADS_AT_ONCE = 3;
 /** Twice the side or four times the pixels, and the bitmap stays empty. Its PNG must fit into one message, too. */
 const LONGEST_SIDE = 30_000;
@@ -23,12 +23,12 @@ interface Drawing {
   canvas: HTMLCanvasElement;
   /** The wanted size was too large; this is the largest possible. */
   reduced: boolean;
-  /** So many pictures could not be read, and are as the canvas shows them. */
+  /** How many pictures could not be read, and are as the canvas shows them. */
   unread: number;
 }
 
 interface DrawingOptions {
-  /** So many pixels for each pixel of the screen. */
+  /** How many pixels for each pixel of the screen. */
   size: number;
   quality: Quality;
   /** Nothing but these nodes is drawn, not even a line between them. */

@@ -26,11 +26,6 @@ export function contentBounds(): Box | null {
   return boxAround(canvasNodes(), MARGIN);
 }
 
-/** The selected nodes that an export shows. */
-export function selectedPictures(): CanvasNode[] {
-  return selection().filter(isComparableNode);
-}
-
 /** Whether anything of a node can be seen in a part of the world. */
 export function isSeenIn(node: CanvasNode, region: Box): boolean {
   const box = boundsOf([node]);

@@ -1,3 +1,4 @@
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { projectScope, requireProject } from '../../canvas/stage/project-scope';
 import { say } from '../../canvas/stage/say';
 import { cssVar } from '../../canvas/stage/theme-colors';
@@ -9,7 +10,7 @@ import { drawRegion } from './draw-region';
 import { canvasDataURL } from './picture-text';
 import { type ExportProgress, withProgress } from './progress';
 import { pixelsOnScreen, prepareExportQuality } from './quality';
-import { exportRegion, selectedPictures } from './region';
+import { exportRegion } from './region';
 import { addWatermark } from './watermark';
 
 /** Exports what is in view, without a question. */

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { selectedPictures } from '../../canvas/editing/selection/selected-media';
 import { isComparableNode, select, toggleNodeSelection } from '../../canvas/editing/selection/selection';
 import { carryPictures } from '../../canvas/editing/taking/carried-pictures';
 import { renameNode } from '../../canvas/editing/writing/rename';
@@ -6,7 +7,6 @@ import { downloadImageByNode } from '../../canvas/kinds/image/file-actions';
 import { isImageNode } from '../../canvas/kinds/image/image-node';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import type { NodeEntry } from '../../canvas/stage/node-list';
-import { selection } from '../../canvas/stage/selection';
 import { focusNode } from '../../canvas/stage/view/fitting';
 import { icon, svg } from '../../shell/icons';
 import { holdsCtrl } from '../../shell/keys/pressed';
@@ -37,7 +37,7 @@ export function nodeListItem(entry: NodeEntry, selectedAt: number, selectedCount
         type="button"
         aria-current=${isSelected}
         draggable=${isComparableNode(node)}
-        @dragstart=${(event: DragEvent) => carryPictures(event, isSelected ? selection().filter(isComparableNode) : [node])}
+        @dragstart=${(event: DragEvent) => carryPictures(event, isSelected ? selectedPictures() : [node])}
         @click=${press}
         @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && !event.repeat && holdsCtrl(event) && press(event)}
         @dblclick=${(event: MouseEvent) => isImageNode(node) && !holdsCtrl(event) && renameNode(node)}

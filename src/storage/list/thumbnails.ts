@@ -9,7 +9,7 @@ import { quietView } from '../../canvas/stage/textures/quiet';
 const AT_ONCE = 4;
 const SIDE = 96;
 
-/** So long, at most, the list of a project that has just been opened waits for the pictures on the canvas. */
+/** How long the list of a project that has just been opened waits for the pictures on the canvas, at most. */
 const PAUSE = 5000;
 const LOOK_AGAIN = 240;
 

@@ -48,7 +48,7 @@ export interface MarkPrompt {
 
 export const NO_PROMPT: MarkPrompt = { mode: 'none', presetId: '', prompt: '' };
 
-/** So much of the user's own words stands on a button. */
+/** How much of the user's own words stands on a button. */
 const LABEL_LENGTH = 12;
 
 /** What a record holds, where anything can stand. The fields of cameras have names of their own. */

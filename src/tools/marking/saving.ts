@@ -2,6 +2,7 @@ import { storeImage } from '../../canvas/kinds/image/store-image';
 import { afterMutation } from '../../canvas/stage/after-mutation';
 import { beginNodeWork } from '../../canvas/stage/node-work/node-work';
 import { say } from '../../canvas/stage/say';
+import { answered } from '../../contract/outcome';
 import { failureText } from '../../contract/plain';
 import { lasting } from '../../shell/lasting-work';
 import { sourceOf } from '../tool-node';
@@ -23,8 +24,7 @@ export async function saveInlineMarkup(mark: MarkNode): Promise<void> {
       { scope: work.scope, job: '标记保存', running: 1 },
       (async () => {
         for (const camera of cameras) {
-          const stored = await storeImage(work.scope.project, await markedImageDataURL(camera, mark));
-          if (!stored.ok) throw new Error(stored.msg || '标记图保存失败');
+          const stored = answered(await storeImage(work.scope.project, await markedImageDataURL(camera, mark)));
           saved.set(camera.sourceId, stored.name);
         }
       })(),

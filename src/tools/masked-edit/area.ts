@@ -79,7 +79,7 @@ export function changedPart(mask: ImageBitmap, { width, height }: Size, feather:
   return { x, y, width: right - x, height: bottom - y };
 }
 
-/** So far around the area something changes, in pixels. */
+/** How far around the area something changes, in pixels. */
 function reachOf(feather: number): number {
   return 3 * feather;
 }

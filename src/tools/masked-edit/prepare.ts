@@ -1,7 +1,7 @@
 import { isPictureMissing } from '../../canvas/stage/media/decoding/aside';
 import { bakedSize } from '../../canvas/stage/media/decoding/baking';
 import { readShownPicture, type ShownPicture } from '../../canvas/stage/media/outputs';
-import { type MediaTransform, pictureAddress } from '../../canvas/stage/media/pictures';
+import { pictureAddress, UPRIGHT } from '../../canvas/stage/media/pictures';
 import type { ProjectScope } from '../../canvas/stage/project-scope';
 import { registerFinish } from '../../orders/finishing';
 import type { Step } from '../../orders/steps';
@@ -39,8 +39,6 @@ export interface PreparedEdit {
   asked: Omit<GenerateOptions, 'prompt'>;
   finish: PasteArea;
 }
-
-const UPRIGHT: MediaTransform = { rotation: 0, flipX: false, flipY: false };
 
 /**
  * Makes ready what an engine needs to repaint an area: the picture and its mask, or a copy with the area in red, in a shape in

@@ -1,4 +1,5 @@
 import { number, storedTransform, text } from '../../canvas/cards/record-fields';
+import { UPRIGHT } from '../../canvas/stage/media/pictures';
 import { asRecord } from '../../contract/plain';
 import type { EditEngine } from './engines';
 import type { MaskedArea } from './prepare';
@@ -16,7 +17,7 @@ export function storedEdit(recipe: unknown): EditRecipe | null {
   const source = text(asRecord(picture).source);
   const mask = text(maskDataURL);
   if (!source || !mask?.startsWith('data:image/')) return null;
-  const turned = storedTransform(picture) ?? { rotation: 0, flipX: false, flipY: false };
+  const turned = storedTransform(picture) ?? UPRIGHT;
   return {
     engineId: text(engineId) ?? '',
     model: text(model) ?? '',

@@ -1,7 +1,7 @@
 import type { UpdatePhase, UpdateSnapshot } from '../../contract/updates';
 
 /** What the dialog says of a version, beside its news. */
-export interface DialogWords {
+interface DialogWords {
   title: string;
   /** One line: which version runs, and the new one's date and size. */
   about: string;
@@ -52,6 +52,6 @@ export function dialogWords(state: UpdateSnapshot): DialogWords {
   };
 }
 
-export function updateSizeLabel(bytes: number): string {
+function updateSizeLabel(bytes: number): string {
   return bytes > 0 ? `${(bytes / 2 ** 20).toFixed(1)} MB` : '';
 }

@@ -18,19 +18,19 @@ import { dialogWords } from './dialog-words';
 
 /** What the dialog shows, or showed last. */
 let updateDialogState: UpdateSnapshot | null = null;
-/** The latest news wait for the designer. */
+/** Tells the latest news once the user is free. */
 let waiting: ReturnType<typeof setTimeout> | undefined;
-/** So many milliseconds lie between two looks whether the designer is free. */
+/** How many milliseconds lie between two looks at whether the user is free. */
 const FREE_PAUSE = 1000;
-/** The designer has closed the dialog for this version, and sees it again when asking for it. */
+/** The user has closed the dialog for this version, and sees it again when asking for it. */
 let updateDismissedVersion = '';
 /** It was closed over a download, whose end is told all the same. */
 let isEndAwaited = false;
 /** What the main button has begun, until the main process says more. */
 let beginning = '';
-/** Said while the designer is asked and the installer starts. Nothing else can be done then. */
+/** Said while the user is asked and the installer starts. Nothing else can be done then. */
 const INSTALLING = '正在安装…';
-/** So many milliseconds a failed installation is told, before anybody knows whether there is another way. */
+/** How many milliseconds a failed installation is told of, before anybody knows whether there is another way. */
 const FAILURE_LIFE = 10_000;
 /** Pictures that could not be had. */
 const missing = new Set<string>();
@@ -60,14 +60,14 @@ function whenFree(tell: () => void): void {
   else waiting = setTimeout(whenFree, FREE_PAUSE, tell);
 }
 
-/** Whether the designer is in the application, and neither writes, nor drags, nor is busy with anything that has opened. */
+/** Whether the user is in the application, and neither writes, nor drags, nor is busy with anything that has opened. */
 function isFree(): boolean {
   if (!isShown('screen-app') || isEditableActiveElement() || document.querySelector(':active')) return false;
   // While projects are offered, no work has begun.
   return openLayers().every(({ kind, element }) => kind === 'panel' || element.id === 'welcome-mask');
 }
 
-/** Shows a version that the designer has asked for, also one for which the dialog was closed before. */
+/** Shows a version that the user has asked for, also one for which the dialog was closed before. */
 export function showAskedFor(state: UpdateSnapshot): void {
   if (state.release) openUpdateDialog(state);
 }
@@ -209,29 +209,29 @@ async function act({ detail }: MouseEvent): Promise<void> {
     await request('update:cancel');
     return;
   }
-  say('准备下载…');
+  showBeginning('准备下载…');
   await request('update:download').then((answer) => {
     if (!answer.ok) fail(answer.error);
   }, fail);
 }
 
-/** The application ends with it: the designer is asked as for any other end. */
+/** The application ends with it: the user is asked as for any other end. */
 async function install(): Promise<void> {
-  say(INSTALLING);
+  showBeginning(INSTALLING);
   try {
     const leaves = await askToLeave(async () => {
       const answer = await request('update:install');
       if (!answer.ok) throw new Error(answer.error);
       return answer.state.phase === 'installing';
     });
-    if (!leaves) say('');
+    if (!leaves) showBeginning('');
   } catch (failure) {
     fail(failure);
   }
 }
 
-/** Shows on the main button what has begun. */
-function say(words: string): void {
+/** Says on the main button what has begun; nothing for the usual words. */
+function showBeginning(words: string): void {
   beginning = words;
   if (updateDialogState) renderUpdateDialog(updateDialogState);
 }

@@ -15,15 +15,15 @@ export const releasePictureRoute = releasePictures(() => service.snapshot().rele
 export function registerUpdateRequests(): void {
   const manual = z.object({ manual: z.boolean().optional() });
   answer('update:state', () => service.snapshot());
-  handle('update:check', manual, (how) => answered(() => service.check(how)));
+  handle('update:check', manual, (how) => asAnswer(() => service.check(how)));
   answer('update:download', () => service.download());
   answer('update:cancel', () => service.cancelDownload());
   answer('update:install', () => service.install());
   answer('update:skip', () => service.skip());
-  handle('update:openPage', manual, (how) => answered(() => openDownloadPage(how)));
+  handle('update:openPage', manual, (how) => asAnswer(() => openDownloadPage(how)));
 }
 
-/** Runs as the window has opened. The application does without updates when it fails. */
+/** Runs once the window has opened. When it fails, the application does without updates. */
 export function startUpdateService(): void {
   service.start().catch((failure) => console.error('[update] 初始化失败', failure));
 }
@@ -34,10 +34,10 @@ export const endUpdates = { name: 'updates', limit: 1000, run: () => service.sto
 type Plain = 'update:state' | 'update:download' | 'update:cancel' | 'update:install' | 'update:skip';
 
 function answer(name: Plain & keyof UpdateRequests, run: () => UpdateSnapshot | Promise<UpdateSnapshot>): void {
-  handle(name, nothing, () => answered(run));
+  handle(name, nothing, () => asAnswer(run));
 }
 
-async function answered(run: () => UpdateSnapshot | Promise<UpdateSnapshot>): Promise<UpdateAnswer> {
+async function asAnswer(run: () => UpdateSnapshot | Promise<UpdateSnapshot>): Promise<UpdateAnswer> {
   try {
     return { ok: true, state: await run() };
   } catch (failure) {

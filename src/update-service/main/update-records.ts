@@ -46,8 +46,7 @@ export function logUpdate(line: string): void {
 }
 
 /**
- * By this id the update server counts installations. It is drawn by lot, and says nothing of a person, an account or a
- * computer.
+ * By this id the update server counts installations. It is random, and says nothing of a person, an account or a computer.
  */
 export async function getAnonymousCid(): Promise<string> {
   const path = userDataPath('vd-cid.txt');

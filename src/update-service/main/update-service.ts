@@ -122,7 +122,7 @@ export class UpdateService {
 
   /**
    * Starts the installer, which waits for the application to end, and ends it soon after the answer. Whoever asks has
-   * asked the designer before.
+   * asked the user before.
    */
   async install(): Promise<UpdateSnapshot> {
     await this.#check?.ended;

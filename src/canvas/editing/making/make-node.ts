@@ -25,7 +25,7 @@ interface NewPlace {
   beside?: CanvasNode | null | undefined;
 }
 
-/** From the nodes that feed a new one to that, in world units. */
+/** Between a new node and those that feed it, in world units. */
 const BEHIND = 60;
 
 interface NewNode<Live extends CanvasNode> extends NewPlace {

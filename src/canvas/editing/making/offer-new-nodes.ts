@@ -11,8 +11,7 @@ import {
   registerDownstreamNodes,
   registerUpstreamNodes,
 } from '../connecting/add-node-menus';
-import { activeMediaNode } from '../selection/selected-media';
-import { isComparableNode } from '../selection/selection';
+import { activeMediaNode, selectedPictures } from '../selection/selected-media';
 import { makeNode } from './make-node';
 
 type Creatable = NodeKind & { create: NodeCreation };
@@ -68,7 +67,7 @@ function entry(kind: Creatable, wanted: NewNode): AddNodeEntry {
 /** The selected pictures that a new node gets. */
 function selectedFor({ create }: Creatable): CanvasNode[] {
   const only = activeMediaNode();
-  if (create.takesSeveral) return selection().filter(isComparableNode);
+  if (create.takesSeveral) return selectedPictures();
   return only ? [only] : [];
 }
 

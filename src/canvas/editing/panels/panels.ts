@@ -23,7 +23,7 @@ import { newPorts, refreshMarks } from './ports';
 import { bindKeys, bindPresses } from './presses';
 import { renderPanel } from './rendering';
 
-/** So long after something has moved, in milliseconds, the strip of keys is looked after. */
+/** How long after something has moved the strip of keys is looked after, in milliseconds. */
 const HINTS_AFTER = 160;
 
 /** The nodes whose panels may show something else by now, by their ids. */

@@ -16,7 +16,7 @@ const PRIORITY = 8;
 let lastKey = '';
 let timer: number | undefined;
 
-/** Prepares the pictures that a designer will probably look at next, after selecting this node. */
+/** Prepares the pictures that a user will probably look at next, after selecting this node. */
 export function scheduleRelatedMediaWarmup(node: CanvasNode | undefined): void {
   clearTimeout(timer);
   const showing = projectScope()?.showing;

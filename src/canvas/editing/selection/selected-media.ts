@@ -3,6 +3,11 @@ import { say } from '../../stage/say';
 import { selection } from '../../stage/selection';
 import { isComparableNode, setSelection } from './selection';
 
+/** In the order in which they were selected. */
+export function selectedPictures(): CanvasNode[] {
+  return selection().filter(isComparableNode);
+}
+
 /** The only selected node, when it is a picture. */
 export function activeMediaNode(): CanvasNode | null {
   const [node, ...others] = selection();
@@ -14,7 +19,7 @@ export function selectedMediaId(): string | null {
 }
 
 export function hasSelectedMediaForAsset(): boolean {
-  return selection().some(isComparableNode);
+  return selectedPictures().length > 0;
 }
 
 /** The reference and the picture that is compared with it, when just these two are selected. */

@@ -5,7 +5,7 @@ import { areLinesStraight, type Curve, cubicPoint, curveBetween, curveTo, hullOf
 /** The way of a line: curves of which each begins where the one before it ends. */
 export type Route = readonly [Curve, ...Curve[]];
 
-/** So far above or below a row of cards, a line runs along it. */
+/** How far above or below a row of cards a line runs along it. */
 const BESIDE_ROW = 20;
 
 /**

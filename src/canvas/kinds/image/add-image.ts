@@ -1,4 +1,5 @@
 import type { EdgeRecord, NodeRecord, ThumbTier } from '../../../contract/canvas-state';
+import { answered } from '../../../contract/outcome';
 import { failureText } from '../../../contract/plain';
 import { RECEIVED } from '../../../contract/services';
 import { withAbsentEnds } from '../../graph/absent-ends';
@@ -116,8 +117,7 @@ async function storeAndDecode(
 ): Promise<{ name: string; w: number; h: number; shown: Shown | null }> {
   const isAwaited = scope.isOpen() && isReceived(picture);
   const decoding = isAwaited ? loadReduced(picture, LARGEST_THUMB, RESULT_PLACES).catch(() => null) : null;
-  const stored = await storeImage(scope.project, picture, !!decoding);
-  if (!stored.ok) throw new Error(stored.msg);
+  const stored = answered(await storeImage(scope.project, picture, !!decoding));
   const { name, w, h } = stored;
   const decoded = await decoding;
   if (decoded) {

@@ -1,4 +1,5 @@
 import { asFileName } from '../../../contract/file-names';
+import { answered } from '../../../contract/outcome';
 import { failureText } from '../../../contract/plain';
 import { request } from '../../../desktop/seam';
 import { originalOutputDataURL } from '../../stage/media/outputs';
@@ -61,8 +62,7 @@ export async function downloadForUser(reading: Promise<string>, fileName: string
 export async function copyImageSrcToClipboard(source: string): Promise<string> {
   const dataURL = await ensureImageDataURL(source);
   if (!dataURL) throw new Error('没有可读取的图片');
-  const answer = await request('clipboard:writeImage', dataURL);
-  if (!answer.ok) throw new Error(answer.msg);
+  const answer = answered(await request('clipboard:writeImage', dataURL));
   return answer.mark;
 }
 

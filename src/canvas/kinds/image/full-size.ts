@@ -5,7 +5,7 @@ import { fileRefusal } from './picture-files';
 /** The beginning of nearly every picture that says how large it is. A multiple of four, as a data URL needs it. */
 const HEAD = 2 ** 18;
 
-/** So many pictures are looked at together. Hundreds at once would hold the page up for seconds. */
+/** How many pictures are looked at together. Hundreds at once would hold the page up for seconds. */
 const AT_ONCE = 4;
 
 /** How large new pictures will be, in no certain order and without those whose first bytes do not tell. */

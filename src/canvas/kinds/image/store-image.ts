@@ -1,5 +1,5 @@
 import type { PictureThumbs } from '../../../contract/canvas-state';
-import type { Outcome } from '../../../contract/outcome';
+import { answered, type Outcome } from '../../../contract/outcome';
 import type { ProjectRecord } from '../../../contract/projects';
 import { turnsByWeight } from '../../../contract/turns';
 import { request } from '../../../desktop/seam';
@@ -35,8 +35,7 @@ export async function storeImage(
 export async function saveProjectImageDataURL(dataURL: string): Promise<{ name: string; w: number; h: number }> {
   const project = projectScope()?.project;
   if (!project) throw new Error('请先打开项目');
-  const stored = await storeImage(project, dataURL);
-  if (!stored.ok) throw new Error(stored.msg || '图片保存失败');
+  const stored = answered(await storeImage(project, dataURL));
   const { name, w, h } = stored;
   return { name, w, h };
 }

@@ -1,5 +1,5 @@
 import { SHORT_EDGES } from '../../../contract/image-services';
-import { clonePlain, isRecord } from '../../../contract/plain';
+import { clonePlain, isRecord, recordsIn } from '../../../contract/plain';
 import settings from '../../../contract/service-settings.json';
 import { amount, text } from '../../cards/record-fields';
 
@@ -77,7 +77,7 @@ export function normalizeUpscaleMetadata(record: Record<string, unknown>, hint: 
     sourceLabel: text(stored.sourceLabel) ?? '',
     sourceUpscaleId: text(stored.sourceUpscaleId) ?? '',
     createdAt: text(stored.createdAt) ?? '',
-    chain: Array.isArray(stored.chain) ? stored.chain.filter(isRecord).slice(-8) : [],
+    chain: recordsIn(stored.chain).slice(-8),
     legacy: typeof stored.legacy === 'boolean' ? stored.legacy : !isRecord(record.upscale),
   };
   return { ...known, ...stored, ...known, actualScale: known.actualScale || scaleOf(known) };

@@ -8,7 +8,7 @@ import { type ProjectScope, projectScope } from '../../stage/project-scope';
 import { say } from '../../stage/say';
 import { storeImage } from './store-image';
 
-/** So many are fetched together. */
+/** How many are fetched together. */
 const AT_ONCE = 4;
 
 /** From now on, pictures that a project knows only by their web address become files of it when it is opened. */

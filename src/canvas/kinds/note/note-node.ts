@@ -11,7 +11,7 @@ export const NOTE_KIND_NAMES = Object.keys(NOTE_KINDS).filter(isNoteKindName);
 /** A card shows so many things to do. */
 const MOST_TASKS = 8;
 
-/** What a designer writes on a note, and ticks there. */
+/** What a user writes on a note, and ticks there. */
 export interface NoteContent {
   vdText: string;
   vdNoteTitle: string;

@@ -23,6 +23,9 @@ export interface MediaTransform {
   flipY: boolean;
 }
 
+/** As a picture is stored. */
+export const UPRIGHT: MediaTransform = { rotation: 0, flipX: false, flipY: false };
+
 export interface Size {
   width: number;
   height: number;

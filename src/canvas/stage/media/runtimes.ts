@@ -11,7 +11,7 @@ const IMAGE_RUNTIME_LIMIT = 3;
 
 /**
  * Smaller than a runtime would take of itself: thumbnails come back from the disk in no time, and the page's memory
- * should not double while a designer looks through a large project.
+ * should not double while a user looks through a large project.
  */
 const THUMB_BUDGET = 64 * 2 ** 20;
 

@@ -6,11 +6,11 @@ interface Frame {
   picture: HTMLCanvasElement;
   /** How far the shadow reaches at most beyond the card, in pixels. */
   around: number;
-  /** So much less it reaches on the other sides: to lay down what is empty takes as long. */
+  /** How much less it reaches on the other sides: to lay down what is empty takes as long. */
   less: { left: number; top: number; right: number; bottom: number };
   /** The side of one corner. */
   corner: number;
-  /** So much of it lies under the card. */
+  /** How much of it lies under the card. */
   under: number;
 }
 
@@ -20,7 +20,7 @@ const ZOOMS_IN_TWICE = 8;
 /** Each zoom needs one for each size that cards have been scaled to. */
 const MOST_FRAMES = 40;
 
-/** So much of a shadow lies under the card's edge, at least: a turned card's begins between two pixels. */
+/** How much of a shadow lies under the card's edge, at least: a turned card's begins between two pixels. */
 const UNDER_EDGE = 1;
 
 /** A shadow with a blur of no more pixels is left out: from that far away there are hundreds, and each is a pale line. */

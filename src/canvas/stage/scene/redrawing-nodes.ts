@@ -8,7 +8,7 @@ import { withoutDrawing } from './without-drawing';
 /** How far beyond its card a node is drawn, with border and shadow, in its own units. */
 const AROUND_CARD = 2 * NODE_SHELL_SHADOW_BLUR;
 
-/** So wide is what the frame around several selected nodes is drawn on, in pixels. */
+/** How wide the canvas is on which the frame around several selected nodes is drawn, in pixels. */
 const FRAME = 6;
 
 /** The parts of the world on which something is drawn now that these nodes settle. */

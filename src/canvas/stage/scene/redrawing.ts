@@ -8,7 +8,7 @@ import { childrenInView, syncToView } from './scene-runtime';
 /** More parts are drawn as one that holds them all: each node would be looked for in every part. */
 const MOST_PARTS = 16;
 
-/** So many milliseconds after only parts were drawn, everything is, once the user rests. */
+/** How many milliseconds after only parts were drawn everything is, once the user rests. */
 const REST = 1000;
 
 /** What of the world the nodes' layer shows: where its origin lies, in pixels, and in which size. */
@@ -165,7 +165,7 @@ function moveDrawn(kept: Box | undefined, isPan: boolean): CanvasRenderingContex
   return pen;
 }
 
-/** So many pixels are drawn for each one of the stage. */
+/** How many pixels are drawn for each one of the stage. */
 function wantedRatio(): number {
   return isMoving ? 1 : screenRatio();
 }

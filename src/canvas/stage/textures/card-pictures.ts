@@ -3,8 +3,16 @@ import { followMutations } from '../after-mutation';
 import { loadReduced } from '../media/decoding/aside';
 import { cutToShape, turnedSize } from '../media/decoding/baking';
 import { mediaOutputCacheKey, mediaOutputDataURL } from '../media/outputs';
-import type { MediaTransform } from '../media/pictures';
-import { isPicture, naturalSize, type Picture, pictureSize, placeholderPicture, type Size } from '../media/pictures';
+import {
+  isPicture,
+  type MediaTransform,
+  naturalSize,
+  type Picture,
+  pictureSize,
+  placeholderPicture,
+  type Size,
+  UPRIGHT,
+} from '../media/pictures';
 import { isUpright, mediaNodeSource, mediaNodeTransform } from '../media/sources';
 import { type CanvasNode, type NodeFields, picturesOf } from '../node-kinds';
 import { canvasNodes, nodeById } from '../node-list';
@@ -67,7 +75,6 @@ interface Look {
 }
 
 const NONE: readonly CardPicture[] = [];
-const UPRIGHT: MediaTransform = { rotation: 0, flipX: false, flipY: false };
 
 const onCards = new WeakMap<CanvasNode, CardPicture[]>();
 

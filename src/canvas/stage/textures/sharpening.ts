@@ -27,7 +27,7 @@ export function sharpen(plans: readonly NearPlan[], bytes: number): void {
   }
 }
 
-/** A designer zooms out only to look closer again: what is a little too sharp stays. */
+/** A user zooms out only to look closer again: what is a little too sharp stays. */
 function kept({ vdLodQuality: shown }: CanvasNode, needed: number): number {
   return shown === needed * 2 ? shown : needed;
 }

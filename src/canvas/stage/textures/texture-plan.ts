@@ -21,11 +21,11 @@ const BYTE_BUDGET = 256 * 1024 * 1024;
 const AROUND = 500;
 const AROUND_VIEW: ThumbTier = 256;
 
-/** From this zoom on, a picture of at least so many pixels stays as it is: a designer zooms out only to look closer again. */
+/** From this zoom on, a picture of at least so many pixels stays as it is: a user zooms out only to look closer again. */
 export const KEPT_ZOOM = 0.55;
 const KEPT_PIXELS = 512;
 
-/** So many selected nodes are as sharp as can be, ready to be worked on. More are selected to be moved. */
+/** How many selected nodes are as sharp as can be, ready to be worked on. More are selected to be moved. */
 const SHARP_SELECTED = 8;
 
 /** The nodes that should show their picture in another quality than they do now. */

@@ -1,9 +1,8 @@
 import { mount, wrap } from '../stage';
 import { type Box, sharedBox, stageBox } from './boxes';
 
-/** What floats at the canvas's edges for as long as the user works there. */
-const AT_THE_EDGES =
-  '#vd-rail, #tb-user, .canvas-drawer.open, .key-hints, #copilot-launch[aria-expanded="false"], #copilot-panel.open';
+/** What floats at the canvas's edges for as long as the user works there. Higher floors mark theirs with `data-takes-room`. */
+const AT_THE_EDGES = '#vd-rail, #tb-user, .canvas-drawer.open, .key-hints, [data-takes-room]';
 
 /** The part of the stage beside all that floats over it, in pixels. */
 export function freeArea(): Box {

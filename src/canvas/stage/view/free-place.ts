@@ -35,7 +35,7 @@ const NEAREST_FIRST: readonly Step[] = [
   ...Array.from({ length: TO_THE_RIGHT }, (_, place): Step => [place + 1, 0]),
 ];
 
-/** So far to the right and down a new node gives way to one that it would hide, in world units. */
+/** How far to the right and down a new node gives way to one that it would hide, in world units. */
 const ASIDE = 40;
 
 const coming: (() => readonly Box[])[] = [];

@@ -9,6 +9,7 @@ import { nodeById } from '../../../canvas/stage/node-list';
 import { type ProjectScope, requireProject } from '../../../canvas/stage/project-scope';
 import { say } from '../../../canvas/stage/say';
 import { currentRoom } from '../../../canvas/stage/state-sections';
+import { answered } from '../../../contract/outcome';
 import { failureText } from '../../../contract/plain';
 import type { LayoutConfig, LayoutItem } from '../config/layout-config';
 import { addItems, changeBook } from './connected-items';
@@ -25,8 +26,7 @@ async function bring(scope: ProjectScope, id: string, incoming: readonly Incomin
   const items: LayoutItem[] = [];
   for (const { picture, fileName = '' } of incoming) {
     try {
-      const stored = await storeImage(scope.project, picture);
-      if (!stored.ok) throw new Error(stored.msg || '图片保存失败');
+      const stored = answered(await storeImage(scope.project, picture));
       const label = fileName.replace(/\.[^.]*$/, '') || '拖入图片';
       items.push({ src: stored.name, label, room: nodeById(id)?.vdRoom || currentRoom() });
     } catch (failure) {

@@ -2,7 +2,7 @@ import { number, storedTransform, text } from '../../../canvas/cards/record-fiel
 import { projectScope } from '../../../canvas/stage/project-scope';
 import type { SeenPicture } from '../../../canvas/stage/textures/card-pictures';
 import { clamp } from '../../../contract/numbers';
-import { asRecord, isRecord } from '../../../contract/plain';
+import { asRecord, asText, recordsIn } from '../../../contract/plain';
 import { DESIGN_MODE_VISUAL, type DesignMode, normalizeDesignMode } from '../../../generation/recipes/design-modes';
 
 /** A picture of a book: what its node shows or, where it has none, what stands here. */
@@ -99,16 +99,12 @@ export function storedColumns(value: unknown, otherwise = 2): number {
   return value === undefined ? otherwise : clamp(Math.round(Number(value)) || 2, 1, 3);
 }
 
-function recordsIn(list: unknown): Record<string, unknown>[] {
-  return Array.isArray(list) ? list.filter(isRecord) : [];
-}
-
 function storedPageCopy(stored: Record<string, unknown>): LayoutPageCopy {
   return {
     ...stored,
     start: number(stored.start) ?? (Number(stored.start) || 0),
-    title: text(stored.title) ?? '',
-    body: text(stored.body) ?? '',
+    title: asText(stored.title),
+    body: asText(stored.body),
   };
 }
 
@@ -116,9 +112,9 @@ function storedItem(stored: Record<string, unknown>): LayoutItem {
   return {
     ...stored,
     sourceNodeId: text(stored.sourceNodeId),
-    src: text(stored.src) ?? '',
+    src: asText(stored.src),
     turned: storedTransform(stored.turned),
-    label: text(stored.label) ?? '',
-    room: text(stored.room) ?? '',
+    label: asText(stored.label),
+    room: asText(stored.room),
   };
 }

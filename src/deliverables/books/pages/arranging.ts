@@ -20,7 +20,7 @@ export interface Arranged extends Placed {
   worth: number;
 }
 
-/** So much does a hole count against the same area of pictures. */
+/** How much a hole counts against the same area of pictures. */
 const HOLE = 0.5;
 
 const NOTHING: Arranged = { boxes: [], width: 0, height: 0, worth: Number.NEGATIVE_INFINITY };

@@ -14,7 +14,7 @@ export interface ReadyPicture {
 }
 
 interface Paper {
-  /** So many pixels for each unit of the page. */
+  /** How many pixels for each unit of the page. */
   scale: number;
   signal?: AbortSignal | undefined;
   /** Reads a picture with at least so many pixels on its longer side, as far as it has them. */

@@ -74,7 +74,7 @@ const BELOW = 34;
 const MOST_WORDS = 0.45;
 /** Pictures that leave more than this part of the page free stand in the middle of it. */
 const MOST_FREE = 0.3;
-/** So much closer all stands where the pictures end at the margins then. */
+/** How much closer everything stands where the pictures end at the margins then. */
 const SQUEEZE = 22;
 
 /** The words stand where they leave more to the pictures. */

@@ -5,7 +5,7 @@ import type { PagePiece } from './pieces';
 
 interface Paper {
   projectPath: string;
-  /** So many pixels for each unit of the page. */
+  /** How many pixels for each unit of the page. */
   scale: number;
   signal?: AbortSignal | undefined;
 }

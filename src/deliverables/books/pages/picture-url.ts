@@ -1,9 +1,8 @@
 import { oneOriginalAtATime } from '../../../canvas/stage/media/decoding/original-turns';
 import { bakeAside } from '../../../canvas/stage/media/outputs';
+import { UPRIGHT } from '../../../canvas/stage/media/pictures';
 import type { BookPicture } from '../plan/book';
 import { addressOf } from './loading';
-
-const UPRIGHT = { rotation: 0, flipX: false, flipY: false };
 
 /**
  * A picture of a book as it is seen there, as a JPEG with at most so many pixels on its longer side, and without what a

@@ -35,7 +35,7 @@ const MOST_STRETCH = 0.08;
 const TIGHTER = [1, 1.012, 1.024, 1.036, 0.95];
 const FORLORN = 3;
 
-/** So much smaller a text is set at each try. */
+/** How much smaller a text is set at each try. */
 const SMALLER = 0.96;
 /** A title is set smaller down to this to have one line, and narrower by these to have even ones. */
 const ONE_LINE = 0.85;

@@ -4,7 +4,7 @@ import { keepDraft } from '../../../canvas/editing/writing/drafts';
 import { requireProject } from '../../../canvas/stage/project-scope';
 import { asRecord } from '../../../contract/plain';
 import { makeEditor } from '../../../tools/workbench/editor-shell';
-import { softItemCropDataURL, THUMB_EDGE } from '../crops';
+import { CROP_THUMB_EDGE, softItemCropDataURL } from '../crops';
 import { SOFT_TITLE, type SoftConfig, type SoftItem, storedSoftConfig } from '../items';
 import type { SoftNode } from '../soft-node';
 import { editingOf } from './editing';
@@ -46,7 +46,7 @@ export function openSoftEditor(node: SoftNode): void {
     /** One by one: each takes a rendering to be decoded. */
     async function cutOutMissing(): Promise<void> {
       for (const item of editing.list.items) {
-        const cropThumb = item.cropThumb ? '' : await softItemCropDataURL(item, THUMB_EDGE);
+        const cropThumb = item.cropThumb ? '' : await softItemCropDataURL(item, CROP_THUMB_EDGE);
         if (!shell.mask.isConnected) return;
         if (cropThumb) editing.changeItem(item, { cropThumb });
       }

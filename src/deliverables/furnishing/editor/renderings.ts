@@ -1,13 +1,14 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { mediaNodeSizeForOutput, mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
-import { type SoftItem, softItemStatus, softNumber } from '../items';
+import { placeNumber } from '../../../shell/texts';
+import { type SoftItem, softItemStatus } from '../items';
 import { placesOn } from '../places';
 
 /** The most pixels on the longer side of a rendering in the editor. */
 const EDGE = 1500;
 
-/** So long the row that the user has looked for stands out, in milliseconds. */
+/** How long the row that the user has looked for stands out, in milliseconds. */
 const RING = 900;
 
 /** The renderings of a list, one of them in view with a mark at each piece. */
@@ -62,7 +63,7 @@ export function openRenderings(page: HTMLElement, sources: () => readonly Canvas
           ${all.map(
             ({ vdId }, place) => html`
               <button type="button" class=${vdId === node.vdId ? 'on' : ''} aria-pressed=${vdId === node.vdId} @click=${() => show(vdId)}>
-                机位 ${softNumber(place)}
+                机位 ${placeNumber(place)}
               </button>
             `,
           )}
@@ -91,7 +92,7 @@ function marks(node: CanvasNode, items: readonly SoftItem[], open: (item: SoftIt
       const box = [y1, 1 - x2, 1 - y2, x1].map((side) => `${(100 * side).toFixed(2)}%`).join(' ');
       const style = `inset: ${box}${key === 'manual' ? '' : `; --status: ${color}`}`;
       return html`
-        <button class="soft-mark" type="button" title=${`${item.name || '软装'} · ${label}`} .style=${style} @click=${() => open(item)}><span>${softNumber(place)}</span></button>
+        <button class="soft-mark" type="button" title=${`${item.name || '软装'} · ${label}`} .style=${style} @click=${() => open(item)}><span>${placeNumber(place)}</span></button>
       `;
     });
   });

@@ -2,7 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { pictureAddress } from '../../../canvas/stage/media/pictures';
 import { projectScope } from '../../../canvas/stage/project-scope';
 import { guarded } from '../../../shell/guarded';
-import { type SoftItem, softItemStatus, softNumber } from '../items';
+import { placeNumber } from '../../../shell/texts';
+import { type SoftItem, softItemStatus } from '../items';
 import type { Editing } from './editing';
 import type { Renderings } from './renderings';
 
@@ -33,9 +34,9 @@ export function itemRow({ item, place, editing, renderings }: Row): TemplateResu
     />
   `;
   return html`
-    <article data-item=${item.id} aria-label=${`${softNumber(place)} ${item.name}`} .style=${`--status: ${color}`}>
+    <article data-item=${item.id} aria-label=${`${placeNumber(place)} ${item.name}`} .style=${`--status: ${color}`}>
       <div class="soft-number">
-        <b>${softNumber(place)}</b>
+        <b>${placeNumber(place)}</b>
         ${
           number
             ? html`<button type="button" title="来源图片序号" @click=${() => renderings.show(item.sourceNodeId)}>图 ${number}</button>`

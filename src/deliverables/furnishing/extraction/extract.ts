@@ -21,7 +21,7 @@ import { chat, NoWordsLeft } from '../../../providers/requests/chat';
 import type { VisionTarget } from '../../../providers/vision';
 import { lasting } from '../../../shell/lasting-work';
 import { fittedSize } from '../../../shell/workers/off-screen';
-import { cropImageDataURL, SOURCE_EDGE, THUMB_EDGE } from '../crops';
+import { CROP_THUMB_EDGE, cropImageDataURL, SOURCE_EDGE } from '../crops';
 import type { SoftItem } from '../items';
 import { listOf, openList } from '../lists';
 import { isSoftNode, type SoftNode } from '../soft-node';
@@ -146,7 +146,7 @@ async function withThumbs(found: readonly SoftItem[], place: Extraction, scope: 
     try {
       const url = sent.get(place)?.get(nodeId) ?? (await readShownPicture(scope, shown, SOURCE_EDGE));
       const picture = await loadImageElement(url);
-      for (const item of seen) thumbs.set(item, cropImageDataURL(picture, item.box, THUMB_EDGE));
+      for (const item of seen) thumbs.set(item, cropImageDataURL(picture, item.box, CROP_THUMB_EDGE));
     } catch (failure) {
       console.warn('[furnishing] a rendering cannot be cut up', failureText(failure));
     }

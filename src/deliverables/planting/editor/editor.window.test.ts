@@ -1,36 +1,23 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { openTestPlanting } from '../test-planting';
 import '../../../page/styles/index.css';
 import { connect } from '../../../canvas/graph/open-graph';
 import { undo } from '../../../canvas/stage/history/history';
 import { nodeById } from '../../../canvas/stage/node-list';
-import { openFreshProject, openTestNodes, pictureURL, putNode, storePicture } from '../../../canvas/test-nodes';
+import { pictureURL, putNode } from '../../../canvas/test-nodes';
 import { clonePlain } from '../../../contract/plain';
-import { startOrders } from '../../../orders/orders';
-import { startPendingVisuals } from '../../../orders/pending/pending-visuals';
-import { startErrorCards } from '../../../orders/retrying/start-error-cards';
-import { openTestEngine } from '../../../orders/test-engine';
-import { startMaskedEdits } from '../../../tools/masked-edit/prepare';
 import { makeBlue } from '../../../tools/masked-edit/test-pictures';
 import { softPlantItemDefaults } from '../planting';
 import { runSoftPlant } from '../run-planting';
 import { isSoftPlantNode, plantingOf, type SoftPlantNode } from '../soft-plant-node';
-import { startPlanting } from '../start-planting';
 import { openSoftPlantEditor } from './open-editor';
 
 await page.viewport(1280, 800);
-const answers = openTestNodes({ 'draft:read': () => null, 'draft:write': () => true });
-const engine = openTestEngine(answers);
-startErrorCards();
-startPendingVisuals();
-startOrders();
-startMaskedEdits();
-startPlanting();
+const { answers, engine } = openTestPlanting({ 'draft:read': () => null, 'draft:write': () => true });
 
 beforeEach(async () => {
   document.getElementById('softplant-mask')?.remove();
-  openFreshProject();
-  answers['img:write'] = storePicture;
   const size = { x: 0, y: 0, ow: 300, oh: 200 };
   await putNode({ ...size, id: 'room', type: 'image', src: pictureURL(300, 200) });
   await putNode({ ...size, id: 'sofa', type: 'image', label: '米白三人沙发', src: pictureURL(30, 20, '#a0522d') });

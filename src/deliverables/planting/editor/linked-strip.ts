@@ -31,12 +31,12 @@ function tile(editor: PlantingEditor, node: CanvasNode): TemplateResult {
       return;
     }
     const item = itemShownBy(node);
-    const count = editor.config.items.length + 1;
+    const hint = `已添加第 ${editor.config.items.length + 1} 件：左侧拖框指定落位，不框则整张重绘`;
     editor.change((edited) => {
       edited.items.push(item);
       edited.dropped = edited.dropped.filter((id) => id !== node.vdId);
-    }, `已添加第 ${count} 件：左侧拖框指定落位，不框则整张重绘`);
-    editor.choose(item.id, `已添加第 ${count} 件：左侧拖框指定落位，不框则整张重绘`);
+    }, hint);
+    editor.choose(item.id, hint);
   };
   const thumb = softPlantNodeThumb(node).then((src) => (src ? html`<img src=${src} alt="" />` : nothing));
   return html`

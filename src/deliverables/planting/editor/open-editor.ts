@@ -15,7 +15,7 @@ import {
   type SoftPlantConfig,
   softPlantItemDefaults,
   storedSoftPlant,
-  withProgress,
+  withRunsSince,
 } from '../planting';
 import { runSoftPlant } from '../run-planting';
 import {
@@ -94,7 +94,7 @@ export function openSoftPlantEditor(card: CanvasNode): void {
     /** What a run has done meanwhile is seen at once. */
     function takeProgress(): void {
       const now = plantingOf(live());
-      config = withProgress(config, base, now);
+      config = withRunsSince(config, base, now);
       held = keepingPlacements(held, base, now);
       base = now;
       update();
@@ -174,7 +174,7 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       resume(content) {
         const earlier = storedSoftPlant(content);
         // Runs may have got further since then.
-        config = clonePlain(withProgress(earlier, earlier, base));
+        config = clonePlain(withRunsSince(earlier, earlier, base));
         active = config.items[0]?.id ?? '';
         update();
       },

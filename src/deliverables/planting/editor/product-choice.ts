@@ -3,6 +3,7 @@ import { storeImage } from '../../../canvas/kinds/image/store-image';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../../canvas/stage/node-list';
 import { projectScope } from '../../../canvas/stage/project-scope';
+import { answered } from '../../../contract/outcome';
 import type { SoftItem } from '../../furnishing/items';
 import { isSoftNode } from '../../furnishing/soft-node';
 import {
@@ -40,8 +41,7 @@ export async function softPlantImportProductImage(item: SoftPlantItem): Promise<
   if (!scope) throw new Error('请先打开项目');
   const [file] = await choosePictures();
   if (!file) return false;
-  const stored = await storeImage(scope.project, file);
-  if (!stored.ok) throw new Error(stored.msg || '商品图保存失败');
+  const stored = answered(await storeImage(scope.project, file));
   const productThumb = await softPlantFileThumb(stored.name);
   const label = file.name.replace(/\.[^.]*$/, '');
   // Cameras and shops call their files by numbers.

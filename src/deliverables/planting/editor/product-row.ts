@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { until } from 'lit-html/directives/until.js';
 import { choice } from '../../../canvas/editing/controls/choice';
-import { softNumber } from '../../furnishing/items';
+import { placeNumber } from '../../../shell/texts';
 import { MOST_OF_ONE, quantity, SOFT_PLANT_CATEGORIES, type SoftPlantItem } from '../planting';
 import { softPlantItemStatus, softPlantSourceRecord, softPlantSources } from '../soft-plant-node';
 import type { PlantingEditor } from './editor-view';
@@ -43,7 +43,7 @@ export function productRow(editor: PlantingEditor, item: SoftPlantItem, place: n
         ${thumbOf(item)}<span>选图</span>
       </button>
       <div class="sp-line">
-        <b>${softNumber(place)}</b>
+        <b>${placeNumber(place)}</b>
         ${choice({ name: '品类', options: CATEGORIES, value: item.category, choose: (category) => set({ category }) })}
         ${field('name', '名称，如米白三人沙发')}
         <input

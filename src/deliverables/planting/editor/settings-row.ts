@@ -2,10 +2,11 @@ import { html, type TemplateResult } from 'lit-html';
 import { choice } from '../../../canvas/editing/controls/choice';
 import { choiceButtons, textField } from '../../../canvas/editing/controls/fields';
 import { currentRecipe } from '../../../generation/recipes/current-recipe';
+import { enginesWithKeys } from '../../../generation/recipes/engines-with-keys';
 import { USUAL_ENGINE } from '../../../generation/recipes/recipe';
 import { loadConfigs } from '../../../providers/engine-configs';
 import { inpaintRouteFor } from '../../../providers/registry/capabilities';
-import { engineOf, PROVIDERS } from '../../../providers/registry/engines';
+import { engineOf } from '../../../providers/registry/engines';
 import { SOFT_PLANT_SPACE_TYPES, type SoftPlantConfig } from '../planting';
 import type { PlantingEditor } from './editor-view';
 
@@ -22,7 +23,7 @@ const ROUTES = {
 
 /** What all products of a card have in common. */
 export function settingsRow({ config, change }: PlantingEditor): TemplateResult {
-  const engines = enginesWithKeys();
+  const engines = enginesWithKeys().map((value) => ({ value, label: engineOf(value)?.label ?? value }));
   const route = routeOf(config);
   return html`
     <div class="sp-settings">
@@ -70,13 +71,6 @@ export function settingsRow({ config, change }: PlantingEditor): TemplateResult 
       </span>
     </div>
   `;
-}
-
-function enginesWithKeys() {
-  const configs = loadConfigs();
-  return Object.entries(PROVIDERS).flatMap(([id, { label, image }]) =>
-    image && configs[id]?.apiKey?.trim() ? { value: id, label } : [],
-  );
 }
 
 function routeOf({ engine, model }: SoftPlantConfig): keyof typeof ROUTES {

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { createRef, ref } from 'lit-html/directives/ref.js';
-import { type SoftBox, softItemBox, softNumber } from '../../furnishing/items';
+import { placeNumber } from '../../../shell/texts';
+import { type SoftBox, softItemBox } from '../../furnishing/items';
 import { NOT_PLACED, type SoftPlantItem } from '../planting';
 import { staysWhenPlacedAgain } from '../soft-plant-node';
 import { drawBox } from './box-hand';
@@ -66,7 +67,7 @@ function stage(editor: PlantingEditor, picture: string): TemplateResult {
 function boxOf({ active }: PlantingEditor, { id, box }: SoftPlantItem, place: number) {
   if (!box) return nothing;
   return html`
-    <div class=${id === active ? 'on' : ''} data-box=${id} .style=${cssOf(box)}><span>${softNumber(place)}</span></div>
+    <div class=${id === active ? 'on' : ''} data-box=${id} .style=${cssOf(box)}><span>${placeNumber(place)}</span></div>
   `;
 }
 

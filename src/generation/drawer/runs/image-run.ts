@@ -33,7 +33,7 @@ import { roomReference, roomReferenceNode } from '../rooms/room-references';
 import { recipeRequest } from './recipe-request';
 import { checkSize, giveUpSize } from './size-check';
 
-/** So long the reason stays on an image of which nothing could be asked for, in milliseconds. */
+/** How long the reason stays on an image of which nothing could be asked for, in milliseconds. */
 const REASON_STAYS = 6000;
 const LONGEST_REASON = 30;
 

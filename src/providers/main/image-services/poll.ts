@@ -7,11 +7,11 @@ import { leftAlone } from './submit';
 const LONGEST_QUESTION = 60_000;
 /** While no server can be reached, the time counts so much less: nobody can know what the job is doing. */
 const OFFLINE = 10;
-/** So often in a row a service may say nothing of a job: some lose sight of it for a moment, or are busy in other words. */
+/** How often in a row a service may say nothing of a job: some lose sight of it for a moment, or are busy in other words. */
 const MOST_REFUSALS = 5;
 
 interface Patience {
-  /** So many milliseconds before each question. */
+  /** How many milliseconds before each question. */
   every: number;
   /** After so many there is none any more. */
   limit: number;

@@ -1,4 +1,4 @@
-/** The designer's own subjects: rooms, materials, furnishing, light, and making proposals of them. */
+/** The user's own subjects: rooms, materials, furnishing, light, and making proposals of them. */
 export const interiorGlyphs = {
   generate:
     '<path d="M13.37 4.07A.4 .4 0 0 0 12.66 3.78L5.44 12.61A.7 .7 0 0 0 5.98 13.75L11.25 13.75L10.63 19.93A.4 .4 0 0 0 11.34 20.22L18.56 11.39A.7 .7 0 0 0 18.02 10.25L12.75 10.25z"/>',

@@ -45,7 +45,7 @@ export interface Coming {
   type: string;
   /** How the text is written, as the server says; empty when it doesn't. */
   charset: string;
-  /** So many bytes are announced; 0 when nobody has said it. */
+  /** How many bytes are announced; 0 when nobody has said it. */
   length: number;
   /** The body as it comes. The server waits while a part is worked on. */
   parts: AsyncIterable<Buffer>;

@@ -5,7 +5,7 @@ import { type FileSteps, takeStep } from './file-steps';
 import type { FileMessage, FileReply } from './file-thread';
 import program from './file-thread?modulePath';
 
-/** So many milliseconds are long for a single step. */
+/** A single step that takes more milliseconds is long. */
 const LATE = 1000;
 
 const rested: Worker[] = [];

@@ -7,7 +7,7 @@ import { icon } from '../../../shell/icons';
 import { fmtDate } from '../../../shell/texts';
 import { openProject } from '../opening';
 
-/** So many of the account's newest projects have a card. */
+/** How many of the account's newest projects have a card. */
 const SHOWN_PROJECTS = 5;
 const MOST_COVERS = 8;
 

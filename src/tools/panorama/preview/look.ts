@@ -18,7 +18,7 @@ const NEAREST = radians(42);
 const FARTHEST = radians(105);
 const NOTCH = radians(3);
 
-/** So much a panorama on a card is turned for each unit that it is pulled. */
+/** How much a panorama on a card is turned for each unit that it is pulled. */
 const TURN = 0.006;
 
 /** After the picture has been pulled by so much to the right, and down. */

@@ -1,6 +1,5 @@
 import { turnedSize } from '../../../canvas/stage/media/decoding/baking';
-import type { MediaTransform } from '../../../canvas/stage/media/pictures';
-import { type Picture, pictureSize } from '../../../canvas/stage/media/pictures';
+import { type MediaTransform, type Picture, pictureSize } from '../../../canvas/stage/media/pictures';
 import { drawPicture } from '../../../canvas/stage/scene/card-drawing';
 import { laidDown } from '../../../canvas/stage/textures/laid-down';
 import type { Box } from '../../../canvas/stage/view/boxes';

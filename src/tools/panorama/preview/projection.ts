@@ -1,6 +1,11 @@
 import Konva from 'konva';
-import type { MediaTransform } from '../../../canvas/stage/media/pictures';
-import { displayCopy, type Picture, pictureSize, type Size } from '../../../canvas/stage/media/pictures';
+import {
+  displayCopy,
+  type MediaTransform,
+  type Picture,
+  pictureSize,
+  type Size,
+} from '../../../canvas/stage/media/pictures';
 import { laidDown } from '../../../canvas/stage/textures/laid-down';
 import { failureText } from '../../../contract/plain';
 import type { Look } from './look';

@@ -1,6 +1,6 @@
 import type { ImageServiceRequests } from '../../../contract/image-services';
+import { hasKey } from '../../../generation/controls/ask-for-key';
 import { currentRecipe } from '../../../generation/recipes/current-recipe';
-import { loadConfigs } from '../../../providers/engine-configs';
 import { engineOf } from '../../../providers/registry/engines';
 import { joined } from '../../../shell/texts';
 import { inpaintModelOptions } from '../../masked-edit/engines';
@@ -54,8 +54,4 @@ export function workflowOption(): PanoramaRepairOption {
   const { appId } = readPanoramaRunningHubConfig();
   const label = joined('RunningHub 全景工作流', appId || '未配置');
   return { engineId: 'runninghub-workflow', model: 'panorama-repair', label };
-}
-
-export function hasKey(engine: string): boolean {
-  return !!loadConfigs()[engine]?.apiKey?.trim();
 }

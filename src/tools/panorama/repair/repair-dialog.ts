@@ -1,3 +1,4 @@
+import { hasKey } from '../../../generation/controls/ask-for-key';
 import './repair-dialog.css';
 import { html, nothing } from 'lit-html';
 import { choice } from '../../../canvas/editing/controls/choice';
@@ -14,7 +15,7 @@ import { icon } from '../../../shell/icons';
 import { lasting } from '../../../shell/lasting-work';
 import { sourceOf, type ToolNode } from '../../tool-node';
 import { inPanoramaWorker } from './aside';
-import { hasKey, type PanoramaRepairOption, panoramaRepairOptions, workflowOption } from './options';
+import { type PanoramaRepairOption, panoramaRepairOptions, workflowOption } from './options';
 import { describeRepaired, placeRepaired } from './results';
 import { isExactPanorama, type Panorama, repairPoles } from './run-poles';
 import type { SeamMode } from './seam';

@@ -9,10 +9,10 @@ export type SeamMode = 'quick' | 'advanced';
 
 /** A part of the step between the two ends. */
 interface Layer {
-  /** So far from the seam it is spread, as a part of the picture's width, and in pixels at least. */
+  /** How far from the seam it is spread, as a part of the picture's width, and in pixels at least. */
   reach: number;
   least: number;
-  /** So many rows above and below count for the step of a row, as a part of the width: more than the tiles of a floor have. */
+  /** How many rows above and below count for the step of a row, as a part of the width: more than the tiles of a floor have. */
   rows: number;
 }
 

@@ -4,7 +4,7 @@ const QUALITIES = [0.94, 0.9, 0.86, 0.82, 0.76, 0.7];
 const LEAST_QUALITY = 0.65;
 const MOST_LETTERS = 1_350_000;
 
-/** So much of a sheet may have become red. */
+/** How much of a sheet may have become red. */
 const MOST_RED = 0.025;
 /** Where so much of a view was red before, more of it is to be expected: a carpet goes on under a tripod. */
 const RED_GROUND = 0.15;

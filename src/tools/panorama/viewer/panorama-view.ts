@@ -1,5 +1,5 @@
 import './viewer.css';
-import type { Picture } from '../../../canvas/stage/media/pictures';
+import { type Picture, UPRIGHT } from '../../../canvas/stage/media/pictures';
 import { screenRatio } from '../../../canvas/stage/stage';
 import type { Point } from '../../../canvas/stage/view/view';
 import { wheelNotches } from '../../../canvas/stage/view/wheel';
@@ -7,7 +7,6 @@ import { clamp } from '../../../contract/numbers';
 import { FRONT, type Look, pulled, radians } from '../preview/look';
 import { letGoOfPanorama, projected } from '../preview/projection';
 
-const UPRIGHT = { rotation: 0, flipX: false, flipY: false };
 const FARTHEST = radians(88);
 
 /** At the nearest, a quarter of the way around is as wide as so many pixels of the screen. */

@@ -60,7 +60,7 @@ export async function removeInstallers(kept?: string): Promise<void> {
   for (const name of await readdir(root)) if (name !== kept) await remove(join(root, name));
 }
 
-export async function sha256File(path: string): Promise<string> {
+async function sha256File(path: string): Promise<string> {
   const digest = createHash('sha256');
   for await (const part of createReadStream(path, { highWaterMark: PART })) digest.update(part);
   return digest.digest('hex');

@@ -7,7 +7,7 @@ import { buildInstallerCommandLine, buildWmiCreateScript, type KnownInstaller } 
 const LAUNCH_LIMIT = 30_000;
 
 /** With the id of the installer's process, or why there is none. */
-export type Launch = { ok: true; pid: number } | { ok: false; error: string };
+type Launch = { ok: true; pid: number } | { ok: false; error: string };
 
 /**
  * Has Windows start the installer. A child of the application would end with it: Windows ends all processes of its job.

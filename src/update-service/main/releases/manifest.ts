@@ -1,4 +1,4 @@
-import { asRecord, isRecord } from '../../../contract/plain';
+import { asRecord, asText, isRecord } from '../../../contract/plain';
 import type { UpdateHighlight, UpdateManifest } from '../../../contract/updates';
 import { isChannel, parseVersion } from './versions';
 
@@ -6,7 +6,7 @@ const MOST_NOTES = 20;
 const MOST_HIGHLIGHTS = 8;
 
 /** What an update server has answered, as far as it can be used. */
-export type ReadManifest = { ok: true; manifest: UpdateManifest } | { ok: false; error: string };
+type ReadManifest = { ok: true; manifest: UpdateManifest } | { ok: false; error: string };
 
 /** `allowInsecure` is for servers of a developer's own computer. */
 export function validateManifest(raw: unknown, { allowInsecure = false } = {}): ReadManifest {
@@ -30,7 +30,7 @@ export function validateManifest(raw: unknown, { allowInsecure = false } = {}): 
     highlights: (highlights ?? []).slice(0, MOST_HIGHLIGHTS).map((entry, place) => highlight(entry, place, isAddress)),
     banner: isAddress(raw.banner) ? raw.banner : '',
     manualUrl: validateImageUrl(raw.manualUrl, false) ? raw.manualUrl : '',
-    releaseDate: textOf(raw.releaseDate),
+    releaseDate: asText(raw.releaseDate),
     minVersion: parseVersion(raw.minVersion) ? String(raw.minVersion).trim() : '',
     force: raw.force === true,
   };
@@ -58,12 +58,8 @@ function noteText(note: unknown): string {
 function highlight(entry: unknown, place: number, isAddress: (value: unknown) => value is string): UpdateHighlight {
   const { title, text, image } = asRecord(entry);
   return {
-    title: textOf(title).trim().slice(0, 40) || `更新 ${place + 1}`,
-    text: textOf(text).trim().slice(0, 160),
+    title: asText(title).trim().slice(0, 40) || `更新 ${place + 1}`,
+    text: asText(text).trim().slice(0, 160),
     image: isAddress(image) ? image : '',
   };
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
 }

@@ -8,7 +8,7 @@ const INTERVAL = { least: 600_000, usual: 21_600_000 };
 const LONGEST = 2 ** 31 - 1;
 
 /** Where new versions are looked for, and how often. */
-export interface UpdateConfig {
+interface UpdateConfig {
   /** The first one decides; the others are heard when it fails. */
   manifestUrls: string[];
   /** Other places of an installer, with `{url}` for its address and `{version}` for its version. */

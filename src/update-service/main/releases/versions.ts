@@ -1,5 +1,5 @@
 /** Three numbers, and what stands behind the hyphen of one that comes before its release: 0.4.30-beta.1. */
-export interface Version {
+interface Version {
   core: number[];
   /** Split at its points; empty for a release. */
   pre: string[];

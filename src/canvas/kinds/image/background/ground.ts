@@ -15,9 +15,9 @@ const MOST_COLOURS = 4;
 const ALIKE = 36;
 /** What is hardly there has no colour that anybody sees. */
 const SEEN_OPACITY = 16;
-/** So far a pixel's colour may be from the nearest of these: shadows and light fall on the ground. */
+/** How far a pixel's colour may be from the nearest of these: shadows and light fall on the ground. */
 const REACH = 72;
-/** So far it may be from the pixel beside it. The outline of the subject is a larger step. */
+/** How far it may be from the pixel beside it. The outline of the subject is a larger step. */
 const STEP = 16;
 
 /**

@@ -8,7 +8,7 @@ const GAP = 40;
 /** A picture narrower than half its height, such as a long screenshot, is a strip. */
 const STRIP = 0.5;
 
-/** So many pictures are a row, and so many two columns that can still be looked at together. */
+/** How many pictures are a row, and how many are two columns that can still be looked at together. */
 const MOST_IN = { row: 3, twoColumns: 8 };
 
 interface Expected {

@@ -47,10 +47,10 @@ interface Batch {
 /** While one picture is decoded, so many after it are stored. */
 const AHEAD = 8;
 
-/** So many pictures settle how wide a column is: of thousands, the first would be long in coming. */
+/** How many pictures settle how wide a column is: of thousands, the first would be long in coming. */
 const MEASURED = 60;
 
-/** So many files that fail for the same reason are named one by one. */
+/** How many files that fail for the same reason are named one by one. */
 const NAMED = 3;
 
 /**

@@ -17,7 +17,7 @@ import { bringPictures } from './batch';
 /** After the canvas has pasted its own copies, the page's paste event of the same key press means nothing more. */
 const SAME_KEY_PRESS = 600;
 
-/** So long after Ctrl+V the page's paste event has come, if it comes. */
+/** How long after Ctrl+V the page's paste event has come, if it comes. */
 const PASTE_EVENT_WITHIN = 320;
 
 const FROM_CLIPBOARD = '粘贴图片';

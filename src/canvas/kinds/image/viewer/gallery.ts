@@ -1,8 +1,14 @@
 import { THUMB_TIERS } from '../../../../contract/canvas-state';
 import { absolute } from '../../../../shell/workers/job-worker';
 import { bakedSize } from '../../../stage/media/decoding/baking';
-import type { MediaTransform } from '../../../stage/media/pictures';
-import { isStoredPicture, type Picture, pictureAddress, type Size } from '../../../stage/media/pictures';
+import {
+  isStoredPicture,
+  type MediaTransform,
+  type Picture,
+  pictureAddress,
+  type Size,
+  UPRIGHT,
+} from '../../../stage/media/pictures';
 import { heldDisplayImage, imageRuntimeForProject, indexedThumb } from '../../../stage/media/runtimes';
 import { mediaNodeSource, mediaNodeTransform } from '../../../stage/media/sources';
 import { type CanvasNode, nodeKind } from '../../../stage/node-kinds';
@@ -77,7 +83,7 @@ export function looseItem({ src, title, detail = '' }: LoosePicture, place = 0):
     detail,
     room: '',
     isFinal: false,
-    turned: { rotation: 0, flipX: false, flipY: false },
+    turned: UPRIGHT,
     size: undefined,
   };
 }

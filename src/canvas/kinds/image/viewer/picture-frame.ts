@@ -2,7 +2,7 @@ import { cutToShape, turnedSize } from '../../../stage/media/decoding/baking';
 import { canvasOf, naturalSize, pictureSize } from '../../../stage/media/pictures';
 import { heldPicture, type LightboxItem, originalAddress, thumbAddress, turnedStyle } from './gallery';
 
-/** So long a picture is looked at before its original is read: whoever leafs through many needs none of them. */
+/** How long a picture is looked at before its original is read: whoever leafs through many needs none of them. */
 const LEAFING = 120;
 
 /** A place for one picture, which is shown as large as it fits and as the canvas turns it. */

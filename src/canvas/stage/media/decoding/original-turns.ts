@@ -1,6 +1,6 @@
 import { roomFor } from '../../../../contract/turns';
 
-/** So many photographs are decoded at a time: straight to a smaller size, each needs little memory. */
+/** How many photographs are decoded at a time: straight to a smaller size, each needs little memory. */
 export const PHOTOGRAPHS_AT_ONCE = 3;
 
 /** Waits for the turn to decode an original, which takes the place of so many photographs; the answer ends it. */
