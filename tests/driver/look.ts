@@ -1,13 +1,12 @@
 import sharp from 'sharp';
 import type { Studio } from './studio';
 
-/** It never stands still. */
-const WITHOUT_LAUNCHER = '#copilot-launch { visibility: hidden }';
-
 /** The canvas as it looks, small, without the messages above it. */
 export async function look({ page }: Studio): Promise<Buffer> {
   await page.locator('.toast').first().waitFor({ state: 'detached' });
-  const picture = await page.locator('#canvas-mount').screenshot({ style: WITHOUT_LAUNCHER });
+  // The assistant's cube never stands still.
+  await page.evaluate(() => document.getElementById('copilot-launch')?.style.setProperty('visibility', 'hidden'));
+  const picture = await page.locator('#canvas-mount').screenshot();
   return sharp(picture).resize(148).removeAlpha().raw().toBuffer();
 }
 
