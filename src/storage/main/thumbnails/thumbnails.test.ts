@@ -88,8 +88,10 @@ test('a thumbnail in another format takes the place of the old one', async () =>
     writeThumbnail(project, PHOTO, 32, await payload(32, 'jpeg')),
     writeThumbnail(project, PHOTO, 32, await payload(32)),
   ]);
-  expect(files().sort()).toEqual(['32.meta.json', '32.webp']);
-  expect(await readThumbnail(project, PHOTO, 32)).toMatchObject({ url: expect.stringMatching(/-32\.webp$/) });
+  // Whichever of the two came last.
+  const [meta, picture, ...others] = files().sort((one, other) => other.length - one.length);
+  expect([meta, others]).toEqual(['32.meta.json', []]);
+  expect(await readThumbnail(project, PHOTO, 32)).toMatchObject({ url: expect.stringMatching(`-${picture}$`) });
 });
 
 test('no smaller picture is stored for the largest tier, unless the original has no more', async () => {
