@@ -72,7 +72,7 @@ test.skipIf(process.platform === 'win32')(
     await studio.acceptAgreement();
     await studio.register();
     // Whoever names a first project is left to it.
-    await studio.page.getByRole('heading', { name: '今天要做点什么？' }).click();
+    await studio.page.evaluate(() => document.activeElement instanceof HTMLElement && document.activeElement.blur());
     const update = (later: Studio) => later.page.locator('#update-mask');
     await update(studio).getByRole('heading', { name: '发现新版本 99.0.0' }).waitFor();
     await expect

@@ -4,7 +4,8 @@ import { openTestPlanting } from '../test-planting';
 import '../../../page/styles/index.css';
 import { connect } from '../../../canvas/graph/open-graph';
 import { undo } from '../../../canvas/stage/history/history';
-import { nodeById } from '../../../canvas/stage/node-list';
+import { nodeById, nodes } from '../../../canvas/stage/node-list';
+import { workOn } from '../../../canvas/stage/node-work/node-work';
 import { pictureURL, putNode } from '../../../canvas/test-nodes';
 import { clonePlain } from '../../../contract/plain';
 import { makeBlue } from '../../../tools/masked-edit/test-pictures';
@@ -112,7 +113,8 @@ test('a product that gets another place while it is being placed is still to be 
     return makeBlue(call);
   });
   await press('生成未植入项（1 张）');
-  await expect.poll(() => document.getElementById('toasts')?.textContent).toContain('软装植入完成');
+  // Its picture has come, and nothing goes on any more.
+  await expect.poll(() => [nodes.length, workOn(card())]).toEqual([5, undefined]);
   expect(plantingOf(card()).items).toMatchObject([{ status: 'pending', resultId: '' }]);
 });
 
