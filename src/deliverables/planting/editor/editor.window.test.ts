@@ -17,19 +17,25 @@ import { openSoftPlantEditor } from './open-editor';
 await page.viewport(1280, 800);
 const { answers, engine } = openTestPlanting({ 'draft:read': () => null, 'draft:write': () => true });
 
+/** Each test has a card of its own: a press right after work for one has ended is not taken. */
+let cardId = '';
+let cards = 0;
+
 beforeEach(async () => {
+  cards += 1;
+  cardId = `card ${cards}`;
   document.getElementById('softplant-mask')?.remove();
   const size = { x: 0, y: 0, ow: 300, oh: 200 };
   await putNode({ ...size, id: 'room', type: 'image', src: pictureURL(300, 200) });
   await putNode({ ...size, id: 'sofa', type: 'image', label: '米白三人沙发', src: pictureURL(30, 20, '#a0522d') });
   await putNode({ ...size, id: 'table', type: 'image', label: '床头柜', src: pictureURL(31, 20, '#a0522d') });
-  await putNode({ id: 'card', type: 'softplant', x: 900, y: 0, softPlant: { engine: 'custom' } });
-  connect({ from: 'room', to: 'card', port: 'source' });
-  for (const from of ['sofa', 'table']) connect({ from, to: 'card', port: 'product' });
+  await putNode({ id: cardId, type: 'softplant', x: 900, y: 0, softPlant: { engine: 'custom' } });
+  connect({ from: 'room', to: cardId, port: 'source' });
+  for (const from of ['sofa', 'table']) connect({ from, to: cardId, port: 'product' });
 });
 
 function card(): SoftPlantNode {
-  const found = nodeById('card');
+  const found = nodeById(cardId);
   if (!isSoftPlantNode(found)) throw new Error('no card');
   return found;
 }
