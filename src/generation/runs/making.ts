@@ -88,9 +88,9 @@ export function waitingWords({ waiting }: Counted): string {
   return waiting.length ? `待取回 ${waiting.length} 张` : '';
 }
 
-/** The same of those that are paid for, though the user has cancelled. */
+/** The same of those that are paid for, though the user has cancelled. The words stay when the pictures have come. */
 export function sentWords({ sent }: Tally): string {
-  return sent ? `${sent} 张已下单，仍会送来` : '';
+  return sent ? `${sent} 张取消前已下单，自动送到画布` : '';
 }
 
 /** The same of those that will not be made. */

@@ -236,8 +236,10 @@ test('what was sent when the run was cancelled still comes, and nothing else is 
   await vi.waitFor(() => expect(engine.calls.length).toBe(1));
   cancelNodeWork('generator');
   expect(await ended(run)).toEqual(['cancelled', 0, 0]);
-  expect(generatorStatus(generator)).toBe('已取消 · 已完成 0/3 · 1 张已下单，仍会送来 · 3 机位 × 1 张');
+  expect(generatorStatus(generator)).toBe('已取消 · 已完成 0/3 · 1 张取消前已下单，自动送到画布 · 3 机位 × 1 张');
   expect(document.querySelectorAll('.pending-visual').length).toBe(1);
+  // Whoever has cancelled can go to another project.
+  expect(runningJobs(projectScope())).toBe(0);
   late();
   await vi.waitFor(() => expect(labels()).toEqual(['奶油风 · 机位 1']));
   expect([engine.calls.length, errors(), readCosts()]).toMatchObject([1, [], [{ n: 1 }]]);

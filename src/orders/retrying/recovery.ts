@@ -19,7 +19,7 @@ import { Undelivered } from '../undelivered';
 /** Whatever a page or an application that has ended had ordered comes into its project when that is opened. */
 export function startRecovery(): void {
   followUnattended(({ scope, left, coming }) => {
-    if (coming) void guarded(() => lasting({ scope, running: 1 }, recover(scope, left, coming)));
+    if (coming) void guarded(() => lasting({ scope: ownerOf(scope), running: 1 }, recover(scope, left, coming)));
     else keepTrying(scope, left);
   });
   addEventListener('project-ready', async () => {
@@ -54,12 +54,10 @@ function keepTrying(scope: ProjectScope, left: Left): void {
     const isWanted = hasWaiting(id) && (!scope.isOpen() || cardOf(id));
     return !isWanted || isKept(id);
   };
-  // It keeps nobody from changing the project.
-  const owner = { project: scope.project };
   let end = () => {};
   const show = (unsaved: boolean) => {
     end();
-    end = unsaved ? beginWork({ scope: owner, unsaved, save }) : () => {};
+    end = unsaved ? beginWork({ scope: ownerOf(scope), unsaved, save }) : () => {};
   };
   const save = async () => {
     const isDone = await isSafe().catch(() => false);
@@ -74,6 +72,11 @@ function keepTrying(scope: ProjectScope, left: Left): void {
     clearInterval(timer);
     tried.delete(id);
   }, BETWEEN_TRIES);
+}
+
+/** Whose work that is for which nobody waits: it keeps the application from ending, and nobody from another project. */
+function ownerOf({ project }: ProjectScope): Pick<ProjectScope, 'project'> {
+  return { project };
 }
 
 /** The card that tells of an order. */
