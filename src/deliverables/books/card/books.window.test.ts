@@ -14,6 +14,7 @@ import { setView } from '../../../canvas/stage/view/view';
 import { hands } from '../../../canvas/test-hands';
 import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
 import { startGeneration } from '../../../generation/start-generation';
+import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { newSoftItem, softConfigDefaults } from '../../furnishing/items';
 import { startFurnishing } from '../../furnishing/start-furnishing';
 import { storedLayoutConfig } from '../config/layout-config';
@@ -86,11 +87,18 @@ test('a book shows what its pictures have become, and calls them as the designer
     label: '高清放大 2× · 短边2048 · 客厅 · 锐化版',
     source: '客厅',
     toolKind: 'upscale',
+    room: '主卧',
   });
-  const edited = await putPicture('改', { label: '局部重绘 · 换成深棕色皮革', source: '大', toolKind: 'inpaint' });
+  const edited = await putPicture('改', {
+    label: '局部重绘 · 换成深棕色皮革',
+    source: '大',
+    toolKind: 'inpaint',
+    room: UNNAMED_ROOM,
+  });
   setSelection([room, large, edited], true);
   const card = makeBook();
   expect(card.vdLayout.items.map(({ label }) => label)).toEqual(['客厅', '客厅', '客厅']);
+  expect(card.vdLayout.items.map(({ room }) => room)).toEqual(['客厅', '主卧', '']);
 
   const { version } = shownPage(card);
   room.rotation(90);

@@ -3,6 +3,7 @@ import { type CanvasNode, picturesOf } from '../../../canvas/stage/node-kinds';
 import { nodeById } from '../../../canvas/stage/node-list';
 import { currentRoom } from '../../../canvas/stage/state-sections';
 import { seenPicture } from '../../../canvas/stage/textures/card-pictures';
+import { UNNAMED_ROOM } from '../../../materials/store/store';
 import type { LayoutConfig, LayoutItem } from './layout-config';
 
 /** What a picture is called that has no name of its own. */
@@ -21,17 +22,22 @@ const FILE_NAME = /^[\w\s().-]*\d{3,}[\w\s().-]*$|^(微信图片|屏幕截图|�
 export function layoutItemFromNode(node: CanvasNode | null | undefined): LayoutItem | undefined {
   const seen = seenPicture(node ?? undefined);
   if (!node || !(seen.src || picturesOf(node)?.handedOn?.(node))) return undefined;
-  return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room: node.vdRoom || currentRoom() };
+  const room = toldRoom(node.vdRoom || currentRoom());
+  return { sourceNodeId: node.vdId, ...seen, label: nameOf(node) || UNNAMED, room };
 }
 
 /** A book with its pictures as they are on the canvas now: turned, renamed, with another result chosen. */
 export function withCurrentItems(layout: LayoutConfig): LayoutConfig {
   const items = layout.items.map((item) => {
     const now = layoutItemFromNode(nodeById(item.sourceNodeId));
-    const room = nodeById(item.sourceNodeId)?.vdRoom || item.room;
-    return now ? { ...item, ...now, room } : item;
+    return { ...item, ...now, room: toldRoom(nodeById(item.sourceNodeId)?.vdRoom || item.room) };
   });
   return { ...layout, items };
+}
+
+/** A client reads of no room that nobody has named. */
+function toldRoom(room: string): string {
+  return room.trim() === UNNAMED_ROOM ? '' : room;
 }
 
 /** Files are often numbered for their order alone. */
