@@ -18,6 +18,7 @@ import type { OrderedPictures, Placed } from '../../orders/order';
 import { orderPictures } from '../../orders/orders';
 import { type PendingVisual, startPendingVisual } from '../../orders/pending/pending-visuals';
 import { Undelivered } from '../../orders/undelivered';
+import { cancelIfDeleted } from '../../orders/unwanted';
 import { loadConfigs } from '../../providers/engine-configs';
 import type { PaidWaiting } from '../../providers/requests/answers';
 import type { FoundLayers } from '../../providers/requests/layer-answer';
@@ -74,7 +75,7 @@ async function separate(work: OngoingWork, node: CanvasNode, prompt: string): Pr
   let by = { engineId, model: '' };
   try {
     const ask = async (delivery: string) => {
-      const found = await askForLayers({ node, prompt, signal, delivery });
+      const found = await askForLayers(work, { node, prompt, signal, delivery });
       by = found;
       return found;
     };
@@ -113,9 +114,10 @@ function placeFor({ scope }: OngoingWork, node: CanvasNode, recipe: object): { p
   return { place: startPendingVisual(node, 0, 1, true, { scope, verb: '分层中', ...card, placement, recipe }), card };
 }
 
-async function askForLayers({ node, ...asked }: { node: CanvasNode; prompt: string } & PaidWaiting) {
+async function askForLayers(work: OngoingWork, { node, ...asked }: { node: CanvasNode; prompt: string } & PaidWaiting) {
   const imageDataURL = await mediaOutputDataURL(node, 2048);
   if (!imageDataURL) throw new Error('没有读取到源图片');
+  cancelIfDeleted(work);
   return decomposeLayers({ ...asked, imageDataURL, resolution: '2K' });
 }
 

@@ -19,6 +19,7 @@ import type { Placed } from '../../orders/order';
 import { orderPicture } from '../../orders/orders';
 import { startPendingVisual } from '../../orders/pending/pending-visuals';
 import { Undelivered } from '../../orders/undelivered';
+import { cancelIfDeleted } from '../../orders/unwanted';
 import { generate } from '../../providers/requests/generate';
 import { lasting } from '../../shell/lasting-work';
 import { type EditEngine, type EditRoute, editEngine } from './engines';
@@ -112,6 +113,7 @@ async function carryOut(
   });
   try {
     const { asked, finish } = await prepareMaskedEdit(scope, area, engine, { size, aspect });
+    if (origin) cancelIfDeleted({ scope, nodeId: origin.vdId });
     signal?.throwIfAborted();
     const cost = { engineId, model };
     const placed = await orderPicture(scope, { describe, card, recipe, cost, finish }, async (delivery) => {
