@@ -17,7 +17,7 @@ export interface Order extends Plans {
   folder?: string;
   /** Where the picture belongs. */
   image: ImageFields;
-  /** It waits for its turn: no service has it, and nothing is paid for. */
+  /** No service has it, and nothing is paid for. Stored only in orders of earlier versions. */
   isUnsent?: boolean;
   /** Of several pictures, the places of those that are saved, or will never come. */
   done?: number[];

@@ -114,7 +114,7 @@ async function followOrder(
   const { order } = left;
   awaited.set(left.id, order);
   try {
-    await note(left);
+    await note(left, { isUnsent: true });
     const answered = await make(left.id).then(
       (answer) => describeAnswer(answer, order),
       (failure) => comeAllTheSame(left, failure),
@@ -133,27 +133,28 @@ function placeOf({ project }: ProjectScope): Pick<Order, 'projectId' | 'folder'>
 }
 
 /** Without it, the picture comes all the same, unless the application ends before that. */
-async function note({ id, order }: Left): Promise<void> {
-  await request('delivery:note', { id, note: JSON.stringify(order) }).catch((failure) =>
+async function note({ id, order }: Left, { isUnsent = false } = {}): Promise<void> {
+  await request('delivery:note', { id, note: JSON.stringify(order), isUnsent }).catch((failure) =>
     console.warn('[generation] an order is not on the disk', failureText(failure)),
   );
 }
 
-/** An order waits for its turn, or that has come: after a crash, the user learns what may have been paid. */
-export async function noteTurn(id: DeliveryId, isUnsent: boolean): Promise<void> {
+/** A service has refused an order, and will be asked again: after a crash, the user learns that nothing has been paid. */
+export async function noteRefused(id: DeliveryId): Promise<void> {
   const order = awaited.get(id);
-  if (order) await note({ id, order: { ...order, isUnsent } });
+  if (order) await note({ id, order }, { isUnsent: true });
 }
 
 /** The orders for a project of which something is not known to be saved there. */
 export async function ordersFor({ project }: ProjectScope): Promise<Left[]> {
   const deliveries = await request('delivery:list');
-  const notes = new Map(deliveries.map(({ id, note }) => [id, note]));
+  const noted = new Map(deliveries.map((delivery) => [delivery.id, delivery]));
   // On a full disk there is no note of what this page still has.
   const waiting = [...begun].flatMap(([id, { isWhole }]) => (isWhole ? [] : id));
-  const found = [...new Set([...notes.keys(), ...waiting])].map(async (id) => {
-    const order = begun.get(id)?.order ?? orderIn(notes.get(id) ?? '');
-    return order && (await isFor(order, project)) ? { id, order } : [];
+  const found = [...new Set([...noted.keys(), ...waiting])].map(async (id) => {
+    const { note: text = '', isUnsent = false } = noted.get(id) ?? {};
+    const order = begun.get(id)?.order ?? orderIn(text);
+    return order && (await isFor(order, project)) ? { id, order: isUnsent ? { ...order, isUnsent } : order } : [];
   });
   return (await Promise.all(found)).flat();
 }

@@ -1,3 +1,5 @@
+import { pictureName } from '../../canvas/kinds/image/image-node';
+import { joined } from '../../shell/texts';
 import './input-frames.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { until } from 'lit-html/directives/until.js';
@@ -129,7 +131,7 @@ function cameraTileHTML(
   { source, badge, isMarked, isFixed }: Camera,
   place: number,
 ): TemplateResult {
-  const { vdId, vdLabel } = source;
+  const { vdId } = source;
   const shown = badge ?? `${place + 1}`;
   const name = `${cameraName(generator)} ${shown}`;
   return html`
@@ -137,7 +139,7 @@ function cameraTileHTML(
       <button
         class="picture filled"
         type="button"
-        title=${vdLabel ? `${name} · ${vdLabel}` : name}
+        title=${joined(name, pictureName(source))}
         aria-label=${name}
         @click=${(event: Event) => selectSource(event, vdId)}
       >${previewOf(source)}</button>
@@ -158,7 +160,7 @@ function previewOf(source: CanvasNode): TemplateResult {
   // The same promise for the same picture: it is not taken away while the panel is drawn anew.
   return html`
     <img data-preview-id=${source.vdId} src=${until(turnedMediaThumbDataURL(source, EDGE), nothing)} alt="" />
-    <small>${source.vdLabel || '已连接'}</small>
+    <small>${pictureName(source) || '已连接'}</small>
   `;
 }
 

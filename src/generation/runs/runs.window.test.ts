@@ -267,7 +267,7 @@ test('a picture that cannot be stored has a card by which it comes without a new
   const outcome = await runGeneratorNode(generator);
   const [card] = errors();
   expect(outcome).toMatchObject({ ending: 'waiting', ids: [card?.vdOrderId], failed: 0 });
-  expect(generatorStatus(generator)).toContain('待取回 1');
+  expect(generatorStatus(generator)).toContain('另有 1 张已付费');
   expect(card?.vdError).toContain('图片已经生成，但没有送到画布：保存失败：磁盘空间不足');
   if (!card) return;
   await retryErrorNode(card);

@@ -154,7 +154,7 @@ function logMade(recipe: unknown, count: number): void {
 
 function lost({ isUnsent }: Left['order']): EngineError {
   return isUnsent
-    ? new EngineError('service', '应用关闭时还在排队，没有下单，也没有计费。\n右键选「重试生成」可以重新生成。')
+    ? new EngineError('service', '应用关闭时还没有下单，没有计费。\n右键选「重试生成」可以重新生成。')
     : new EngineError('broken', '应用在等待结果时关闭，没有收到图片', true);
 }
 

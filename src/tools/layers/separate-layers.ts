@@ -1,4 +1,6 @@
 import { addToCapture, beginCreationCapture, commitCreationCapture } from '../../canvas/editing/history/creation';
+import { setSelection } from '../../canvas/editing/selection/selection';
+import { isUntouchedSince, selectionMoment } from '../../canvas/editing/selection/untouched';
 import { askCanvasText } from '../../canvas/editing/writing/ask-canvas-text';
 import { cardWidth } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
@@ -62,10 +64,12 @@ function askWhatToSeparate(): Promise<string> {
 
 async function separate(work: OngoingWork, node: CanvasNode, prompt: string): Promise<WorkOutcome> {
   const { scope, signal } = work;
-  const capture = beginCreationCapture();
+  const [capture, begun] = [beginCreationCapture(), selectionMoment()];
   const count = newCount();
+  const layers: CanvasNode[] = [];
   const take = ({ id, node }: Placed) => {
     if (node) addToCapture(capture, node);
+    if (node) layers.push(node);
     count.made.push(id);
   };
   // Who is asked first: it is in the log, also when the application ends before the answer.
@@ -100,8 +104,11 @@ async function separate(work: OngoingWork, node: CanvasNode, prompt: string): Pr
   const { length } = count.made;
   const message = joined(`图层分解完成：${length} 个图层`, by.model);
   commitCreationCapture(capture, '图像分层');
-  if (scope.isOpen()) afterMutation(message);
-  else say(`「${scope.project.name}」${message}`);
+  if (scope.isOpen()) {
+    afterMutation(message);
+    // In a full canvas they can lie out of sight.
+    if (isUntouchedSince(begun)) setSelection(layers, true);
+  } else say(`「${scope.project.name}」${message}`);
   return outcomeOf(count, message);
 }
 

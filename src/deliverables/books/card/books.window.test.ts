@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import '../../../page/styles/index.css';
 import { duplicateSelection } from '../../../canvas/editing/copies/duplicate';
+import { captureSelectionTemplate, instantiateTemplate } from '../../../canvas/editing/copies/templates';
 import { select, setSelection } from '../../../canvas/editing/selection/selection';
 import { createGraphEdge, removeEdges } from '../../../canvas/graph/edge-changes';
 import { newGraphStore } from '../../../canvas/graph/open-graph';
@@ -12,12 +13,12 @@ import { canvasNodes } from '../../../canvas/stage/node-list';
 import { cardPictures } from '../../../canvas/stage/textures/card-pictures';
 import { setView } from '../../../canvas/stage/view/view';
 import { hands } from '../../../canvas/test-hands';
-import { openFreshProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, pictureURL, putNode, toasts } from '../../../canvas/test-nodes';
 import { startGeneration } from '../../../generation/start-generation';
 import { UNNAMED_ROOM } from '../../../materials/store/store';
 import { newSoftItem, softConfigDefaults } from '../../furnishing/items';
 import { startFurnishing } from '../../furnishing/start-furnishing';
-import { storedLayoutConfig } from '../config/layout-config';
+import { layoutConfigDefaults, storedLayoutConfig } from '../config/layout-config';
 import { takeBook } from '../plan/book';
 import { layoutPageCopy, setLayoutPageCopy, withItems } from '../plan/page-copy';
 import { layoutMediaPages, layoutPagePlan } from '../plan/page-plan';
@@ -152,6 +153,16 @@ test('a book is written as it was stored, and its copy shows the copies of its p
   expect(source).not.toBe('甲');
   expect(canvasNodes().map(({ vdId }) => vdId)).toContain(source);
   select(card);
+});
+
+test('a book that goes to another project is called like that, unless the designer has named it', async () => {
+  const titles = ['别墅', '湖畔一号'];
+  const books = titles.map((title) => Object.assign(makeBook(), { vdLayout: { ...layoutConfigDefaults([]), title } }));
+  setSelection(books, true);
+  const template = captureSelectionTemplate();
+  openProject('公寓');
+  const placed = await instantiateTemplate(template);
+  expect(placed.filter(isLayoutNode).map(({ vdLayout }) => vdLayout.title)).toEqual(['公寓', '湖畔一号']);
 });
 
 test('pages have as many pictures as columns allow, then the furnishing that is connected', () => {
