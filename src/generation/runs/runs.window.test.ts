@@ -6,6 +6,8 @@ import { connect, disconnect, graphStore, newGraphStore } from '../../canvas/gra
 import { toggleCollapseSelection } from '../../canvas/kinds/groups/collapse';
 import { type ImageNode, isImageNode } from '../../canvas/kinds/image/image-node';
 import { afterMutation } from '../../canvas/stage/after-mutation';
+import { clearScene } from '../../canvas/stage/clearing';
+import { registerRecordWriter } from '../../canvas/stage/delivery';
 import { historyDepth, undo } from '../../canvas/stage/history/history';
 import { nodeKind } from '../../canvas/stage/node-kinds';
 import { canvasNodes, nodeById, nodes } from '../../canvas/stage/node-list';
@@ -13,7 +15,7 @@ import { cancelNodeWork, workOn, workOnCanvas } from '../../canvas/stage/node-wo
 import type { WorkOutcome } from '../../canvas/stage/node-work/work-outcome';
 import { projectScope } from '../../canvas/stage/project-scope';
 import { selection } from '../../canvas/stage/selection';
-import { openFreshProject, openTestNodes, toasts } from '../../canvas/test-nodes';
+import { openFreshProject, openProject, openTestNodes, toasts } from '../../canvas/test-nodes';
 import { clonePlain } from '../../contract/plain';
 import { isErrorNode } from '../../orders/failed/error-node';
 import { readCosts } from '../../orders/log/generation-log';
@@ -243,6 +245,27 @@ test('what was sent when the run was cancelled still comes, and nothing else is 
   late();
   await vi.waitFor(() => expect(labels()).toEqual(['奶油风 · 机位 1']));
   expect([engine.calls.length, errors(), readCosts()]).toMatchObject([1, [], [{ n: 1 }]]);
+});
+
+test('what was sent when the run was cancelled comes into its own project, wherever the user is by then', async () => {
+  const generator = await putGenerator(1);
+  let late = () => {};
+  engine.fates = [() => new Promise((resolve) => (late = () => resolve(picture(1))))];
+  const run = runGeneratorNode(generator);
+  await vi.waitFor(() => expect(engine.calls.length).toBe(1));
+  cancelNodeWork('generator');
+  await run;
+  const written: unknown[] = [];
+  registerRecordWriter(async ({ project }, records) => {
+    written.push([project.name, records().nodes.map(({ label }) => label)]);
+    return true;
+  });
+  clearScene();
+  openProject('公寓');
+  late();
+  await vi.waitFor(() => expect(written).toEqual([['别墅', ['奶油风 · 机位 1']]]));
+  await vi.waitFor(() => expect(toasts().at(-1)).toBe('「别墅」已取回取消前下单的「奶油风 · 机位 1」'));
+  expect(canvasNodes()).toEqual([]);
 });
 
 test('a result that comes while its generator is away is connected to it when it is back', async () => {

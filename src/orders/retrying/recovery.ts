@@ -119,9 +119,9 @@ async function recover(scope: ProjectScope, left: Left, coming?: Promise<unknown
     came = brought.placed.length;
     if (came) {
       if (!order.cost) logMade(image.generationContext ?? recipe, came);
-      say(
-        `已取回${coming ? '取消前下单' : '上次生成'}的${came > 1 ? ` ${came} 张图片` : `「${image.label ?? '图片'}」`}`,
-      );
+      const where = scope.isOpen() ? '' : `「${scope.project.name}」`;
+      const what = came > 1 ? ` ${came} 张图片` : `「${image.label ?? '图片'}」`;
+      say(`${where}已取回${coming ? '取消前下单' : '上次生成'}的${what}`);
     }
     if (brought.failure) throw brought.failure;
     removeErrorCards(({ vdOrderId }) => vdOrderId === id);
