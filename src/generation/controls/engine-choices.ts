@@ -10,14 +10,7 @@ import type { ParamNode } from '../recipes/param-node';
 import { USUAL_ENGINE } from '../recipes/recipe';
 import { changeParams } from './edits';
 import { modelPicker } from './model-picker';
-import {
-  clampCapabilities,
-  engineChange,
-  imageEngines,
-  panelModels,
-  shortLabel,
-  syncNodeModelToGlobal,
-} from './models';
+import { engineChange, imageEngines, panelModels, shortLabel, syncNodeModelToGlobal } from './models';
 import { sharedParams } from './shared-params';
 
 interface Working {
@@ -49,18 +42,13 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
   const { given, lock } = sharedParams(node);
   const { model = current } = given;
   const sizes = sizeOptions(engineId, model, { withRef, autoLabel: AS_SOURCE });
-  const change = (params: Partial<GeneratorParams>) => {
-    const wanted = { engineId, size, aspect, ...params };
-    // Another model begins with a size and an aspect that it makes.
-    changeParams(node, { ...params, ...clampCapabilities(wanted, withRef) });
-  };
   const chooseSize = (chosen: string) => {
     const { switchModel, switchAlias } = sizes.find(({ value }) => value === chosen) ?? {};
     if (!switchModel) {
       changeParams(node, { size: chosen });
       return;
     }
-    change({ model: switchModel, size: chosen });
+    changeParams(node, { model: switchModel, size: chosen });
     if (tellsSwitch) say(`已切换到 ${switchAlias || switchModel} 出 4K`);
   };
   return {
@@ -71,7 +59,7 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
       options: withStored(imageEngines(), engineId, '不能生成图片'),
       value: engineId,
       shown: shortLabel(engineId),
-      choose: (chosen) => change(engineChange(chosen)),
+      choose: (chosen) => changeParams(node, engineChange(chosen)),
     }),
     model: modelPicker({
       engineId,
@@ -80,7 +68,7 @@ export function engineChoices({ node, withRef, tellsSwitch, names = NAMES }: Wor
       isOff: lock('model'),
       onSelect(chosen) {
         syncNodeModelToGlobal({ engineId, model: chosen });
-        change({ model: chosen });
+        changeParams(node, { model: chosen });
       },
     }),
     size: labelledChoice({

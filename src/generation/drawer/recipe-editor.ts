@@ -175,11 +175,6 @@ function output({ recipe, offers, change }: Editing): TemplateResult {
             say(`已切到 4K 通道：${aliasOf(id)}`);
           }),
       })}
-      ${
-        sizes.some(({ id }) => id === recipe.size)
-          ? nothing
-          : html`<p class="warning">当前模型不出 ${recipe.size}：换模型，或改选其他尺寸</p>`
-      }
     </section>
   `;
 }

@@ -95,7 +95,8 @@ test('the recipe keeps to what its engine makes, and follows the engine’s sett
   expect(await choose(image('b'))).toContain('该引擎未配置 Key');
   expect(editedRecipe().model).toBe('gpt-image-2');
   saveConfig('dazevi', { model: 'doubao-seedream-5-0-260128' });
-  expect(await choose(image('c'))).toContain('当前模型不出 4K');
+  await choose(image('c'));
+  expect(editedRecipe().size).toBe('auto');
 });
 
 test('a style that clashes with the room’s reference is brought in line with it', async () => {

@@ -5,6 +5,7 @@ import type { LightConfig } from '../../providers/prompts/light';
 import { generatorInputs } from '../inputs';
 import { type RecipeBlocks, WEATHER_CASCADE, WEATHERS } from '../recipes/blocks';
 import { findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
+import { fittedToModel } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode } from '../recipes/param-node';
 import type { GeneratorNode } from './generator-node';
@@ -60,13 +61,19 @@ export function paramsFromNodes(generator: CanvasNode): Partial<GeneratorParams>
   const given = connectedParamNode(generator)?.vdParams;
   if (!given) return {};
   const { styleId, styleName, model, engineId } = given;
+  const own: Partial<GeneratorParams> = asRecord(generator.vdParams);
   // An engine knows the models of another one under other names, or not at all.
-  const isSameEngine = !engineId || engineId === asRecord(generator.vdParams).engineId;
+  const isSameEngine = !engineId || engineId === own.engineId;
+  const by = { engineId: own.engineId, model: (isSameEngine && model) || own.model };
   // It always sets the mode, also by saying nothing of it.
   const designMode = normalizeDesignMode(given.designMode);
   const { blocks } = findStylePreset(styleId, designMode);
+  const taken: Partial<GeneratorParams> = Object.fromEntries(
+    TAKEN.flatMap((name) => (given[name] ? [[name, given[name]]] : [])),
+  );
+  const { engineId: _own, model: _working, ...fitted } = fittedToModel({ ...taken, ...by });
   return {
-    ...Object.fromEntries(TAKEN.flatMap((name) => (given[name] ? [[name, given[name]]] : []))),
+    ...fitted,
     designMode,
     ...(model && isSameEngine && { model }),
     ...(styleId && { styleId, ...(styleName && { styleName }), ...(blocks && { blocks: clonePlain(blocks) }) }),

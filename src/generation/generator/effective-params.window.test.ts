@@ -51,6 +51,13 @@ test.each<[own: object, given: object | undefined, lit: LightConfig | undefined,
   [{ designMode: 'plan' }, {}, undefined, { ...OWN, designMode: 'space' }],
   [{}, { strength: 0, model: '' }, undefined, OWN],
   [{}, { engineId: 'dazevi', model: 'theirs' }, undefined, { engineId: 'dazevi', model: 'theirs' }],
+  // What is ordered is what the generator's own model makes.
+  [
+    { engineId: 'volc', size: '1K' },
+    { engineId: 'dazevi', model: 'nano-banana-pro', size: '4K', aspect: '2:1' },
+    undefined,
+    { engineId: 'volc', size: 'auto', aspect: 'auto' },
+  ],
   // Another engine does not know the model.
   [{}, { engineId: 'volc', model: 'theirs' }, undefined, OWN],
   [{ weather: '雨天' }, { styleId: 'wabi' }, undefined, { weather: '雨天', blocks: { time: '阴天 · 漫射' } }],
