@@ -80,8 +80,14 @@ export function paramsFromNodes(generator: CanvasNode): Partial<GeneratorParams>
   };
 }
 
-/** The light that is connected to a generator. */
+/** The light that is connected to a generator. What is made from words alone has no use for a picture of the view. */
 export function effectiveGeneratorLight(generator: GeneratorNode): LightConfig | undefined {
+  const light = connectedLight(generator);
+  return light && generator.vdTextOnly ? { ...light, exterior: null } : light;
+}
+
+/** As its node sets it. */
+export function connectedLight(generator: CanvasNode): LightConfig | undefined {
   const source = graphInputNodeForPort(generator, 'light');
   return source && generatorInputs().light?.(source);
 }
