@@ -1,5 +1,6 @@
 import { mediaNodeSizeForOutput } from '../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../canvas/stage/node-kinds';
+import { SIZE_TIERS } from '../../providers/registry/model-entry';
 import { followedSize } from '../../providers/requests/followed-size';
 
 export const AS_SOURCE = '跟随原图';
@@ -17,6 +18,7 @@ interface Following {
 export function followingLabel({ engineId, model, sources, sent }: Following): string {
   const sizes = sources.map(mediaNodeSizeForOutput).filter(({ w, h }) => w && h);
   const ordered = new Set(sizes.map((size) => followedSize(engineId, model, size, sent)));
-  ordered.delete('auto');
-  return ordered.size ? `${AS_SOURCE} · ${[...ordered].join(' / ')}` : AS_SOURCE;
+  const named = SIZE_TIERS.filter((tier) => tier !== 'auto' && ordered.has(tier));
+  const ends = new Set([named[0], named.at(-1)]);
+  return named.length ? `${AS_SOURCE} · ${[...ends].join('–')}` : AS_SOURCE;
 }

@@ -4,7 +4,7 @@ import { asRecord, clonePlain } from '../../contract/plain';
 import type { LightConfig } from '../../providers/prompts/light';
 import { generatorInputs } from '../inputs';
 import { type RecipeBlocks, WEATHER_CASCADE, WEATHERS } from '../recipes/blocks';
-import { findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
+import { DESIGN_MODE_SPACE, findStylePreset, normalizeDesignMode } from '../recipes/design-modes';
 import { fittedToModel } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode, type ParamNode } from '../recipes/param-node';
@@ -32,18 +32,23 @@ export function effectiveGeneratorParams(generator: GeneratorNode): GeneratorPar
   }
   const light = effectiveGeneratorLight(generator);
   if (!light) return params;
+  const isOfPhotograph = !generator.vdTextOnly && normalizeDesignMode(params.designMode) === DESIGN_MODE_SPACE;
   return {
     ...params,
-    blocks: { ...params.blocks, ...sceneIn(light), light: light.name || '自然日光' },
+    blocks: { ...params.blocks, ...sceneIn(light, isOfPhotograph), light: light.name || '自然日光' },
     weather: light.weather || params.weather || '晴天',
   };
 }
 
-/** What a light says of the scene. A picture of the view speaks for itself: empty words say nothing beside it. */
-function sceneIn(light: LightConfig): Partial<RecipeBlocks> {
+/**
+ * What a light says of the scene. A picture of the view speaks for itself, as does a photograph whose view is to stay: empty
+ * words say nothing beside it.
+ */
+function sceneIn(light: LightConfig, isOfPhotograph: boolean): Partial<RecipeBlocks> {
   const { exterior, exteriorAffectLight, exteriorName, exteriorPrompt } = light;
   if (exterior?.src) return { view: '', ...(exteriorAffectLight === false ? timeIn(light) : { time: '' }) };
-  return { ...timeIn(light), ...(exteriorPrompt && exteriorName && { view: exteriorName }) };
+  const named = exteriorPrompt ? exteriorName : '';
+  return { ...timeIn(light), ...(exteriorName && (named || isOfPhotograph) && { view: named }) };
 }
 
 function timeIn({ time, weather = '' }: LightConfig): Partial<RecipeBlocks> {
