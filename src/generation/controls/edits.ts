@@ -40,7 +40,7 @@ export function settleParams({ vdParams }: GeneratorNode | ParamNode, shown: Par
     ([name, value]) => JSON.stringify(value) === JSON.stringify(present[name]),
   );
   if (isSettled) return;
-  Object.assign(vdParams, shown);
+  Object.assign(vdParams, shown.model ? fittedToModel({ ...vdParams, ...shown }) : shown);
   queueMicrotask(afterMutation);
 }
 

@@ -9,7 +9,6 @@ import { realIdOf } from '../../providers/registry/model-names';
 import { isGeneratorNode } from '../generator/generator-node';
 import { currentRecipe } from '../recipes/current-recipe';
 import { enginesWithKeys } from '../recipes/engines-with-keys';
-import { fittedToModel } from '../recipes/fitting';
 import type { GeneratorParams } from '../recipes/generator-params';
 import { isParamNode } from '../recipes/param-node';
 import { USUAL_ENGINE } from '../recipes/recipe';
@@ -57,8 +56,7 @@ export function takeUpFirstEngine(engine: string): void {
   if (recipe && isUnchosen(recipe)) Object.assign(recipe, { engineId: engine, model: undefined });
   for (const node of canvasNodes()) {
     if ((!isGeneratorNode(node) && !isParamNode(node)) || !isUnchosen(node.vdParams)) continue;
-    const { size, aspect } = node.vdParams;
-    settleParams(node, fittedToModel({ size, aspect, ...engineChange(engine) }));
+    settleParams(node, engineChange(engine));
   }
   invalidatePersistentPanels();
 }
