@@ -69,8 +69,10 @@ async function separate(work: OngoingWork, node: CanvasNode, prompt: string): Pr
   const count = newCount();
   const layers: CanvasNode[] = [];
   const take = ({ id, node }: Placed) => {
-    if (node) addToCapture(capture, node);
-    if (node) layers.push(node);
+    if (node) {
+      addToCapture(capture, node);
+      layers.push(node);
+    }
     count.made.push(id);
   };
   // Who is asked first: it is in the log, also when the application ends before the answer.
