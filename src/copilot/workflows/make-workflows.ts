@@ -15,6 +15,7 @@ import { graphParamsDefaults } from '../../generation/recipes/defaults';
 import type { GeneratorParams } from '../../generation/recipes/generator-params';
 import { batchOf } from '../../generation/recipes/recipe';
 import { resultsSize } from '../../generation/runs/result-places';
+import { portionsOf } from '../../shell/portions';
 
 /** How many pictures one furnishing node works from. */
 const MOST_FURNISHED = 8;
@@ -45,7 +46,7 @@ export function createRenderWorkflowFromIds(
   if (!projectScope()) throw new Error('请先打开项目');
   const sources = picturesAmong(sourceIds);
   if (!sources.length) throw new Error('没有可用的图片节点');
-  const batches = chunks(sources, MAX_GENERATOR_CAMERAS);
+  const batches = portionsOf(sources, MAX_GENERATOR_CAMERAS);
   const places = columnBeside(
     sources,
     batches.map((batch) => heightWithResults(batch.length, { ...graphParamsDefaults(), ...params })),
@@ -70,7 +71,7 @@ export async function createSoftWorkflowFromIds(
   if (!sources.length) throw new Error('没有可用于软装提取的图片');
   const rooms = new Set(sources.map(({ vdRoom = '' }) => vdRoom));
   const batches = [...rooms].flatMap((room) =>
-    chunks(
+    portionsOf(
       sources.filter(({ vdRoom = '' }) => vdRoom === room),
       MOST_FURNISHED,
     ),
@@ -124,12 +125,6 @@ function liveNodes(ids: readonly string[]): CanvasNode[] {
 
 function picturesAmong(ids: readonly string[]): CanvasNode[] {
   return liveNodes(ids).filter(isMediaConnectionSource);
-}
-
-function chunks<Item>(items: readonly Item[], size: number): Item[][] {
-  return Array.from({ length: Math.ceil(items.length / size) }, (_, index) =>
-    items.slice(index * size, (index + 1) * size),
-  );
 }
 
 /** The upper left corners of nodes of these heights, below one another, to the right of what they work with. */

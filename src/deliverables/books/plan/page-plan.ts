@@ -1,6 +1,7 @@
 import { graphStore } from '../../../canvas/graph/open-graph';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
 import { canvasNodes } from '../../../canvas/stage/node-list';
+import { portionsOf } from '../../../shell/portions';
 import type { SoftConfig, SoftItem } from '../../furnishing/items';
 import { isSoftNode } from '../../furnishing/soft-node';
 import { type LayoutConfig, type LayoutItem, storedColumns } from '../config/layout-config';
@@ -72,7 +73,7 @@ export function layoutPagePlan(layout: LayoutConfig, softs: readonly SoftConfig[
 
 export function layoutMediaPages(layout: LayoutConfig): MediaPage[] {
   const { capacity } = layoutGridSpec(layout);
-  return runsOf(layout.items, capacity).map((items, ordinal) => ({
+  return portionsOf(layout.items, capacity).map((items, ordinal) => ({
     kind: 'media',
     items,
     start: ordinal * capacity,
@@ -98,10 +99,6 @@ export function softConfigsForLayout({ vdId }: Pick<CanvasNode, 'vdId'>): SoftCo
 
 /** A list without pieces has a page, too, which says so. */
 function softPages(kind: SoftPage['kind'], soft: SoftConfig, most: number): SoftPage[] {
-  const runs = soft.items.length > 0 ? runsOf(soft.items, most) : [[]];
-  return runs.map((items, chunk) => ({ kind, soft, items, start: chunk * most, chunk, chunks: runs.length }));
-}
-
-function runsOf<Item>(items: readonly Item[], most: number): Item[][] {
-  return Array.from({ length: Math.ceil(items.length / most) }, (_, run) => items.slice(run * most, (run + 1) * most));
+  const portions = soft.items.length > 0 ? portionsOf(soft.items, most) : [[]];
+  return portions.map((items, chunk) => ({ kind, soft, items, start: chunk * most, chunk, chunks: portions.length }));
 }
