@@ -41,8 +41,8 @@ export function openDialog(options: DialogOptions): Dialog {
   card.ariaLabel = card.querySelector('h2')?.textContent ?? label ?? null;
   mask.append(card);
   mask.addEventListener('mousedown', (event) => {
-    // The second half of a double click on what has opened the dialog is not meant for it.
-    if (event.target === mask && event.detail < 2) onBackdrop?.();
+    // The second half of a double click on what has opened the dialog is not meant for it, nor is what closes an open list.
+    if (event.target === mask && event.detail < 2 && !mask.querySelector(':popover-open, select:open')) onBackdrop?.();
   });
   document.body.append(mask);
   const letGo = openLayer({ element: mask, kind: 'screen', isTop: level === 'top', close: onEscape, commands });

@@ -1,12 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { workOn } from '../../../canvas/stage/node-work/node-work';
-import { icon } from '../../../shell/icons';
 import { repeat } from '../../../shell/repeat';
 import type { SoftPlantConfig } from '../planting';
 import { type SoftPlantNode, softPlantPendingItems, softPlantReadyItems, softPlantSources } from '../soft-plant-node';
 import { linkedStrip } from './linked-strip';
 import { productRow } from './product-row';
-import { settingsRow } from './settings-row';
 import { type ShownSpace, spaceStage } from './space-stage';
 
 /** What is edited, for those who show parts of it. */
@@ -26,52 +24,39 @@ interface Shown {
   /** A word on what was done last. */
   hint: string;
   space: ShownSpace;
-  acts: Record<'leave' | 'save' | 'addProduct' | 'sync' | 'run', () => unknown>;
+  addProduct(): void;
+  sync(): void;
 }
 
 /** The space on the left, its products on the right. */
-export function editorView(editor: PlantingEditor, { hint, space, acts }: Shown): TemplateResult {
+export function editorBody(editor: PlantingEditor, { hint, space, addProduct, sync }: Shown): TemplateResult {
   const { card, config } = editor;
+  return html`
+    ${spaceStage(editor, space)}
+    <section>
+      <div class="sp-head">
+        <button id="sp-add" class="button" type="button" @click=${addProduct}>＋ 添加商品</button>
+        <button id="sp-sync" class="button" type="button" @click=${sync}>同步连线商品</button>
+        <span id="sp-hint" class="sp-told" role="status">${workOn(card)?.words ?? (hint || usualHint(config))}</span>
+      </div>
+      <div id="sp-rows">${products(editor)}</div>
+      ${linkedStrip(editor, softPlantSources(card, 'product'))}
+    </section>
+  `;
+}
+
+export function editorFooter({ card, config }: PlantingEditor, save: () => void, run: () => void): TemplateResult {
   const work = workOn(card);
   return html`
-    <header>
-      <h2>软装植入</h2>
-      <button
-        id="sp-close"
-        class="icon-button dialog-close"
-        type="button"
-        title="关闭"
-        aria-label="关闭"
-        @click=${acts.leave}
-      >${icon('close', 16)}</button>
-    </header>
-    <p>
-      指定商品，按件落进空间。每件单独生成一次，前一件的结果会作为下一件的底图；有落位框时只改框内，没有框时整张重绘。
-    </p>
-    ${settingsRow(editor)}
-    <div class="sp-columns">
-      ${spaceStage(editor, space)}
-      <section>
-        <div class="sp-head">
-          <button id="sp-add" class="button" type="button" @click=${acts.addProduct}>＋ 添加商品</button>
-          <button id="sp-sync" class="button" type="button" @click=${acts.sync}>同步连线商品</button>
-          <span id="sp-hint" class="sp-told" role="status">${work?.words ?? (hint || usualHint(config))}</span>
-        </div>
-        <div id="sp-rows">${products(editor)}</div>
-        ${linkedStrip(editor, softPlantSources(card, 'product'))}
-      </section>
-    </div>
-    <footer>
-      <span id="sp-summary">${summary(config)}</span>
-      <button id="sp-save" class="button" type="button" @click=${acts.save}>保存</button>
-      <button
-        id="sp-run"
-        class="button ${work ? '' : 'primary'}"
-        type="button"
-        ?disabled=${work ? work.signal.aborted : !countsOf(config).pending}
-        @click=${acts.run}
-      >${work ? stopWords(work.signal) : runWords(config)}</button>
-    </footer>
+    <span id="sp-summary">${summary(config)}</span>
+    <button id="sp-save" class="button" type="button" @click=${save}>保存</button>
+    <button
+      id="sp-run"
+      class="button ${work ? '' : 'primary'}"
+      type="button"
+      ?disabled=${work ? work.signal.aborted : !countsOf(config).pending}
+      @click=${run}
+    >${work ? stopWords(work.signal) : runWords(config)}</button>
   `;
 }
 

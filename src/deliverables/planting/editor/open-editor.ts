@@ -1,4 +1,5 @@
 import './planting-editor.css';
+import { render } from 'lit-html';
 import { keepDraft } from '../../../canvas/editing/writing/drafts';
 import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { pushUndoCommand } from '../../../canvas/stage/history/history';
@@ -8,8 +9,8 @@ import { nodeById } from '../../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, hadJustTurned, workOn } from '../../../canvas/stage/node-work/node-work';
 import { say } from '../../../canvas/stage/say';
 import { clonePlain } from '../../../contract/plain';
-import { openDialog } from '../../../shell/dialogs';
 import { guarded } from '../../../shell/guarded';
+import { makeEditor } from '../../../tools/workbench/editor-shell';
 import {
   keepingPlacements,
   type SoftPlantConfig,
@@ -26,9 +27,13 @@ import {
   softPlantShownNode,
   syncSoftPlantProductSlots,
 } from '../soft-plant-node';
-import { editorView, type PlantingEditor } from './editor-view';
+import { editorBody, editorFooter, type PlantingEditor } from './editor-view';
 import { productPicker } from './product-picker';
+import { settingsRow } from './settings-row';
 import type { ShownSpace } from './space-stage';
+
+const ABOUT =
+  '指定商品，按件落进空间。每件单独生成一次，前一件的结果会作为下一件的底图；有落位框时只改框内，没有框时整张重绘。';
 
 /** Lets the user say which products stand where in a space, and have them placed. */
 export function openSoftPlantEditor(card: CanvasNode): void {
@@ -80,14 +85,26 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       },
     };
     const picker = productPicker(editor, () => picking);
-    const dialog = openDialog({ content: content() });
-    dialog.element.id = 'softplant-mask';
-    dialog.element.append(picker.element);
-    const unfollow = followNodeWork(({ nodeId }) => nodeId === id && takeProgress());
+    const shell = makeEditor({
+      title: '软装植入',
+      source: ABOUT,
+      tools: () => settingsRow(editor),
+      footer: () => editorFooter(editor, save, () => guarded(run)),
+      mayLeave() {
+        leave();
+        return false;
+      },
+      closed: followNodeWork(({ nodeId }) => nodeId === id && takeProgress()),
+    });
+    shell.mask.id = 'softplant-mask';
+    shell.mask.querySelector('.dialog-close')?.setAttribute('id', 'sp-close');
+    shell.mask.append(picker.element);
+    update();
     void showSpace();
 
     function update(): void {
-      dialog.update(content());
+      shell.update();
+      render(editorBody(editor, { hint, space, addProduct, sync }), shell.stage);
       picker.update();
     }
 
@@ -144,17 +161,13 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       if (failed && ending === 'made') say(`完成，${failed} 件失败`, true);
       // What has failed says so in its row.
       hint = failed || ending === 'made' ? '' : message;
-      if (dialog.element.isConnected) takeProgress();
-    }
-
-    function content() {
-      return editorView(editor, { hint, space, acts: { leave, save, addProduct, sync, run: () => guarded(run) } });
+      if (shell.mask.isConnected) takeProgress();
     }
 
     function addProduct(): void {
       const item = softPlantItemDefaults();
       editor.change(({ items }) => items.push(item));
-      const button = dialog.element.querySelector<HTMLElement>(`[data-item="${item.id}"] .sp-pick-button`);
+      const button = shell.mask.querySelector<HTMLElement>(`[data-item="${item.id}"] .sp-pick-button`);
       if (button) editor.pick(item.id, button);
     }
 
@@ -182,10 +195,7 @@ export function openSoftPlantEditor(card: CanvasNode): void {
         write();
         afterMutation('软装植入已保存');
       },
-      close() {
-        unfollow();
-        dialog.close();
-      },
+      close: shell.close,
     };
   });
 }
