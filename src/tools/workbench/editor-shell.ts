@@ -16,6 +16,8 @@ interface Editor {
   footer(): TemplateResult;
   /** Whether the user may leave now: an editor with something to lose asks first. */
   mayLeave?(): boolean | Promise<boolean>;
+  /** Sees to all of that in its place, and closes the editor in the end. */
+  leave?(): void;
   closed?(): void;
   /** What can be done by key. */
   commands?: readonly Command[];
@@ -31,10 +33,11 @@ export interface EditorShell {
 }
 
 /** Fills the window with an editor. It is left by its cross, or by a press beside it, and never by a key. */
-export function makeEditor({ title, source, tools, footer, mayLeave, closed, commands }: Editor): EditorShell {
+export function makeEditor({ title, source, tools, footer, commands, closed, ...given }: Editor): EditorShell {
   const about = typeof source === 'string' ? source : aboutPicture(source);
   const leave = async () => {
-    if ((await mayLeave?.()) !== false) close();
+    if (given.leave) given.leave();
+    else if ((await given.mayLeave?.()) !== false) close();
   };
   const content = () => html`
     <header>

@@ -5,7 +5,7 @@ import { afterMutation } from '../../../canvas/stage/after-mutation';
 import { pushUndoCommand } from '../../../canvas/stage/history/history';
 import { mediaOutputDataURL } from '../../../canvas/stage/media/outputs';
 import type { CanvasNode } from '../../../canvas/stage/node-kinds';
-import { nodeById } from '../../../canvas/stage/node-list';
+import { nodeNow } from '../../../canvas/stage/node-list';
 import { cancelNodeWork, followNodeWork, hadJustTurned, workOn } from '../../../canvas/stage/node-work/node-work';
 import { say } from '../../../canvas/stage/say';
 import { clonePlain } from '../../../contract/plain';
@@ -51,10 +51,7 @@ export function openSoftPlantEditor(card: CanvasNode): void {
     let shownId = '';
     let picking = '';
 
-    const live = () => {
-      const now = nodeById(id);
-      return isSoftPlantNode(now) ? now : card;
-    };
+    const live = () => nodeNow(card);
     const editor: PlantingEditor = {
       get card() {
         return live();
@@ -90,10 +87,7 @@ export function openSoftPlantEditor(card: CanvasNode): void {
       source: ABOUT,
       tools: () => settingsRow(editor),
       footer: () => editorFooter(editor, save, () => guarded(run)),
-      mayLeave() {
-        leave();
-        return false;
-      },
+      leave,
       closed: followNodeWork(({ nodeId }) => nodeId === id && takeProgress()),
     });
     shell.mask.id = 'softplant-mask';
