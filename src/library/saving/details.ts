@@ -2,7 +2,7 @@ import './details.css';
 import { html, nothing } from 'lit-html';
 import type { WorkflowTemplate } from '../../canvas/editing/copies/templates';
 import type { AssetKind, ListedAsset } from '../../contract/library';
-import { openDialog } from '../../shell/dialogs';
+import { askWhich, openDialog } from '../../shell/dialogs';
 import { icon } from '../../shell/icons';
 import { uniqueAssetName } from './names';
 
@@ -109,27 +109,15 @@ export async function resolveAssetName(
   return choice === 'version' ? { details: { ...details, name: uniqueAssetName(details.name, assets, kind) } } : null;
 }
 
-function askAssetConflict({ name }: ListedAsset): Promise<'cancel' | 'version' | 'overwrite'> {
-  return new Promise((answer) => {
-    const settle = (choice: 'cancel' | 'version' | 'overwrite') => {
-      dialog.close();
-      answer(choice);
-    };
-    const dialog = openDialog({
-      width: 420,
-      onBackdrop: () => settle('cancel'),
-      onEscape: () => settle('cancel'),
-      content: html`
-        <h2>资产名称已存在</h2>
-        <p>「${name || '未命名资产'}」已经保存过。覆盖会替换原资产；另存版本会保留原资产。</p>
-        <footer>
-          <button class="button" type="button" @click=${() => settle('cancel')}>取消</button>
-          <button class="button" type="button" @click=${() => settle('version')}>另存版本</button>
-          <button class="button primary" type="button" @click=${() => settle('overwrite')}>覆盖</button>
-        </footer>
-      `,
-    });
-    // Enter replaces nothing.
-    dialog.element.querySelector('button')?.focus();
+function askAssetConflict({ name }: ListedAsset): Promise<'cancel' | 'version' | 'overwrite' | null> {
+  return askWhich({
+    title: '资产名称已存在',
+    message: `「${name || '未命名资产'}」已经保存过。覆盖会替换原资产；另存版本会保留原资产。`,
+    answers: [
+      { answer: 'cancel', label: '取消' },
+      { answer: 'version', label: '另存版本' },
+      { answer: 'overwrite', label: '覆盖' },
+    ],
+    otherwise: 'cancel',
   });
 }
